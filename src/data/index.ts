@@ -1,0 +1,25 @@
+export { type Id, isKeyword, isUuid, type Keyword, keywordOf, nameOf } from "./keyword";
+export {
+  type Dict,
+  dict,
+  dictById,
+  entries,
+  entriesOf,
+  has,
+  isEmptyMap,
+  isMap,
+  keys,
+  lookup,
+  mapValues,
+  merge,
+  put,
+  putAll,
+  remove,
+  size,
+  update,
+  values,
+} from "./maps";
+export { getIn, type Path, type PathSegment, removeIn, setIn, updateIn } from "./paths";
+export { print, read } from "./print";
+export { decode, encode } from "./transit";
+export { equal, hashValue, isRecord, setOf, Tagged, ValueSet } from "./values";

@@ -1,0 +1,54 @@
+import { lookup, putAny, removeAny } from "./maps";
+import { PersistentMap } from "./values";
+
+/** A keyword names a key of a record, any other segment a key of a dictionary or an index of a vector. */
+export type PathSegment = string | number | readonly unknown[];
+export type Path = readonly PathSegment[];
+
+const step = (value: unknown, segment: PathSegment): unknown =>
+  Array.isArray(value)
+    ? typeof segment === "number"
+      ? value[segment]
+      : undefined
+    : lookup(value as PersistentMap as never, segment as never);
+
+/** The value at the path, `undefined` when something on the way is missing. */
+export function getIn(value: unknown, path: Path): unknown {
+  let current = value;
+  for (const segment of path) {
+    if (current === undefined || current === null) return undefined;
+    current = step(current, segment);
+  }
+  return current;
+}
+
+/** The value with one place changed; what is missing on the way is made as the path asks. */
+export function updateIn<T>(value: T, path: Path, change: (current: unknown) => unknown): T {
+  return updateFrom(value, path, 0, change) as T;
+}
+
+function updateFrom(
+  value: unknown,
+  path: Path,
+  from: number,
+  change: (current: unknown) => unknown,
+): unknown {
+  if (from === path.length) return change(value);
+  const segment = path[from]!;
+  const before = step(value, segment);
+  const after = updateFrom(before, path, from + 1, change);
+  if (after === before) return value;
+  if (Array.isArray(value)) return value.with(segment as number, after);
+  const isKey = typeof segment === "string" && segment.charCodeAt(0) === 58;
+  return putAny(value ?? (isKey ? {} : PersistentMap.empty), segment, after);
+}
+
+export const setIn = <T>(value: T, path: Path, newValue: unknown): T => updateIn(value, path, () => newValue);
+
+/** Removes the last key of the path; nothing is made on the way. */
+export function removeIn<T>(value: T, path: Path): T {
+  const parent = path.slice(0, -1);
+  const last = path.at(-1);
+  if (last === undefined || getIn(value, parent) === undefined) return value;
+  return updateIn(value, parent, (map) => removeAny(map, last));
+}

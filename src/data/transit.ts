@@ -1,0 +1,305 @@
+import { isKeyword, isUuid } from "./keyword";
+import { isRecord, PersistentMap, setOf, Tagged, ValueSet } from "./values";
+
+type Json = null | boolean | number | string | Json[];
+
+// Long or repeated texts are written once and afterwards as a code of one or two digits in base 44.
+const CACHE_SIZE = 44 * 44;
+const digit = (n: number): string => String.fromCharCode(48 + n);
+const CODES = Array.from(
+  { length: CACHE_SIZE },
+  (_, i) => `^${i < 44 ? "" : digit(Math.floor(i / 44))}${digit(i % 44)}`,
+);
+
+/**
+ * Keys whose value is what people typed. It is always written as text, also where it looks like a keyword
+ * or an id; under every other key a text of that form is one.
+ */
+const TYPED_TEXTS = new Set(
+  "t i d title name first-name last-name nickname message text body query search-term search term replace-with password new-password old-password label description email subject comment note address phone filename written-by".split(
+    " ",
+  ),
+);
+
+const escaped = (text: string): string => {
+  const first = text.charCodeAt(0);
+  return first === 126 || first === 94 || first === 96 ? `~${text}` : text;
+};
+
+type MarkRange = { readonly start: number; readonly end: number; readonly marks: unknown };
+
+const isMarkRanges = (value: unknown): value is readonly MarkRange[] =>
+  Array.isArray(value) && value.every((range) => isRecord(range) && "marks" in range);
+
+/** Transit JSON, the form of values at every border: socket, HTTP, storage, database, worker, clipboard. */
+export function encode(value: unknown): string {
+  const cache = new Map<string, string>();
+  const once = (text: string): string => {
+    if (text.length < 4) return text;
+    if (cache.size === CACHE_SIZE) cache.clear();
+    const code = cache.get(text);
+    if (code !== undefined) return code;
+    cache.set(text, CODES[cache.size]!);
+    return text;
+  };
+  const string = (text: string): string => {
+    if (text.charCodeAt(0) === 58) return isKeyword(text) ? once(`~${text}`) : text;
+    return isUuid(text) ? `~u${text}` : escaped(text);
+  };
+  const key = (value: string): string => {
+    if (value.charCodeAt(0) === 58) return once(isKeyword(value) ? `~${value}` : value);
+    return once(isUuid(value) ? `~u${value}` : escaped(value));
+  };
+  const number = (value: number): Json => {
+    if (Number.isFinite(value)) {
+      return Number.isInteger(value) && !Number.isSafeInteger(value) ? `~i${BigInt(value)}` : value;
+    }
+    return `~z${Number.isNaN(value) ? "NaN" : value > 0 ? "INF" : "-INF"}`;
+  };
+  const map = (value: PersistentMap): Json => {
+    let isPlain = true;
+    value.forEach((_, k) => {
+      if (typeof k === "object" && k !== null) isPlain = false;
+    });
+    if (!isPlain) {
+      const tag = once("~#cmap");
+      const pairs: Json[] = [];
+      value.forEach((item, k) => {
+        pairs.push(put(k), put(item));
+      });
+      return [tag, pairs];
+    }
+    const out: Json[] = ["^ "];
+    value.forEach((item, k) => {
+      const name =
+        typeof k === "string"
+          ? key(k)
+          : once(`~${typeof k === "number" ? numberKey(k) : k === null ? "_" : `?${k ? "t" : "f"}`}`);
+      out.push(name, put(item));
+    });
+    return out;
+  };
+  const record = (value: Readonly<Record<string, unknown>>): Json => {
+    const out: Json[] = ["^ "];
+    for (const name in value) {
+      const item = value[name];
+      if (item === undefined) continue;
+      out.push(once(`~:${name}`));
+      if (typeof item === "string") out.push(TYPED_TEXTS.has(name) ? escaped(item) : string(item));
+      else if (name === "ms" && isMarkRanges(item)) out.push(marks(item));
+      else out.push(put(item));
+    }
+    return out;
+  };
+  const marks = (ranges: readonly MarkRange[]): Json => {
+    if (ranges.length === 0) return ["^ "];
+    const tag = once("~#cmap");
+    const pairs: Json[] = [];
+    for (const range of ranges) pairs.push([range.start, range.end], put(range.marks));
+    return [tag, pairs];
+  };
+  const list = (items: Iterable<unknown>): Json[] => {
+    const out: Json[] = [];
+    for (const item of items) out.push(put(item));
+    return out;
+  };
+  const put = (item: unknown): Json => {
+    switch (typeof item) {
+      case "string":
+        return string(item);
+      case "boolean":
+        return item;
+      case "number":
+        return number(item);
+      case "undefined":
+        return null;
+      case "bigint":
+        return `~i${item}`;
+      case "object":
+        break;
+      default:
+        throw new TypeError(`A ${typeof item} can't be written`);
+    }
+    if (item === null) return null;
+    if (Array.isArray(item)) return list(item);
+    if (isRecord(item)) return record(item);
+    if (item instanceof PersistentMap) return map(item);
+    if (item instanceof ValueSet) {
+      const tag = once("~#set");
+      return [tag, list(item)];
+    }
+    if (item instanceof Date) return `~m${item.getTime()}`;
+    if (item instanceof Tagged) {
+      if (item.tag.length === 1) return `~${item.tag}${String(item.rep)}`;
+      const tag = once(`~#${item.tag}`);
+      return [tag, put(item.rep)];
+    }
+    throw new TypeError(`A ${item.constructor?.name} can't be written`);
+  };
+  const top = put(value);
+  return JSON.stringify(typeof top === "object" && top !== null ? top : ["~#'", top]);
+}
+
+const numberKey = (value: number): string => `${Number.isInteger(value) ? "i" : "d"}${value}`;
+
+/** The text and the value that each code stands for; `name` is set for a keyword, the key of a record. */
+type Cached = {
+  readonly value: unknown;
+  readonly name: string | undefined;
+  readonly tag: string | undefined;
+};
+
+const codeIndex = (code: string): number =>
+  code.length === 2 ? code.charCodeAt(1) - 48 : (code.charCodeAt(1) - 48) * 44 + code.charCodeAt(2) - 48;
+
+function parseString(text: string): unknown {
+  if (text.charCodeAt(0) !== 126) return text;
+  const rest = text.slice(2);
+  switch (text[1]) {
+    case "~":
+    case "^":
+    case "`":
+    case ":":
+      return text.slice(1);
+    case "i":
+    case "n": {
+      const number = Number(rest);
+      if (Number.isSafeInteger(number)) return number;
+      const exact = BigInt(rest);
+      return BigInt(number) === exact ? number : exact;
+    }
+    case "d":
+    case "f":
+      return Number(rest);
+    case "m":
+      return new Date(Number(rest));
+    case "t":
+      return new Date(rest);
+    case "u":
+    case "r":
+    case "c":
+      return rest;
+    case "?":
+      return rest === "t";
+    case "_":
+      return null;
+    case "z":
+      return rest === "NaN"
+        ? Number.NaN
+        : rest === "INF"
+          ? Number.POSITIVE_INFINITY
+          : Number.NEGATIVE_INFINITY;
+    default:
+      return new Tagged(text[1]!, rest);
+  }
+}
+
+/** Reads Transit JSON; throws a `SyntaxError` when the text is none. */
+export function decode(text: string): unknown {
+  const cache: Cached[] = [];
+  let next = 0;
+  const keep = (raw: string): Cached => {
+    if (next === CACHE_SIZE) next = 0;
+    const kind = raw.charCodeAt(0) === 126 ? raw.charCodeAt(1) : 0;
+    const entry: Cached = {
+      value: kind === 35 ? raw : parseString(raw),
+      name: kind === 58 ? raw.slice(2) : undefined,
+      tag: kind === 35 ? raw.slice(2) : undefined,
+    };
+    cache[next++] = entry;
+    return entry;
+  };
+  const cached = (code: string): Cached => {
+    const entry = cache[codeIndex(code)];
+    if (!entry) throw new SyntaxError(`Unknown cache code ${code}`);
+    return entry;
+  };
+  const isCode = (raw: string): boolean => raw.charCodeAt(0) === 94 && raw !== "^ ";
+  const string = (raw: string): unknown => {
+    if (isCode(raw)) return cached(raw).value;
+    if (raw.charCodeAt(0) !== 126) return raw;
+    const kind = raw.charCodeAt(1);
+    return raw.length > 3 && (kind === 58 || kind === 36) ? keep(raw).value : parseString(raw);
+  };
+  const tagOf = (first: Json | undefined): string | undefined => {
+    if (typeof first !== "string") return undefined;
+    if (isCode(first)) return cached(first).tag;
+    if (!first.startsWith("~#")) return undefined;
+    return first.length > 3 ? keep(first).tag : first.slice(2);
+  };
+  const map = (items: readonly Json[]): unknown => {
+    let record: Record<string, unknown> | undefined;
+    let others: [unknown, unknown][] | undefined;
+    for (let i = 1; i < items.length; i += 2) {
+      const raw = items[i] as string;
+      let key: unknown;
+      let name: string | undefined;
+      if (raw.length > 3 || isCode(raw)) {
+        const entry = isCode(raw) ? cached(raw) : keep(raw);
+        key = entry.value;
+        name = entry.name;
+      } else {
+        key = parseString(raw);
+        name = raw.startsWith("~:") ? raw.slice(2) : undefined;
+      }
+      const item = items[i + 1]!;
+      if (name === undefined) {
+        others ??= [];
+        others.push([key, take(item)]);
+        continue;
+      }
+      record ??= {};
+      // A plain assignment of this one name would change the prototype instead.
+      if (name === "__proto__") Object.defineProperty(record, name, { value: take(item), enumerable: true });
+      else record[name] = name === "ms" ? marksOf(take(item)) : take(item);
+    }
+    if (!others) return record ?? {};
+    for (const name in record) others.push([`:${name}`, record[name]]);
+    return PersistentMap.from(others);
+  };
+  const tagged = (tag: string, rep: Json): unknown => {
+    const value = take(rep);
+    switch (tag) {
+      case "'":
+      case "list":
+        return value;
+      case "set":
+        return setOf(value as unknown[]);
+      case "cmap": {
+        const items = value as unknown[];
+        const pairs: [unknown, unknown][] = [];
+        for (let i = 0; i < items.length; i += 2) pairs.push([items[i], items[i + 1]]);
+        return PersistentMap.from(pairs);
+      }
+      default:
+        return new Tagged(tag, value);
+    }
+  };
+  const take = (json: Json): unknown => {
+    if (typeof json === "string") return string(json);
+    if (typeof json !== "object" || json === null) return json;
+    if (json[0] === "^ ") return map(json);
+    if (json.length === 2) {
+      const tag = tagOf(json[0]);
+      if (tag !== undefined) return tagged(tag, json[1]!);
+      return [take(json[0]!), take(json[1]!)];
+    }
+    const out: unknown[] = new Array(json.length);
+    for (let i = 0; i < json.length; i++) out[i] = take(json[i]!);
+    return out;
+  };
+  return take(JSON.parse(text) as Json);
+}
+
+/** Mark ranges travel as a map keyed by `[start end]` and live in memory as a sorted array. */
+function marksOf(value: unknown): unknown {
+  if (value instanceof PersistentMap) {
+    const ranges: MarkRange[] = [];
+    for (const [range, marks] of value) {
+      if (!Array.isArray(range)) return value;
+      ranges.push({ start: Number(range[0]), end: Number(range[1]), marks });
+    }
+    return ranges.sort((a, b) => a.start - b.start);
+  }
+  return isRecord(value) && Object.keys(value).length === 0 ? [] : value;
+}
