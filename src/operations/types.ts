@@ -1,0 +1,92 @@
+import type { Dict, Path } from "../data";
+import type { Document, OrderPath, Paragraph } from "../document/paragraph";
+import type { Field, Marks, ParagraphId } from "../document/rich-text";
+
+export type TextInsert = { readonly p: number; readonly i: string; readonly m?: Marks };
+export type TextDelete = { readonly p: number; readonly d: string; readonly m?: Marks };
+export type MarkChange = { readonly p: number; readonly l: number; readonly m: Marks };
+export type TextEdit = TextInsert | TextDelete | MarkChange;
+
+/** Each edit applies to the text that the one before it produced. */
+export type TextChange = readonly TextEdit[];
+
+/** One change of one place in the state. */
+export type PathOperation = { readonly p: Path } & (
+  | { readonly set: unknown }
+  | { readonly unset: unknown }
+  | { readonly after: unknown; readonly "insert-v": readonly unknown[] }
+  | { readonly "append-v": readonly unknown[] }
+  | { readonly "remove-v": unknown }
+  | { readonly "change-text": TextChange }
+  | { readonly add: unknown }
+  | { readonly rem: unknown }
+  | { readonly push: unknown }
+  | { readonly pop: true }
+);
+
+/** Where the ids of inserted or removed paragraphs stand: an order path, or a container's own order. */
+type InOrder = {
+  readonly path?: OrderPath;
+  readonly "paragraph-id"?: ParagraphId;
+  readonly field?: Field;
+  readonly "after-paragraph-id"?: ParagraphId | null;
+  readonly "only-refs?"?: boolean;
+};
+
+/** Keys that operations of every kind may carry. */
+type Common = {
+  readonly "remote?"?: boolean;
+  readonly "squashed?"?: boolean;
+  readonly rebased?: readonly unknown[];
+  readonly "table-read-op?"?: boolean;
+};
+
+export type OperationParams = {
+  readonly ":start-with": { readonly document: Document };
+  readonly ":no-op": object;
+  readonly ":insert-paragraphs-after": InOrder & {
+    readonly paragraphs: readonly Paragraph[];
+    readonly "paste?"?: boolean;
+  };
+  readonly ":remove-paragraphs-after": InOrder & { readonly paragraphs: readonly Paragraph[] };
+  readonly ":paragraphs/move": {
+    readonly "paragraph-ids": readonly ParagraphId[];
+    readonly "from-path"?: OrderPath;
+    readonly "to-path"?: OrderPath;
+    readonly "from-id"?: ParagraphId | null;
+    readonly "to-id"?: ParagraphId | null;
+  };
+  /** Keys are keywords or paths inside the paragraph; without a paragraph they belong to the document. */
+  readonly ":set-fields": {
+    readonly "paragraph-id"?: ParagraphId | null;
+    readonly to?: Dict<Field, unknown>;
+    readonly from?: Dict<Field, unknown>;
+    readonly unset?: readonly Field[];
+  };
+  readonly ":change-content": {
+    readonly "paragraph-id": ParagraphId;
+    readonly field?: Field;
+    readonly change: TextChange;
+  };
+  readonly ":split": {
+    readonly "paragraph-id": ParagraphId;
+    readonly paragraph: Paragraph;
+    readonly deletion: TextChange;
+    readonly "order-path"?: OrderPath;
+  };
+  readonly ":merge": {
+    readonly "base-id": ParagraphId;
+    readonly paragraph: Paragraph;
+    readonly insertion?: TextChange;
+    readonly "order-path"?: OrderPath;
+  };
+  readonly ":cards/add": { readonly paragraph: Paragraph };
+  readonly ":cards/remove": { readonly paragraph: Paragraph };
+};
+
+export type OperationKind = keyof OperationParams;
+
+/** The unit in which a document changes, is undone, stored and sent. */
+export type DocumentOperation = {
+  readonly [Kind in OperationKind]: readonly [kind: Kind, params: OperationParams[Kind] & Common];
+}[OperationKind];
