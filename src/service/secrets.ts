@@ -1,0 +1,44 @@
+import { createHash, createHmac, randomBytes, timingSafeEqual } from "node:crypto";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+
+export const randomToken = (bytes = 32): string => randomBytes(bytes).toString("base64url");
+
+/** Tokens are long and random, so one fast hash is enough to keep them out of the database. */
+export const hashToken = (token: string): string => createHash("sha256").update(token).digest("base64url");
+
+export function sameText(a: string, b: string): boolean {
+  const left = createHash("sha256").update(a).digest();
+  return timingSafeEqual(left, createHash("sha256").update(b).digest());
+}
+
+/** The data folder's own random key, made at the first start. */
+export function loadKey(dataDir: string): string {
+  const file = join(dataDir, "secret-key");
+  try {
+    return readFileSync(file, "utf8").trim();
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+  }
+  const key = randomToken();
+  writeFileSync(file, `${key}\n`, { mode: 0o600, flag: "wx" });
+  return key;
+}
+
+/**
+ * Tokens that show that a request comes from a page of ours. Each belongs to one browser, told by a random
+ * cookie. A client without cookies has nothing that a foreign page could misuse; there the token only has to
+ * be one of ours.
+ */
+export function csrfTokens(key: string) {
+  const signed = (browserId: string): string =>
+    `${browserId}.${createHmac("sha256", key).update(`csrf:${browserId}`).digest("base64url")}`;
+  return {
+    tokenFor: signed,
+    isValid(token: string | undefined, browserId: string | undefined): boolean {
+      if (!token) return false;
+      const id = token.slice(0, token.indexOf("."));
+      return id !== "" && sameText(token, signed(id)) && (browserId === undefined || browserId === id);
+    },
+  };
+}

@@ -1,0 +1,78 @@
+import { existsSync } from "node:fs";
+import { dirname, join, resolve } from "node:path";
+import { fileURLToPath } from "node:url";
+
+export type Flavour = "plumetta" | "kestrane";
+
+/** What a deployment can choose. Every setting has a default that works on a writer's own machine. */
+export type Settings = {
+  readonly port: number;
+  readonly host: string;
+  /** The one folder that holds the database, uploaded files, mails and secrets. */
+  readonly dataDir: string;
+  /** Where the built client lies. */
+  readonly clientDir: string;
+  readonly flavour: Flavour;
+  /** The address that people type, when it differs from the one listened on. */
+  readonly publicUrl: string | undefined;
+  /** Other pages that may talk to the service, such as the desktop window's and the development server's. */
+  readonly allowedOrigins: readonly string[];
+  readonly maxBodyBytes: number;
+  readonly maxUploadBytes: number;
+  readonly maxFrameBytes: number;
+};
+
+/** The project's folder, from the source as well as from a built bundle. */
+function projectDir(): string {
+  const here = dirname(fileURLToPath(import.meta.url));
+  for (let dir = here; dirname(dir) !== dir; dir = dirname(dir)) {
+    if (existsSync(join(dir, "package.json"))) return dir;
+  }
+  return process.cwd();
+}
+
+const MB = 1024 * 1024;
+
+export const defaultSettings = (): Settings => ({
+  port: 4230,
+  host: "127.0.0.1",
+  dataDir: join(projectDir(), "data"),
+  clientDir: join(projectDir(), "dist", "client"),
+  flavour: "plumetta",
+  publicUrl: undefined,
+  allowedOrigins: [],
+  maxBodyBytes: 32 * MB,
+  maxUploadBytes: 64 * MB,
+  maxFrameBytes: 16 * MB,
+});
+
+export class SettingsError extends Error {}
+
+export function settingsFrom(env: Readonly<Record<string, string | undefined>>): Settings {
+  const defaults = defaultSettings();
+  const number = (name: string, fallback: number): number => {
+    const text = env[name]?.trim();
+    if (!text) return fallback;
+    const value = Number(text);
+    if (!Number.isSafeInteger(value) || value < 0)
+      throw new SettingsError(`${name} must be a whole number, not "${text}"`);
+    return value;
+  };
+  const port = number("PORT", defaults.port);
+  if (port > 65535) throw new SettingsError(`PORT must be below 65536, not ${port}`);
+  const flavour = env["FLAVOUR"] || defaults.flavour;
+  if (flavour !== "plumetta" && flavour !== "kestrane")
+    throw new SettingsError(`FLAVOUR must be "plumetta" or "kestrane", not "${flavour}"`);
+  return {
+    port,
+    host: env["HOST"] || defaults.host,
+    dataDir: resolve(env["DATA_DIR"] || defaults.dataDir),
+    clientDir: resolve(env["CLIENT_DIR"] || defaults.clientDir),
+    flavour,
+    publicUrl: env["PUBLIC_URL"]?.replace(/\/+$/, "") || undefined,
+    allowedOrigins: (env["ALLOWED_ORIGINS"] ?? "").split(/[\s,]+/).filter(Boolean),
+    maxBodyBytes: number("MAX_BODY_BYTES", defaults.maxBodyBytes),
+    maxUploadBytes: number("MAX_UPLOAD_BYTES", defaults.maxUploadBytes),
+    maxFrameBytes: number("MAX_FRAME_BYTES", defaults.maxFrameBytes),
+  };
+}
