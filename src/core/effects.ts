@@ -1,4 +1,5 @@
 import type { DocumentOperation, PathOperation } from "../operations/types";
+import type { System } from "./components";
 import type { AppEvent } from "./events";
 
 export type Delayed = { readonly event: AppEvent; readonly "delay-ms"?: number };
@@ -13,3 +14,21 @@ export interface Effects {
 }
 
 export type EffectKey = keyof Effects;
+
+/**
+ * Carries out one effect. What it throws at once counts as a crash of the event; work that ends later reports
+ * by dispatching events.
+ */
+export type EffectRunner<Value = never> = (value: Value, system: System) => void;
+
+const runners = new Map<string, EffectRunner>();
+
+/** Registers the one runner of an effect, which its owner declares in `Effects`. */
+export function effect<Key extends EffectKey>(
+  key: Key,
+  runner: EffectRunner<Exclude<Effects[Key], undefined | null | false>>,
+): void {
+  runners.set(key, runner as EffectRunner);
+}
+
+export const runnerOf = (key: string): EffectRunner | undefined => runners.get(key);
