@@ -1,3 +1,4 @@
+export { InvariantError } from "./invariant-error";
 export { type Id, isKeyword, isUuid, type Keyword, keywordOf, nameOf } from "./keyword";
 export {
   type Dict,
@@ -12,6 +13,7 @@ export {
   lookup,
   mapValues,
   merge,
+  mergeDeep,
   put,
   putAll,
   remove,

@@ -153,3 +153,15 @@ export const merge = <Key, Value>(
   map: Dict<Key, Value> | Nothing,
   other: Dict<Key, Value> | Nothing,
 ): Dict<Key, Value> => putAll(map, entries(other));
+
+/** The first map with the second laid over it key by key at every level; only maps are merged, not vectors. */
+export function mergeDeep<T>(map: T, other: unknown): T {
+  // Safe: the callers' types describe maps of one shape, and a key without a value changes nothing.
+  if (other === undefined) return map;
+  if (!isMap(map) || !isMap(other)) return other as T;
+  let merged: unknown = map;
+  for (const [key, value] of entriesOf(other)) {
+    merged = putAny(merged, key, mergeDeep(lookup(map as Dict<unknown, unknown>, key), value));
+  }
+  return merged as T;
+}
