@@ -228,7 +228,7 @@ export function layMarks(value: RichText, [start, end]: readonly [number, number
     return normaliseRichText(value.t, flattenMarkCoverage([...ranges, { start, end, marks }]));
   const [before] = splitMarksAt(ranges, start);
   const [, after] = splitMarksAt(ranges, end);
-  return normaliseRichText(value.t, [...(start === 0 ? [] : before), ...shifted(after, end)]);
+  return normaliseRichText(value.t, [...before, ...shifted(after, end)]);
 }
 
 /** Calls the function for each stretch of text between two mark boundaries. */

@@ -2,6 +2,15 @@ import type { Dict, Path } from "../data";
 import type { Document, OrderPath, Paragraph } from "../document/paragraph";
 import type { Field, Marks, ParagraphId } from "../document/rich-text";
 
+declare module "../document/paragraph" {
+  interface Paragraph {
+    /** The marks that the kind's format implied have become marks of the text. */
+    readonly "formatted?"?: boolean | null;
+    /** In a comparison only: the whole paragraph is new. */
+    readonly ins?: boolean;
+  }
+}
+
 export type TextInsert = { readonly p: number; readonly i: string; readonly m?: Marks };
 export type TextDelete = { readonly p: number; readonly d: string; readonly m?: Marks };
 export type MarkChange = { readonly p: number; readonly l: number; readonly m: Marks };

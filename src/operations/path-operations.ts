@@ -1,0 +1,118 @@
+import {
+  equal,
+  getIn,
+  InvariantError,
+  isMap,
+  type Keyword,
+  type Path,
+  type PathSegment,
+  print,
+  removeIn,
+  setIn,
+  setOf,
+  updateIn,
+  ValueSet,
+} from "../data";
+import type { RichText } from "../document/rich-text";
+import { applyTextChange } from "./text-change";
+import type { PathOperation, TextChange } from "./types";
+
+/** The vector with the items after each element equal to `id`; null puts them in front. */
+export function insertAfterElement<T>(vector: readonly T[], id: unknown, items: readonly T[]): readonly T[] {
+  if (id === null || id === undefined) return [...items, ...vector];
+  const isTarget =
+    typeof id === "object" ? (element: T) => equal(element, id) : (element: T) => element === id;
+  const first = vector.findIndex(isTarget);
+  if (first < 0) {
+    throw new InvariantError("Insert target element not found", {
+      element: id,
+      collection: vector,
+      insertion: items,
+    });
+  }
+  const result = vector.slice(0, first + 1).concat(items);
+  for (let k = first + 1; k < vector.length; k++) {
+    const element = vector[k] as T;
+    result.push(element);
+    if (isTarget(element)) result.push(...items);
+  }
+  return result;
+}
+
+function without(vector: readonly unknown[], removed: unknown): readonly unknown[] {
+  const isRemoved =
+    removed === null || removed === undefined
+      ? (element: unknown) => element === null || element === undefined
+      : (element: unknown) => equal(element, removed);
+  return vector.some(isRemoved) ? vector.filter((element) => !isRemoved(element)) : vector;
+}
+
+const vectorOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+const setAt = (value: unknown): ValueSet<unknown> => (value instanceof ValueSet ? value : setOf());
+
+/** The state with one path operation applied. The first action that the operation carries decides. */
+export function applyPathOperation<State>(state: State, operation: PathOperation): State {
+  const fail = (): never => {
+    throw new InvariantError(`No matching clause: ${print(operation)}`);
+  };
+  if (!isMap(operation) || !Array.isArray(operation.p)) return fail();
+  const { p } = operation;
+  if ("set" in operation) return setIn(state, p, operation.set);
+  if ("unset" in operation) return removeIn(state, [...p, operation.unset as PathSegment]);
+  if ("insert-v" in operation && "after" in operation)
+    return updateIn(state, p, (v) => insertAfterElement(vectorOf(v), operation.after, operation["insert-v"]));
+  if ("append-v" in operation) return updateIn(state, p, (v) => [...vectorOf(v), ...operation["append-v"]]);
+  if ("remove-v" in operation) {
+    // Writing an empty vector where a container has gone would leave a stub of it behind.
+    const vector = getIn(state, p);
+    if (!Array.isArray(vector)) return state;
+    const rest = without(vector, operation["remove-v"]);
+    return rest === vector ? state : setIn(state, p, rest);
+  }
+  if ("change-text" in operation) return changeText(state, p, operation["change-text"]);
+  if ("add" in operation) return updateIn(state, p, (v) => setAt(v).add(operation.add));
+  if ("rem" in operation) return updateIn(state, p, (v) => setAt(v).delete(operation.rem));
+  if ("push" in operation) return updateIn(state, p, (v) => [...vectorOf(v), operation.push]);
+  if ("pop" in operation) {
+    return updateIn(state, p, (v) => {
+      if (vectorOf(v).length === 0) throw new InvariantError("Can't pop an empty vector", { path: p });
+      return vectorOf(v).slice(0, -1);
+    });
+  }
+  return fail();
+}
+
+/** A field that was never written counts as empty; a paragraph that is gone stays gone. */
+function changeText<State>(state: State, p: Path, change: TextChange): State {
+  if (p.length > 0 && getIn(state, p.slice(0, -1)) === undefined) return state;
+  const value = getIn(state, p) as RichText | undefined;
+  const changed = applyTextChange(value ?? { t: "" }, change);
+  return value === undefined && changed.t === "" ? state : setIn(state, p, changed);
+}
+
+export const applyPathOperations = <State>(state: State, operations: readonly PathOperation[]): State =>
+  operations.reduce(applyPathOperation, state);
+
+type Changes = Iterable<readonly [key: PathSegment, value: unknown]>;
+
+/** Sets only what differs from the state. A vector as key leads further down. */
+export function setChangedOps(state: unknown, path: Path, values: Changes): readonly PathOperation[] {
+  if (!Array.isArray(path)) throw new InvariantError("Invalid operation path", { path, values });
+  const operations: PathOperation[] = [];
+  for (const [key, value] of values) {
+    const p: Path = [...path, ...(Array.isArray(key) ? (key as Path) : [key])];
+    if (!equal(getIn(state, p), value)) operations.push({ p, set: value });
+  }
+  return operations;
+}
+
+/** Closes a panel that is bound to one paragraph; nothing when none is open. */
+export function closeParagraphPanelOps(path: Path, state: unknown): readonly PathOperation[] {
+  const idPath = [...path, ":paragraph-id" satisfies Keyword];
+  const id = getIn(state, idPath);
+  if (typeof id !== "string") return [];
+  return [
+    { p: [...path, ":open?", id], set: false },
+    { p: idPath, set: null },
+  ];
+}

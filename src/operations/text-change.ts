@@ -1,0 +1,97 @@
+import { InvariantError, print } from "../data";
+import {
+  deleteText,
+  insertText,
+  isRemoval,
+  layMarks,
+  type MarkKey,
+  type Marks,
+  markSegments,
+  type RichText,
+} from "../document/rich-text";
+import type { MarkChange, TextChange, TextDelete, TextEdit, TextInsert } from "./types";
+
+export const isInsert = (edit: TextEdit): edit is TextInsert => "i" in edit && edit.i !== undefined;
+export const isDelete = (edit: TextEdit): edit is TextDelete => "d" in edit && edit.d !== undefined;
+export const isMarkChange = (edit: TextEdit): edit is MarkChange => !isInsert(edit) && !isDelete(edit);
+
+export function applyTextInsert(value: RichText, edit: TextInsert): RichText {
+  if (!edit.i) return value;
+  if (edit.p > value.t.length) throw new InvariantError("Invalid insert", { text: value, operation: edit });
+  return insertText(value, edit.p, edit.i, edit.m);
+}
+
+export function applyTextDelete(value: RichText, edit: TextDelete): RichText {
+  const actual = value.t.slice(edit.p, edit.p + edit.d.length);
+  if (actual !== edit.d) throw new InvariantError("Invalid delete", { text: value, operation: edit, actual });
+  return edit.d ? deleteText(value, edit.p, edit.d.length) : value;
+}
+
+export const applyMarkOp = (value: RichText, edit: MarkChange): RichText =>
+  layMarks(value, [edit.p, edit.p + edit.l], edit.m);
+
+export const applyTextOp = (value: RichText, edit: TextEdit): RichText =>
+  isInsert(edit)
+    ? applyTextInsert(value, edit)
+    : isDelete(edit)
+      ? applyTextDelete(value, edit)
+      : applyMarkOp(value, edit);
+
+export const applyTextChange = (value: RichText, change: TextChange): RichText =>
+  change.reduce(applyTextOp, value);
+
+/** A mark that was set is taken away again. What a removal took away is not known, so it stays away. */
+const invertMarks = (marks: Marks): Marks => Object.fromEntries(Object.keys(marks).map((key) => [key, null]));
+
+export function invertTextOp(edit: TextEdit): TextEdit {
+  if (isInsert(edit)) {
+    const { i, ...rest } = edit;
+    return { ...rest, d: i };
+  }
+  if (isDelete(edit)) {
+    const { d, ...rest } = edit;
+    return { ...rest, i: d };
+  }
+  if (edit.m) return { ...edit, m: invertMarks(edit.m) };
+  throw new InvariantError(`No matching clause: ${print(edit)}`);
+}
+
+/** What undoes the change: each edit inverted, the last one first. */
+export const invertTextChange = (change: TextChange): TextChange => change.map(invertTextOp).reverse();
+
+/** The edits that take out a stretch of the text, one for each run of equal marks, so that undo restores them. */
+export function deletionOf(value: RichText, start: number, end = value.t.length): TextChange {
+  return markSegments((text, marks, [from, to]) => {
+    const d = text.slice(Math.max(0, start - from), Math.max(0, end - from));
+    if (!d || to <= start) return [];
+    return [Object.keys(marks).length > 0 ? { p: start, d, m: marks } : { p: start, d }];
+  }, value).flat();
+}
+
+/** The edits that put the whole value in at a position. */
+export function insertionOf(value: RichText, at: number): TextChange {
+  return markSegments(
+    (i, marks, [start]): TextInsert =>
+      Object.keys(marks).length > 0 ? { p: at + start, i, m: marks } : { p: at + start, i },
+    value,
+  );
+}
+
+/**
+ * The mark changes that do the same as this one and can be undone: one for each stretch with other marks before,
+ * and each key by its name, since "all marks" would mean others once a co-writer has marked the same text.
+ */
+export function exactMarkChange(value: RichText, edit: MarkChange): readonly MarkChange[] {
+  const end = edit.p + edit.l;
+  const keys = Object.keys(edit.m) as MarkKey[];
+  return markSegments((_, marks, [from, to]): MarkChange[] => {
+    const p = Math.max(from, edit.p);
+    const l = Math.min(to, end) - p;
+    if (l <= 0) return [];
+    const named = keys.length > 0 ? edit.m : invertMarks(marks);
+    const m = Object.fromEntries(
+      Object.entries(named).filter(([key, item]) => !isRemoval(item) || !isRemoval(marks[key as MarkKey])),
+    );
+    return Object.keys(m).length > 0 ? [{ p, l, m }] : [];
+  }, value).flat();
+}
