@@ -1,6 +1,8 @@
-import { isMap, print } from "../data";
-import type { Environment } from "./build";
-import type { ErrorClient, ErrorProperties } from "./error-client";
+import { isMap, lookup, print } from "../data";
+import { type Environment, environment, flavourId, version } from "./build";
+import { component } from "./components";
+import { effect } from "./effects";
+import { type ErrorClient, type ErrorProperties, openErrorClient } from "./error-client";
 import type { AppEvent } from "./events";
 
 export type Severity = "error" | "warning" | "info";
@@ -76,11 +78,11 @@ const plain = (value: unknown): unknown =>
   value === null || typeof value !== "object" ? value : value instanceof Error ? String(value) : print(value);
 
 export function openErrorTracker(options: ErrorTrackerOptions): ErrorTracker {
-  const { app, environment, version, breadcrumbs } = options;
+  const { app, breadcrumbs } = options;
   let account = reduce(options.account);
   const idText = () => (account.id === undefined || account.id === null ? undefined : String(account.id));
 
-  if (environment === "dev" || environment === "test") {
+  if (options.environment === "dev" || options.environment === "test") {
     return {
       report(error, data, severity) {
         const events = breadcrumbs();
@@ -88,7 +90,7 @@ export function openErrorTracker(options: ErrorTrackerOptions): ErrorTracker {
         console.warn(data, `(${severity ?? data?.severity ?? "error"})`);
         console.debug("Breadcrumbs in", print(events).length, events);
         console.debug("Breadcrumbs out", print(trimmed).length, trimmed);
-        if (environment === "test") throw error;
+        if (options.environment === "test") throw error;
         console.error(error);
       },
       identify(next) {
@@ -122,13 +124,13 @@ export function openErrorTracker(options: ErrorTrackerOptions): ErrorTracker {
           account: print(account),
           account_admin: account["admin?"] ?? null,
           source: "editor",
-          app_version: version,
+          app_version: options.version,
           kest_unhandled: source !== "explicit",
           account_id: account.id ?? null,
-          release: version,
+          release: options.version,
           exception_origin: "client",
           app,
-          environment,
+          environment: options.environment,
           kest_capture_source: source,
           level: severity ?? ownSeverity ?? "error",
           ...(message ? { error_msg: message } : {}),
@@ -165,3 +167,48 @@ export function installErrorTracker(tracker: ErrorTracker, window: Window): void
     });
   });
 }
+
+// Settings of the build; without a key nothing is ever sent.
+declare const __TRACKER_KEY__: string;
+declare const __TRACKER_HOST__: string;
+
+declare module "./components" {
+  interface Components {
+    readonly ":editor.system/error-tracker": ErrorTracker;
+  }
+}
+
+declare module "./effects" {
+  interface Effects {
+    readonly "error-tracker"?: ErrorReport | Error | null | false;
+    readonly identify?: Account | null | false;
+  }
+}
+
+component(":editor.system/error-tracker", {
+  uses: [":editor.system/!breadcrumbs", ":editor.system/storage"],
+  start(parts, { window }) {
+    const key = typeof __TRACKER_KEY__ === "undefined" ? "" : __TRACKER_KEY__;
+    const host = typeof __TRACKER_HOST__ === "undefined" ? "" : __TRACKER_HOST__;
+    const post = (address: string, body: string) =>
+      window.fetch(address, { method: "POST", body, keepalive: body.length < 60_000, credentials: "omit" });
+    const tracker = openErrorTracker({
+      app: flavourId,
+      environment,
+      version,
+      account: lookup(parts[":editor.system/storage"].startData, "current-account") as Account | null,
+      breadcrumbs: parts[":editor.system/!breadcrumbs"].events,
+      openClient: (distinctId) =>
+        key && host ? openErrorClient({ key, host, distinctId, post }) : undefined,
+    });
+    installErrorTracker(tracker, window);
+    return tracker;
+  },
+});
+
+effect("error-tracker", (value, system) => {
+  const { report } = system[":editor.system/error-tracker"];
+  if (value instanceof Error) report(value);
+  else report(value["error-obj"] ?? new Error(value["error-msg"] ?? "unnamed-error"), value);
+});
+effect("identify", (account, system) => system[":editor.system/error-tracker"].identify(account));

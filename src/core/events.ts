@@ -1,4 +1,4 @@
-import type { Keyword } from "../data";
+import { isKeyword, type Keyword } from "../data";
 import type { Effects } from "./effects";
 import type { State } from "./state";
 
@@ -29,6 +29,10 @@ type PayloadOf<Id extends EventId> = Events[Id] extends null
 /** The only way to build an event: the compiler checks the id and its payload. */
 export const event = <Id extends EventId>(id: Id, ...payload: PayloadOf<Id>): AppEvent =>
   (payload.length === 0 ? [id] : [id, payload[0]]) as unknown as AppEvent;
+
+/** An event that came from the service, a worker, another window or a store; nothing when it is none. */
+export const receivedEvent = (value: unknown): AppEvent | undefined =>
+  Array.isArray(value) && isKeyword(value[0]) ? (value as unknown as AppEvent) : undefined;
 
 /** What a handler gets beside the payload. Components add what they offer by declaration merging. */
 export interface HandlerContext {
