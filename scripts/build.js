@@ -1,0 +1,204 @@
+import { createHash } from "node:crypto";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { parseArgs } from "node:util";
+import react from "@vitejs/plugin-react";
+import { build as bundle } from "vite";
+import { constants, flavourNamed, flavours, version } from "./flavours.js";
+import { root } from "./install.js";
+
+/**
+ * @import { Environment, Flavour } from "./flavours.js"
+ * @typedef {object} Product
+ * @property {Flavour} [flavour]
+ * @property {Environment} [environment]
+ * @property {string} [folder] where the bundles go: client/, service/ and desktop-host/
+ * @property {boolean} [watch] build again after each change
+ * @property {string} [reloadAddress] what a page in development listens to
+ */
+
+/** @param {string} name an entry of src/ without its extension */
+const entry = (name) => [`src/${name}.ts`, `src/${name}.tsx`].find((file) => existsSync(join(root, file)));
+
+/** @param {Record<string, string | undefined>} entries */
+const present = (entries) =>
+  /** @type {Record<string, string>} */ (
+    Object.fromEntries(
+      Object.entries(entries).filter(([, file]) => file !== undefined && existsSync(join(root, file))),
+    )
+  );
+
+/** The page's files keep their names; the map gives each an address that changes with its content. */
+function assetAddresses() {
+  const folder = join(root, "public");
+  if (!existsSync(folder)) return {};
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((file) => file.isFile());
+  return Object.fromEntries(
+    files.map((file) => {
+      const path = join(file.parentPath, file.name);
+      const address = path.slice(folder.length).replaceAll("\\", "/");
+      const hash = createHash("sha256").update(readFileSync(path)).digest("hex").slice(0, 8);
+      return [address, `${address}?${hash}`];
+    }),
+  );
+}
+
+/**
+ * Writes index.html for the bundles: their names, the styles and what the page says before the client runs.
+ * @param {Required<Pick<Product, "flavour" | "reloadAddress">>} product
+ * @returns {import("vite").Plugin}
+ */
+function page({ flavour, reloadAddress }) {
+  return {
+    name: "page",
+    buildStart() {
+      this.addWatchFile(join(root, "index.html"));
+    },
+    generateBundle: {
+      order: "post",
+      handler(_options, bundles) {
+        const chunks = Object.values(bundles).filter((file) => file.type === "chunk");
+        /** @param {string} name */
+        const script = (name) =>
+          "/" + (chunks.find((chunk) => chunk.name === name)?.fileName ?? `assets/${name}-${version}.js`);
+
+        for (const ending of [".svg", "-128.png"]) {
+          const logo = readFileSync(join(root, `src/assets/logo-${flavour}${ending}`));
+          this.emitFile({ type: "asset", fileName: `img/logo${ending}`, source: logo });
+        }
+
+        const client = chunks.find((chunk) => chunk.name === "client");
+        const styles = new Set(
+          [client?.fileName, ...(client?.imports ?? [])].flatMap((name) => {
+            const chunk = chunks.find((each) => each.fileName === name);
+            return [...(chunk?.viteMetadata?.importedCss ?? [])];
+          }),
+        );
+        /** @type {Record<string, string>} */
+        const values = {
+          name: flavours[flavour].name,
+          support: flavours[flavour].support,
+          model: script("model"),
+          client: script("client"),
+          analyzer: script("analyzer"),
+          // A text inside a script: "<" could end the element.
+          assets: JSON.stringify(JSON.stringify(assetAddresses())).slice(1, -1).replaceAll("<", "\\u003c"),
+          styles: [...styles].map((file) => `<link rel="stylesheet" href="/${file}">`).join("\n    "),
+          reload: reloadAddress
+            ? `<script>new EventSource("${reloadAddress}").onmessage = () => location.reload();</script>`
+            : "",
+        };
+        const source = readFileSync(join(root, "index.html"), "utf8").replace(/{{(\w+)}}/g, (_, name) => {
+          const value = values[name];
+          if (value === undefined) throw new Error(`index.html asks for {{${name}}}, which nothing gives`);
+          return value;
+        });
+        this.emitFile({ type: "asset", fileName: "index.html", source });
+      },
+    },
+  };
+}
+
+/**
+ * Builds the product. With `watch` the bundlers keep running; they are returned in the order client, service.
+ * @param {Product} [product]
+ */
+export async function build(product = {}) {
+  const { flavour = flavourNamed(), environment = "prod", watch = false, reloadAddress = "" } = product;
+  const folder = product.folder ?? join(root, "dist", flavour);
+  const isRelease = environment === "prod" || environment === "staging";
+  /** @type {import("vite").InlineConfig} */
+  const common = {
+    root,
+    configFile: false,
+    logLevel: "warn",
+    mode: environment === "dev" ? "development" : "production",
+    define: constants(flavour, environment),
+  };
+  const watcher = watch ? {} : null;
+
+  const client = bundle({
+    ...common,
+    plugins: [react(), page({ flavour, reloadAddress })],
+    build: {
+      outDir: join(folder, "client"),
+      emptyOutDir: true,
+      sourcemap: true,
+      minify: isRelease,
+      watch: watcher,
+      chunkSizeWarningLimit: 10_000,
+      rolldownOptions: {
+        input: present({
+          client: entry("client") ?? "scripts/stand-in-client.js",
+          analyzer: entry("analyzer"),
+          ...(isRelease ? {} : { controls: "controls.html" }),
+        }),
+        output: {
+          entryFileNames: `assets/[name]-${version}-[hash].js`,
+          chunkFileNames: `assets/[name]-${version}-[hash].js`,
+          assetFileNames: `assets/[name]-[hash][extname]`,
+          // Client and analyzer run the same model code and load it once.
+          codeSplitting: {
+            groups: [{ name: "model", test: /[\\/]src[\\/](data|document|operations)[\\/]/ }],
+          },
+        },
+      },
+    },
+  });
+
+  const service = bundle({
+    ...common,
+    publicDir: false,
+    build: {
+      ssr: true,
+      outDir: folder,
+      emptyOutDir: false,
+      sourcemap: true,
+      minify: false,
+      target: "node20",
+      watch: watcher,
+      rolldownOptions: {
+        input: present({
+          "service/main": "src/service/main.ts",
+          "desktop-host/main": "src/desktop-host/main.ts",
+        }),
+        output: { entryFileNames: "[name].js", chunkFileNames: "shared/[name]-[hash].js" },
+      },
+    },
+  });
+  return Promise.all([client, service]);
+}
+
+/**
+ * Bundles single pages or modules, each to run alone in a browser or in Node.js.
+ * @param {Record<string, string>} entries names and files
+ * @param {{ folder: string, flavour?: Flavour, forNode?: boolean }} options
+ */
+export const buildEntries = (entries, { folder, flavour = flavourNamed(), forNode = false }) =>
+  bundle({
+    root,
+    configFile: false,
+    logLevel: "warn",
+    define: constants(flavour, "test"),
+    plugins: [react()],
+    build: {
+      ssr: forNode,
+      outDir: folder,
+      emptyOutDir: true,
+      sourcemap: true,
+      minify: false,
+      chunkSizeWarningLimit: 10_000,
+      rolldownOptions: {
+        input: Object.fromEntries(Object.entries(entries).map(([name, file]) => [name, join(root, file)])),
+        output: { entryFileNames: "[name].js" },
+      },
+    },
+  });
+
+export async function run() {
+  const { values } = parseArgs({ args: process.argv.slice(3), options: { flavour: { type: "string" } } });
+  const flavour = flavourNamed(values.flavour);
+  const start = performance.now();
+  await build({ flavour });
+  console.log(`Built ${flavours[flavour].name} in ${((performance.now() - start) / 1000).toFixed(1)} s`);
+}

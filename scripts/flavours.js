@@ -1,0 +1,34 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { Message, root } from "./install.js";
+
+/**
+ * @typedef {"plumetta" | "kestrane"} Flavour
+ * @typedef {"dev" | "test" | "staging" | "prod"} Environment
+ */
+
+/** @param {string} file */
+const readJson = (file) => JSON.parse(readFileSync(join(root, file), "utf8"));
+
+/** @type {string} */
+export const version = readJson("package.json").version;
+/** @type {Record<Flavour, { name: string, support: string }>} */
+export const flavours = readJson("src/core/flavours.json");
+
+/** The flavour that was asked for, else the one of the environment, else the default. @param {string} [name] */
+export function flavourNamed(name = process.env["FLAVOUR"] || "plumetta") {
+  if (Object.hasOwn(flavours, name)) return /** @type {Flavour} */ (name);
+  throw new Message(`There is no flavour "${name}", only ${Object.keys(flavours).join(" and ")}.`);
+}
+
+/**
+ * The constants that src/core/build.ts reads.
+ * @param {Flavour} flavour @param {Environment} environment
+ */
+export const constants = (flavour, environment) => ({
+  __FLAVOUR__: JSON.stringify(flavour),
+  __ENVIRONMENT__: JSON.stringify(environment),
+  __VERSION__: JSON.stringify(version),
+  __SERVICE_HOST__: JSON.stringify(process.env["SERVICE_HOST"] ?? ""),
+  __UPLOAD_HOST__: JSON.stringify(process.env["UPLOAD_HOST"] ?? ""),
+});

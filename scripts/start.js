@@ -1,0 +1,57 @@
+import { execFileSync } from "node:child_process";
+import { createServer } from "node:net";
+import { join, resolve } from "node:path";
+import { pathToFileURL } from "node:url";
+import { parseArgs } from "node:util";
+import { flavourNamed } from "./flavours.js";
+import { Message, root } from "./install.js";
+
+/** @param {number} port @param {string} host */
+const isTaken = (port, host) =>
+  new Promise((settle) => {
+    const probe = createServer();
+    probe.once("error", (/** @type {NodeJS.ErrnoException} */ error) => settle(error.code === "EADDRINUSE"));
+    probe.listen(port, host, () => probe.close(() => settle(false)));
+  });
+
+/** What `npm start` and `npm run dev` take; the same settings can come from the environment. */
+export async function settings() {
+  const { values } = parseArgs({
+    args: process.argv.slice(3),
+    options: { flavour: { type: "string" }, port: { type: "string" }, data: { type: "string" } },
+  });
+  const port = values.port ?? process.env["PORT"] ?? "4230";
+  const host = process.env["HOST"] || "127.0.0.1";
+  // Asked before anything is built, since the program that holds the port may be this one.
+  if (/^\d+$/.test(port) && Number(port) < 65536 && (await isTaken(Number(port), host)))
+    throw new Message(`Port ${port} is taken. Choose another one: npm start -- --port ${Number(port) + 1}`);
+  const flavour = flavourNamed(values.flavour);
+  // Each flavour is a product with accounts and documents of its own.
+  const data = resolve(values.data || process.env["DATA_DIR"] || join(root, "data", flavour));
+  return { flavour, environment: { PORT: port, HOST: host, DATA_DIR: data } };
+}
+
+/**
+ * What the service of a built product needs to know beside its settings.
+ * @param {string} folder @param {string} flavour
+ */
+export const serviceIn = (folder, flavour) => ({
+  main: join(folder, "service/main.js"),
+  environment: { CLIENT_DIR: join(folder, "client"), FLAVOUR: flavour },
+});
+
+export async function run() {
+  const { flavour, environment } = await settings();
+  // In a process of its own: the bundler's memory is free again before the service starts.
+  try {
+    execFileSync(process.execPath, [join(root, "scripts/run.cjs"), "build", "--flavour", flavour], {
+      stdio: "inherit",
+    });
+  } catch {
+    process.exit(1); // The build has said why.
+  }
+  const service = serviceIn(join(root, "dist", flavour), flavour);
+  Object.assign(process.env, environment, service.environment);
+  process.setSourceMapsEnabled(true);
+  await import(pathToFileURL(service.main).href);
+}

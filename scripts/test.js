@@ -1,0 +1,20 @@
+import { execFileSync } from "node:child_process";
+import { join } from "node:path";
+import { chromium } from "./chromium.js";
+import { root } from "./install.js";
+
+/** @param {string} command @param {string[]} args */
+function step(command, ...args) {
+  try {
+    execFileSync(command, args, { cwd: root, stdio: "inherit", shell: process.platform === "win32" });
+  } catch {
+    process.exit(1); // What failed stands above.
+  }
+}
+
+/** Everything that must hold before a change goes out. Arguments choose test files. */
+export async function run() {
+  process.env["CHROMIUM_PATH"] = chromium();
+  step("npm", "run", "--silent", "check");
+  step(process.execPath, join(root, "node_modules/vitest/vitest.mjs"), "run", ...process.argv.slice(3));
+}

@@ -1,0 +1,30 @@
+import flavours from "./flavours.json";
+
+// Written into every bundle by scripts/build.js. Code that runs without a bundler gets the default build.
+declare const __FLAVOUR__: keyof typeof flavours;
+declare const __ENVIRONMENT__: Environment;
+declare const __VERSION__: string;
+declare const __SERVICE_HOST__: string;
+declare const __UPLOAD_HOST__: string;
+
+export type Environment = "dev" | "test" | "staging" | "prod";
+export type FlavourId = "plumetta" | "kestranepro";
+
+const flavour = flavours[typeof __FLAVOUR__ === "undefined" ? "plumetta" : __FLAVOUR__];
+
+/** The product that this build is; client, analyzer, service and desktop host all read it here. */
+export const flavourId = flavour.id as FlavourId;
+export const appName = flavour.name;
+export const siteAddress = flavour.site;
+export const helpAddress = flavour.help;
+export const supportEmail = flavour.support;
+
+export const environment: Environment = typeof __ENVIRONMENT__ === "undefined" ? "dev" : __ENVIRONMENT__;
+export const version: string = typeof __VERSION__ === "undefined" ? "0.0.0" : __VERSION__;
+export const isDevelopment = environment === "dev";
+export const asksForCaptcha = flavourId === "kestranepro" && environment === "prod";
+
+/** Host name and port of the service; "" when the service itself serves the page. */
+export const serviceHost: string = typeof __SERVICE_HOST__ === "undefined" ? "" : __SERVICE_HOST__;
+/** Where files are uploaded; "" for the service itself. */
+export const uploadHost: string = typeof __UPLOAD_HOST__ === "undefined" ? "" : __UPLOAD_HOST__;

@@ -1,0 +1,146 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { extname, join } from "node:path";
+import { type Browser, type BrowserContextOptions, chromium, type Page } from "playwright-core";
+import { afterAll, afterEach, expect, inject } from "vitest";
+import type { Flavour } from "../scripts/flavours.js";
+import { serviceIn } from "../scripts/start.js";
+
+async function make(what: string): Promise<string> {
+  const response = await fetch(`${inject("workshop")}/${what}`);
+  const text = await response.text();
+  if (!response.ok) throw new Error(text);
+  return text;
+}
+
+const cleanups: (() => unknown)[] = [];
+afterAll(async () => {
+  for (const clean of cleanups.splice(0).reverse()) await clean();
+});
+
+/** What went wrong in a page during the current test. Left in here, it fails the test. */
+export const pageErrors: string[] = [];
+afterEach(() => expect(pageErrors.splice(0), "errors in the page").toEqual([]));
+
+let connection: Promise<Browser> | undefined;
+
+async function newPage(options: BrowserContextOptions): Promise<Page> {
+  if (!connection) {
+    connection = make("browser/").then((endpoint) => chromium.connect(endpoint));
+    cleanups.push(async () => (await connection)?.close());
+  }
+  const context = await (await connection).newContext(options);
+  context.on("weberror", (error) => pageErrors.push(String(error.error().stack ?? error.error())));
+  return context.newPage();
+}
+
+export interface Product {
+  /** The service's address, without a slash at the end. */
+  readonly url: string;
+  readonly dataDir: string;
+  /**
+   * Opens an address in a browser of its own, as a further writer would. A second tab of the same writer is
+   * `page.context().newPage()`.
+   */
+  open(path?: string, options?: BrowserContextOptions): Promise<Page>;
+  /** Ends the service as a crash would, with no time to say goodbye. */
+  kill(): Promise<void>;
+  /** Starts the service again at the same address with the same data. */
+  restart(): Promise<void>;
+}
+
+/** Starts the built product with data of its own; everything ends and goes with the test file. */
+export async function startProduct({
+  flavour = "plumetta",
+  environment = {},
+}: {
+  readonly flavour?: Flavour;
+  /** Further settings of the service. */
+  readonly environment?: Readonly<Record<string, string>>;
+} = {}): Promise<Product> {
+  const service = serviceIn(await make(`product/${flavour}`), flavour);
+  const dataDir = mkdtempSync(join(tmpdir(), "data-"));
+  let child: ChildProcess | undefined;
+
+  const start = async (port: string): Promise<string> => {
+    const started = spawn(process.execPath, ["--enable-source-maps", service.main], {
+      env: { ...process.env, ...service.environment, DATA_DIR: dataDir, PORT: port, ...environment },
+      stdio: ["ignore", "pipe", "inherit"],
+    });
+    child = started;
+    return new Promise((resolve, reject) => {
+      let output = "";
+      started.stdout.setEncoding("utf8").on("data", (text: string) => {
+        output += text;
+        const address = /https?:\/\/\S+/.exec(output)?.[0];
+        if (address && output.includes("\n")) resolve(address.replace(/\/$/, ""));
+      });
+      started.once("exit", (code) => reject(new Error(`The service ended with ${code}: ${output}`)));
+    });
+  };
+  const end = async (signal: NodeJS.Signals) => {
+    if (!child || child.exitCode !== null || child.signalCode !== null) return;
+    const ended = once(child, "exit");
+    child.kill(signal);
+    await ended;
+  };
+  cleanups.push(async () => {
+    await end("SIGKILL");
+    rmSync(dataDir, { recursive: true, force: true });
+  });
+
+  const url = await start("0");
+  return {
+    url,
+    dataDir,
+    open: async (path = "/", options = {}) => {
+      const page = await newPage({ baseURL: url, ...options });
+      await page.goto(path);
+      return page;
+    },
+    kill: () => end("SIGKILL"),
+    restart: async () => {
+      await end("SIGTERM");
+      await start(new URL(url).port);
+    },
+  };
+}
+
+const types: Readonly<Record<string, string>> = {
+  ".css": "text/css",
+  ".html": "text/html",
+  ".js": "text/javascript",
+  ".json": "application/json",
+  ".svg": "image/svg+xml",
+  ".woff2": "font/woff2",
+};
+
+/**
+ * Opens one page (`controls.html`) or one module (`src/richtext/try-field.tsx`) alone, without the service. A
+ * module finds an element with the id "app".
+ */
+export async function openAlone(file: string, options: BrowserContextOptions = {}): Promise<Page> {
+  const folder = await make(`page/${file}`);
+  const page = await newPage({ baseURL: "http://localhost", ...options });
+  await page.context().route("http://localhost/**", (route) => {
+    const path = join(folder, decodeURIComponent(new URL(route.request().url()).pathname));
+    if (extname(path) === "" || !existsSync(path)) return route.fulfill({ status: 404 });
+    const contentType = types[extname(path)] ?? "application/octet-stream";
+    return route.fulfill({ body: readFileSync(path), contentType });
+  });
+  if (file.endsWith(".html")) {
+    await page.goto(`/${file}`);
+    return page;
+  }
+  const styles = readdirSync(folder, { recursive: true, encoding: "utf8" })
+    .filter((name) => name.endsWith(".css"))
+    .map((name) => `<link rel="stylesheet" href="/${name}">`);
+  const body = `<!doctype html><html lang="en">${styles.join("")}<div id="app"></div><script type="module" src="/page.js"></script>`;
+  await page
+    .context()
+    .route("http://localhost/", (route) => route.fulfill({ body, contentType: "text/html" }));
+  await page.goto("/");
+  return page;
+}
