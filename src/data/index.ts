@@ -21,6 +21,7 @@ export {
   update,
   values,
 } from "./maps";
+export { newId } from "./new-id";
 export { getIn, type Path, type PathSegment, removeIn, setIn, updateIn } from "./paths";
 export { print, read } from "./print";
 export { decode, encode } from "./transit";

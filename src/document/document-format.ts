@@ -9,7 +9,7 @@ import {
 import { type Document, type HoldsDocument, orderParagraphs, type Paragraph } from "./paragraph";
 
 /** The flavour of the product: documents or screenplays. */
-export type Flavor = "plumetta" | "kestranepro";
+export type FlavourId = "plumetta" | "kestranepro";
 
 export interface PageFormat {
   readonly lines: number;
@@ -94,7 +94,7 @@ export type HoldsFormat = HoldsDocument & {
 };
 
 /** A document without a known flavour is a screenplay unless it holds plain text paragraphs. */
-export const guessFlavor = (state: HoldsDocument): Flavor =>
+export const guessFlavor = (state: HoldsDocument): FlavourId =>
   orderParagraphs(state).some(({ kind }) => kind === ":general") ? "plumetta" : "kestranepro";
 
 type Computed = {

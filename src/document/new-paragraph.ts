@@ -1,4 +1,4 @@
-import { type Keyword, lookup } from "../data";
+import { type Keyword, lookup, newId } from "../data";
 import { defaultFormat } from "./document-format";
 import type { Paragraph } from "./paragraph";
 import { emptyRichText, type ParagraphId } from "./rich-text";
@@ -12,7 +12,7 @@ export function newParagraph(kind: Keyword, fields: NewFields = {}): Paragraph {
   return {
     content: emptyRichText,
     ...given,
-    id: forcedId ?? crypto.randomUUID(),
+    id: forcedId ?? newId(),
     kind,
     ...(hasColumns && { "right-content": emptyRichText }),
   };

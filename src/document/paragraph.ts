@@ -60,7 +60,8 @@ export interface Paragraph {
   readonly "temp-scene-number"?: NumberRecord;
   readonly "locked-page"?: NumberRecord;
   readonly "lock-split-from"?: ParagraphId;
-  readonly "linked-beat-id"?: ParagraphId | null;
+  /** The beat of the board that this paragraph of the script heads. */
+  readonly "beat-id"?: ParagraphId | null;
   readonly "auto-added?"?: boolean;
   readonly "del-after?"?: boolean;
   readonly "edited?"?: boolean;

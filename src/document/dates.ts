@@ -1,0 +1,16 @@
+/** The units in which a span of time is told, each up to its limit in seconds. */
+export const relativeTimeUnits = [
+  { name: "second", limit: 60, "in-second": 1 },
+  { name: "minute", limit: 3600, "in-second": 60 },
+  { name: "hour", limit: 86_400, "in-second": 3600 },
+  { name: "day", limit: 1_209_600, "in-second": 86_400 },
+  { name: "week", limit: 2_629_743, "in-second": 604_800 },
+  { name: "month", limit: 31_556_926, "in-second": 2_629_743 },
+  { name: "year", limit: undefined, "in-second": 31_556_926 },
+] as const;
+
+/** By the day of the week, Monday first. */
+export const weekdayAbbreviations = ["Mo", "Tu", "We", "Th", "Fr", "Sa", "Su"] as const;
+
+export const latestDate = (first: Date, ...others: readonly Date[]): Date =>
+  others.reduce((latest, date) => (latest.getTime() > date.getTime() ? latest : date), first);
