@@ -1,0 +1,91 @@
+import inter from "./font-widths/inter.json";
+import notoSerif from "./font-widths/noto-serif.json";
+
+type Face = { readonly advances: string; readonly kerning: { left: string; right: string; rows: string } };
+type FontTable = {
+  readonly unitsPerEm: number;
+  readonly kerned: string;
+  readonly regular: Face;
+  readonly italic: Face;
+  readonly bold: Face;
+  readonly boldItalic: Face;
+};
+
+/** The width of a text in pixels at a font size of 1. */
+export type MeasureText = (text: string) => number;
+
+/** Fonts that people can choose for their text and whose characters differ in width. */
+const tables: Readonly<Record<string, FontTable>> = { Inter: inter, ptserif: notoSerif };
+
+const KNOWN = 0x2200;
+const isMark = /^[\p{Mn}\p{Me}\p{Cf}\p{Sk}]$/u;
+const isWide = /^[\p{So}\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]$/u;
+
+/** Characters that the fonts lack come from a font of the system: the same guess everywhere keeps lines alike. */
+const guessedWidth = (character: string): number =>
+  isMark.test(character) ? 0 : isWide.test(character) ? 1 : 0.6;
+
+function faceMeasure({ unitsPerEm, kerned }: FontTable, { advances, kerning }: Face): MeasureText {
+  const widths = new Float64Array(KNOWN).fill(-1);
+  for (const run of advances.split(";")) {
+    const [start, ...values] = run.split(" ").map((value) => Number.parseInt(value, 36));
+    values.forEach((value, i) => {
+      if (start! + i < KNOWN) widths[start! + i] = value / unitsPerEm;
+    });
+  }
+  const rows = kerning.rows.split(";").map((row) => row.split(" "));
+  const columns = rows[0]!.length;
+  const pairs = new Float64Array(rows.length * columns);
+  rows.forEach((row, i) => {
+    row.forEach((value, j) => {
+      if (value) pairs[i * columns + j] = Number.parseInt(value, 36) / unitsPerEm;
+    });
+  });
+  const classes = (text: string) => {
+    const found = new Int16Array(KNOWN).fill(-1);
+    text.split(" ").forEach((value, i) => {
+      found[kerned.charCodeAt(i)] = Number.parseInt(value, 36);
+    });
+    return found;
+  };
+  const left = classes(kerning.left);
+  const right = classes(kerning.right);
+
+  return (text) => {
+    let width = 0;
+    let before = -1;
+    for (let i = 0; i < text.length; i++) {
+      const code = text.charCodeAt(i);
+      if (code < KNOWN && widths[code]! >= 0) {
+        width += widths[code]!;
+        if (before >= 0 && right[code]! >= 0) width += pairs[before * columns + right[code]!]!;
+        before = left[code]!;
+      } else {
+        const character = String.fromCodePoint(text.codePointAt(i)!);
+        width += guessedWidth(character);
+        i += character.length - 1;
+        before = -1;
+      }
+    }
+    return width;
+  };
+}
+
+/** Fixed-pitch fonts: ten characters to the inch at 12 points. */
+const measureFixed: MeasureText = (text) => {
+  let count = 0;
+  for (const character of text) count += isMark.test(character) ? 0 : isWide.test(character) ? 1.667 : 1;
+  return count * 0.6;
+};
+
+const measures = new Map<string, MeasureText>();
+
+export function textMeasure(family: string, isBold: boolean, isItalic: boolean): MeasureText {
+  const table = tables[family];
+  if (!table) return measureFixed;
+  const face = isBold ? (isItalic ? "boldItalic" : "bold") : isItalic ? "italic" : "regular";
+  const key = `${family} ${face}`;
+  const measure = measures.get(key) ?? faceMeasure(table, table[face]);
+  measures.set(key, measure);
+  return measure;
+}
