@@ -1,0 +1,40 @@
+import type { ReactNode } from "react";
+import type { AppEvent } from "../core/events";
+import type { Keyword } from "../data";
+
+/** A passing message to the writer. */
+export type Notice = {
+  /** A later notice with the same id replaces this one, and its sender can dismiss it. */
+  readonly "notification-id"?: unknown;
+  readonly kind?: ":error" | ":warn" | ":success" | ":info";
+  readonly title?: string;
+  readonly message?: ReactNode;
+  readonly emoji?: string;
+  readonly icon?: Keyword;
+  readonly shortcut?: Keyword;
+  /** A small pill at the top in place of a card in the corner. */
+  readonly "flash?"?: boolean;
+  readonly "working?"?: boolean;
+  /** Milliseconds; null keeps it until it is dismissed. */
+  readonly "disappear-after"?: number | null;
+  readonly button?: {
+    readonly label: string;
+    readonly event?: AppEvent;
+    readonly events?: readonly AppEvent[];
+    readonly "ok?"?: boolean;
+  };
+  readonly "contact-support?"?: boolean;
+  /** Also tell the error tracker, as a warning; `report` adds to what it says. */
+  readonly "report?"?: boolean;
+  readonly report?: { readonly [entry: string]: unknown };
+};
+
+declare module "../core/events" {
+  interface Events {
+    ":notifications/show": Notice;
+    ":notifications/flash": Notice;
+    ":notifications/shortcut-hint": { readonly shortcut: Keyword };
+    ":notifications/cancel-disappear": { readonly "notification-id": unknown };
+    ":notifications/dismiss": { readonly "notification-id": unknown; readonly "force?"?: boolean };
+  }
+}
