@@ -1,0 +1,22 @@
+import type { AppEvent } from "../core/events";
+import { useApp } from "../core/view";
+
+/** What a click does: dispatch one event or several in order, or call a function. */
+export type Action<Argument = unknown> = AppEvent | readonly AppEvent[] | ((argument: Argument) => void);
+
+const isEvent = (action: AppEvent | readonly AppEvent[]): action is AppEvent => typeof action[0] === "string";
+
+export const eventsOf = (action: AppEvent | readonly AppEvent[]): readonly AppEvent[] =>
+  isEvent(action) ? [action] : action;
+
+/** Runs an action; a function gets the argument, usually the event of the page that asked for it. */
+export function useAction(): <Argument>(
+  action: Action<Argument> | undefined | null,
+  argument: Argument,
+) => void {
+  const { dispatch } = useApp();
+  return (action, argument) => {
+    if (typeof action === "function") action(argument);
+    else if (action) for (const event of eventsOf(action)) dispatch(event);
+  };
+}

@@ -1,0 +1,33 @@
+import { useState, useSyncExternalStore } from "react";
+import type { Reference } from "../core/view";
+
+/** A value that a view keeps for itself and hands to the controls inside it. */
+export interface Cell<Value> extends Reference<Value> {
+  set(value: Value): void;
+}
+
+export function cell<Value>(initial: Value): Cell<Value> {
+  let value = initial;
+  const watchers = new Set<() => void>();
+  return {
+    get: () => value,
+    set(next) {
+      if (Object.is(next, value)) return;
+      value = next;
+      for (const changed of [...watchers]) changed();
+    },
+    watch(changed) {
+      watchers.add(changed);
+      return () => watchers.delete(changed);
+    },
+  };
+}
+
+/** A cell that lives as long as the view. */
+export const useCell = <Value>(initial: Value): Cell<Value> => useState(() => cell(initial))[0];
+
+export const useCellValue = <Value>(of: Reference<Value>): Value =>
+  useSyncExternalStore(
+    (changed) => of.watch(changed),
+    () => of.get(),
+  );

@@ -1,0 +1,74 @@
+import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from "react";
+
+export type ListKeys<Element extends HTMLElement> = {
+  /** The position of the active row; undefined in an empty list. */
+  readonly active: number | undefined;
+  setActive(position: number): void;
+  /** For the field or the list that has the focus. */
+  onKeyDown(event: KeyboardEvent): void;
+  /** The element that holds the rows; a row says its position as `data-row`. */
+  readonly listRef: RefObject<Element | null>;
+};
+
+type Options = {
+  /** How many positions the keys go through. */
+  readonly count: number;
+  readonly start?: number;
+  /** The list stands above its field, last row first. */
+  readonly isReversed?: boolean;
+  /** Enter or Tab. The key is taken also when no row is active, unless this returns false. */
+  readonly onChoose?: (position: number | undefined, event: KeyboardEvent) => unknown;
+  readonly onDismiss?: (event: KeyboardEvent) => void;
+};
+
+/**
+ * The keys of every list that follows a field: arrows move the active row and wrap around, Enter and Tab choose
+ * it, Escape dismisses the list. The position stays when the rows change.
+ */
+export function useListKeys<Element extends HTMLElement = HTMLDivElement>({
+  count,
+  start = 0,
+  isReversed = false,
+  onChoose,
+  onDismiss,
+}: Options): ListKeys<Element> {
+  const [counter, setCounter] = useState(start);
+  const listRef = useRef<Element>(null);
+  const isMoved = useRef(false);
+  const active = count > 0 ? ((counter % count) + count) % count : undefined;
+
+  // Only after a key: a list that opens or changes under the pointer must not jump.
+  useEffect(() => {
+    if (!isMoved.current) return;
+    isMoved.current = false;
+    listRef.current?.querySelector(`[data-row="${active}"]`)?.scrollIntoView({ block: "nearest" });
+  });
+
+  const take = (event: KeyboardEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  const move = (event: KeyboardEvent, by: number) => {
+    take(event);
+    isMoved.current = true;
+    setCounter((active ?? 0) + (isReversed ? -by : by));
+  };
+
+  return {
+    active,
+    setActive: setCounter,
+    listRef,
+    onKeyDown(event) {
+      // Enter and arrows belong to the input method while it composes a word.
+      if (event.nativeEvent.isComposing) return;
+      if (event.key === "ArrowDown") move(event, 1);
+      else if (event.key === "ArrowUp") move(event, -1);
+      else if ((event.key === "Enter" || event.key === "Tab") && onChoose) {
+        if (onChoose(active, event) !== false) take(event);
+      } else if (event.key === "Escape" && onDismiss) {
+        take(event);
+        onDismiss(event);
+      }
+    },
+  };
+}
