@@ -1,0 +1,512 @@
+import { type Dict, decode, dict, encode, entries, type Path, print, read } from "../data";
+import type { DocumentOperation } from "../operations/types";
+import { component, kept } from "./components";
+import { event } from "./events";
+import type { Topic } from "./topics";
+
+type OperationList = readonly DocumentOperation[];
+type StoreName = "wip" | "ops-buffers" | "state-cache";
+
+/** The record of a draft's work that the service has not acknowledged. Other entries are kept as they are. */
+export type WorkInProgress = {
+  readonly topic?: Topic;
+  readonly outbox?: { readonly buffer?: readonly OperationList[]; readonly [key: string]: unknown };
+  /** Lists that were written after the record, already at the end of the outbox's buffer. */
+  readonly "buffered-ops"?: readonly OperationList[];
+  readonly [key: string]: unknown;
+};
+
+/** Stored work that can't be decoded. It was put aside under `work-id` and stays there until that is cleaned. */
+export type UnreadableWork = {
+  readonly topic: Topic;
+  readonly "unreadable?": true;
+  readonly "work-id": string;
+  readonly raw: string;
+  readonly "ops-count": number;
+};
+
+/**
+ * Work that stands beside a draft's own record: of a window that had to leave with unsent edits, or one
+ * that couldn't be read when its draft opened, found when a new record was about to replace it. Opening the draft sends such records one
+ * after the other and cleans each by its `work-id`.
+ */
+export type LeftWork = WorkInProgress & { readonly "work-id": string };
+
+type Commands = {
+  ":db/init-wip": (record: WorkInProgress) => null;
+  /** Stores the record beside the draft's own one, which it replaces. */
+  ":db/leave-wip": (record: LeftWork) => null;
+  ":db/add-wip": (row: { readonly topic: Topic; readonly ops: OperationList }) => number;
+  /** Without operations the row goes away: edits that cancel each other leave nothing to recover. */
+  ":db/update-wip": (row: {
+    readonly topic: Topic;
+    readonly ops: OperationList | null;
+    readonly "update-id": number;
+  }) => number | null;
+  ":db/clean-wip": (what: { readonly topic: Topic; readonly "work-id"?: string }) => null;
+  ":db/reset-wip": (what: { readonly topic: Topic }) => null;
+  ":db/list": (what: { readonly store: StoreName }) => readonly unknown[];
+  ":db/read-wip": (what: { readonly topic: Topic }) => WorkInProgress | UnreadableWork | null;
+  ":db/read-left-wips": (what: { readonly topic: Topic }) => readonly LeftWork[];
+  ":db/read-all-wips": (what?: object) => {
+    readonly wips?: readonly string[];
+    readonly buffers?: readonly Row[];
+  };
+  ":db/set-cache": (what: { readonly content: Dict<Path, unknown> }) => null;
+  ":db/read-cache": (what: { readonly path: Path }) => unknown;
+  ":db/hydrate-cache": (what?: object) => Dict<Path, unknown>;
+  ":db/clear": (what?: { readonly "cache-only?"?: boolean }) => null;
+  ":db/re-open": (what?: { readonly attempt?: number }) => null;
+  ":db/drop-handle": (what?: object) => null;
+};
+
+export type DatabaseCommandKind = keyof Commands;
+export type DatabaseCommand = {
+  [Kind in DatabaseCommandKind]: readonly [kind: Kind, ...payload: Parameters<Commands[Kind]>];
+}[DatabaseCommandKind];
+export type DatabaseResult<Kind extends DatabaseCommandKind> = ReturnType<Commands[Kind]>;
+
+/** Runs a command; the callbacks come later, on the same thread. */
+export type RunDatabaseCommand = (
+  command: DatabaseCommand,
+  onSuccess?: (result: unknown) => void,
+  onFailure?: () => void,
+) => void;
+
+type Row = { readonly id: number; readonly topic: string; readonly ops: string };
+
+const NAME = "KestraneProDB";
+const VERSION = 2;
+
+function upgrade(database: IDBDatabase, from: number): void {
+  if (from < 1) {
+    const rows = database.createObjectStore("ops-buffers", { keyPath: "id", autoIncrement: true });
+    rows.createIndex("topic", "topic", { unique: false });
+    database.createObjectStore("state-cache");
+  }
+  if (from < 2) database.createObjectStore("wip");
+}
+
+/**
+ * Issues the requests of one transaction and takes the result when it is on disk. Throws when the transaction
+ * can't even start.
+ */
+function inTransaction<T>(
+  database: IDBDatabase,
+  stores: readonly StoreName[],
+  mode: IDBTransactionMode,
+  work: (store: (name: StoreName) => IDBObjectStore) => () => T,
+): Promise<T> {
+  const transaction = database.transaction(stores, mode);
+  const result = work((name) => transaction.objectStore(name));
+  return new Promise((resolve, reject) => {
+    transaction.oncomplete = () => {
+      try {
+        resolve(result());
+      } catch (error) {
+        reject(error);
+      }
+    };
+    // The abort that follows is the answer; past this point an error counts as one that nobody handles.
+    transaction.onerror = (event) => event.stopPropagation();
+    transaction.onabort = () => reject(transaction.error ?? new Error("db--aborted"));
+  });
+}
+
+const nothing = () => null;
+
+/** Beside a draft's own record, which stands under its printed topic. */
+const leftKey = (topic: Topic, workId: string): string => print([topic, workId]);
+
+const operationsOf = (rows: readonly Row[]): OperationList[] =>
+  rows
+    .map((row) => decode(row.ops) as OperationList | null)
+    .filter((ops) => ops !== null && ops.length > 0) as OperationList[];
+
+function withRows(text: string | undefined, rows: readonly Row[]): WorkInProgress | null {
+  const lists = operationsOf(rows);
+  if (text === undefined && lists.length === 0) return null;
+  const record = (text === undefined ? {} : decode(text)) as WorkInProgress;
+  const buffer = [...(record.outbox?.buffer ?? []), ...lists];
+  return { ...record, outbox: { ...record.outbox, buffer }, "buffered-ops": lists };
+}
+
+type Context = {
+  readonly database: IDBDatabase;
+  readonly newId: () => string;
+  /** Printed topics whose record couldn't be read when the draft opened; nothing may replace it unseen. */
+  readonly unread: Set<string>;
+};
+
+/** The draft's record with the rows written after it; `undefined` where there is none. */
+type Stored = { text: string | undefined; rows: readonly Row[] };
+
+function readStored(
+  store: (name: StoreName) => IDBObjectStore,
+  key: string,
+  then?: (stored: Stored) => void,
+): Stored {
+  const stored: Stored = { text: undefined, rows: [] };
+  store("wip").get(key).onsuccess = ({ target }) => {
+    stored.text = (target as IDBRequest<string | undefined>).result;
+  };
+  store("ops-buffers").index("topic").getAll(key).onsuccess = ({ target }) => {
+    stored.rows = (target as IDBRequest<Row[]>).result;
+    then?.(stored);
+  };
+  return stored;
+}
+
+/** Work that a record would replace unread is put beside it, as text when it can't be decoded. */
+function putAside(wips: IDBObjectStore, topic: Topic, workId: string, { text, rows }: Stored): void {
+  let aside: string;
+  try {
+    const record = withRows(text, rows);
+    if (!record) return;
+    aside = encode({ topic, ...record, "work-id": workId });
+  } catch {
+    aside = rawWork({ text, rows });
+  }
+  wips.put(aside, leftKey(topic, workId));
+}
+
+const rawWork = ({ text, rows }: Stored): string =>
+  JSON.stringify({ wip: text, ops: rows.map((row) => row.ops) });
+
+function writeWork(context: Context, topic: Topic | undefined, record?: WorkInProgress, left?: string) {
+  if (!topic) return Promise.resolve(null);
+  const key = print(topic);
+  const isUnread = context.unread.has(key);
+  return inTransaction(context.database, ["wip", "ops-buffers"], "readwrite", (store) => {
+    readStored(store, key, (stored) => {
+      if (isUnread) putAside(store("wip"), topic, context.newId(), stored);
+      for (const row of stored.rows) store("ops-buffers").delete(row.id);
+      if (record && !left) store("wip").put(encode(record), key);
+      else store("wip").delete(key);
+      if (record && left) store("wip").put(encode(record), leftKey(topic, left));
+    });
+    return () => {
+      context.unread.delete(key);
+      return null;
+    };
+  });
+}
+
+async function readWork(context: Context, topic: Topic): Promise<WorkInProgress | UnreadableWork | null> {
+  const key = print(topic);
+  const { database } = context;
+  context.unread.add(key);
+  const stored = await inTransaction(database, ["wip", "ops-buffers"], "readonly", (store) => {
+    const found = readStored(store, key);
+    return () => found;
+  });
+  context.unread.delete(key);
+  try {
+    return withRows(stored.text, stored.rows);
+  } catch {
+    const workId = context.newId();
+    const raw = rawWork(stored);
+    await inTransaction(database, ["wip", "ops-buffers"], "readwrite", (store) => {
+      store("wip").put(raw, leftKey(topic, workId));
+      store("wip").delete(key);
+      for (const row of stored.rows) store("ops-buffers").delete(row.id);
+      return nothing;
+    });
+    return { topic, "unreadable?": true, "work-id": workId, raw, "ops-count": stored.rows.length };
+  }
+}
+
+function readLeft(database: IDBDatabase, topic: Topic): Promise<readonly LeftWork[]> {
+  const start = `[${print(topic)} `;
+  return inTransaction(database, ["wip"], "readonly", (store) => {
+    const request = store("wip").getAll(IDBKeyRange.bound(start, `${start}\uffff`));
+    return () => {
+      const records: LeftWork[] = [];
+      for (const text of request.result as string[]) {
+        try {
+          const record = decode(text) as LeftWork;
+          if (record["work-id"]) records.push(record);
+        } catch {
+          // Put aside because it can't be read; the service gets it as text.
+        }
+      }
+      const time = (record: LeftWork) => Number(record["persisted-at"] ?? 0);
+      return records.sort((a, b) => time(a) - time(b));
+    };
+  });
+}
+
+const decodedOrNull = (text: unknown): unknown => {
+  try {
+    return typeof text === "string" ? decode(text) : null;
+  } catch {
+    return null; // a cache may lose an entry
+  }
+};
+
+/** Starts a command. Throws when it can't be started, which no repetition helps. */
+function start(context: Context, [kind, payload]: DatabaseCommand): Promise<unknown> {
+  const { database } = context;
+  switch (kind) {
+    case ":db/init-wip":
+      return writeWork(context, payload.topic, payload);
+    case ":db/leave-wip":
+      return writeWork(context, payload.topic, payload, payload["work-id"]);
+    case ":db/clean-wip": {
+      const workId = payload["work-id"];
+      if (workId === undefined) return writeWork(context, payload.topic);
+      return inTransaction(database, ["wip"], "readwrite", (store) => {
+        store("wip").delete(leftKey(payload.topic, workId));
+        return nothing;
+      });
+    }
+    case ":db/reset-wip":
+      return writeWork(context, payload.topic);
+    case ":db/add-wip":
+      return inTransaction(database, ["ops-buffers"], "readwrite", (store) => {
+        const request = store("ops-buffers").add({ topic: print(payload.topic), ops: encode(payload.ops) });
+        return () => request.result;
+      });
+    case ":db/update-wip":
+      return inTransaction(database, ["ops-buffers"], "readwrite", (store) => {
+        const id = payload["update-id"];
+        if (!payload.ops || payload.ops.length === 0) {
+          store("ops-buffers").delete(id);
+          return nothing;
+        }
+        const request = store("ops-buffers").put({
+          id,
+          topic: print(payload.topic),
+          ops: encode(payload.ops),
+        });
+        return () => request.result;
+      });
+    case ":db/list":
+      return inTransaction(database, [payload.store], "readonly", (store) => {
+        const request = store(payload.store).getAll();
+        return () => request.result;
+      });
+    case ":db/read-wip":
+      return readWork(context, payload.topic);
+    case ":db/read-left-wips":
+      return readLeft(database, payload.topic);
+    case ":db/read-all-wips":
+      return inTransaction(database, ["wip", "ops-buffers"], "readonly", (store) => {
+        const wips = store("wip").getAll();
+        const buffers = store("ops-buffers").getAll();
+        return () => (wips.result.length > 0 ? { wips: wips.result, buffers: buffers.result } : {});
+      });
+    case ":db/set-cache":
+      return inTransaction(database, ["state-cache"], "readwrite", (store) => {
+        const cache = store("state-cache");
+        for (const [path, value] of entries(payload.content)) {
+          if (value === null) cache.delete(print(path));
+          else cache.put(encode(value), print(path));
+        }
+        return nothing;
+      });
+    case ":db/read-cache":
+      return inTransaction(database, ["state-cache"], "readonly", (store) => {
+        const request = store("state-cache").get(print(payload.path));
+        return () => decodedOrNull(request.result);
+      });
+    case ":db/hydrate-cache":
+      return inTransaction(database, ["state-cache"], "readonly", (store) => {
+        const paths = store("state-cache").getAllKeys();
+        const values = store("state-cache").getAll();
+        return () =>
+          dict(
+            paths.result.map((path, index) => [
+              read(String(path)) as Path,
+              decodedOrNull(values.result[index]),
+            ]),
+          );
+      });
+    case ":db/clear": {
+      const stores: readonly StoreName[] = ["state-cache", "wip", "ops-buffers"];
+      return inTransaction(database, stores, "readwrite", (store) => {
+        for (const name of payload?.["cache-only?"] ? stores.slice(0, 1) : stores) store(name).clear();
+        return nothing;
+      });
+    }
+    default:
+      throw new Error(`No matching clause: ${String(kind)}`);
+  }
+}
+
+export type DatabaseError = {
+  readonly "error-msg"?: string | undefined;
+  readonly "db-command"?: string | undefined;
+  readonly "db-args"?: unknown;
+};
+
+export type DatabasePlatform = {
+  /** Missing where the browser offers none. */
+  readonly indexedDB: IDBFactory | undefined;
+  readonly newId: () => string;
+  readonly wait: (milliseconds: number, then: () => void) => void;
+  readonly opened: () => void;
+  readonly errored: (error: DatabaseError) => void;
+  /** Takes an error of opening, for the error tracker. */
+  readonly report: (error: unknown) => void;
+};
+
+const FIRST_PAUSE = 3; // 2^3 ms; each further pause is twice as long
+const MOST_RETRIES = 6;
+const MOST_WAITS_FOR_OPENING = 10;
+const LARGE = 131_072;
+
+/** A failure must stay small enough to be reported: a large document is told by its size. */
+function smallArguments(payload: unknown): unknown {
+  if (typeof payload !== "object" || payload === null) return payload;
+  const small: Record<string, unknown> = { ...payload };
+  for (const name of ["draft", "outbox"]) {
+    if (small[name] === undefined) continue;
+    const bytes = new TextEncoder().encode(print(small[name])).length;
+    if (bytes > LARGE) small[name] = bytes;
+  }
+  return small;
+}
+
+const messageOf = (error: unknown): string | undefined => (error as Error | null)?.message || undefined;
+
+/** Opens the browser's database and gives the function that runs commands on it. */
+export function openBrowserDatabase(platform: DatabasePlatform): RunDatabaseCommand {
+  const unread = new Set<string>();
+  let database: IDBDatabase | undefined;
+  let hasFailed = false;
+
+  const fail = (error: unknown, command?: DatabaseCommand) => {
+    hasFailed = true;
+    database?.close();
+    database = undefined;
+    platform.errored({
+      "error-msg": messageOf(error),
+      "db-command": command?.[0],
+      "db-args": command && smallArguments(command[1]),
+    });
+  };
+
+  const open = (attempt: number) => {
+    console.info(":editor.system.db/open!", attempt);
+    const failToOpen = (error: unknown) => {
+      fail(error);
+      platform.report(error);
+    };
+    let request: IDBOpenDBRequest;
+    try {
+      if (!platform.indexedDB) throw new Error("db--missing");
+      request = platform.indexedDB.open(NAME, VERSION);
+    } catch (error) {
+      // Later, as every other answer: the callers are not ready yet.
+      platform.wait(0, () => failToOpen(error));
+      return;
+    }
+    request.onupgradeneeded = ({ oldVersion }) => upgrade(request.result, oldVersion || 0);
+    request.onerror = () => failToOpen(request.error);
+    request.onsuccess = () => {
+      const opened = request.result;
+      const failUnlessReplaced = (error: unknown) => {
+        if (database === opened) fail(error);
+      };
+      opened.onerror = ({ target }) => failUnlessReplaced((target as IDBRequest | null)?.error);
+      opened.onclose = () => failUnlessReplaced(new Error("The database connection is closing."));
+      // Another window wants to upgrade; it can't while this one holds on.
+      opened.onversionchange = () => {
+        opened.close();
+        failUnlessReplaced(new Error("db--newer-version"));
+      };
+      database?.close();
+      database = opened;
+      hasFailed = false;
+      platform.opened();
+    };
+  };
+
+  const run = (
+    command: DatabaseCommand,
+    pause: number,
+    onSuccess?: (result: unknown) => void,
+    onFailure?: () => void,
+  ): void => {
+    const again = () => platform.wait(2 ** pause, () => run(command, pause + 1, onSuccess, onFailure));
+    if (!database) {
+      if (hasFailed) {
+        if (command[0] === ":db/read-wip") unread.add(print(command[1].topic));
+        if (onFailure) onFailure();
+        else onSuccess?.(null);
+        return;
+      }
+      if (pause > MOST_WAITS_FOR_OPENING) {
+        fail(new Error("db--not-open"), command);
+        run(command, pause + 1, onSuccess, onFailure);
+        return;
+      }
+      again();
+      return;
+    }
+    const errored = (error: unknown, isFinal: boolean) => {
+      if (!onFailure) {
+        console.error("un-errorable db query failed", command[0], error);
+      } else if (isFinal || pause > MOST_RETRIES) {
+        fail(error, command);
+        onFailure();
+      } else {
+        // What can be fetched again makes room for what can't.
+        const isFull = (error as DOMException | null)?.name === "QuotaExceededError";
+        if (isFull && command[0] !== ":db/set-cache")
+          run([":db/clear", { "cache-only?": true }], FIRST_PAUSE);
+        console.warn("errorable db query failed - retrying in", 2 ** pause);
+        again();
+      }
+    };
+    let answer: Promise<unknown>;
+    try {
+      answer = start({ database, newId: platform.newId, unread }, command);
+    } catch (error) {
+      errored(error, true);
+      return;
+    }
+    answer.then(
+      (result) => onSuccess?.(result),
+      (error: unknown) => errored(error, false),
+    );
+  };
+
+  open(1);
+  return (command, onSuccess, onFailure) => {
+    if (command[0] === ":db/re-open") open(command[1]?.attempt ?? 0);
+    else if (command[0] === ":db/drop-handle") database = undefined;
+    else run(command, FIRST_PAUSE, onSuccess, onFailure);
+  };
+}
+
+declare module "./events" {
+  interface Events {
+    /** The browser database can be used, for the first time or again. */
+    ":db/opened": null;
+    /** It can't be used until it is opened again; until then commands end without a result. */
+    ":db/errored": DatabaseError;
+  }
+}
+
+declare module "./components" {
+  interface Components {
+    readonly ":indexed-db": RunDatabaseCommand;
+  }
+}
+
+component(":indexed-db", {
+  uses: [":main-events", ":editor.system/error-tracker"],
+  start: (parts, { window, newId }) =>
+    openBrowserDatabase({
+      indexedDB: window.indexedDB,
+      newId,
+      wait: (milliseconds, then) => void window.setTimeout(then, milliseconds),
+      opened: () => parts[":main-events"].put(event(":db/opened")),
+      errored: (error) => parts[":main-events"].put(event(":db/errored", error)),
+      report: (error) =>
+        parts[":editor.system/error-tracker"].report(error, { context: "db--open", severity: "warning" }),
+    }),
+  resume: kept,
+});
