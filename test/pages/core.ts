@@ -4,7 +4,20 @@ import {
   openBrowserDatabase,
   type RunDatabaseCommand,
 } from "../../src/core/browser-database";
+import { openDraftLocks } from "../../src/core/draft-lock";
+import { openWindowChannel } from "../../src/core/window-channel";
 import { dict, entries } from "../../src/data";
+
+const windowEvents: string[] = [];
+
+function windowChannel() {
+  return openWindowChannel({
+    tabId: crypto.randomUUID(),
+    openChannel: (name) => new BroadcastChannel(name),
+    dispatch: ([id]) => void windowEvents.push(id),
+    goToDesk: () => void windowEvents.push("desk"),
+  });
+}
 
 /** What the tests of storage and channels call in a real page. */
 function database(factory: IDBFactory | undefined = window.indexedDB) {
@@ -22,6 +35,13 @@ function database(factory: IDBFactory | undefined = window.indexedDB) {
   return { events, run, ask };
 }
 
-const core = { database, dict, entries };
+const core = {
+  database,
+  windowChannel,
+  windowEvents,
+  locks: openDraftLocks(navigator.locks, 300),
+  dict,
+  entries,
+};
 export type Core = typeof core;
 Object.assign(window, { core });

@@ -1,0 +1,102 @@
+import type { DraftId } from "../document/paragraph";
+import { component, kept } from "./components";
+import { effect } from "./effects";
+import type { AppEvent } from "./events";
+
+/**
+ * Of all windows that show a draft, only the one that holds its lock stores work in progress. A newcomer sends
+ * "force-desk" through the channel between windows, takes the lock and reads what is stored once it has it. The
+ * other window writes what it hasn't sent (`:db/leave-wip`) and releases the lock after that.
+ */
+export interface DraftLocks {
+  /** Calls `held` when this window has the lock, and `lost` when another one took it by force. */
+  take(draftId: DraftId, held: () => void, lost?: () => void): void;
+  release(draftId: DraftId): void;
+}
+
+declare module "./components" {
+  interface Components {
+    readonly ":draft-locks": DraftLocks;
+  }
+}
+
+declare module "./effects" {
+  interface Effects {
+    readonly "draft-lock/take"?: {
+      readonly "draft-id": DraftId;
+      readonly then: AppEvent;
+      readonly "on-lost"?: AppEvent;
+    };
+    readonly "draft-lock/release"?: { readonly "draft-id": DraftId };
+  }
+}
+
+/** A window that sleeps in the background can't answer; its work is on disk by then. */
+const PATIENCE = 5000;
+
+export function openDraftLocks(locks: LockManager | undefined, patience = PATIENCE): DraftLocks {
+  const releases = new Map<DraftId, () => void>();
+
+  const release = (draftId: DraftId) => {
+    releases.get(draftId)?.();
+    releases.delete(draftId);
+  };
+
+  return {
+    release,
+    take(draftId, held, lost) {
+      release(draftId);
+      // Browsers offer no locks to pages that came over plain HTTP from another machine.
+      if (!locks) {
+        held();
+        return;
+      }
+      let isGivenUp = false;
+      let isHeld = false;
+      const waiting = new AbortController();
+      const giveUp = () => {
+        isGivenUp = true;
+        waiting.abort();
+      };
+      releases.set(draftId, giveUp);
+
+      const request = (options: LockOptions) =>
+        locks.request(`draft/${draftId}`, options, () => {
+          if (isGivenUp) return;
+          isHeld = true;
+          return new Promise<void>((end) => {
+            releases.set(draftId, end);
+            held();
+          });
+        });
+      const timer = setTimeout(() => waiting.abort(), patience);
+      request({ signal: waiting.signal })
+        .catch(() => {
+          // Refused, stolen or out of patience; only the last asks for more.
+          if (!isHeld && !isGivenUp) return request({ steal: true });
+          throw new Error("draft-lock--lost");
+        })
+        .catch(() => {
+          if (!isHeld) return;
+          releases.delete(draftId);
+          lost?.();
+        })
+        .finally(() => clearTimeout(timer));
+    },
+  };
+}
+
+component(":draft-locks", {
+  start: (_, { window }) => openDraftLocks(window.navigator.locks),
+  resume: kept,
+});
+
+effect("draft-lock/take", (value, system) => {
+  const lost = value["on-lost"];
+  system[":draft-locks"].take(
+    value["draft-id"],
+    () => system.dispatch(value.then),
+    () => lost && system.dispatch(lost),
+  );
+});
+effect("draft-lock/release", (value, system) => system[":draft-locks"].release(value["draft-id"]));
