@@ -1,11 +1,10 @@
-import { InvariantError, print } from "../data";
+import { equal, InvariantError, print } from "../data";
 import {
   deleteText,
   insertText,
   isRemoval,
   layMarks,
   type MarkKey,
-  type Marks,
   markSegments,
   type RichText,
 } from "../document/rich-text";
@@ -40,8 +39,14 @@ export const applyTextOp = (value: RichText, edit: TextEdit): RichText =>
 export const applyTextChange = (value: RichText, change: TextChange): RichText =>
   change.reduce(applyTextOp, value);
 
-/** A mark that was set is taken away again. What a removal took away is not known, so it stays away. */
-const invertMarks = (marks: Marks): Marks => Object.fromEntries(Object.keys(marks).map((key) => [key, null]));
+/** Marks that were there before come back, the others are taken away. */
+function invertMarkChange({ p, l, m, was }: MarkChange): MarkChange {
+  const keys = Object.keys(m) as MarkKey[];
+  const before = Object.fromEntries(keys.map((key) => [key, was?.[key] ?? null]));
+  const set = keys.filter((key) => !isRemoval(m[key]));
+  if (set.length === 0) return { p, l, m: before };
+  return { p, l, m: before, was: Object.fromEntries(set.map((key) => [key, m[key]])) };
+}
 
 export function invertTextOp(edit: TextEdit): TextEdit {
   if (isInsert(edit)) {
@@ -52,7 +57,7 @@ export function invertTextOp(edit: TextEdit): TextEdit {
     const { d, ...rest } = edit;
     return { ...rest, i: d };
   }
-  if (edit.m) return { ...edit, m: invertMarks(edit.m) };
+  if (edit.m) return invertMarkChange(edit);
   throw new InvariantError(`No matching clause: ${print(edit)}`);
 }
 
@@ -83,15 +88,20 @@ export function insertionOf(value: RichText, at: number): TextChange {
  */
 export function exactMarkChange(value: RichText, edit: MarkChange): readonly MarkChange[] {
   const end = edit.p + edit.l;
-  const keys = Object.keys(edit.m) as MarkKey[];
+  const named = Object.keys(edit.m) as MarkKey[];
   return markSegments((_, marks, [from, to]): MarkChange[] => {
     const p = Math.max(from, edit.p);
     const l = Math.min(to, end) - p;
     if (l <= 0) return [];
-    const named = keys.length > 0 ? edit.m : invertMarks(marks);
-    const m = Object.fromEntries(
-      Object.entries(named).filter(([key, item]) => !isRemoval(item) || !isRemoval(marks[key as MarkKey])),
-    );
-    return Object.keys(m).length > 0 ? [{ p, l, m }] : [];
+    const m: Record<string, unknown> = {};
+    const was: Record<string, unknown> = {};
+    for (const key of named.length > 0 ? named : (Object.keys(marks) as MarkKey[])) {
+      if (!isRemoval(marks[key])) was[key] = marks[key];
+      const next = edit.m[key];
+      if (!equal(isRemoval(next) ? undefined : next, was[key])) m[key] = isRemoval(next) ? null : next;
+      else delete was[key];
+    }
+    if (Object.keys(m).length === 0) return [];
+    return [Object.keys(was).length > 0 ? { p, l, m, was } : { p, l, m }];
   }, value).flat();
 }

@@ -13,7 +13,8 @@ declare module "../document/paragraph" {
 
 export type TextInsert = { readonly p: number; readonly i: string; readonly m?: Marks };
 export type TextDelete = { readonly p: number; readonly d: string; readonly m?: Marks };
-export type MarkChange = { readonly p: number; readonly l: number; readonly m: Marks };
+/** `was` holds what the named marks were before, for undo. */
+export type MarkChange = { readonly p: number; readonly l: number; readonly m: Marks; readonly was?: Marks };
 export type TextEdit = TextInsert | TextDelete | MarkChange;
 
 /** Each edit applies to the text that the one before it produced. */
