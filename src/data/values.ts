@@ -27,6 +27,10 @@ export class PersistentMap {
   get size(): number {
     return this.map.size;
   }
+  /** The inner tree; maps made from one another share its unchanged branches. */
+  get root(): unknown {
+    return (this.map as unknown as { readonly _root?: unknown })._root;
+  }
   get(key: unknown): unknown {
     return this.map.get(toKey(key));
   }
