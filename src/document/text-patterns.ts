@@ -3,8 +3,6 @@ const WORD = /(?:['’‘-]*[\p{L}\p{Nd}])+/gu;
 
 export const countWords = (text: string): number => text.match(WORD)?.length ?? 0;
 
-export const splitWords = (text: string): readonly string[] => text.match(WORD) ?? [];
+export const wordsOf = (text: string): readonly string[] => text.match(WORD) ?? [];
 
-export const endsSentence = (text: string): boolean => /[.?!] *$/.test(text);
-
-export const escapeForPattern = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/-]/g, "\\$&");
+export const escapeForPattern = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
