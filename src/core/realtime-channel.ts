@@ -1,0 +1,155 @@
+import { io, type Socket } from "socket.io-client";
+import { decode, encode, type Keyword } from "../data";
+import { type AppEvent, event, receivedEvent } from "./events";
+import { log } from "./log";
+import { type Handshake, socketPath } from "./realtime-protocol";
+import type { Topic } from "./topics";
+
+const NAMESPACE = "editor.system.channel";
+
+/** A message to the service. Those of a draft name it by its topic. */
+export type ServiceMessage = readonly [
+  id: Keyword,
+  payload?: { readonly topic?: Topic; readonly [key: string]: unknown },
+];
+
+type Tokens = Omit<Handshake, "app-version">;
+
+export interface RealtimeChannel {
+  /** Sends in the order of the calls. Without a connection the message is gone: the outbox sends again. */
+  publish(message: ServiceMessage): void;
+  /** At most one message a second; of those that come meanwhile the last one follows. */
+  publishCursor(message: ServiceMessage): void;
+  /** Opens the connection anew; the given tokens replace the former ones, null takes one away. */
+  reconnect(tokens?: { readonly [Name in keyof Tokens]?: string | null }): void;
+  disconnect(): void;
+  isOpen(): boolean;
+}
+
+declare module "./events" {
+  interface Events {
+    ":backend/connected": null;
+    ":backend/disconnected": null;
+    /** Reconnects when the connection was lost for good; the check repeats itself. */
+    ":check-connection": null;
+    ":reconnect": null;
+  }
+}
+
+export type ChannelOptions = {
+  /** Scheme and host of the service. */
+  readonly address: string;
+  readonly handshake: Handshake;
+  /** Takes what the service sends and how the connection goes. */
+  readonly put: (event: AppEvent) => void;
+  /** Pauses between attempts; they grow up to the second. */
+  readonly pauses?: readonly [first: number, longest: number];
+};
+
+const CURSOR_PAUSE = 1000;
+
+export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
+  const { put, pauses: [firstPause, longestPause] = [500, 10_000] } = options;
+  let handshake = options.handshake;
+  let isWanted = false;
+  let wasOpen = false;
+  let again: ReturnType<typeof setTimeout> | undefined;
+
+  const socket: Socket = io(options.address, {
+    path: socketPath,
+    autoConnect: false,
+    transports: ["websocket", "polling"],
+    tryAllTransports: true,
+    withCredentials: true,
+    reconnectionDelay: firstPause,
+    reconnectionDelayMax: longestPause,
+    // Asked anew at every attempt, so that a renewed token counts.
+    auth: (present) => present(handshake),
+  });
+
+  const changeTo = (isOpen: boolean) => {
+    if (isOpen === wasOpen) return;
+    wasOpen = isOpen;
+    put(event(isOpen ? ":backend/connected" : ":backend/disconnected"));
+  };
+
+  /** After an end that the socket takes for final, such as a service that goes down in good order. */
+  const connectLater = (pause = longestPause / 2) => {
+    clearTimeout(again);
+    again = setTimeout(() => isWanted && socket.connect(), pause);
+  };
+
+  socket.on("connect", () => {
+    clearTimeout(again);
+    changeTo(true);
+  });
+  socket.on("disconnect", (reason) => {
+    changeTo(false);
+    log.info(NAMESPACE, "disconnected", reason);
+    if (isWanted && !socket.active) connectLater();
+  });
+  socket.on("connect_error", (error) => {
+    log.info(NAMESPACE, "no connection", error.message);
+    if (!isWanted || socket.active) return;
+    if (error.message === "csrf-token") {
+      const token = handshake["csrf-token"];
+      const renewal = { then: event(":reconnect"), ...(token ? { "csrf-token": token } : {}) };
+      put(event(":login/hello", renewal));
+      connectLater(longestPause * 3); // only in case that the renewal fails
+    } else connectLater();
+  });
+  socket.on("message", (text: unknown) => {
+    try {
+      const received = receivedEvent(decode(String(text)));
+      if (received) put(received);
+      else log.warn(NAMESPACE, "Unhandled message");
+    } catch (error) {
+      log.warn(NAMESPACE, "Unreadable message", error);
+    }
+  });
+
+  const publish = (message: ServiceMessage) => {
+    // The socket would keep it and send it after reconnecting, before the draft was joined again.
+    if (socket.connected) socket.send(encode(message));
+  };
+
+  let lastCursor: ServiceMessage | undefined;
+  let isCursorPause = false;
+  const publishCursor = (message: ServiceMessage) => {
+    if (isCursorPause) {
+      lastCursor = message;
+      return;
+    }
+    publish(message);
+    isCursorPause = true;
+    setTimeout(() => {
+      isCursorPause = false;
+      const next = lastCursor;
+      lastCursor = undefined;
+      if (next) publishCursor(next);
+    }, CURSOR_PAUSE);
+  };
+
+  put(event(":check-connection"));
+
+  return {
+    publish,
+    publishCursor,
+    isOpen: () => socket.connected,
+    reconnect(tokens = {}) {
+      const merged = { ...handshake, ...tokens };
+      // Safe: what remains has the handshake's own keys with their texts.
+      handshake = Object.fromEntries(Object.entries(merged).filter(([, token]) => token)) as Handshake;
+      log.info(NAMESPACE, "reconnect", Boolean(handshake["csrf-token"]), Boolean(handshake["auth-token"]));
+      clearTimeout(again);
+      isWanted = true;
+      socket.disconnect().connect();
+    },
+    disconnect() {
+      log.info(NAMESPACE, "disconnect");
+      clearTimeout(again);
+      isWanted = false;
+      socket.disconnect();
+    },
+  };
+}
