@@ -6,6 +6,7 @@ import {
 } from "../../src/core/browser-database";
 import { openDraftLocks } from "../../src/core/draft-lock";
 import { openWindowChannel } from "../../src/core/window-channel";
+import { openWorkerChannel, type WorkerMessage } from "../../src/core/worker-channel";
 import { dict, entries } from "../../src/data";
 
 const windowEvents: string[] = [];
@@ -17,6 +18,16 @@ function windowChannel() {
     dispatch: ([id]) => void windowEvents.push(id),
     goToDesk: () => void windowEvents.push("desk"),
   });
+}
+
+/** The events that a worker with this code gives, for the messages that it is sent. */
+function workerEvents(code: string, ...messages: WorkerMessage[]) {
+  const address = URL.createObjectURL(new Blob([code], { type: "text/javascript" }));
+  const events: unknown[] = [];
+  const worker = () => new Worker(address, { type: "module" });
+  const channel = openWorkerChannel(worker, (event) => void events.push(event));
+  for (const message of messages) channel.post(message);
+  return events;
 }
 
 /** What the tests of storage and channels call in a real page. */
@@ -36,6 +47,7 @@ function database(factory: IDBFactory | undefined = window.indexedDB) {
 }
 
 const core = {
+  workerEvents,
   database,
   windowChannel,
   windowEvents,
