@@ -1,8 +1,10 @@
+import { mailFolder } from "./mail";
 import { SettingsError, settingsFrom } from "./settings";
-import { type Service, startService } from "./start";
+import { type RunningService, startService } from "./start";
+import { DataFolderInUseError } from "./store";
 
 function explain(error: unknown): string {
-  if (error instanceof SettingsError) return error.message;
+  if (error instanceof SettingsError || error instanceof DataFolderInUseError) return error.message;
   const { code, port } = error as { code?: string; port?: number };
   if (code === "EADDRINUSE")
     return `Port ${port} is taken by another program. Choose another one, for example: PORT=${(port ?? 0) + 1} npm start`;
@@ -10,7 +12,7 @@ function explain(error: unknown): string {
   return error instanceof Error ? (error.stack ?? error.message) : String(error);
 }
 
-let service: Service;
+let service: RunningService;
 try {
   service = await startService(settingsFrom(process.env));
 } catch (error) {
@@ -19,6 +21,7 @@ try {
 }
 console.log(`Open ${service.url}`);
 console.log(`Data: ${service.settings.dataDir}`);
+if (!service.settings.mailCommand) console.log(`Mails: ${mailFolder(service.settings)}`);
 
 let isStopping = false;
 const stop = () => {

@@ -1,8 +1,7 @@
 import { existsSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
-
-export type Flavour = "plumetta" | "kestrane";
+import { type FlavourId, flavourId, supportEmail } from "../core/build";
 
 /** What a deployment can choose. Every setting has a default that works on a writer's own machine. */
 export type Settings = {
@@ -12,11 +11,16 @@ export type Settings = {
   readonly dataDir: string;
   /** Where the built client lies. */
   readonly clientDir: string;
-  readonly flavour: Flavour;
+  readonly flavour: FlavourId;
   /** The address that people type, when it differs from the one listened on. */
   readonly publicUrl: string | undefined;
   /** Other pages that may talk to the service, such as the desktop window's and the development server's. */
   readonly allowedOrigins: readonly string[];
+  /** Clients of an older version have to upgrade before they go on. */
+  readonly oldestClient: string;
+  /** A program that takes each mail on its input, such as "/usr/sbin/sendmail -t". Without one, mails are files. */
+  readonly mailCommand: string | undefined;
+  readonly mailFrom: string;
   readonly maxBodyBytes: number;
   readonly maxUploadBytes: number;
   readonly maxFrameBytes: number;
@@ -38,9 +42,12 @@ export const defaultSettings = (): Settings => ({
   host: "127.0.0.1",
   dataDir: join(projectDir(), "data"),
   clientDir: join(projectDir(), "dist", "client"),
-  flavour: "plumetta",
+  flavour: flavourId,
   publicUrl: undefined,
   allowedOrigins: [],
+  oldestClient: "0.0.0",
+  mailCommand: undefined,
+  mailFrom: supportEmail,
   maxBodyBytes: 32 * MB,
   maxUploadBytes: 64 * MB,
   maxFrameBytes: 16 * MB,
@@ -60,17 +67,17 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
   };
   const port = number("PORT", defaults.port);
   if (port > 65535) throw new SettingsError(`PORT must be below 65536, not ${port}`);
-  const flavour = env["FLAVOUR"] || defaults.flavour;
-  if (flavour !== "plumetta" && flavour !== "kestrane")
-    throw new SettingsError(`FLAVOUR must be "plumetta" or "kestrane", not "${flavour}"`);
   return {
     port,
     host: env["HOST"] || defaults.host,
     dataDir: resolve(env["DATA_DIR"] || defaults.dataDir),
     clientDir: resolve(env["CLIENT_DIR"] || defaults.clientDir),
-    flavour,
+    flavour: defaults.flavour,
     publicUrl: env["PUBLIC_URL"]?.replace(/\/+$/, "") || undefined,
     allowedOrigins: (env["ALLOWED_ORIGINS"] ?? "").split(/[\s,]+/).filter(Boolean),
+    oldestClient: env["OLDEST_CLIENT"] || defaults.oldestClient,
+    mailCommand: env["MAIL_COMMAND"] || undefined,
+    mailFrom: env["MAIL_FROM"] || defaults.mailFrom,
     maxBodyBytes: number("MAX_BODY_BYTES", defaults.maxBodyBytes),
     maxUploadBytes: number("MAX_UPLOAD_BYTES", defaults.maxUploadBytes),
     maxFrameBytes: number("MAX_FRAME_BYTES", defaults.maxFrameBytes),

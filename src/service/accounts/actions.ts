@@ -1,0 +1,213 @@
+import { dict, type Path, removeIn, setIn } from "../../data";
+import { fieldsOf, optionalText, Refusal, refused, requiredText } from "../check";
+import { type ActionReply, type SignedIn, serveAction, servePublicAction, serveQuery } from "../registry";
+import { randomToken } from "../secrets";
+import {
+  accountByEmail,
+  attempt,
+  emailOf,
+  endSessions,
+  newPasswordHash,
+  sendConfirmation,
+  setPassword,
+} from "./accounts";
+import { emailChangeMail } from "./mails";
+import { isPassword } from "./passwords";
+import { normalisePhrase, randomPhrase } from "./phrases";
+import type { Account, Token } from "./records";
+import { findToken, issueToken, spendTokensOf, startSession } from "./sessions";
+
+export const accountPath: Path = [":current-account"];
+
+const withAccount = (account: Account, then?: ActionReply["then"]): ActionReply => ({
+  updates: dict([[accountPath, account]]),
+  ...(then && { then }),
+});
+
+serveQuery(":current-account", ({ account }) => dict([[accountPath, account]]));
+
+// Mail programs open links too, so the words work until the account has its password.
+servePublicAction(":accounts/confirm-email", async (request, params) => {
+  const { store } = request;
+  const phrase = normalisePhrase(requiredText(fieldsOf(params), "token", 200));
+  const token = await attempt(`phrase ${request.address}`, async () =>
+    findToken(store, phrase, ":confirm-email"),
+  );
+  const found = store.get(":accounts", token?.["account-id"]);
+  if (!found) throw refused("Wrong token.");
+  return store.transaction(() => {
+    let account = found;
+    if (!account["confirmed-at"]) {
+      account = store.put(":accounts", found.id, { ...found, "confirmed-at": new Date() });
+      // Anybody may have signed up with this address before its owner did.
+      endSessions(request, account.id, request.session?.id);
+    }
+    const isSignedIn = request.account?.id === account.id;
+    return withAccount(
+      account,
+      isSignedIn ? undefined : { token: startSession(store, account, 3650, request["user-agent"]) },
+    );
+  });
+});
+
+serveAction(":accounts/resend-confirmation", async (request) => {
+  if (request.account["confirmed-at"]) return {};
+  await sendConfirmation(request, request.account);
+  return {};
+});
+
+serveAction(":accounts/edit", async (request, params) => {
+  const { account, session, store } = request;
+  const fields = fieldsOf(params);
+  const name = optionalText(fields, "name", 200).trim();
+  if ("name" in fields && name === "") throw refused("Name cannot be empty");
+  let hash: string | undefined;
+  if (fields["password"]) {
+    const stored = store.get(":account-secrets", account.id)?.["password-hash"];
+    if (stored) {
+      const old = optionalText(fields, "old-password", 1000);
+      const isRight = await attempt(`login ${account.email} ${request.address}`, () =>
+        isPassword(old, stored),
+      );
+      if (!isRight) throw refused("Wrong password.");
+    } else if (!account["confirmed-at"]) throw refused("Please confirm your email address first.");
+    hash = await newPasswordHash(fields, "password");
+  }
+  return store.transaction(() => {
+    // Other requests may have changed the account while the password was hashed.
+    const current = store.get(":accounts", account.id) ?? account;
+    let edited = name ? store.put(":accounts", account.id, { ...current, name }) : current;
+    if (hash) {
+      edited = setPassword(request, edited, hash);
+      endSessions(request, account.id, session.id);
+    }
+    return withAccount(edited);
+  });
+});
+
+function changeSettings(
+  { store, account }: SignedIn,
+  changes: readonly { readonly path: Path; readonly value: unknown }[],
+): ActionReply {
+  store.transaction(() => {
+    const current = store.get(":accounts", account.id) ?? account;
+    const settings = changes.reduce(
+      (before, { path, value }) =>
+        value === null || value === undefined ? removeIn(before, path) : setIn(before, path, value),
+      current.settings,
+    );
+    store.put(":accounts", account.id, { ...current, settings });
+  });
+  // The client has newer settings already than the ones in this request.
+  return {};
+}
+
+serveAction(":account/update-settings", (request, params) => {
+  const changes = fieldsOf(params)["changes"];
+  if (!Array.isArray(changes)) throw new Refusal(400);
+  return changeSettings(
+    request,
+    changes.map((change) => {
+      const { p: path, v: value } = fieldsOf(change);
+      if (!Array.isArray(path) || path.length === 0 || path.length > 20) throw refused("Malformed setting");
+      return { path, value };
+    }),
+  );
+});
+
+serveAction(":accounts/complete-onboarding", (request) =>
+  changeSettings(request, [{ path: [":onboarding", ":completed?"], value: true }]),
+);
+
+serveAction(":account/set-tz-offset", (request, params) => {
+  const value = fieldsOf(params)["tz-offset"];
+  if (typeof value !== "number") throw new Refusal(400);
+  return changeSettings(request, [{ path: [":schedule", ":tz-offset"], value }]);
+});
+
+serveAction(":account/set-progress-report", (request, params) =>
+  changeSettings(request, [
+    { path: [":schedule", ":progress-report", ":active?"], value: fieldsOf(params)["enabled?"] === true },
+  ]),
+);
+
+serveAction(":account/change-email", async (request, params) => {
+  const { account, store } = request;
+  const email = emailOf(requiredText(fieldsOf(params), "new-email"));
+  if (!email) throw refused("Please enter a valid email address.");
+  if (accountByEmail(request, email)) throw refused("This email address is taken.");
+  const phrases = [randomPhrase(), randomPhrase()] as const;
+  store.transaction(() => {
+    spendTokensOf(store, account.id, ":change-email");
+    for (const [index, phrase] of phrases.entries()) {
+      issueToken(store, `${index} ${phrase}`, {
+        purpose: ":change-email",
+        "account-id": account.id,
+        email,
+        "lasts-ms": 24 * 60 * 60_000,
+      });
+    }
+  });
+  await request.mail(emailChangeMail(account.email, email, phrases[0]));
+  await request.mail(emailChangeMail(email, email, phrases[1]));
+  return {};
+});
+
+serveAction(":account/confirm-email-change", async (request, params) => {
+  const { account, store } = request;
+  const fields = fieldsOf(params);
+  const email = emailOf(requiredText(fields, "new-email"));
+  const tokenOf = (index: number, name: string): Token | undefined => {
+    const phrase = normalisePhrase(requiredText(fields, name, 200));
+    const token = findToken(store, `${index} ${phrase}`, ":change-email");
+    return token?.["account-id"] === account.id && token.email === email ? token : undefined;
+  };
+  const isRight = await attempt(
+    `phrase ${request.address}`,
+    async () => tokenOf(0, "old-code") !== undefined && tokenOf(1, "new-code") !== undefined,
+  );
+  if (!isRight || !email || accountByEmail(request, email)) throw refused("Wrong code.");
+  return store.transaction(() => {
+    spendTokensOf(store, account.id, ":change-email");
+    const current = store.get(":accounts", account.id) ?? account;
+    return withAccount(store.put(":accounts", account.id, { ...current, email }));
+  });
+});
+
+serveQuery(":desk/all-sessions", ({ account, session, store }) => {
+  const others = store
+    .find(":sessions", "account-id", account.id)
+    .filter((other) => other.id !== session.id)
+    .map(
+      (other) =>
+        [
+          other.id,
+          {
+            "session-id": other.id,
+            "inserted-at": other["inserted-at"],
+            "last-used-at": other["last-used-at"],
+            "user-agent": other["user-agent"],
+          },
+        ] as const,
+    );
+  return dict([[[":desk/all-sessions"], dict(others)]]);
+});
+
+serveAction(":accounts/revoke-session", ({ account, store, connections }, params) => {
+  const id = requiredText(fieldsOf(params), "session-id", 100);
+  if (store.get(":sessions", id)?.["account-id"] === account.id) {
+    store.remove(":sessions", id);
+    connections.endSession(id);
+  }
+  return {};
+});
+
+serveAction(":account/login-token", ({ account, store }) => ({
+  then: {
+    token: issueToken(store, randomToken(), {
+      purpose: ":login",
+      "account-id": account.id,
+      "lasts-ms": 5 * 60_000,
+    }),
+  },
+}));

@@ -1,0 +1,58 @@
+import { recordKind } from "../store";
+
+/** The signed-in account as its own client sees it. */
+export type Account = {
+  readonly id: string;
+  readonly name?: string;
+  readonly email: string;
+  readonly "image-id"?: string;
+  readonly "inserted-at": Date;
+  readonly "confirmed-at"?: Date;
+  readonly "set-up?": boolean;
+  readonly "has-password?": boolean;
+  readonly "admin?"?: boolean;
+  readonly info: Readonly<Record<string, unknown>>;
+  readonly settings: Readonly<Record<string, unknown>>;
+};
+
+/** What must never leave the service stands apart from the record that does. */
+export type AccountSecrets = {
+  readonly "password-hash": string;
+};
+
+/** One login. It is found by the hash of its token; the token itself is only in the client. */
+export type Session = {
+  readonly id: string;
+  readonly "account-id": string;
+  readonly "token-hash": string;
+  readonly "inserted-at": Date;
+  readonly "last-used-at": Date;
+  /** Days that the login lasts; 0 for one that ends with the browser. */
+  readonly "max-age": number;
+  readonly "user-agent": string;
+};
+
+export type TokenPurpose = ":confirm-email" | ":change-email" | ":reset-password" | ":login";
+
+/** Something secret that was handed out once, under its hash. */
+export type Token = {
+  readonly hash: string;
+  readonly purpose: TokenPurpose;
+  readonly "account-id": string;
+  readonly "expires-at": Date;
+  readonly email?: string;
+};
+
+declare module "../store" {
+  interface Records {
+    ":accounts": Account;
+    ":account-secrets": AccountSecrets;
+    ":sessions": Session;
+    ":tokens": Token;
+  }
+}
+
+recordKind(":accounts", ["email"]);
+recordKind(":account-secrets");
+recordKind(":sessions", ["account-id", "token-hash"]);
+recordKind(":tokens", ["account-id"]);

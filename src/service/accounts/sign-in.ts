@@ -1,0 +1,79 @@
+import { fieldsOf, optionalText, Refusal } from "../check";
+import { type HttpAnswer, type HttpRequest, serveRoute } from "../registry";
+import { accountByEmail, attempt, createAccount, emailOf, sendConfirmation } from "./accounts";
+import { isPassword } from "./passwords";
+import type { Account } from "./records";
+import { findToken, spendToken, startSession } from "./sessions";
+
+const MAX_AGES: ReadonlySet<unknown> = new Set([0, 30, 90, 3650]);
+
+/** Navigations such as a download carry no header, so the browser also gets the login as a cookie. */
+const sessionCookie = (token: string, maxAge: number): string =>
+  `session=${token}; Path=/; HttpOnly; SameSite=Lax${maxAge === 0 ? "" : `; Max-Age=${maxAge * 24 * 3600}`}`;
+
+function logIn(request: HttpRequest, account: Account, maxAge: number): HttpAnswer {
+  const token = startSession(request.store, account, maxAge, request["user-agent"]);
+  return { body: { account, token }, headers: { "set-cookie": sessionCookie(token, maxAge) } };
+}
+
+async function accountByPassword(
+  request: HttpRequest,
+  email: string,
+  password: string,
+): Promise<Account | undefined> {
+  const address = emailOf(email);
+  return attempt(`login ${address} ${request.address}`, async () => {
+    const account = accountByEmail(request, address);
+    const secrets = request.store.get(":account-secrets", account?.id);
+    return (await isPassword(password.slice(0, 1000), secrets?.["password-hash"])) ? account : undefined;
+  });
+}
+
+function accountByToken(request: HttpRequest, token: string): Account | undefined {
+  const found = findToken(request.store, token, ":login");
+  if (found) spendToken(request.store, token);
+  return request.store.get(":accounts", found?.["account-id"]);
+}
+
+serveRoute(
+  "POST /login",
+  async (request) => {
+    const fields = fieldsOf(request.params);
+    const maxAge = MAX_AGES.has(fields["max-age"]) ? (fields["max-age"] as number) : 3650;
+    const loginToken = optionalText(fields, "token");
+    const account = loginToken
+      ? accountByToken(request, loginToken)
+      : await accountByPassword(request, optionalText(fields, "email"), optionalText(fields, "password"));
+    if (!account) throw new Refusal(401);
+    return logIn(request, account, maxAge);
+  },
+  { "any-session?": true },
+);
+
+serveRoute(
+  "POST /signup",
+  async (request) => {
+    const fields = fieldsOf(request.params);
+    const email = emailOf(optionalText(fields, "email"));
+    const refuse = (reason: string) => new Refusal(422, { errors: { email: reason } });
+    if (!email) throw refuse("Please enter a valid email address.");
+    const known = accountByEmail(request, email);
+    if (known?.["confirmed-at"]) throw refuse("There is an account with this email address. Please sign in.");
+    const account = known ?? createAccount(request, email);
+    await sendConfirmation(request, account);
+    return logIn(request, account, 3650);
+  },
+  { "any-session?": true },
+);
+
+serveRoute(
+  "POST /logout",
+  ({ session, store, connections }) => {
+    if (session) {
+      store.remove(":sessions", session.id);
+      connections.endSession(session.id);
+    }
+    return { body: {}, headers: { "set-cookie": "session=; Path=/; HttpOnly; SameSite=Lax; Max-Age=0" } };
+  },
+  { "any-session?": true },
+);

@@ -1,0 +1,47 @@
+import { type Dict, dict, type Path } from "../../data";
+import { emailOf } from "../accounts/accounts";
+import { serveQuery } from "../registry";
+import { scriptEntries, scriptView } from "../scripts/views";
+import { scriptsOf } from "../sharing/access";
+import { projectEntries, projectsOf } from "./projects";
+
+/** The newest scripts come whole, since their cards show more than a line of the list. */
+const SCRIPTS_SENT_WHOLE = 30;
+
+serveQuery(":desk", (request) => {
+  const { store, account } = request;
+  const views = scriptsOf(store, account.id).map((script) => ({
+    script,
+    record: scriptView(request, account.id, script).record,
+  }));
+  const editedAt = ({ record }: (typeof views)[number]): number =>
+    (record["last-edited-at"] as Date).getTime();
+  views.sort((a, b) => editedAt(b) - editedAt(a));
+  const projects = projectsOf(request, account.id);
+  const invitations = account["confirmed-at"]
+    ? store
+        .find(":invitations", "email", emailOf(account.email))
+        .filter((invitation) => !invitation["accepted-at"] && !invitation["revoked-at"])
+    : [];
+  const stale: Dict<string, unknown> = dict(
+    views.map(({ script, record }) => [script.id, { ...record, "scripts/stale?": true }] as const),
+  );
+  return dict<Path, unknown>([
+    [
+      [":desk"],
+      {
+        "script-ids": views.map(({ script }) => script.id),
+        "project-ids": projects.map(({ id }) => id),
+        "template-ids": [],
+        "invitation-ids": invitations.map(({ id }) => id),
+        "review-ids": [],
+        banners: null,
+        "sidebar-cta": null,
+      },
+    ],
+    [[":scripts/stale"], stale],
+    ...views.slice(0, SCRIPTS_SENT_WHOLE).flatMap(({ script }) => scriptEntries(request, account.id, script)),
+    ...projects.flatMap((project) => projectEntries(request, account.id, project)),
+    ...invitations.map((invitation) => [[":invitations", invitation.id], invitation] as const),
+  ]);
+});

@@ -1,0 +1,196 @@
+import { dict, type Path } from "../../data";
+import { fieldsOf, notFound, optionalId, Refusal, refused, requiredId, requiredText } from "../check";
+import { newId } from "../ids";
+import { type ActionReply, type SignedIn, serveAction } from "../registry";
+import { scriptEntries } from "../scripts/views";
+import { projectRole, scriptFor } from "../sharing/access";
+import { implies, type Role } from "../sharing/records";
+import type { Service } from "../start";
+import type { Folder, Project } from "./records";
+
+type Entry = readonly [Path, unknown];
+
+/** The project, if the account has at least this role in it. */
+export function projectFor({ store }: Service, accountId: string, id: string, least: Role): Project {
+  const project = store.get(":projects", id);
+  const role = project && !project["deleted-at"] ? projectRole(store, accountId, id) : undefined;
+  if (!project || !role) throw notFound();
+  if (!implies(role, least))
+    throw new Refusal(422, { "backend.mutations/error": "You don't have the rights to do this." });
+  return project;
+}
+
+/** A project with its members and folders, as this account sees them. */
+export function projectEntries({ store }: Service, accountId: string, project: Project): Entry[] {
+  const members = store
+    .find(":collaborators", "project-id", project.id)
+    .filter((record) => !record["revoked-at"]);
+  const folders = store.find(":folders", "project-id", project.id);
+  const role = projectRole(store, accountId, project.id);
+  const invitations = implies(role, "admin")
+    ? store.find(":invitations", "project-id", project.id).filter((invitation) => !invitation["revoked-at"])
+    : [];
+  const record = {
+    ...project,
+    role,
+    "folder-ids": folders.map(({ id }) => id),
+    "member-ids": members.map(({ id }) => id),
+    scripts: store
+      .find(":scripts", "project-id", project.id)
+      .filter((script) => !script["deleted-at"])
+      .map(({ id }) => id),
+    "invite-ids": invitations.map(({ id }) => id),
+  };
+  return [
+    [[":projects", project.id], record],
+    ...members.flatMap((member): Entry[] => [
+      [[":projects/members", member.id], member],
+      [[":collaborators", member.id], member],
+    ]),
+    ...folders.map((folder): Entry => [[":folders", folder.id], folder]),
+    ...invitations.map((invitation): Entry => [[":invitations", invitation.id], invitation]),
+  ];
+}
+
+export const projectsOf = ({ store }: Service, accountId: string): Project[] =>
+  store.find(":collaborators", "account-id", accountId).flatMap((record) => {
+    const project = record["revoked-at"] ? undefined : store.get(":projects", record["project-id"]);
+    return project && !project["deleted-at"] ? [project] : [];
+  });
+
+const withProject = (request: SignedIn, project: Project, others: readonly Entry[] = []): ActionReply => ({
+  updates: dict([...projectEntries(request, request.account.id, project), ...others]),
+});
+
+serveAction(":projects/create", (request, params) => {
+  const { store, account } = request;
+  const name = requiredText(fieldsOf(params), "name", 500).trim();
+  if (name === "") throw refused("Please enter a name.");
+  const id = newId();
+  const now = new Date();
+  const project = store.transaction(() => {
+    const grantId = newId();
+    store.put(":collaborators", grantId, {
+      id: grantId,
+      "account-id": account.id,
+      "project-id": id,
+      role: "owner",
+      "inserted-at": now,
+      info: {},
+    });
+    return store.put(":projects", id, { id, name, "created-by": account.id, "inserted-at": now, info: {} });
+  });
+  return { ...withProject(request, project), then: { "project-id": id } };
+});
+
+serveAction(":projects/rename", (request, params) => {
+  const fields = fieldsOf(params);
+  const project = projectFor(request, request.account.id, requiredId(fields, "project-id"), "author");
+  const name = requiredText(fields, "name", 500).trim();
+  if (name === "") throw refused("Please enter a name.");
+  return withProject(request, request.store.put(":projects", project.id, { ...project, name }));
+});
+
+serveAction(":projects/delete", (request, params) => {
+  const { store, account } = request;
+  const project = projectFor(request, account.id, requiredId(fieldsOf(params), "project-id"), "owner");
+  store.transaction(() => {
+    store.put(":projects", project.id, { ...project, "deleted-at": new Date() });
+    for (const script of store.find(":scripts", "project-id", project.id))
+      store.put(":scripts", script.id, { ...script, "archived?": true });
+  });
+  return {};
+});
+
+/** Names of folders that stand side by side differ, however they are written. */
+function freeLabel({ store }: Service, folder: Omit<Folder, "id">, ownId?: string): string {
+  const label = folder.label.trim();
+  const key = label.toLowerCase();
+  const isTaken = store
+    .find(":folders", "project-id", folder["project-id"])
+    .some(
+      (other) =>
+        other.id !== ownId &&
+        other["parent-id"] === folder["parent-id"] &&
+        other.label.trim().toLowerCase() === key,
+    );
+  if (key === "" || isTaken)
+    throw refused(key === "" ? "Please enter a name." : "Folder name already exists");
+  return label;
+}
+
+function folderFor(request: SignedIn, id: string): { readonly folder: Folder; readonly project: Project } {
+  const folder = request.store.get(":folders", id);
+  if (!folder) throw notFound();
+  return { folder, project: projectFor(request, request.account.id, folder["project-id"], "author") };
+}
+
+serveAction(":folders/add", (request, params) => {
+  const fields = fieldsOf(params);
+  const project = projectFor(request, request.account.id, requiredId(fields, "project-id"), "author");
+  const parentId = optionalId(fields, "parent-id") ?? null;
+  if (parentId && request.store.get(":folders", parentId)?.["project-id"] !== project.id) throw notFound();
+  const folder = {
+    "project-id": project.id,
+    "parent-id": parentId,
+    label: requiredText(fields, "label", 500),
+  };
+  const id = newId();
+  request.store.put(":folders", id, { ...folder, id, label: freeLabel(request, folder) });
+  return { ...withProject(request, project), then: { "folder-id": id } };
+});
+
+serveAction(":folders/rename", (request, params) => {
+  const fields = fieldsOf(params);
+  const { folder, project } = folderFor(request, requiredId(fields, "folder-id"));
+  const renamed = { ...folder, label: requiredText(fields, "label", 500) };
+  request.store.put(":folders", folder.id, { ...renamed, label: freeLabel(request, renamed, folder.id) });
+  return withProject(request, project);
+});
+
+serveAction(":folders/move", (request, params) => {
+  const { store } = request;
+  const fields = fieldsOf(params);
+  const { folder, project } = folderFor(request, requiredId(fields, "folder-id"));
+  const parentId = optionalId(fields, "parent-id") ?? null;
+  if (parentId && store.get(":folders", parentId)?.["project-id"] !== project.id) throw notFound();
+  for (let above = parentId; above; above = store.get(":folders", above)?.["parent-id"] ?? null) {
+    if (above === folder.id) throw refused("A folder can't be moved into itself.");
+  }
+  const moved = { ...folder, "parent-id": parentId };
+  store.put(":folders", folder.id, { ...moved, label: freeLabel(request, moved, folder.id) });
+  return withProject(request, project);
+});
+
+serveAction(":folders/delete", (request, params) => {
+  const { store } = request;
+  const { folder, project } = folderFor(request, requiredId(fieldsOf(params), "folder-id"));
+  const scripts = store
+    .find(":scripts", "project-id", project.id)
+    .filter((script) => script["folder-id"] === folder.id);
+  store.transaction(() => {
+    for (const script of scripts)
+      store.put(":scripts", script.id, { ...script, "folder-id": folder["parent-id"] });
+    for (const child of store.find(":folders", "project-id", project.id))
+      if (child["parent-id"] === folder.id)
+        store.put(":folders", child.id, { ...child, "parent-id": folder["parent-id"] });
+    store.remove(":folders", folder.id);
+  });
+  const moved = scripts.flatMap(({ id }) =>
+    scriptEntries(request, request.account.id, store.get(":scripts", id)!),
+  );
+  return {
+    ...withProject(request, project, [[[":folders", folder.id], null], ...moved]),
+    then: { "script-ids": scripts.map(({ id }) => id) },
+  };
+});
+
+serveAction(":scripts/set-folder", (request, params) => {
+  const { store, account } = request;
+  const fields = fieldsOf(params);
+  const { script } = scriptFor(store, account.id, requiredId(fields, "script-id"), "author");
+  const folderId = optionalId(fields, "folder-id") ?? null;
+  if (folderId && store.get(":folders", folderId)?.["project-id"] !== script["project-id"]) throw notFound();
+  const moved = store.put(":scripts", script.id, { ...script, "folder-id": folderId });
+  return { updates: dict(scriptEntries(request, account.id, moved)) };
+});

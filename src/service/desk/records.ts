@@ -1,0 +1,28 @@
+import { recordKind } from "../store";
+
+export type Project = {
+  readonly id: string;
+  readonly name: string;
+  readonly "created-by": string;
+  readonly "inserted-at": Date;
+  readonly "archived?"?: boolean;
+  readonly "deleted-at"?: Date;
+  readonly info: Readonly<Record<string, unknown>>;
+};
+
+export type Folder = {
+  readonly id: string;
+  readonly "project-id": string;
+  readonly "parent-id": string | null;
+  readonly label: string;
+};
+
+declare module "../store" {
+  interface Records {
+    ":projects": Project;
+    ":folders": Folder;
+  }
+}
+
+recordKind(":projects");
+recordKind(":folders", ["project-id"]);

@@ -1,0 +1,165 @@
+import { entries, isKeyword, isRecord, isUuid, type Keyword } from "../../data";
+import type { DocumentOperation } from "../../operations/types";
+import { Refusal } from "../check";
+
+const bad = (): never => {
+  throw new Refusal(422, { error: "Malformed operation" });
+};
+
+type Params = Readonly<Record<string, unknown>>;
+
+const ORDERS: ReadonlySet<unknown> = new Set([":paragraph-order", ":notes", ":stash", ":footnotes"]);
+const OUTLINE_ORDERS: ReadonlySet<unknown> = new Set([
+  ":beats",
+  ":plots",
+  ":characters",
+  ":locations",
+  ":storylines",
+]);
+const CHILD_ORDERS: ReadonlySet<unknown> = new Set([":paragraph-order", ":alts"]);
+
+/** An operation's path leads into the state of everybody who receives it, so only the orders may be named. */
+export function isOrderPath(value: unknown): boolean {
+  if (!Array.isArray(value) || value[0] !== ":document") return false;
+  const [, second, third, fourth] = value as unknown[];
+  if (value.length === 2) return ORDERS.has(second);
+  if (value.length === 3) return second === ":outline" && OUTLINE_ORDERS.has(third);
+  return value.length === 4 && second === ":paragraphs" && isUuid(third) && CHILD_ORDERS.has(fourth);
+}
+
+const isNothing = (value: unknown): boolean => value === undefined || value === null;
+const optional = (test: (value: unknown) => boolean, value: unknown): boolean =>
+  isNothing(value) || test(value);
+const isPosition = (value: unknown): boolean => Number.isSafeInteger(value) && (value as number) >= 0;
+const isWords = (value: unknown): value is readonly Keyword[] =>
+  Array.isArray(value) &&
+  value.length > 0 &&
+  value.length < 20 &&
+  value.every((key) => isKeyword(key) || isUuid(key));
+
+/** A field of a paragraph, or a path to one; a paragraph's id can't be changed. */
+const isField = (value: unknown): boolean =>
+  (isKeyword(value) || isWords(value)) && value !== ":id" && (value as readonly unknown[])[0] !== ":id";
+
+/** Fields of the document itself. Paragraphs and their orders change by operations of their own. */
+const isDocumentField = (value: unknown): boolean => {
+  const first = isKeyword(value) ? value : isWords(value) ? value[0] : undefined;
+  return first !== undefined && first !== ":paragraphs" && first !== ":cards" && !ORDERS.has(first);
+};
+
+const isParagraph = (value: unknown): boolean =>
+  isRecord(value) && isUuid(value["id"]) && isKeyword(value["kind"]);
+
+const isReference = (value: unknown): boolean => isRecord(value) && isUuid(value["id"]);
+
+const isTextEdit = (value: unknown): boolean => {
+  if (!isRecord(value) || !isPosition(value["p"]) || !optional(isRecord, value["m"])) return false;
+  if (typeof value["i"] === "string") return isNothing(value["d"]) && isNothing(value["l"]);
+  if (typeof value["d"] === "string") return isNothing(value["l"]);
+  return isPosition(value["l"]) && isRecord(value["m"]);
+};
+
+const isTextChange = (value: unknown): boolean => Array.isArray(value) && value.every(isTextEdit);
+
+/** What each kind of operation must look like, and which of its keys hold more than a flag. */
+const KINDS: Readonly<
+  Record<string, { readonly keys: readonly string[]; readonly test: (params: Params) => boolean }>
+> = {
+  ":no-op": { keys: [], test: () => true },
+  ":insert-paragraphs-after": {
+    keys: ["paragraphs", "path", "paragraph-id", "field", "after-paragraph-id"],
+    test: (params) => isPlaced(params, params["only-refs?"] ? isReference : isParagraph),
+  },
+  ":remove-paragraphs-after": {
+    keys: ["paragraphs", "path", "paragraph-id", "field", "after-paragraph-id"],
+    // Removals also clean up what isn't a sound paragraph any more.
+    test: (params) => isPlaced(params, isRecord),
+  },
+  ":paragraphs/move": {
+    keys: ["paragraph-ids", "from-path", "to-path", "from-id", "to-id"],
+    test: (params) =>
+      Array.isArray(params["paragraph-ids"]) &&
+      params["paragraph-ids"].every(isUuid) &&
+      optional(isOrderPath, params["from-path"]) &&
+      optional(isOrderPath, params["to-path"]) &&
+      optional(isUuid, params["from-id"]) &&
+      optional(isUuid, params["to-id"]),
+  },
+  ":set-fields": {
+    keys: ["paragraph-id", "to", "from", "unset"],
+    test: (params) => {
+      const isAllowed = isNothing(params["paragraph-id"]) ? isDocumentField : isField;
+      const unset = params["unset"] ?? [];
+      const fields = Array.from(
+        entries(params["to"] as never) as Iterable<[unknown, unknown]>,
+        ([field]) => field,
+      );
+      return (
+        optional(isUuid, params["paragraph-id"]) &&
+        Array.isArray(unset) &&
+        fields.every(isAllowed) &&
+        unset.every(isAllowed)
+      );
+    },
+  },
+  ":change-content": {
+    keys: ["paragraph-id", "field", "change"],
+    test: (params) =>
+      isUuid(params["paragraph-id"]) && optional(isField, params["field"]) && isTextChange(params["change"]),
+  },
+  ":split": {
+    keys: ["paragraph-id", "paragraph", "deletion", "order-path"],
+    test: (params) =>
+      isUuid(params["paragraph-id"]) &&
+      isParagraph(params["paragraph"]) &&
+      isTextChange(params["deletion"]) &&
+      optional(isOrderPath, params["order-path"]),
+  },
+  ":merge": {
+    keys: ["base-id", "paragraph", "insertion", "order-path"],
+    test: (params) =>
+      isUuid(params["base-id"]) &&
+      isParagraph(params["paragraph"]) &&
+      optional(isTextChange, params["insertion"]) &&
+      optional(isOrderPath, params["order-path"]),
+  },
+  ":cards/add": { keys: ["paragraph"], test: (params) => isParagraph(params["paragraph"]) },
+  ":cards/remove": { keys: ["paragraph"], test: (params) => isReference(params["paragraph"]) },
+};
+
+function isPlaced(params: Params, isItem: (value: unknown) => boolean): boolean {
+  return (
+    Array.isArray(params["paragraphs"]) &&
+    params["paragraphs"].every(isItem) &&
+    optional((path) => isOrderPath(path) || (Array.isArray(path) && path.length === 0), params["path"]) &&
+    optional(isUuid, params["paragraph-id"]) &&
+    optional((field) => CHILD_ORDERS.has(Array.isArray(field) ? field[0] : field), params["field"]) &&
+    optional(isUuid, params["after-paragraph-id"])
+  );
+}
+
+/**
+ * The operation with nothing in it that a co-writer's client would run or mistake for its own: beside the keys
+ * of its kind only flags and names pass.
+ */
+function checkOperation(value: unknown): DocumentOperation {
+  if (!Array.isArray(value) || value.length !== 2 || !isRecord(value[1])) return bad();
+  const [kind, params] = value as [string, Params];
+  const known = Object.hasOwn(KINDS, kind) ? KINDS[kind] : undefined;
+  if (!known?.test(params)) return bad();
+  const kept: Record<string, unknown> = {};
+  for (const name in params) {
+    const item = params[name];
+    if (name === "remote?" || isNothing(item)) {
+      if (name !== "remote?" && item === null) kept[name] = null;
+    } else if (known.keys.includes(name) || typeof item !== "object") kept[name] = item;
+  }
+  // Safe: the test of its kind has just looked at every key that is used.
+  return [kind, kept] as unknown as DocumentOperation;
+}
+
+/** The operations of an envelope's lists, in their order. */
+export function checkOperationLists(value: unknown): DocumentOperation[] {
+  if (!Array.isArray(value)) return bad();
+  return value.flatMap((list) => (Array.isArray(list) ? list.map(checkOperation) : bad()));
+}

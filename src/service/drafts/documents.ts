@@ -1,0 +1,174 @@
+import { promisify } from "node:util";
+import { gunzipSync, gzip, gzipSync } from "node:zlib";
+import { decode, encode, size } from "../../data";
+import type { Document } from "../../document/paragraph";
+import { applyDocumentOperations } from "../../operations/document-operations";
+import type { DocumentOperation } from "../../operations/types";
+import { log } from "../log";
+import type { Change, Store } from "../store";
+
+const compress = promisify(gzip);
+
+/** So many changes are replayed at most when a draft is opened. */
+const CHANGES_BETWEEN_DOCUMENTS = 1000;
+const RECENT_CHANGES = 500;
+/** Drafts beyond this many paragraphs leave the memory; they come back when somebody needs them. */
+const PARAGRAPHS_IN_MEMORY = 500_000;
+
+export type LoggedChange = Omit<Change, "ops"> & { readonly ops: readonly DocumentOperation[] };
+
+export type Head = { readonly "change-id": number; readonly document: Document };
+
+type OpenDraft = {
+  head: Head;
+  /** The last changes in their order, without gaps, up to the head. */
+  recent: LoggedChange[];
+  storedAt: number;
+};
+
+export type NewChange = {
+  readonly ops: readonly DocumentOperation[];
+  readonly account: string | null;
+  readonly "envelope-id": string | null;
+  /** The document with the operations applied. */
+  readonly document: Document;
+};
+
+// Safe: only this module writes the column, with operations that have been checked.
+const readOps = (change: Change): LoggedChange => ({
+  ...change,
+  ops: decode(change.ops) as readonly DocumentOperation[],
+});
+
+const packed = (document: Document): Buffer => Buffer.from(encode(document));
+const unpacked = (stored: Buffer): Document => decode(gunzipSync(stored).toString("utf8")) as Document;
+
+const applyAll = (document: Document, changes: readonly LoggedChange[]): Document =>
+  changes.reduce((state, { ops }) => applyDocumentOperations(state, ops), { document }).document;
+
+/**
+ * The documents of all drafts. Each is the result of its log: a stored document and the changes since. The
+ * heads of the drafts in use stay in memory.
+ */
+export function openDocuments(store: Store) {
+  const open = new Map<string, OpenDraft>();
+  const running = new Set<Promise<void>>();
+  let paragraphs = 0;
+  store.onRollback(() => {
+    open.clear();
+    paragraphs = 0;
+  });
+
+  function rebuild(
+    draftId: string,
+    changeId: number,
+  ): { document: Document; changes: LoggedChange[]; from: number } | undefined {
+    const stored = store.documents.nearest(draftId, changeId);
+    if (!stored) return undefined;
+    const changes = store.changes.between(draftId, stored["change-id"], changeId).map(readOps);
+    return { document: applyAll(unpacked(stored.document), changes), changes, from: stored["change-id"] };
+  }
+
+  function keep(draftId: string, draft: OpenDraft): OpenDraft {
+    open.set(draftId, draft);
+    paragraphs += size(draft.head.document.paragraphs);
+    for (const [id, other] of open) {
+      if (paragraphs <= PARAGRAPHS_IN_MEMORY || id === draftId) break;
+      open.delete(id);
+      paragraphs -= size(other.head.document.paragraphs);
+    }
+    return draft;
+  }
+
+  function draftOf(draftId: string): OpenDraft {
+    const known = open.get(draftId);
+    if (known) {
+      // The map's order tells which draft was used last.
+      open.delete(draftId);
+      open.set(draftId, known);
+      return known;
+    }
+    const last = store.changes.last(draftId);
+    const rebuilt = last && rebuild(draftId, last["change-id"]);
+    if (!last || !rebuilt) throw new Error(`Draft ${draftId} has no document`);
+    return keep(draftId, {
+      head: { "change-id": last["change-id"], document: rebuilt.document },
+      recent: rebuilt.changes.slice(-RECENT_CHANGES),
+      storedAt: rebuilt.from,
+    });
+  }
+
+  /** Compressing is done beside the main thread; until the document is stored, the log alone is enough. */
+  function storeDocument(draftId: string, { "change-id": changeId, document }: Head): void {
+    const task = compress(packed(document))
+      .then((stored) => store.documents.put(draftId, changeId, stored))
+      .catch((error: unknown) => log.error("A document could not be stored", error))
+      .finally(() => running.delete(task));
+    running.add(task);
+  }
+
+  return {
+    /** Starts a log. A branch copy goes on with the numbers of the draft that it was made from. */
+    create(draftId: string, document: Document, account: string | null, changeId = 1): void {
+      store.transaction(() => {
+        store.documents.put(draftId, changeId, gzipSync(packed(document)));
+        const start = { "change-id": changeId, "envelope-id": null, account, "inserted-at": new Date() };
+        store.changes.append(draftId, { ...start, ops: encode([]) });
+      });
+    },
+
+    head: (draftId: string): Head => draftOf(draftId).head,
+
+    /** The document as it was after the change; nothing when the log doesn't know it. */
+    at(draftId: string, changeId: number): Document | undefined {
+      const { head } = draftOf(draftId);
+      if (changeId === head["change-id"]) return head.document;
+      return changeId > head["change-id"] ? undefined : rebuild(draftId, changeId)?.document;
+    },
+
+    /** The changes after that one; nothing when the log doesn't know it. */
+    since(draftId: string, baseId: number): readonly LoggedChange[] | undefined {
+      const { head, recent } = draftOf(draftId);
+      const last = head["change-id"];
+      if (baseId === last) return [];
+      if (baseId > last || !Number.isSafeInteger(baseId)) return undefined;
+      if (recent.length >= last - baseId) return recent.slice(baseId - last);
+      if (!store.documents.nearest(draftId, baseId)) return undefined;
+      return store.changes.between(draftId, baseId, last).map(readOps);
+    },
+
+    /** The change that brought the envelope, when it has come before. */
+    changeOfEnvelope: (draftId: string, envelopeId: string): number | undefined =>
+      store.changes.idOfEnvelope(draftId, envelopeId),
+
+    /** Adds a change after the head. When this returns outside of a transaction, the change is on disk. */
+    append(draftId: string, change: NewChange): LoggedChange {
+      const draft = draftOf(draftId);
+      const { ops, account, "envelope-id": envelopeId, document } = change;
+      const logged: LoggedChange = {
+        "change-id": draft.head["change-id"] + 1,
+        "envelope-id": envelopeId,
+        account,
+        "inserted-at": new Date(),
+        ops,
+      };
+      store.changes.append(draftId, { ...logged, ops: encode(ops) });
+      paragraphs += size(document.paragraphs) - size(draft.head.document.paragraphs);
+      draft.head = { "change-id": logged["change-id"], document };
+      draft.recent.push(logged);
+      if (draft.recent.length > 2 * RECENT_CHANGES) draft.recent = draft.recent.slice(-RECENT_CHANGES);
+      if (logged["change-id"] - draft.storedAt >= CHANGES_BETWEEN_DOCUMENTS) {
+        draft.storedAt = logged["change-id"];
+        const { head } = draft;
+        // The writer's answer goes out first.
+        store.afterCommit(() => void setImmediate(storeDocument, draftId, head));
+      }
+      return logged;
+    },
+
+    /** Waits for documents that are on their way to the disk. */
+    settled: async (): Promise<void> => void (await Promise.all(running)),
+  };
+}
+
+export type Documents = ReturnType<typeof openDocuments>;

@@ -1,0 +1,255 @@
+import { type Dict, dict, type Path } from "../../data";
+import type { DocumentOperation } from "../../operations/types";
+import { type Fields, fieldsOf, Refusal, requiredUuid, wholeNumber } from "../check";
+import { type Connection, message } from "../connections";
+import { log } from "../log";
+import { onDisconnect, type StateUpdates, serveMessage, serveQuery } from "../registry";
+import { draftInfo, scriptEntries, scriptView, updatesOf } from "../scripts/views";
+import { draftFor } from "../sharing/access";
+import type { Service } from "../start";
+import { checkOperationLists, isOrderPath } from "./check-operations";
+import type { LoggedChange } from "./documents";
+import { applied, Conflict, rebase } from "./rebase";
+import type { Draft } from "./records";
+import { draftIdOf, signedInAccount } from "./topic";
+
+type Operations = readonly DocumentOperation[];
+
+/** One list of operations for each change, as messages carry them. */
+const listsOf = (changes: readonly LoggedChange[]): readonly Operations[] =>
+  changes.map(({ ops }) => ops).filter((ops) => ops.length > 0);
+
+const listOf = (operations: Operations): readonly Operations[] => (operations.length > 0 ? [operations] : []);
+
+const operationsOf = (changes: readonly LoggedChange[]): Operations => changes.flatMap(({ ops }) => ops);
+
+/** The draft's record with its document, and everything that its screen asks for next. */
+function draftEntries(service: Service, accountId: string, draftId: string): StateUpdates {
+  const { draft, script } = draftFor(service.store, accountId, draftId, "readonly");
+  const { collaborators } = scriptView(service, accountId, script);
+  const { "change-id": changeId, document } = service.documents.head(draft.id);
+  const record = { ...draftInfo(service, draft, collaborators), "change-id": changeId, document };
+  return updatesOf([...scriptEntries(service, accountId, script), [[":drafts", draft.id], record]]);
+}
+
+serveQuery(":drafts", (request, draftId) => draftEntries(request, request.account.id, String(draftId)));
+
+serveQuery(":draft-infos", (request, draftId) => {
+  const { draft, script } = draftFor(request.store, request.account.id, String(draftId), "readonly");
+  const { collaborators } = scriptView(request, request.account.id, script);
+  return dict([[[":draft-infos", draft.id], draftInfo(request, draft, collaborators)]]);
+});
+
+serveMessage(":editor/open", (service, connection, payload) => {
+  const { topic, "open-id": openId } = fieldsOf(payload);
+  let data: Dict<Path, unknown> = dict();
+  let changeId: number | null = null;
+  try {
+    const draftId = draftIdOf(topic);
+    data = draftEntries(service, signedInAccount(service, connection).id, draftId);
+    changeId = service.documents.head(draftId)["change-id"];
+  } catch (error) {
+    // Told at once, the client needn't wait for an answer that never comes.
+    if (!(error instanceof Refusal)) throw error;
+  }
+  connection.send(":backend/opened", { topic, "open-id": openId, "change-id": changeId, data });
+});
+
+/** The other drafts of the script with the windows that have them open. */
+function alternateSessions(service: Service, draft: Draft): Dict<string, unknown> {
+  const others = service.store.find(":drafts", "script-id", draft["script-id"]);
+  return dict(
+    others
+      .filter(({ id }) => id !== draft.id && service.presence.watchers(id).size > 0)
+      .map(({ id }) => [id, service.presence.others(id)] as const),
+  );
+}
+
+function announce(service: Service, draftId: string, connection: Connection, what: "joined" | "left"): void {
+  const { store, presence } = service;
+  const joined = message(`:backend/collab-${what}`, { "session-id": connection.key });
+  for (const other of presence.watchers(draftId)) if (other !== connection) other.sendText(joined);
+  const alternate = message(`:backend/alt-collab-${what}`, {
+    "session-id": connection.key,
+    "alt-topic": [":drafts", draftId],
+  });
+  for (const { id } of store.find(":drafts", "script-id", store.get(":drafts", draftId)?.["script-id"])) {
+    if (id === draftId) continue;
+    for (const other of presence.watchers(id)) if (other !== connection) other.sendText(alternate);
+  }
+}
+
+function subscribe(service: Service, draftId: string, connection: Connection): void {
+  if (service.presence.join(draftId, connection)) announce(service, draftId, connection, "joined");
+}
+
+export function unsubscribe(service: Service, draftId: string, connection: Connection): void {
+  if (service.presence.leave(draftId, connection)) announce(service, draftId, connection, "left");
+}
+
+const crashed = (connection: Connection, reason: string, draftId: string): void => {
+  log.error(`Draft ${draftId}: ${reason}`);
+  connection.send(":backend/crashed", { "crash-reason": reason, "join?": true });
+};
+
+serveMessage(":editor/join", (service, connection, payload) => {
+  const fields = fieldsOf(payload);
+  const draftId = draftIdOf(fields["topic"]);
+  const { draft } = draftFor(service.store, signedInAccount(service, connection).id, draftId, "readonly");
+  const baseId = wholeNumber(fields, "base-id");
+  const since = service.documents.since(draftId, baseId);
+  if (!since) return crashed(connection, "unknown-base", draftId);
+  subscribe(service, draftId, connection);
+  connection.send(":backend/subscribed", {
+    topic: fields["topic"],
+    sessions: service.presence.others(draftId, connection),
+    "base-id": baseId,
+    "change-id": service.documents.head(draftId)["change-id"],
+    opss: listsOf(since),
+    account: null,
+    "no-cursor?": true,
+    "tracking-base-id": draft["tracking-base-id"] ?? null,
+    "alt-draft-sessions": alternateSessions(service, draft),
+    "catch-up": null,
+    "pending-import?": false,
+    meeting: null,
+    "ai-edits-running?": false,
+  });
+});
+
+serveMessage(":editor/leave", (service, connection, payload) =>
+  unsubscribe(service, draftIdOf(fieldsOf(payload)["topic"]), connection),
+);
+
+onDisconnect((service, connection) => {
+  for (const draftId of service.presence.draftsOf(connection)) unsubscribe(service, draftId, connection);
+});
+
+/** Adds operations after the head and tells everybody who has the draft open, but not their writer. */
+export function publish(
+  service: Service,
+  draftId: string,
+  change: { readonly ops: Operations; readonly account: string; readonly "envelope-id": string | null },
+  writer?: Connection,
+): LoggedChange {
+  const { documents, presence } = service;
+  const { "change-id": baseId, document } = documents.head(draftId);
+  const logged = documents.append(draftId, { ...change, document: applied(document, change.ops) });
+  const text = message(":backend/remote-ops", {
+    topic: [":drafts", draftId],
+    opss: listOf(logged.ops),
+    "base-id": baseId,
+    "change-id": logged["change-id"],
+    account: change.account,
+    ...(!writer && { "no-cursor?": true }),
+  });
+  service.store.afterCommit(() => {
+    for (const other of presence.watchers(draftId)) if (other !== writer) other.sendText(text);
+  });
+  return logged;
+}
+
+type Envelope = {
+  readonly id: string;
+  readonly base: number;
+  readonly ops: Operations;
+};
+
+/**
+ * Brings an envelope into the order of the draft. The answer is what its writer has missed, rebased to follow
+ * the envelope. An envelope that has come before is answered again and never applied twice.
+ */
+function accept(
+  service: Service,
+  draftId: string,
+  { id, base, ops }: Envelope,
+  accountId: string,
+  connection: Connection,
+): { readonly missed: Operations; readonly since: readonly LoggedChange[] } | undefined {
+  const { documents } = service;
+  const before = documents.since(draftId, base);
+  if (!before) return undefined;
+  const known = documents.changeOfEnvelope(draftId, id);
+  if (known === undefined) {
+    const { ordered, late } = rebase(operationsOf(before), ops);
+    const change = publish(
+      service,
+      draftId,
+      { ops: late, account: accountId, "envelope-id": id },
+      connection,
+    );
+    return { missed: ordered, since: [...before, change] };
+  }
+  const at = before.findIndex((change) => change["change-id"] === known);
+  const { ordered } = rebase(operationsOf(before.slice(0, Math.max(0, at))), ops);
+  return { missed: [...ordered, ...operationsOf(before.slice(at + 1))], since: before };
+}
+
+function readEnvelope(fields: Fields): Envelope {
+  return {
+    id: requiredUuid(fields, "envelope-id"),
+    base: wholeNumber(fields, "base-id"),
+    ops: checkOperationLists(fields["opss"]),
+  };
+}
+
+serveMessage(":editor/opss", (service, connection, payload) => {
+  const fields = fieldsOf(payload);
+  const draftId = draftIdOf(fields["topic"]);
+  const account = service.connections.accountOf(connection);
+  // The client keeps its unsent work through a forced sign-out.
+  if (!account) return connection.send(":logout", { "force?": true });
+  try {
+    draftFor(service.store, account.id, draftId, "author");
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    return crashed(connection, "insufficient-rights", draftId);
+  }
+  let envelope: Envelope;
+  let accepted: ReturnType<typeof accept>;
+  try {
+    envelope = readEnvelope(fields);
+    accepted = accept(service, draftId, envelope, account.id, connection);
+  } catch (error) {
+    if (!(error instanceof Conflict) && !(error instanceof Refusal)) {
+      // Nothing was written. After it has connected again the client sends the envelope anew.
+      connection.drop();
+      throw error;
+    }
+    log.error(`Draft ${draftId}: an edit could not be merged`, error);
+    connection.send(":backend/request-fork", {});
+    return;
+  }
+  if (!accepted) return crashed(connection, "unknown-base", draftId);
+  const joins = fields["join?"] === true;
+  if (joins) subscribe(service, draftId, connection);
+  connection.send(":backend/ack", {
+    "envelope-id": envelope.id,
+    topic: fields["topic"],
+    opss: listOf(accepted.missed),
+    "change-id": service.documents.head(draftId)["change-id"],
+    // From these the writer can rebuild the document exactly as it stands here.
+    "ordered-opss": listsOf(accepted.since),
+    ...(joins && { "joined?": true, sessions: service.presence.others(draftId, connection) }),
+  });
+});
+
+serveMessage(":editor/cursor", (service, connection, payload) => {
+  const { topic, cursor } = fieldsOf(payload);
+  const draftId = draftIdOf(topic);
+  if (!service.presence.watchers(draftId).has(connection)) return;
+  const fields = cursor === null || cursor === undefined ? undefined : fieldsOf(cursor);
+  const text = message(":collab/cursor", {
+    account: connection.accountId,
+    cursor: fields
+      ? {
+          "paragraph-id": requiredUuid(fields, "paragraph-id"),
+          "order-path": isOrderPath(fields["order-path"]) ? fields["order-path"] : null,
+          offset: wholeNumber(fields, "offset"),
+          length:
+            fields["length"] === undefined || fields["length"] === null ? 0 : wholeNumber(fields, "length"),
+        }
+      : null,
+  });
+  for (const other of service.presence.watchers(draftId)) if (other !== connection) other.sendText(text);
+});

@@ -1,0 +1,109 @@
+import { createHash } from "node:crypto";
+import { encode, isRecord } from "../../data";
+import type { DocumentOperation } from "../../operations/types";
+import { type Fields, fieldsOf, Refusal, wholeNumber } from "../check";
+import { newId } from "../ids";
+import { log } from "../log";
+import { serveMessage } from "../registry";
+import { draftFor } from "../sharing/access";
+import type { Service } from "../start";
+import { keepReport } from "../support/reports";
+import { checkOperationLists } from "./check-operations";
+import { applied, Conflict } from "./rebase";
+import type { Draft } from "./records";
+import { takeSnapshot } from "./snapshots";
+import { draftIdOf, signedInAccount } from "./topic";
+
+type NewCopy = {
+  readonly accountId: string;
+  readonly changeId: number;
+  readonly description: string;
+  readonly "fork-key"?: string;
+};
+
+/**
+ * A further draft of the same script, as the given one was after a change. Its numbers go on from that
+ * change, so that the two can be compared and merged later.
+ */
+export function createCopy(service: Service, source: Draft, copy: NewCopy): Draft | undefined {
+  const { store, documents } = service;
+  const { accountId, changeId, ...fields } = copy;
+  const document = documents.at(source.id, changeId);
+  if (!document) return undefined;
+  const id = newId();
+  return store.transaction(() => {
+    takeSnapshot(service, source, { accountId, changeId });
+    const draft = store.put(":drafts", id, {
+      id,
+      "script-id": source["script-id"],
+      ...("fork-key" in fields && { "fork-key": fields["fork-key"] }),
+      description: fields.description,
+      "forked-from": source.master ? changeId : (source["forked-from"] ?? changeId),
+      "created-by": accountId,
+      "inserted-at": new Date(),
+      "tracking-base-id": null,
+      info: {},
+    });
+    documents.create(id, document, accountId, changeId);
+    takeSnapshot(service, draft, { accountId });
+    return draft;
+  });
+}
+
+/** The lists of an outbox that can be read; the others are skipped, since the whole outbox is kept. */
+function readableLists(outbox: Fields): DocumentOperation[][] {
+  const inFlight = outbox["in-flight"];
+  const lists = [isRecord(inFlight) ? inFlight["opss"] : [], outbox["buffer"]].flatMap((opss) =>
+    Array.isArray(opss) ? (opss as unknown[]) : [],
+  );
+  return lists.flatMap((list) => {
+    try {
+      return [checkOperationLists([list])];
+    } catch (error) {
+      if (error instanceof Refusal) return [];
+      throw error;
+    }
+  });
+}
+
+// Edits that fit nowhere else become a copy of the draft, so that nobody's words are lost.
+serveMessage(":editor/fork", (service, connection, payload) => {
+  const { store, documents } = service;
+  const { topic, outbox: sent } = fieldsOf(payload);
+  const outbox = fieldsOf(sent);
+  const account = signedInAccount(service, connection);
+  const { draft } = draftFor(store, account.id, draftIdOf(topic), "author");
+  // A lost answer makes the client ask again; it gets the copy that is there already.
+  const { "in-flight": inFlight, buffer, "base-id": baseId } = outbox;
+  const key = createHash("sha256")
+    .update(
+      encode([draft.id, account.id, isRecord(inFlight) ? inFlight["envelope-id"] : null, baseId, buffer]),
+    )
+    .digest("base64url");
+  const existing = store.find(":drafts", "fork-key", key)[0];
+  if (existing) return connection.send(":backend/forked", { "draft-id": existing.id });
+
+  keepReport(service, "fork", { account: account.id, topic, outbox });
+  const head = documents.head(draft.id);
+  const wanted = wholeNumber(outbox, "base-id");
+  const copy = store.transaction(() => {
+    const fork = createCopy(service, draft, {
+      accountId: account.id,
+      changeId: documents.at(draft.id, wanted) ? wanted : head["change-id"],
+      description: "Unmerged changes",
+      "fork-key": key,
+    });
+    if (!fork) throw new Error(`Draft ${draft.id} could not be copied`);
+    for (const ops of readableLists(outbox)) {
+      try {
+        const document = applied(documents.head(fork.id).document, ops);
+        documents.append(fork.id, { ops, account: account.id, "envelope-id": null, document });
+      } catch (error) {
+        if (!(error instanceof Conflict)) throw error;
+        log.error(`Draft ${fork.id}: a list of operations of its outbox doesn't fit`, error);
+      }
+    }
+    return fork;
+  });
+  connection.send(":backend/forked", { "draft-id": copy.id });
+});

@@ -1,0 +1,17 @@
+import type { Account } from "../accounts/records";
+import { notFound, Refusal } from "../check";
+import type { Connection } from "../connections";
+import type { Service } from "../start";
+
+/** The draft that a message is about; its topic says which, never whether the account may. */
+export function draftIdOf(topic: unknown): string {
+  const [kind, id] = Array.isArray(topic) ? topic : [];
+  if (kind !== ":drafts" || typeof id !== "string" || id.length > 100) throw notFound();
+  return id;
+}
+
+export function signedInAccount(service: Service, connection: Connection): Account {
+  const account = service.connections.accountOf(connection);
+  if (!account) throw new Refusal(401);
+  return account;
+}

@@ -1,0 +1,105 @@
+import { dict, entries, isKeyword, type Path, removeIn, setIn } from "../../data";
+import { type Fields, fieldsOf, notFound, Refusal, requiredId } from "../check";
+import { type ActionReply, type SignedIn, serveAction, serveQuery } from "../registry";
+import { collaboratorsOf, scriptFor, scriptsOf } from "../sharing/access";
+import { textFieldsOf } from "./new-script";
+import type { Script } from "./records";
+import { publicAccount, scriptEntries } from "./views";
+
+serveQuery(":scripts", (request, wanted) => {
+  const ids = typeof wanted === "string" ? [wanted] : fieldsOf(wanted)["ids"];
+  if (!Array.isArray(ids) || ids.length > 1000) throw new Refusal(400);
+  const scripts = ids.map(
+    (id) => scriptFor(request.store, request.account.id, String(id), "readonly").script,
+  );
+  return dict(scripts.flatMap((script) => scriptEntries(request, request.account.id, script)));
+});
+
+serveQuery(":scripts/titles", ({ store, account }, ids) => {
+  if (!Array.isArray(ids)) throw new Refusal(400);
+  const visible = new Map(scriptsOf(store, account.id).map((script) => [script.id, script.title]));
+  const titles = dict(
+    ids.flatMap((id) => (visible.has(id) ? [[id as string, visible.get(id)] as const] : [])),
+  );
+  return dict([[[":desk/state", ":scripts/titles"], titles]]);
+});
+
+serveQuery(":account-info", ({ store, account }, id) => {
+  const found = store.get(":accounts", String(id));
+  if (!found) throw notFound();
+  const isCoWriter =
+    found.id === account.id ||
+    scriptsOf(store, account.id).some((script) =>
+      collaboratorsOf(store, script, []).some((record) => record["account-id"] === found.id),
+    );
+  return dict([[[":account-info", found.id], publicAccount(found, isCoWriter)]]);
+});
+
+/** Everybody else who has a draft of the script open fetches its record again. */
+function tellOthers({ store, presence, account }: SignedIn, scriptId: string): void {
+  for (const draft of store.find(":drafts", "script-id", scriptId)) {
+    for (const other of presence.watchers(draft.id)) {
+      if (other.accountId !== account.id) other.send(":backend/script-updated", { "script-id": scriptId });
+    }
+  }
+}
+
+function changeInfo(info: Script["info"], changes: unknown): Script["info"] {
+  let changed = info;
+  for (const [key, value] of entries(changes as never) as Iterable<[unknown, unknown]>) {
+    const path: unknown = isKeyword(key) ? [key] : key;
+    if (!Array.isArray(path) || path.length === 0 || path.length > 20) throw new Refusal(400);
+    changed =
+      value === null || value === undefined
+        ? removeIn(changed, path as Path)
+        : setIn(changed, path as Path, value);
+  }
+  return changed;
+}
+
+/** Changes one script under the right that the action asks for. */
+function changeScript(
+  request: SignedIn,
+  params: unknown,
+  least: "author" | "admin",
+  change: (script: Script, fields: Fields) => Script,
+): ActionReply {
+  const { store, account } = request;
+  const fields = fieldsOf(params);
+  const { script } = scriptFor(store, account.id, requiredId(fields, "script-id"), least);
+  const changed = store.put(":scripts", script.id, change(script, fields));
+  tellOthers(request, script.id);
+  return { updates: dict(scriptEntries(request, account.id, changed)) };
+}
+
+// Some forms send this with every keystroke; an answer would put an older text over a newer one.
+serveAction(":scripts/update", (request, params) => {
+  changeScript(request, params, "author", (script, { fields, "info-changes": infoChanges }) => ({
+    ...script,
+    ...(fields !== undefined && fields !== null && textFieldsOf(fieldsOf(fields))),
+    info: changeInfo(script.info, infoChanges),
+  }));
+  return {};
+});
+
+serveAction(":scripts/archive", (request, params) =>
+  changeScript(request, params, "admin", (script) => ({ ...script, "archived?": true })),
+);
+
+serveAction(":scripts/unarchive", (request, params) =>
+  changeScript(request, params, "admin", (script) => ({ ...script, "archived?": false })),
+);
+
+serveAction(":scripts/delete", (request, params) => {
+  const { store, account, presence } = request;
+  const id = requiredId(fieldsOf(params), "script-id");
+  const { script, role } = scriptFor(store, account.id, id, "readonly");
+  if (role !== "owner" && script["created-by"] !== account.id)
+    throw new Refusal(422, { "backend.mutations/error": "Only its owner can delete a script." });
+  // Kept, so that support can bring it back.
+  store.put(":scripts", id, { ...script, "deleted-at": new Date() });
+  for (const draft of store.find(":drafts", "script-id", id)) {
+    for (const other of presence.watchers(draft.id)) other.send(":transition", { topic: [":desk"] });
+  }
+  return {};
+});

@@ -1,0 +1,102 @@
+import type { Document } from "../../document/paragraph";
+import { type Fields, fieldsOf, isText, notFound, optionalId, optionalText, refused } from "../check";
+import { firstDocument } from "../drafts/first-document";
+import { takeSnapshot } from "../drafts/snapshots";
+import { newId } from "../ids";
+import { serveRoute } from "../registry";
+import { draftFor, projectRole, scriptFor } from "../sharing/access";
+import { implies } from "../sharing/records";
+import type { Service } from "../start";
+import type { Script } from "./records";
+
+const TEXT_FIELDS = ["title", "subtitle", "written-by", "genre", "logline"] as const;
+
+/** The fields of a script that its writers fill in, as far as they are given. */
+export const textFieldsOf = (fields: Fields): Partial<Pick<Script, (typeof TEXT_FIELDS)[number]>> =>
+  Object.fromEntries(
+    TEXT_FIELDS.filter((name) => isText(fields[name])).map((name) => [
+      name,
+      optionalText(fields, name, 2000),
+    ]),
+  );
+
+type NewScript = {
+  readonly document: Document;
+  readonly fields: Partial<Script>;
+};
+
+/** A script with its main draft, first document and first snapshot; its writer owns it. */
+export function createScript(service: Service, accountId: string, { document, fields }: NewScript): Script {
+  const { store, documents } = service;
+  const now = new Date();
+  const scriptId = newId();
+  const draftId = newId();
+  return store.transaction(() => {
+    const script = store.put(":scripts", scriptId, {
+      title: "",
+      info: {},
+      ...fields,
+      id: scriptId,
+      "master-id": draftId,
+      "created-by": accountId,
+      "inserted-at": now,
+    });
+    const draft = store.put(":drafts", draftId, {
+      id: draftId,
+      "script-id": scriptId,
+      master: true,
+      "created-by": accountId,
+      "inserted-at": now,
+      "tracking-base-id": null,
+      info: {},
+    });
+    documents.create(draftId, document, accountId);
+    takeSnapshot(service, draft, { accountId });
+    const grantId = newId();
+    store.put(":collaborators", grantId, {
+      id: grantId,
+      "account-id": accountId,
+      "script-id": scriptId,
+      role: "owner",
+      "inserted-at": now,
+      info: {},
+    });
+    return script;
+  });
+}
+
+serveRoute("POST /scripts", (request) => {
+  const { account, store, documents, settings } = request;
+  if (!account) throw refused("Please sign in.");
+  const fields = fieldsOf(request.params);
+  const projectId = optionalId(fields, "project-id");
+  if (projectId && !implies(projectRole(store, account.id, projectId), "author")) throw notFound();
+  const place = projectId
+    ? { "project-id": projectId, "folder-id": optionalId(fields, "folder-id") ?? null }
+    : {};
+
+  const copiedId = optionalId(fields, "script-id");
+  if (fields["template"]) throw refused("Templates aren't available yet.");
+  const copied = copiedId ? scriptFor(store, account.id, copiedId, "admin").script : undefined;
+  const pageTarget = fields["page-target"];
+  const script = createScript(request, account.id, {
+    document: copied
+      ? documents.head(draftFor(store, account.id, copied["master-id"], "admin").draft.id).document
+      : firstDocument(settings.flavour),
+    fields: {
+      ...(copied && { ...textFieldsOf(copied), info: copied.info }),
+      ...(typeof pageTarget === "number" && { info: { "page-target": pageTarget } }),
+      ...textFieldsOf(fields),
+      ...place,
+    },
+  });
+  const draftId = script["master-id"];
+  return {
+    body: {
+      "hash-id": draftId,
+      draft: { "hash-id": draftId },
+      script: { id: script.id },
+      "script-id": script.id,
+    },
+  };
+});

@@ -1,0 +1,27 @@
+import { recordKind } from "../store";
+
+/** What a script keeps for itself; the lists of what belongs to it are worked out for each reader. */
+export type Script = {
+  readonly id: string;
+  readonly title: string;
+  readonly subtitle?: string;
+  readonly "written-by"?: string;
+  readonly genre?: string;
+  readonly logline?: string;
+  readonly "master-id": string;
+  readonly "project-id"?: string | null;
+  readonly "folder-id"?: string | null;
+  readonly "created-by": string;
+  readonly "inserted-at": Date;
+  readonly "archived?"?: boolean;
+  readonly "deleted-at"?: Date;
+  readonly info: Readonly<Record<string, unknown>>;
+};
+
+declare module "../store" {
+  interface Records {
+    ":scripts": Script;
+  }
+}
+
+recordKind(":scripts", ["project-id", "created-by"]);

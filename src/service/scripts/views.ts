@@ -1,0 +1,98 @@
+import { type Dict, dict, type Path } from "../../data";
+import type { Account } from "../accounts/records";
+import type { Draft } from "../drafts/records";
+import { collaboratorsOf, draftRole, scriptRole } from "../sharing/access";
+import { type Collaborator, implies } from "../sharing/records";
+import type { Service } from "../start";
+import type { Script } from "./records";
+
+type Entry = readonly [Path, unknown];
+
+/** What other accounts may know of one. The address is for those who write together. */
+export const publicAccount = ({ id, name, email, "image-id": imageId }: Account, withEmail = false) => ({
+  id,
+  name,
+  "image-id": imageId,
+  ...(withEmail && { email }),
+});
+
+const visibleDrafts = ({ store }: Service, accountId: string, script: Script): Draft[] =>
+  store
+    .find(":drafts", "script-id", script.id)
+    .filter((draft) => draftRole(store, accountId, draft, script) !== undefined);
+
+/** Grants at another draft's level are nobody's business but that draft's. */
+const collaboratorsAt = (collaborators: readonly Collaborator[], draft: Draft): Collaborator[] =>
+  collaborators.filter((record) => !record["draft-id"] || record["draft-id"] === draft.id);
+
+export function draftInfo(service: Service, draft: Draft, collaborators: readonly Collaborator[]) {
+  const last = service.store.changes.last(draft.id);
+  const editedAt = last?.["inserted-at"] ?? draft["inserted-at"];
+  return {
+    ...draft,
+    "hash-id": draft.id,
+    "change-id": last?.["change-id"],
+    "collab-ids": collaboratorsAt(collaborators, draft).map(({ id }) => id),
+    "last-edited-at": editedAt,
+    "edited-at": editedAt,
+  };
+}
+
+export type ScriptView = {
+  readonly record: Readonly<Record<string, unknown>>;
+  readonly drafts: readonly Draft[];
+  readonly collaborators: readonly Collaborator[];
+};
+
+/** A script as this account sees it: with the drafts, grants and invitations that it may know of. */
+export function scriptView(service: Service, accountId: string, script: Script): ScriptView {
+  const { store } = service;
+  const drafts = visibleDrafts(service, accountId, script);
+  const role = scriptRole(store, accountId, script);
+  const collaborators = collaboratorsOf(store, script, drafts);
+  const isAdmin = implies(role, "admin");
+  const invitations = isAdmin
+    ? [
+        ...store.find(":invitations", "script-id", script.id),
+        ...drafts.flatMap((draft) => store.find(":invitations", "draft-id", draft.id)),
+      ]
+    : [];
+  const edited = drafts.map((draft) => (store.changes.last(draft.id) ?? draft)["inserted-at"].getTime());
+  return {
+    drafts,
+    collaborators,
+    record: {
+      ...script,
+      "draft-ids": drafts.map(({ id }) => id),
+      "hidden-draft-ids": drafts.filter((draft) => !draft.master && !draft["published?"]).map(({ id }) => id),
+      "collab-ids": collaborators.map(({ id }) => id),
+      "invite-ids": invitations.filter((invitation) => !invitation["revoked-at"]).map(({ id }) => id),
+      "review-ids": [],
+      "tag-ids": [],
+      "comment-ids": [],
+      "comments-count": 0,
+      "last-edited-at": new Date(Math.max(script["inserted-at"].getTime(), ...edited)),
+      "access-level": role ? ":project" : ":draft",
+    },
+  };
+}
+
+/** A script with everything that its screens ask for next. */
+export function scriptEntries(service: Service, accountId: string, script: Script): Entry[] {
+  const { store } = service;
+  const { record, drafts, collaborators } = scriptView(service, accountId, script);
+  const accounts = new Set(collaborators.map((collaborator) => collaborator["account-id"]));
+  const invitations = (record["invite-ids"] as readonly string[]).map((id) => store.get(":invitations", id));
+  return [
+    [[":scripts", script.id], record],
+    ...drafts.map((draft): Entry => [[":draft-infos", draft.id], draftInfo(service, draft, collaborators)]),
+    ...collaborators.map((collaborator): Entry => [[":collaborators", collaborator.id], collaborator]),
+    ...invitations.map((invitation): Entry => [[":invitations", invitation!.id], invitation]),
+    ...[...accounts].flatMap((id): Entry[] => {
+      const account = store.get(":accounts", id);
+      return account ? [[[":account-info", id], publicAccount(account, true)]] : [];
+    }),
+  ];
+}
+
+export const updatesOf = (entries: readonly Entry[]): Dict<Path, unknown> => dict(entries);

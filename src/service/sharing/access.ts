@@ -1,0 +1,108 @@
+import { notFound, Refusal } from "../check";
+import type { Draft } from "../drafts/records";
+import type { Script } from "../scripts/records";
+import type { Store } from "../store";
+import { type Collaborator, implies, type Role, roles } from "./records";
+
+type LevelKey = "project-id" | "script-id" | "draft-id";
+
+const grants = (store: Store, key: LevelKey, id: string | null | undefined): Collaborator[] =>
+  store.find(":collaborators", key, id).filter((record) => !record["revoked-at"]);
+
+function grantTo(
+  store: Store,
+  accountId: string,
+  key: LevelKey,
+  id: string | null | undefined,
+): Role | undefined {
+  const own = grants(store, key, id).filter((record) => record["account-id"] === accountId);
+  return roles.find((role) => own.some((record) => record.role === role));
+}
+
+export const projectRole = (store: Store, accountId: string, projectId: string): Role | undefined =>
+  grantTo(store, accountId, "project-id", projectId);
+
+/** The nearest grant counts, also when one further out is stronger. */
+export const scriptRole = (store: Store, accountId: string, script: Script): Role | undefined =>
+  grantTo(store, accountId, "script-id", script.id) ??
+  grantTo(store, accountId, "project-id", script["project-id"]);
+
+export function draftRole(store: Store, accountId: string, draft: Draft, script: Script): Role | undefined {
+  const own = grantTo(store, accountId, "draft-id", draft.id);
+  if (draft.master) return own ?? scriptRole(store, accountId, script);
+  const hidden = draft["hidden-collab-ids"]?.some(
+    (id) => store.get(":collaborators", id)?.["account-id"] === accountId,
+  );
+  if (hidden) return undefined;
+  if (own) return own;
+  // An unpublished copy is its writer's own workplace.
+  const isShown = draft["published?"] || draft["created-by"] === accountId;
+  return isShown ? scriptRole(store, accountId, script) : undefined;
+}
+
+/** Who shares only a copy may still read what the script is called. */
+const guestRole = (store: Store, accountId: string, script: Script): Role | undefined =>
+  store
+    .find(":drafts", "script-id", script.id)
+    .some((draft) => draftRole(store, accountId, draft, script) !== undefined)
+    ? "readonly"
+    : undefined;
+
+const tooWeak = (): Refusal =>
+  new Refusal(422, { "backend.mutations/error": "You don't have the rights to do this." });
+
+type Allowed<Record_> = Record_ & { readonly role: Role };
+
+/** The script, if the account has at least this role for it. What it may not see doesn't exist for it. */
+export function scriptFor(
+  store: Store,
+  accountId: string,
+  scriptId: string,
+  least: Role,
+): Allowed<{ script: Script }> {
+  const script = store.get(":scripts", scriptId);
+  const role =
+    script && !script["deleted-at"]
+      ? (scriptRole(store, accountId, script) ?? guestRole(store, accountId, script))
+      : undefined;
+  if (!script || !role) throw notFound();
+  if (!implies(role, least)) throw tooWeak();
+  return { script, role };
+}
+
+export function draftFor(
+  store: Store,
+  accountId: string,
+  draftId: string,
+  least: Role,
+): Allowed<{ draft: Draft; script: Script }> {
+  const draft = store.get(":drafts", draftId);
+  const script = store.get(":scripts", draft?.["script-id"]);
+  const role =
+    draft && script && !script["deleted-at"] ? draftRole(store, accountId, draft, script) : undefined;
+  if (!draft || !script || !role) throw notFound();
+  if (!implies(role, least)) throw tooWeak();
+  return { draft, script, role };
+}
+
+/** All that are shared with the account, in whatever way. */
+export function scriptsOf(store: Store, accountId: string): Script[] {
+  const found = new Map<string, Script>();
+  const add = (script: Script | undefined) => {
+    if (script && !script["deleted-at"]) found.set(script.id, script);
+  };
+  for (const record of store.find(":collaborators", "account-id", accountId)) {
+    if (record["revoked-at"]) continue;
+    add(store.get(":scripts", record["script-id"]));
+    add(store.get(":scripts", store.get(":drafts", record["draft-id"])?.["script-id"]));
+    for (const script of store.find(":scripts", "project-id", record["project-id"])) add(script);
+  }
+  return [...found.values()];
+}
+
+/** Everybody's grants for a script: its own, its project's and its drafts'. */
+export const collaboratorsOf = (store: Store, script: Script, drafts: readonly Draft[]): Collaborator[] => [
+  ...grants(store, "script-id", script.id),
+  ...grants(store, "project-id", script["project-id"]),
+  ...drafts.flatMap((draft) => grants(store, "draft-id", draft.id)),
+];

@@ -1,0 +1,82 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { type Dict, dict, encode, entries, isMap, isRecord, type Keyword } from "../../data";
+import { type Fields, fieldsOf } from "../check";
+import { newId } from "../ids";
+import { serveAction, serveRoute } from "../registry";
+import type { Service } from "../start";
+
+const SECRET = new Set<string>([
+  "auth-token",
+  "csrf-token",
+  "guest-token",
+  "guest-tokens",
+  "login-form",
+  "signup-form",
+  "password",
+  "new-password",
+  "old-password",
+  "otp",
+  "api-key",
+  "welcome/password",
+  "confirmation-token",
+]);
+
+/** The value without anything that could open an account, wherever in it that stands. */
+export function withoutSecrets(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withoutSecrets);
+  if (isRecord(value)) {
+    return Object.fromEntries(
+      Object.entries(value).flatMap(([name, item]) =>
+        SECRET.has(name) ? [] : [[name, withoutSecrets(item)]],
+      ),
+    );
+  }
+  if (!isMap(value)) return value;
+  // Safe: the value was decoded, so a map that is no record is a dictionary.
+  const pairs = Array.from(entries(value as Dict<unknown, unknown>));
+  return dict(
+    pairs
+      .filter(([key]) => typeof key !== "string" || !SECRET.has(key.replace(/^:/, "")))
+      .map(([key, item]) => [key, withoutSecrets(item)] as const),
+  );
+}
+
+/** Keeps what a client handed over, as a file that support can give back to the writer. */
+export function keepReport(
+  service: Service,
+  kind: "fork" | "wip" | "state" | "request",
+  content: unknown,
+): void {
+  const folder = join(service.settings.dataDir, "reports");
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const name = `${new Date().toISOString().replaceAll(":", "-")} ${kind} ${newId()}.json`;
+  writeFileSync(join(folder, name), encode(withoutSecrets(content)), { mode: 0o600 });
+}
+
+// A forced sign-out sends these, so a login that has ended must not be answered with another one.
+serveRoute(
+  "POST /wips",
+  (request) => {
+    const { wips, buffers }: Fields = fieldsOf(request.params);
+    keepReport(request, "wip", { account: request.account?.id ?? null, wips, buffers });
+    return { body: {} };
+  },
+  { "any-session?": true },
+);
+
+serveRoute(
+  "POST /debug/state",
+  (request) => {
+    keepReport(request, "state", { account: request.account?.id ?? null, state: request.params });
+    return { body: {} };
+  },
+  { "any-session?": true },
+);
+
+for (const id of [":support/send-message", ":support/create-request"] satisfies Keyword[]) {
+  serveAction(id, (request, params) => {
+    keepReport(request, "request", { account: request.account.id, request: fieldsOf(params) });
+    return {};
+  });
+}
