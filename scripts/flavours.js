@@ -31,4 +31,6 @@ export const constants = (flavour, environment) => ({
   __VERSION__: JSON.stringify(version),
   __SERVICE_HOST__: JSON.stringify(process.env["SERVICE_HOST"] ?? ""),
   __UPLOAD_HOST__: JSON.stringify(process.env["UPLOAD_HOST"] ?? ""),
+  __CONTINUE_HOSTS__: JSON.stringify(process.env["CONTINUE_HOSTS"] ?? ""),
+  __IOS_DEV_HOST__: JSON.stringify(process.env["IOS_DEV_HOST"] ?? ""),
 });

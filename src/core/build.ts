@@ -6,6 +6,8 @@ declare const __ENVIRONMENT__: Environment;
 declare const __VERSION__: string;
 declare const __SERVICE_HOST__: string;
 declare const __UPLOAD_HOST__: string;
+declare const __IOS_DEV_HOST__: string;
+declare const __CONTINUE_HOSTS__: string;
 
 export type Environment = "dev" | "test" | "staging" | "prod";
 export type FlavourId = "plumetta" | "kestranepro";
@@ -28,3 +30,8 @@ export const asksForCaptcha = flavourId === "kestranepro" && environment === "pr
 export const serviceHost: string = typeof __SERVICE_HOST__ === "undefined" ? "" : __SERVICE_HOST__;
 /** Where files are uploaded; "" for the service itself. */
 export const uploadHost: string = typeof __UPLOAD_HOST__ === "undefined" ? "" : __UPLOAD_HOST__;
+/** The developer's machine as the iOS app sees it; "" when the app may use the service's own name. */
+export const iosDevelopmentHost: string = typeof __IOS_DEV_HOST__ === "undefined" ? "" : __IOS_DEV_HOST__;
+/** Further hosts to which a login may lead on. */
+export const continueHosts: readonly string[] =
+  typeof __CONTINUE_HOSTS__ === "undefined" ? [] : __CONTINUE_HOSTS__.split(/[\s,]+/).filter(Boolean);

@@ -1,0 +1,30 @@
+import type { Path } from "../data";
+import { type AppEvent, event } from "./events";
+import { type Action, action } from "./mutations";
+
+/** One setting of the account by its path inside the settings. */
+export type SettingsChange = { readonly p: Path; readonly v: unknown };
+
+declare module "./mutations" {
+  interface Mutations {
+    ":account/update-settings": (params: { readonly changes: readonly SettingsChange[] }) => object;
+  }
+}
+
+declare module "./events" {
+  interface Events {
+    /** Keeps the account, with its new settings, for the next start. */
+    ":settings/store-account-locally": { readonly then?: AppEvent };
+  }
+}
+
+/** The entries of the `mutate` effect that save the changes on the service. */
+export const settingsAction = (
+  changes: readonly SettingsChange[],
+  { then }: { readonly then?: AppEvent } = {},
+): readonly { readonly action: Action; readonly then: AppEvent }[] => [
+  {
+    action: action(":account/update-settings", { changes }),
+    then: event(":settings/store-account-locally", then ? { then } : {}),
+  },
+];

@@ -1,0 +1,81 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import {
+  formatDateLong,
+  formatDateMd,
+  formatDateMdy,
+  formatDateShort,
+  formatDuration,
+  formatMinutes12h,
+  relativeTime,
+  scalePeriod,
+  timeAgo,
+  wholeYearsBetween,
+} from "./time-text";
+
+test.each([
+  [0, "12:00 AM"],
+  [720, "12:00 PM"],
+  [779, "12:59 PM"],
+  [780, "1:00 PM"],
+  [1530, "1:30 AM"], // a night shoot that began the day before
+])("%i minutes after midnight are %s", (minutes, text) => expect(formatMinutes12h(minutes)).toBe(text));
+
+test.each([
+  [59, "0:59", "00:59"],
+  [65, "1:05", "01:05"],
+  [3599, "59:59", "59:59"],
+  [3600, "1:0:00", "01:00:00"],
+  [3725, "1:2:05", "01:02:05"],
+])("a duration of %i is %s, padded %s", (value, plain, padded) => {
+  expect(formatDuration(value)).toBe(plain);
+  expect(formatDuration(value, { "pad?": true })).toBe(padded);
+});
+
+test("dates", () => {
+  const date = { year: 2024, month: 1, day: 5 };
+  const formats = [formatDateMdy, formatDateMd, formatDateLong, formatDateShort];
+  expect(formats.map((format) => format(date))).toEqual([
+    "01/05/2024",
+    "01/5",
+    "January 5, 2024",
+    "Jan 05, 2024",
+  ]);
+});
+
+test.each([
+  ["2020-02-29", "2021-02-28", 1],
+  ["2020-02-29", "2021-02-27", 0],
+  ["2020-03-01", "2021-02-28", 0],
+  ["2019-02-28", "2020-02-29", 1],
+  ["2000-06-15", "2024-06-15", 24],
+])("from %s to %s are %i years", (start, end, years) => {
+  const day = (text: string) => new Date(`${text}T12:00`);
+  expect(wholeYearsBetween({ start: day(start), end: day(end) })).toBe(years);
+});
+
+test("a period scales what it has", () => {
+  expect(scalePeriod({ days: 2, hours: null }, 3)).toEqual({ days: 6, hours: null });
+});
+
+const now = new Date("2026-05-01T12:00:00Z").getTime();
+const ago = (seconds: number) => new Date(now - seconds * 1000);
+const DAY = 86_400;
+
+beforeEach(() => void vi.useFakeTimers({ now }));
+afterEach(() => void vi.useRealTimers());
+
+test.each([
+  [-5, undefined],
+  [60, "just now"],
+  [61, "1 minute ago"],
+  [7200, "2 hours ago"],
+  [13 * DAY, "13 days ago"],
+  [20 * DAY, "2 weeks ago"],
+  [400 * DAY, "1 year ago"],
+])("%i seconds ago is %s", (seconds, text) => expect(timeAgo(ago(seconds))).toBe(text));
+
+test("distances count in both directions", () => {
+  expect(relativeTime(ago(-3 * 3600))).toBe("3 hours");
+  expect(relativeTime(ago(60 * 60), { "no-1": true })).toBe(" hour");
+  expect(relativeTime(ago(5), { "just-now-caption": "now" })).toBe("now");
+});
