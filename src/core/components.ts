@@ -1,3 +1,4 @@
+import type { Keyword } from "../data";
 import type { AppEvent } from "./events";
 import type { Platform } from "./platform";
 
@@ -36,7 +37,7 @@ export type ComponentSpec<Key extends ComponentKey, Uses extends ComponentKey> =
   /** Components that must be there before; they are handed to `start`. */
   readonly uses?: readonly Uses[];
   /** Components that start before this one when the build has them. */
-  readonly after?: readonly ComponentKey[];
+  readonly after?: readonly Keyword[];
   readonly start: (parts: Pick<Components, Uses>, platform: Platform) => Components[Key];
   /** What a development reload keeps; without it the component starts again. */
   readonly resume?: (previous: Components[Key], parts: Pick<Components, Uses>) => Components[Key];
@@ -44,7 +45,7 @@ export type ComponentSpec<Key extends ComponentKey, Uses extends ComponentKey> =
 
 export type AnyComponent = {
   readonly uses?: readonly ComponentKey[];
-  readonly after?: readonly ComponentKey[];
+  readonly after?: readonly Keyword[];
   readonly start: (parts: never, platform: Platform) => unknown;
   readonly resume?: (previous: never, parts: never) => unknown;
 };

@@ -36,8 +36,14 @@ export const receivedEvent = (value: unknown): AppEvent | undefined =>
 
 /** What a handler gets beside the payload. Components add what they offer by declaration merging. */
 export interface HandlerContext {
+  /** The state when the event started. */
   readonly state: State;
   readonly event: AppEvent;
+  /** The time when the event started, in milliseconds since 1970. */
+  readonly now: number;
+  newId(): string;
+  /** The text for a key in the writer's language; `args` fill "%1" to "%5". */
+  text(key: string, english: string, args?: readonly unknown[]): string;
 }
 
 export type Handler<Payload = never> = (

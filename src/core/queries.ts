@@ -32,8 +32,15 @@ export type QuerySpec<Result = unknown> =
       readonly inputs: readonly Question[];
       // The inputs' answers, in their order.
       readonly derive: (...answers: never[]) => Result;
+      /** Views are told only when the answer differs by value: for cheap answers with costly views. */
+      readonly "check-equals?"?: boolean;
     }
-  | { readonly remote: Question; readonly path: Path; readonly "max-age": number };
+  | RemoteSpec
+  /** Known to the service alone. */
+  | { readonly "server-only": true };
+
+/** Data of the service that is kept at a state path; older than `max-age` milliseconds it is fetched again. */
+export type RemoteSpec = { readonly remote: Question; readonly path: Path; readonly "max-age": number };
 
 const specs = new Map<Keyword, (...args: never[]) => QuerySpec>();
 

@@ -1,0 +1,53 @@
+import type { Path } from "../data";
+import { applyPathOperation } from "../operations/path-operations";
+import type { PathOperation } from "../operations/types";
+import type { Components, System } from "./components";
+import { effect } from "./effects";
+import { touchedPath } from "./references";
+import type { State } from "./state";
+
+/** The cell that holds the client's whole state. Only `applyToState` and `replaceState` change it. */
+export interface StateCell {
+  value: State;
+}
+
+declare module "./components" {
+  interface Components {
+    readonly ":app-state": StateCell;
+  }
+}
+
+declare module "./effects" {
+  interface Effects {
+    /** Path operations that install a loaded draft: no guard sees them, so nothing of them can be undone. */
+    readonly "reset-ops"?: readonly PathOperation[];
+  }
+}
+
+type Store = Pick<Components, ":app-state" | ":path-cursors">;
+
+/** Applies the operations one by one; what comes before a failing one stays. References follow at the end. */
+export function applyToState(system: Store, operations: readonly PathOperation[]): void {
+  const cell = system[":app-state"];
+  const before = cell.value;
+  const touched: Path[] = [];
+  try {
+    for (const operation of operations) {
+      cell.value = applyPathOperation(cell.value, operation);
+      touched.push(touchedPath(operation));
+    }
+  } finally {
+    system[":path-cursors"].refresh(before, cell.value, touched);
+  }
+}
+
+/** For changes of nearly everything, where following each path would be wasted. */
+export function replaceState(system: Store, state: State): void {
+  const before = system[":app-state"].value;
+  system[":app-state"].value = state;
+  system[":path-cursors"].refreshAll(before, state);
+}
+
+const applyAll = (operations: readonly PathOperation[], system: System) => applyToState(system, operations);
+effect("apply-ops", applyAll);
+effect("reset-ops", applyAll);
