@@ -1,27 +1,13 @@
 import { type Dict, dict, entries, lookup, mapValues, setOf, type ValueSet } from "../data";
+import type { Analysis, CharacterReport } from "./analysis";
 import { type HoldsDocument, orderParagraphs, type Paragraph } from "./paragraph";
 import { characterParts } from "./paragraph-parts";
 import { characterLookupName } from "./paragraph-text";
 import type { ParagraphId } from "./rich-text";
 import { countWords, escapeForPattern } from "./text-patterns";
 
-/** What the analysis knows about a character, by the name of its cues. */
-export type CharacterAnalysis = { readonly lines?: number };
-
-type Analysis = {
-  readonly characters?: Dict<string, CharacterAnalysis>;
-  readonly paragraphs?: Dict<
-    ParagraphId,
-    {
-      readonly "scene-id"?: ParagraphId | null;
-      readonly lines?: readonly string[] | null;
-      readonly "word-count"?: number | null;
-    }
-  >;
-};
-
 export type HoldsAnalysis = HoldsDocument & {
-  readonly edit?: { readonly analysis?: Analysis | null } | null;
+  readonly edit?: { readonly analysis?: Partial<Analysis> | null } | null;
 };
 
 /** A character record of the board, or only a name that speaks in the script. */
@@ -43,16 +29,14 @@ export function characterList(state: HoldsAnalysis): readonly ListedCharacter[] 
 /** The characters who speak, the most talkative first. */
 export function charactersByLines(
   state: HoldsAnalysis,
-): readonly (ListedCharacter & { readonly analysis: CharacterAnalysis })[] {
+): readonly (ListedCharacter & { readonly analysis: CharacterReport })[] {
   const analysed = state.edit?.analysis?.characters;
   return characterList(state)
     .flatMap((character) => {
       const analysis = lookup(analysed, character.name);
       return analysis?.lines ? [{ ...character, analysis }] : [];
     })
-    .sort(
-      (a, b) => b.analysis.lines! - a.analysis.lines! || (a.name < b.name ? -1 : a.name > b.name ? 1 : 0),
-    );
+    .sort((a, b) => b.analysis.lines - a.analysis.lines || (a.name < b.name ? -1 : a.name > b.name ? 1 : 0));
 }
 
 /** Finds any of the names as a whole word, in capitals or not. */
@@ -87,10 +71,11 @@ export function characterStats(
     cast.set(name, figures);
     return figures;
   };
+  const analysed = state.edit?.analysis;
   let speaker: string | undefined;
   for (const { id, kind, content } of paragraphs) {
     const text = content?.t ?? "";
-    const analysis = lookup(state.edit?.analysis?.paragraphs, id);
+    const analysis = lookup(analysed?.paragraphs, id);
     const sceneId = analysis?.["scene-id"];
     if (kind === ":character") {
       speaker = characterParts(text)["character/name"];
@@ -99,7 +84,7 @@ export function characterStats(
     } else if (kind === ":dialogue" && speaker !== undefined) {
       const figures = figuresOf(speaker);
       if (sceneId) figures.dialogueScenes.add(sceneId);
-      figures.lines += analysis?.lines?.length ?? 0;
+      figures.lines += lookup(analysed?.lines, id)?.length ?? 0;
       figures.words += analysis?.["word-count"] ?? countWords(text);
     } else if (kind === ":action" && sceneId) {
       for (const [name] of text.matchAll(namePattern)) figuresOf(name.toLowerCase()).scenes.add(sceneId);

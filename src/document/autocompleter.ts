@@ -1,0 +1,27 @@
+/** The list of completions below a field. */
+export type Autocompleter = {
+  readonly suggestions?: readonly string[];
+  /** May exceed the list and starts again then. */
+  readonly "selected-index"?: number;
+  /** The typed text that is being completed, and where it begins in the field. */
+  readonly query?: string;
+  readonly offset?: number;
+  readonly "dismissed?"?: boolean;
+  /** Offers the next longer suggestion when the first one is typed in full. */
+  readonly "skip-exact-match?"?: boolean;
+};
+
+export const isAutocompleteVisible = (state: Autocompleter | null | undefined): boolean =>
+  !!state && !state["dismissed?"] && (state.suggestions?.length ?? 0) > 0;
+
+export function selectedSuggestion(state: Autocompleter | null | undefined): string | undefined {
+  if (!state || !isAutocompleteVisible(state)) return undefined;
+  const { suggestions = [], "selected-index": index = 0, query = "" } = state;
+  const isExact = suggestions[0]?.toLowerCase() === query.toLowerCase();
+  if (state["skip-exact-match?"] && index === 0 && suggestions.length > 1 && isExact) return suggestions[1];
+  return suggestions[((index % suggestions.length) + suggestions.length) % suggestions.length];
+}
+
+/** What the chosen suggestion adds to the typed text. */
+export const completionRest = (state: Autocompleter | null | undefined): string | undefined =>
+  selectedSuggestion(state)?.slice(state?.query?.length ?? 0);
