@@ -1,13 +1,19 @@
-// Each feature registers its records, queries, actions, messages and addresses when it is imported.
-import "./accounts/sign-in";
+// What the service offers. Each file registers its records, queries, actions, messages and addresses.
 import "./accounts/actions";
 import "./accounts/password-reset";
+import "./accounts/records";
+import "./accounts/sign-in";
 import "./desk/desk";
+import "./desk/projects";
+import "./desk/records";
 import "./drafts/editing";
 import "./drafts/forks";
+import "./drafts/records";
 import "./drafts/snapshots";
+import "./least-answers";
 import "./scripts/actions";
 import "./scripts/new-script";
+import "./scripts/records";
 import "./sharing/invitations";
+import "./sharing/records";
 import "./support/reports";
-import "./least-answers";

@@ -125,6 +125,7 @@ export function httpHandler(service: Service) {
     const { origin } = request.headers;
     if (!origin || !settings.allowedOrigins.includes(origin)) return;
     response.setHeader("access-control-allow-origin", origin);
+    response.setHeader("access-control-allow-credentials", "true");
     response.setHeader("vary", "origin");
     response.setHeader(
       "access-control-allow-headers",

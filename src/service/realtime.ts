@@ -21,7 +21,7 @@ export function openRealtime(service: Service, server: HttpServer) {
     serveClient: false,
     transports: ["websocket", "polling"],
     maxHttpBufferSize: settings.maxFrameBytes,
-    cors: { origin: [...settings.allowedOrigins] },
+    cors: { origin: [...settings.allowedOrigins], credentials: true },
     allowRequest: (request, decide) => {
       const { origin, host } = request.headers;
       decide(null, origin === undefined || isOwnOrigin(settings, origin, host));

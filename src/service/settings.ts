@@ -26,14 +26,21 @@ export type Settings = {
   readonly maxFrameBytes: number;
 };
 
+const here = dirname(fileURLToPath(import.meta.url));
+
 /** The project's folder, from the source as well as from a built bundle. */
 function projectDir(): string {
-  const here = dirname(fileURLToPath(import.meta.url));
   for (let dir = here; dirname(dir) !== dir; dir = dirname(dir)) {
     if (existsSync(join(dir, "package.json"))) return dir;
   }
   return process.cwd();
 }
+
+/** A bundle of the service lies beside the client that was built with it. */
+const clientDir = (): string => {
+  const beside = join(here, "..", "client");
+  return existsSync(join(beside, "index.html")) ? beside : join(projectDir(), "dist", "plumetta", "client");
+};
 
 const MB = 1024 * 1024;
 
@@ -41,7 +48,7 @@ export const defaultSettings = (): Settings => ({
   port: 4230,
   host: "127.0.0.1",
   dataDir: join(projectDir(), "data"),
-  clientDir: join(projectDir(), "dist", "client"),
+  clientDir: clientDir(),
   flavour: flavourId,
   publicUrl: undefined,
   allowedOrigins: [],
