@@ -11,7 +11,6 @@ export async function run() {
   const { flavour, environment } = await settings();
   // A folder for each port, so that two of them can run side by side.
   const folder = join(root, ".cache", `dev-${environment.PORT}`);
-  const service = serviceIn(folder, flavour);
 
   /** @type {Set<import("node:http").ServerResponse>} */
   const pages = new Set();
@@ -30,9 +29,9 @@ export async function run() {
   /** @type {import("node:child_process").ChildProcess | undefined} */
   let child;
   const start = () => {
-    const started = spawn(process.execPath, ["--enable-source-maps", service.main], {
+    const started = spawn(process.execPath, ["--enable-source-maps", serviceIn(folder)], {
       stdio: ["ignore", "pipe", "inherit"],
-      env: { ...process.env, ...environment, ...service.environment },
+      env: { ...process.env, ...environment },
     });
     child = started;
     // The page may ask as soon as the service has said where it is.

@@ -31,14 +31,8 @@ export async function settings() {
   return { flavour, environment: { PORT: port, HOST: host, DATA_DIR: data } };
 }
 
-/**
- * What the service of a built product needs to know beside its settings.
- * @param {string} folder @param {string} flavour
- */
-export const serviceIn = (folder, flavour) => ({
-  main: join(folder, "service/main.js"),
-  environment: { CLIENT_DIR: join(folder, "client"), FLAVOUR: flavour },
-});
+/** The service of a built product; it finds the client beside it. @param {string} folder */
+export const serviceIn = (folder) => join(folder, "service/main.js");
 
 export async function run() {
   const { flavour, environment } = await settings();
@@ -50,8 +44,7 @@ export async function run() {
   } catch {
     process.exit(1); // The build has said why.
   }
-  const service = serviceIn(join(root, "dist", flavour), flavour);
-  Object.assign(process.env, environment, service.environment);
+  Object.assign(process.env, environment);
   process.setSourceMapsEnabled(true);
-  await import(pathToFileURL(service.main).href);
+  await import(pathToFileURL(serviceIn(join(root, "dist", flavour))).href);
 }

@@ -25,7 +25,8 @@ async function answers(flavour) {
     });
     const page = await (await fetch(address)).text();
     const script = /src="([^"]*client-[^"]*)"/.exec(page)?.[1];
-    if (!script || !(await fetch(new URL(script, address))).ok)
+    const client = await fetch(new URL(script ?? "", address));
+    if (!client.headers.get("content-type")?.startsWith("text/javascript"))
       throw new Message(`${flavour} started, but its page has no client script.`);
     console.log(`${flavour} starts and answers`);
   } finally {

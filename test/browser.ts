@@ -60,13 +60,13 @@ export async function startProduct({
   /** Further settings of the service. */
   readonly environment?: Readonly<Record<string, string>>;
 } = {}): Promise<Product> {
-  const service = serviceIn(await make(`product/${flavour}`), flavour);
+  const service = serviceIn(await make(`product/${flavour}`));
   const dataDir = mkdtempSync(join(tmpdir(), "data-"));
   let child: ChildProcess | undefined;
 
   const start = async (port: string): Promise<string> => {
-    const started = spawn(process.execPath, ["--enable-source-maps", service.main], {
-      env: { ...process.env, ...service.environment, DATA_DIR: dataDir, PORT: port, ...environment },
+    const started = spawn(process.execPath, ["--enable-source-maps", service], {
+      env: { ...process.env, DATA_DIR: dataDir, PORT: port, ...environment },
       stdio: ["ignore", "pipe", "inherit"],
     });
     child = started;
