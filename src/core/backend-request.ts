@@ -1,7 +1,11 @@
 import { decode, encode, entriesOf, getIn, isMap, type Keyword } from "../data";
 import { putAny } from "../data/maps";
+import { version } from "./build";
+import { currentCsrfToken } from "./csrf-token";
+import { effect } from "./effects";
 import { type AppEvent, event, receivedEvent } from "./events";
 import { log } from "./log";
+import { pageInputs } from "./page-inputs";
 import { receivedTopic } from "./topics";
 
 /** A request of a handler. Its answer comes back as `reply` in the payload of `then` or `on-error`. */
@@ -152,3 +156,22 @@ async function send(
     return { isOk: false, value: { status, "status-text": String(error) } };
   }
 }
+
+declare module "./effects" {
+  interface Effects {
+    readonly http?: HttpRequest | readonly HttpRequest[] | null | false;
+  }
+}
+
+effect("http", (requests, system) => {
+  const { window } = system.platform;
+  const platform: RequestPlatform = {
+    fetch: (address, options) => window.fetch(address, options),
+    url: pageInputs(window).url,
+    version,
+    csrfToken: () => currentCsrfToken(system),
+    authToken: () => system[":app-state"].value["auth-token"],
+    dispatch: system.dispatch,
+  };
+  for (const request of [requests].flat()) void backendRequest(platform, request);
+});

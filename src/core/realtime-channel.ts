@@ -1,7 +1,12 @@
 import { io, type Socket } from "socket.io-client";
-import { decode, encode, type Keyword } from "../data";
+import { decode, encode, type Keyword, lookup } from "../data";
+import { version } from "./build";
+import { component, kept } from "./components";
+import { currentCsrfToken } from "./csrf-token";
+import { effect } from "./effects";
 import { type AppEvent, event, receivedEvent } from "./events";
 import { log } from "./log";
+import { pageInputs } from "./page-inputs";
 import { type Handshake, socketPath } from "./realtime-protocol";
 import type { Topic } from "./topics";
 
@@ -153,3 +158,51 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
     },
   };
 }
+
+declare module "./components" {
+  interface Components {
+    readonly ":channel": RealtimeChannel;
+  }
+}
+
+declare module "./effects" {
+  interface Effects {
+    /** Opens the realtime channel anew, with a further token when one is given. */
+    readonly connect?: true | { readonly "auth-token"?: string | null } | null | false;
+    readonly "disconnect-channel"?: boolean | null;
+    /** Messages to the service, in their order. */
+    readonly backend?: readonly (ServiceMessage | null | false)[] | null | false;
+    /** Where the writer's caret is, for co-writers. */
+    readonly "publish-cursor"?: { readonly topic: Topic; readonly cursor: object | null } | null | false;
+  }
+}
+
+component(":channel", {
+  uses: [":server-events", ":csrf-token-store", ":editor.system/storage"],
+  start(parts, { window }) {
+    const csrfToken = parts[":csrf-token-store"].value;
+    const authToken = lookup(parts[":editor.system/storage"].startData, "auth-token");
+    return openRealtimeChannel({
+      address: pageInputs(window).url(),
+      handshake: {
+        "app-version": version,
+        ...(csrfToken ? { "csrf-token": csrfToken } : {}),
+        ...(typeof authToken === "string" ? { "auth-token": authToken } : {}),
+      },
+      put: parts[":server-events"].put,
+    });
+  },
+  resume: kept,
+});
+
+effect("connect", (tokens, system) =>
+  system[":channel"].reconnect({
+    ...(tokens === true ? {} : tokens),
+    "csrf-token": currentCsrfToken(system),
+  }),
+);
+effect("disconnect-channel", (_, system) => system[":channel"].disconnect());
+effect("backend", (messages, system) => {
+  for (const message of messages) if (message) system[":channel"].publish(message);
+});
+effect("publish-cursor", (cursor, system) => system[":channel"].publishCursor([":editor/cursor", cursor]));

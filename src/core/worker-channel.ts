@@ -2,6 +2,7 @@ import { decode, encode, type Keyword } from "../data";
 import { component, kept } from "./components";
 import { effect } from "./effects";
 import { type AppEvent, event, receivedEvent } from "./events";
+import { pageInputs } from "./page-inputs";
 
 /** A command for the analyzer, or what it answers: both travel as Transit JSON. */
 export type WorkerMessage = readonly [topic: Keyword, payload?: unknown];
@@ -72,11 +73,10 @@ export function openWorkerChannel(start: () => WorkerLike, put: (event: AppEvent
 component(":analyzer", {
   uses: [":main-events"],
   start(parts, { window }) {
-    // The page names the script before the client starts.
-    const { analyzerPath } = window as unknown as { readonly analyzerPath?: string };
+    const { scriptPath } = pageInputs(window);
     return openWorkerChannel(() => {
-      if (!analyzerPath) throw new Error("analyzer--no-script");
-      return new window.Worker(analyzerPath, { type: "module" });
+      if (!scriptPath) throw new Error("analyzer--no-script");
+      return new window.Worker(scriptPath, { type: "module" });
     }, parts[":main-events"].put);
   },
   resume: kept,
