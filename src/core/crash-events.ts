@@ -1,5 +1,4 @@
 import { dict, getIn, type Path, print } from "../data";
-import type { PathOperation } from "../operations/types";
 import { uiSetting } from "./accessors";
 import { isDevelopment, version } from "./build";
 import { type Effects, effect } from "./effects";
@@ -166,12 +165,13 @@ handle(":crash/console-support-draft", (_, { crash }) => {
   return { "log/info": lines.join("\n") };
 });
 
-const emptyForm: PathOperation = { p: [":edit", ":ui", ":settings", ":support/body"], set: null };
+const emptyForm = event(":ui/reset-values", { settings: [":support/body"] });
 
 handle(":crash/toggle-support-form", ({ state }) => {
   const isOpen = !state.crash?.["support-form-open?"];
   return {
-    "apply-ops": [{ p: [":crash", ":support-form-open?"], set: isOpen }, ...(isOpen ? [emptyForm] : [])],
+    "apply-ops": [{ p: [":crash", ":support-form-open?"], set: isOpen }],
+    "dispatch-after": isOpen ? [emptyForm] : [],
   };
 });
 
@@ -219,8 +219,8 @@ handle(":crash/support-message-sent", () => ({
   "apply-ops": [
     { p: [":crash", ":support-form-open?"], set: false },
     { p: [":crash", ":support-message-sent?"], set: true },
-    emptyForm,
   ],
+  "dispatch-after": [emptyForm],
   dispatch: [
     event(":notifications/show", {
       kind: ":success",
