@@ -88,7 +88,7 @@ export function unsubscribe(service: Service, draftId: string, connection: Conne
 }
 
 const crashed = (connection: Connection, reason: string, draftId: string): void => {
-  log.error(`Draft ${draftId}: ${reason}`);
+  log.info(`Draft ${draftId}: ${reason}`);
   connection.send(":backend/crashed", { "crash-reason": reason, "join?": true });
 };
 
@@ -216,7 +216,7 @@ serveMessage(":editor/opss", (service, connection, payload) => {
       connection.drop();
       throw error;
     }
-    log.error(`Draft ${draftId}: an edit could not be merged`, error);
+    log.info(`Draft ${draftId}: an edit could not be merged: ${error.message}`);
     connection.send(":backend/request-fork", {});
     return;
   }

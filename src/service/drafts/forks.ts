@@ -100,7 +100,7 @@ serveMessage(":editor/fork", (service, connection, payload) => {
         documents.append(fork.id, { ops, account: account.id, "envelope-id": null, document });
       } catch (error) {
         if (!(error instanceof Conflict)) throw error;
-        log.error(`Draft ${fork.id}: a list of operations of its outbox doesn't fit`, error);
+        log.info(`Draft ${fork.id}: a list of operations of its outbox doesn't fit`);
       }
     }
     return fork;
