@@ -1,4 +1,5 @@
 import type { Path } from "../data";
+import { toPathOperations } from "../operations/document-operations";
 import { applyPathOperation } from "../operations/path-operations";
 import type { PathOperation } from "../operations/types";
 import type { Components, System } from "./components";
@@ -51,3 +52,9 @@ export function replaceState(system: Store, state: State): void {
 const applyAll = (operations: readonly PathOperation[], system: System) => applyToState(system, operations);
 effect("apply-ops", applyAll);
 effect("reset-ops", applyAll);
+effect("document-ops", (operations, system) =>
+  applyToState(
+    system,
+    operations.flatMap((operation) => toPathOperations(operation)),
+  ),
+);

@@ -22,7 +22,10 @@ export class EventLoop implements Dispatcher {
   /** From the first crash until the queues are empty; a second one then is the first one's consequence. */
   private isCrashing = false;
 
-  constructor(private readonly system: System) {
+  constructor(
+    private readonly system: System,
+    private readonly findRunner = runnerOf,
+  ) {
     system[":main-events"].onPut = this.drain;
     system[":server-events"].onPut = this.drain;
   }
@@ -94,7 +97,7 @@ export class EventLoop implements Dispatcher {
 
   private runEffect(key: string, value: unknown): void {
     if (value === undefined || value === null || value === false) return;
-    const runner = runnerOf(key);
+    const runner = this.findRunner(key);
     if (!runner) throw new InvariantError("No runner for the effect", { effect: key });
     runner(value as never, this.system);
   }

@@ -13,6 +13,8 @@ export class StartError extends Error {
   override name = "StartError";
   constructor(
     readonly key: string,
+    /** What had started before, such as the error tracker. */
+    readonly started: Partial<System>,
     cause: unknown,
   ) {
     super(`${key} could not start`, { cause });
@@ -86,7 +88,7 @@ export function startSystem(platform: Platform, options: StartOptions = {}): Sys
           ? resume(previous as never, system as never)
           : start(system as never, platform);
     } catch (error) {
-      throw new StartError(key, error);
+      throw new StartError(key, system, error);
     }
   }
   const { dispatch } = system[":dispatcher"] as Components[":dispatcher"];

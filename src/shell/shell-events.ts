@@ -3,6 +3,16 @@ declare module "../core/events" {
     /** Sends the client's state to the service, for the people who look after it. */
     ":dev/upload-state": { readonly "force?"?: boolean; readonly path?: string };
     ":sidebar/close": null;
+    /** What the shell around the page knows about the system; a plain browser tells that there is none. */
+    ":app/system-config": {
+      readonly "app-store?"?: boolean;
+      readonly "reset?"?: boolean;
+      readonly "tablet?"?: boolean;
+      readonly theme?: "night" | "day";
+      readonly "os-info"?: object;
+    };
+    /** Half a minute after the start, when the writer no longer waits for anything. */
+    ":after-init": null;
   }
 }
 
