@@ -1,12 +1,20 @@
 import { createContext, useCallback, useContext, useSyncExternalStore } from "react";
+import type { DraftId } from "../document/paragraph";
 import type { AppEvent } from "./events";
+import type { MutationRequest } from "./mutate";
+import type { Action } from "./mutations";
 import { type Answer, type QueryArguments, type QueryId, type Question, question } from "./queries";
+import type { Reference } from "./references";
+import type { Topic, Transition } from "./topics";
 
-/** A value that changes and tells its watchers; `watch` returns the function that ends the watching. */
-export interface Reference<Value = unknown> {
-  get(): Value;
-  watch(changed: () => void): () => void;
-}
+export type { Reference } from "./references";
+
+/** What a handler needs of a browser event, React's or the page's own. */
+export type UserEvent = {
+  readonly shiftKey?: boolean;
+  preventDefault(): void;
+  stopPropagation(): void;
+};
 
 /** What every view may use. Its functions stay the same for the life of the page. */
 export interface App {
@@ -14,6 +22,17 @@ export interface App {
   /** The text for a key in the writer's language; `arguments` fill "%1" to "%5". */
   text(key: string, english: string, args?: readonly unknown[]): string;
   subscribe(question: Question): Reference;
+  /** Shows another screen. */
+  transition(topic: Topic, options?: Omit<Transition, "topic">): void;
+  /** A click handler that shows another screen, in a new window while Shift is down. */
+  navigate(topic: Topic, options?: Omit<Transition, "topic">): (click: UserEvent) => void;
+  /** A handler that keeps the browser event from everybody else and dispatches the event instead. */
+  onEvent(event: AppEvent): (from: UserEvent) => void;
+  /** Asks the service for something that isn't an edit. */
+  mutate(action: Action, options?: Omit<MutationRequest, "action">): void;
+  /** Tells the service's statistics that something was used. */
+  metrics(name: string, properties?: object): void;
+  openDraftAtPointer(draftId: DraftId, pointer: { readonly clientX: number; readonly clientY: number }): void;
 }
 
 export const AppContext = createContext<App | null>(null);

@@ -1,0 +1,32 @@
+import { withEntry } from "./backend-request";
+import type { System } from "./components";
+import { event } from "./events";
+import { action } from "./mutations";
+import { Subscriptions } from "./subscriptions";
+import { topic } from "./topics";
+import type { App } from "./view";
+
+/** What views get of the running system. */
+export function appOf(system: System): App {
+  const { dispatch } = system;
+  const subscriptions = new Subscriptions(system, system.platform);
+  const app: App = {
+    dispatch,
+    text: system[":editor.system/translation"].text,
+    subscribe: (question) => subscriptions.subscribe(question),
+    transition: (target, options) => dispatch(event(":transition", { ...options, topic: target })),
+    navigate: (target, options) => (click) =>
+      app.transition(target, { ...options, "new-window?": Boolean(click.shiftKey) }),
+    onEvent: (toDispatch) => (from) => {
+      from.stopPropagation();
+      from.preventDefault();
+      dispatch(from.shiftKey ? withEntry(toDispatch, ":new-window?", true) : toDispatch);
+    },
+    mutate: (asked, options) => dispatch(event(":mutate", { ...options, action: asked })),
+    metrics: (name, properties) =>
+      app.mutate(action(":track/event", { "event-name": name, ...(properties && { props: properties }) })),
+    openDraftAtPointer: (draftId, { clientX, clientY }) =>
+      app.transition(topic(":drafts", draftId), { "pointer-position": [clientX, clientY] }),
+  };
+  return app;
+}
