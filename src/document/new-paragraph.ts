@@ -17,3 +17,10 @@ export function newParagraph(kind: Keyword, fields: NewFields = {}): Paragraph {
     ...(hasColumns && { "right-content": emptyRichText }),
   };
 }
+
+/** Only the given fields, under a fresh id. */
+export const newParagraphOfKind = (kind: Keyword, fields: Omit<NewFields, "force-id">): Paragraph => ({
+  ...fields,
+  id: newId(),
+  kind,
+});

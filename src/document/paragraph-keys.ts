@@ -10,7 +10,7 @@ import { sceneHeadingCompletionPart } from "./completions";
 import { headingKinds, listKinds } from "./element-kinds";
 import type { OrderPath, Paragraph } from "./paragraph";
 import type { RichTextKey } from "./paragraph-parts";
-import { emptyRichText, type Marks, type ParagraphId } from "./rich-text";
+import { emptyRichText, type Field, type Marks, type ParagraphId } from "./rich-text";
 
 type Send = <Id extends keyof Events>(id: Id, payload: Events[Id]) => void;
 
@@ -232,8 +232,8 @@ function setIndent({ send, paragraph }: KeyContext, level: number): boolean {
   if ((from ?? 0) !== level)
     send(":set-fields", {
       "paragraph-id": paragraph.id,
-      from: dict([[":indent-level", from]]),
-      to: dict([[":indent-level", level]]),
+      from: dict<Field, unknown>([[":indent-level", from]]),
+      to: dict<Field, unknown>([[":indent-level", level]]),
     });
   return HANDLED;
 }
