@@ -138,12 +138,12 @@ export function httpHandler(service: Service) {
     `browser=${id}; Path=/; HttpOnly; SameSite=Lax; Max-Age=${365 * 24 * 3600}`;
 
   async function send(request: IncomingMessage, response: ServerResponse, answer: HttpAnswer): Promise<void> {
-    for (const [name, value] of Object.entries(answer.headers ?? {})) response.setHeader(name, value);
     response.setHeader("cache-control", "no-store");
     response.setHeader("x-content-type-options", "nosniff");
     response.setHeader("content-type", answer.page === undefined ? TRANSIT : "text/html; charset=utf-8");
-    let body = Buffer.from(answer.page ?? encode(answer.body ?? {}));
-    if (body.length > 4000 && /\bgzip\b/.test(headerOf(request, "accept-encoding") ?? "")) {
+    for (const [name, value] of Object.entries(answer.headers ?? {})) response.setHeader(name, value);
+    let body = answer.file ?? Buffer.from(answer.page ?? encode(answer.body ?? {}));
+    if (!answer.file && body.length > 4000 && /\bgzip\b/.test(headerOf(request, "accept-encoding") ?? "")) {
       body = await compress(body, { level: 2 });
       response.setHeader("content-encoding", "gzip");
     }

@@ -71,6 +71,8 @@ export type HttpAnswer = {
   readonly body?: unknown;
   /** Sent instead of a body in Transit JSON. */
   readonly page?: string;
+  /** Sent as it is, under the type that the headers name. */
+  readonly file?: Buffer;
   readonly headers?: Readonly<Record<string, string | readonly string[]>>;
 };
 

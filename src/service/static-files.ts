@@ -1,7 +1,9 @@
 import { createReadStream } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
-import type { IncomingMessage, ServerResponse } from "node:http";
+import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:http";
 import { extname, join, normalize, sep } from "node:path";
+import { promisify } from "node:util";
+import { brotliCompress, gzip } from "node:zlib";
 
 const TYPES: Readonly<Record<string, string>> = {
   ".css": "text/css; charset=utf-8",
@@ -24,38 +26,60 @@ const TYPES: Readonly<Record<string, string>> = {
   ".woff2": "font/woff2",
 };
 
-/** Sends a file of the built client; false when there is none of that name. */
+const isCompressible = (type: string): boolean => /^text|json|javascript|svg|ttf|wasm/.test(type);
+
+const compressors = { br: promisify(brotliCompress), gzip: promisify(gzip) };
+const compressed = new Map<string, Promise<Buffer>>();
+
+/** Between programs on one machine compressing costs more than it saves. */
+function encodingFor(request: IncomingMessage): keyof typeof compressors | undefined {
+  const isNear = /^(::1|(::ffff:)?127\..*)$/.test(request.socket.remoteAddress ?? "");
+  const accepted = String(request.headers["accept-encoding"] ?? "");
+  if (isNear && !request.headers["x-forwarded-for"]) return undefined;
+  return /\bbr\b/.test(accepted) ? "br" : /\bgzip\b/.test(accepted) ? "gzip" : undefined;
+}
+
+/** Sends a file of the built client; false when the path is none of a file. */
 export async function sendStaticFile(
   clientDir: string,
   path: string,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<boolean> {
+  const type = TYPES[extname(path)];
+  if (!type || path === "/index.html") return false;
   const file = normalize(join(clientDir, path));
-  const type = TYPES[extname(file)];
-  if (!type || path.includes("\0") || !file.startsWith(clientDir + sep) || path === "/index.html")
-    return false;
-  const info = await stat(file).catch(() => undefined);
-  if (!info?.isFile()) return false;
+  const info = file.startsWith(clientDir + sep) ? await stat(file).catch(() => undefined) : undefined;
+  if (!info?.isFile()) {
+    response.writeHead(404).end();
+    return true;
+  }
   // Names under "assets" carry a hash of their content, so a browser never has to ask again.
   const isHashed = path.startsWith("/assets/");
   const etag = `"${info.size.toString(36)}-${Math.floor(info.mtimeMs).toString(36)}"`;
-  const headers = {
+  const headers: OutgoingHttpHeaders = {
     "content-type": type,
     "cache-control": isHashed ? "public, max-age=31536000, immutable" : "no-cache",
     "x-content-type-options": "nosniff",
+    vary: "accept-encoding",
     etag,
   };
-  if (request.headers["if-none-match"] === etag) {
-    response.writeHead(304, headers).end();
-    return true;
-  }
-  response.writeHead(200, { ...headers, "content-length": info.size });
-  if (request.method === "HEAD") response.end();
-  else
+  const encoding = isCompressible(type) ? encodingFor(request) : undefined;
+  if (request.headers["if-none-match"] === etag) response.writeHead(304, headers).end();
+  else if (request.method === "HEAD") response.writeHead(200, headers).end();
+  else if (encoding) {
+    const key = `${encoding} ${file} ${etag}`;
+    const content = compressed.get(key) ?? readFile(file).then(compressors[encoding]);
+    compressed.set(key, content);
+    const body = await content;
+    response.writeHead(200, { ...headers, "content-encoding": encoding, "content-length": body.length });
+    response.end(body);
+  } else {
+    response.writeHead(200, { ...headers, "content-length": info.size });
     createReadStream(file)
       .on("error", () => response.destroy())
       .pipe(response);
+  }
   return true;
 }
 

@@ -1,5 +1,6 @@
 import { type Fields, Refusal, requiredText } from "../check";
 import { newId } from "../ids";
+import { hourlyLimit } from "../limits";
 import type { Service } from "../start";
 import { confirmationMail } from "./mails";
 import { hashPassword } from "./passwords";
@@ -38,9 +39,13 @@ export function createAccount(service: Service, email: string): Account {
   });
 }
 
+/** Keeps anybody from filling a stranger's mailbox. */
+export const mayMail = hourlyLimit(10);
+
 /** A new phrase makes the ones in earlier mails useless. */
 export async function sendConfirmation(service: Service, account: Account): Promise<void> {
   const { store } = service;
+  if (!mayMail(account.email)) return;
   const phrase = randomPhrase();
   store.transaction(() => {
     spendTokensOf(store, account.id, ":confirm-email");

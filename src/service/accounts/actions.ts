@@ -1,6 +1,14 @@
 import { dict, type Path, removeIn, setIn } from "../../data";
 import { fieldsOf, optionalText, Refusal, refused, requiredText } from "../check";
-import { type ActionReply, type SignedIn, serveAction, servePublicAction, serveQuery } from "../registry";
+import { keepImage, sendFile } from "../files";
+import {
+  type ActionReply,
+  type SignedIn,
+  serveAction,
+  servePublicAction,
+  serveQuery,
+  serveRoute,
+} from "../registry";
 import { randomToken } from "../secrets";
 import {
   accountByEmail,
@@ -130,6 +138,17 @@ serveAction(":account/set-progress-report", (request, params) =>
     { path: [":schedule", ":progress-report", ":active?"], value: fieldsOf(params)["enabled?"] === true },
   ]),
 );
+
+serveAction(":accounts/set-avatar", async (request) => {
+  const { store, account, file } = request;
+  const image = file ? (await keepImage(request, file)).id : undefined;
+  const current = store.get(":accounts", account.id) ?? account;
+  return withAccount(store.put(":accounts", account.id, { ...current, "image-id": image }));
+});
+
+serveRoute("GET /profiles/:account/:image", (request) => sendFile(request, request.named["image"] ?? ""), {
+  "any-session?": true,
+});
 
 serveAction(":account/change-email", async (request, params) => {
   const { account, store } = request;

@@ -8,6 +8,7 @@ import {
   emailOf,
   endSessions,
   MIN_PASSWORD_LENGTH,
+  mayMail,
   newPasswordHash,
   setPassword,
 } from "./accounts";
@@ -21,7 +22,7 @@ serveRoute(
   (request) => {
     const email = emailOf(optionalText(fieldsOf(request.params), "email"));
     const account = accountByEmail(request, email);
-    if (account) {
+    if (account && mayMail(account.email)) {
       const { store } = request;
       const token = randomToken();
       store.transaction(() => {

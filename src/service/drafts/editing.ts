@@ -11,6 +11,7 @@ import { checkOperationLists, isOrderPath } from "./check-operations";
 import type { LoggedChange } from "./documents";
 import { applied, Conflict, rebase } from "./rebase";
 import type { Draft } from "./records";
+import { takeSnapshot } from "./snapshots";
 import { draftIdOf, signedInAccount } from "./topic";
 
 type Operations = readonly DocumentOperation[];
@@ -125,6 +126,17 @@ onDisconnect((service, connection) => {
   for (const draftId of service.presence.draftsOf(connection)) unsubscribe(service, draftId, connection);
 });
 
+const QUIET_MS = 30 * 60_000;
+
+/** Keeps the state before a new spell of work, and one within long spells. */
+function keepNowAndThen(service: Service, draftId: string, headId: number): void {
+  const last = service.store.changes.last(draftId);
+  const isAfterQuiet = last !== undefined && Date.now() - last["inserted-at"].getTime() > QUIET_MS;
+  if (!isAfterQuiet && headId % 1000 !== 0) return;
+  const draft = service.store.get(":drafts", draftId);
+  if (draft) takeSnapshot(service, draft, { accountId: draft["created-by"] });
+}
+
 /** Adds operations after the head and tells everybody who has the draft open, but not their writer. */
 export function publish(
   service: Service,
@@ -134,6 +146,7 @@ export function publish(
 ): LoggedChange {
   const { documents, presence } = service;
   const { "change-id": baseId, document } = documents.head(draftId);
+  keepNowAndThen(service, draftId, baseId);
   const logged = documents.append(draftId, { ...change, document: applied(document, change.ops) });
   const text = message(":backend/remote-ops", {
     topic: [":drafts", draftId],

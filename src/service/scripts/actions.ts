@@ -1,6 +1,7 @@
 import { dict, entries, isKeyword, type Path, removeIn, setIn } from "../../data";
 import { type Fields, fieldsOf, notFound, Refusal, requiredId } from "../check";
-import { type ActionReply, type SignedIn, serveAction, serveQuery } from "../registry";
+import { keepImage, sendFile } from "../files";
+import { type ActionReply, type SignedIn, serveAction, serveQuery, serveRoute } from "../registry";
 import { collaboratorsOf, scriptFor, scriptsOf } from "../sharing/access";
 import { textFieldsOf } from "./new-script";
 import type { Script } from "./records";
@@ -80,6 +81,17 @@ serveAction(":scripts/update", (request, params) => {
     info: changeInfo(script.info, infoChanges),
   }));
   return {};
+});
+
+serveAction(":scripts/add-image", async (request, params) => {
+  const { store, account, file } = request;
+  const { script } = scriptFor(store, account.id, requiredId(fieldsOf(params), "script-id"), "author");
+  const { id, size } = await keepImage(request, file);
+  return { then: { "image-id": id, "script-id": script.id, dimensions: size } };
+});
+
+serveRoute("GET /scripts/:script/:image", (request) => sendFile(request, request.named["image"] ?? ""), {
+  "any-session?": true,
 });
 
 serveAction(":scripts/archive", (request, params) =>

@@ -1,9 +1,10 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Dict, dict, encode, entries, isMap, isRecord, type Keyword } from "../../data";
-import { type Fields, fieldsOf } from "../check";
+import { type Fields, fieldsOf, Refusal } from "../check";
 import { newId } from "../ids";
-import { serveAction, serveRoute } from "../registry";
+import { hourlyLimit } from "../limits";
+import { type HttpRequest, serveAction, serveRoute } from "../registry";
 import type { Service } from "../start";
 
 const SECRET = new Set<string>([
@@ -54,10 +55,18 @@ export function keepReport(
   writeFileSync(join(folder, name), encode(withoutSecrets(content)), { mode: 0o600 });
 }
 
+const mayReport = hourlyLimit(60);
+
+/** Visitors can send reports too, but not fill the disk with them. */
+function refuseFlood({ account, address }: HttpRequest): void {
+  if (!mayReport(account?.id ?? address)) throw new Refusal(429);
+}
+
 // A forced sign-out sends these, so a login that has ended must not be answered with another one.
 serveRoute(
   "POST /wips",
   (request) => {
+    refuseFlood(request);
     const { wips, buffers }: Fields = fieldsOf(request.params);
     keepReport(request, "wip", { account: request.account?.id ?? null, wips, buffers });
     return { body: {} };
@@ -68,6 +77,7 @@ serveRoute(
 serveRoute(
   "POST /debug/state",
   (request) => {
+    refuseFlood(request);
     keepReport(request, "state", { account: request.account?.id ?? null, state: request.params });
     return { body: {} };
   },

@@ -1,0 +1,95 @@
+import { randomUUID } from "node:crypto";
+import { lookup } from "../src/data";
+import type { DocumentOperation } from "../src/operations/types";
+import { newScript, signedUp, TestClient, testService } from "../src/service/test-client";
+import { TestWriter } from "../src/service/test-writer";
+
+const PARAGRAPHS = 2500;
+const WRITERS = 50;
+const words = "The door opens and nobody is there except the rain on the old stone steps. ".repeat(3);
+
+console.log = (
+  (print) =>
+  (text: unknown, ...more: unknown[]) => {
+    if (!String(text).startsWith("[")) print(text, ...more);
+  }
+)(console.log);
+
+const service = await testService();
+const owner = await signedUp(service, "Ada");
+const { draft } = await newScript(owner);
+
+const until = async (isTrue: () => boolean) => {
+  while (!isTrue()) await new Promise((resolve) => setTimeout(resolve, 1));
+};
+const report = (name: string, times: number[]) => {
+  times.sort((a, b) => a - b);
+  const at = (part: number) => `${(times[Math.floor(times.length * part)] ?? Number.NaN).toFixed(2)} ms`;
+  console.log(`  ${name.padEnd(56)} ${at(0.5).padStart(10)}   95 %: ${at(0.95)}`);
+};
+
+const writers = Array.from({ length: WRITERS }, () => {
+  const client = new TestClient(service.url);
+  Object.assign(client, { csrfToken: owner.csrfToken, cookie: owner.cookie, authToken: owner.authToken });
+  return new TestWriter(client, draft);
+});
+const first = writers[0]!;
+first.client.connect();
+await until(() => first.isSettled);
+const paragraphs = Array.from({ length: PARAGRAPHS }, (_, index) => ({
+  id: randomUUID(),
+  kind: ":general" as const,
+  content: { t: words.slice(index % 70) },
+}));
+first.write([":insert-paragraphs-after", { path: [":document", ":paragraph-order"], paragraphs }]);
+await until(() => first.isSettled);
+
+const typed = (index: number): DocumentOperation => {
+  const { id } = paragraphs[index % PARAGRAPHS]!;
+  return [":change-content", { "paragraph-id": id, change: [{ p: 0, i: "x" }] }];
+};
+
+async function keystroke(writer: TestWriter, index: number): Promise<number> {
+  const start = performance.now();
+  writer.client.received.length = 0;
+  writer.write(typed(index));
+  await writer.client.next(":backend/ack");
+  return performance.now() - start;
+}
+
+const alone: number[] = [];
+for (let i = 0; i < 1500; i++) alone.push(await keystroke(first, 7));
+report("keystroke to acknowledgement, one writer", alone);
+
+const openings: number[] = [];
+for (let i = 0; i < 20; i++) {
+  const start = performance.now();
+  first.client.received.length = 0;
+  first.client.send(":editor/open", { topic: [":drafts", draft], "open-id": randomUUID() });
+  await first.client.next(":backend/opened");
+  openings.push(performance.now() - start);
+}
+report(`open a draft of ${PARAGRAPHS} paragraphs`, openings);
+
+for (const writer of writers) {
+  writer.client.connect();
+  await until(() => writer.isSettled);
+}
+const together: number[] = [];
+await Promise.all(
+  writers.map(async (writer, index) => {
+    for (let i = 0; i < 40; i++) {
+      // As fast as people type.
+      await new Promise((resolve) => setTimeout(resolve, 100 + Math.random() * 100));
+      together.push(await keystroke(writer, index));
+    }
+  }),
+);
+report(`the same with ${WRITERS} writers in one draft`, together);
+await until(() => writers.every((writer) => writer.isSettled));
+const length = lookup(first.document!.paragraphs, paragraphs[7]!.id)?.content?.t.length;
+if (writers.some(({ problems }) => problems.length > 0) || !length)
+  throw new Error("The writers had problems");
+
+for (const { client } of writers) client.close();
+await service.close();
