@@ -1,0 +1,140 @@
+import { query, question } from "../core/queries";
+import { pathQueries } from "../core/query-table/path-queries";
+import type { Keyword, ValueSet } from "../data";
+import type { OrderPath } from "../document/paragraph";
+import type { Field, ParagraphId } from "../document/rich-text";
+
+/** Where the text-format menu stands and what its text holds. */
+export type FormatMenuSummary = {
+  readonly field?: Field;
+  readonly "field-ref"?: unknown;
+  readonly footnote?: unknown;
+  readonly "research-note?"?: boolean;
+  readonly "paragraph-link"?: unknown;
+  readonly link?: unknown;
+  readonly "container-id"?: ParagraphId;
+  readonly "macro?"?: boolean;
+  readonly "order-path"?: OrderPath;
+  readonly focus?: unknown;
+};
+
+declare module "../core/queries" {
+  interface Queries {
+    ":tfm": () => unknown;
+    ":tfm/summary": () => FormatMenuSummary;
+    ":tfm/paragraph-id": () => ParagraphId | undefined;
+    ":tfm/length": () => number | undefined;
+    ":tfm/macro?": () => boolean | undefined;
+    ":tfm/paragraph-link": () => unknown;
+    ":tfm/focus": () => unknown;
+    ":tfm/document?": () => boolean | undefined;
+    ":tfm/research-note?": () => boolean | undefined;
+    ":tfm/container-id": () => ParagraphId | undefined;
+    ":tfm/note?": () => boolean | undefined;
+    ":tfm/order-path": () => OrderPath | undefined;
+    ":tfm/field": () => Field | undefined;
+    ":tfm/field-ref": () => unknown;
+    ":tfm/link": () => unknown;
+    ":tfm/footnote": () => unknown;
+    ":selected?": (id: ParagraphId) => boolean | undefined;
+    ":selection/selected": () => unknown;
+    ":focus-pos": (id: ParagraphId) => unknown;
+    ":highlighted-pids": () => readonly ParagraphId[] | null | undefined;
+    ":selection/anchor-id": () => ParagraphId | undefined;
+    ":selection/head-id": () => ParagraphId | undefined;
+    ":selection/focus-id": () => ParagraphId | undefined;
+    ":selection/order-path": () => OrderPath | undefined;
+    ":selection/macro?": () => boolean | undefined;
+    ":selection/-ended?": () => boolean | undefined;
+    ":element-mode/active?": () => boolean | undefined;
+    ":element-mode/tfm?": () => boolean | undefined;
+    ":element-mode/paragraph-id": () => ParagraphId | undefined;
+    ":element-mode/focused-kind": () => Keyword | undefined;
+    ":autocompleter": (id: unknown) => unknown;
+    ":search": () => unknown;
+    ":search/open?": () => boolean | undefined;
+    ":target-mode": () => unknown;
+    ":target-mode/open?": () => boolean | undefined;
+    /** Ranges of misspelled words. */
+    ":spellcheck/misspellings": (
+      id: ParagraphId,
+    ) => ValueSet<readonly [start: number, end: number]> | undefined;
+  }
+}
+
+pathQueries({
+  ":tfm": [":edit", ":tfm"],
+  ":tfm/paragraph-id": [":edit", ":tfm", ":paragraph-id"],
+  ":tfm/length": [":edit", ":tfm", ":length"],
+  ":tfm/macro?": [":edit", ":tfm", ":macro?"],
+  ":tfm/paragraph-link": [":edit", ":tfm", ":paragraph-link"],
+  ":tfm/focus": [":edit", ":tfm", ":focus"],
+  ":tfm/document?": [":edit", ":tfm", ":document"],
+  ":tfm/research-note?": [":edit", ":tfm", ":research-note"],
+  ":tfm/container-id": [":edit", ":tfm", ":container-id"],
+  ":tfm/note?": [":edit", ":tfm", ":note"],
+  ":tfm/order-path": [":edit", ":tfm", ":order-path"],
+  ":tfm/field": [":edit", ":tfm", ":field"],
+  ":tfm/field-ref": [":edit", ":tfm", ":field-ref"],
+  ":tfm/link": [":edit", ":tfm", ":link"],
+  ":tfm/footnote": [":edit", ":tfm", ":footnote"],
+  ":selected?": (id) => [":edit", ":selection", ":selected", id],
+  ":selection/selected": [":edit", ":selection", ":selected"],
+  ":focus-pos": (id) => [":edit", ":selection", ":focused", id],
+  ":highlighted-pids": [":edit", ":selection", ":highlighted-pids"],
+  ":selection/anchor-id": [":edit", ":selection", ":anchor-id"],
+  ":selection/head-id": [":edit", ":selection", ":head-id"],
+  ":selection/focus-id": [":edit", ":selection", ":focus-id"],
+  ":selection/order-path": [":edit", ":selection", ":order-path"],
+  ":selection/macro?": [":edit", ":selection", ":macro?"],
+  ":selection/-ended?": [":edit", ":selection", ":-ended?"],
+  ":element-mode/active?": [":edit", ":element-mode", ":active?"],
+  ":element-mode/tfm?": [":edit", ":element-mode", ":tfm?"],
+  ":element-mode/paragraph-id": [":edit", ":element-mode", ":paragraph-id"],
+  ":element-mode/focused-kind": [":edit", ":element-mode", ":focused-kind"],
+  ":autocompleter": (id) => [":edit", ":autocompleter", id as string],
+  ":search": [":edit", ":search"],
+  ":search/open?": [":edit", ":ui", ":toggles", ":search/open?"],
+  ":target-mode": [":edit", ":target-mode"],
+  ":target-mode/open?": [":edit", ":target-mode", ":open?"],
+  ":spellcheck/misspellings": (id) => [":edit", ":spellcheck", ":misspellings", id],
+});
+
+query(":tfm/summary", () => ({
+  inputs: [
+    question(":tfm/field"),
+    question(":tfm/field-ref"),
+    question(":tfm/footnote"),
+    question(":tfm/research-note?"),
+    question(":tfm/paragraph-link"),
+    question(":tfm/link"),
+    question(":tfm/container-id"),
+    question(":tfm/macro?"),
+    question(":tfm/order-path"),
+    question(":tfm/focus"),
+  ],
+  derive: (
+    field?: Field,
+    fieldRef?: unknown,
+    footnote?: unknown,
+    isResearchNote?: boolean,
+    paragraphLink?: unknown,
+    link?: unknown,
+    containerId?: ParagraphId,
+    isMacro?: boolean,
+    orderPath?: OrderPath,
+    focus?: unknown,
+  ) =>
+    ({
+      field,
+      "field-ref": fieldRef,
+      footnote,
+      "research-note?": isResearchNote,
+      "paragraph-link": paragraphLink,
+      link,
+      "container-id": containerId,
+      "macro?": isMacro,
+      "order-path": orderPath,
+      focus,
+    }) as FormatMenuSummary,
+}));
