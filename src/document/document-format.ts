@@ -6,7 +6,7 @@ import {
   type ElementKindTable,
   elementKindTable,
 } from "./element-kinds";
-import { type Document, type HoldsDocument, orderParagraphs, type Paragraph } from "./paragraph";
+import { type Document, type HoldsDocument, orderIds, type Paragraph, paragraphById } from "./paragraph";
 
 /** The flavour of the product: documents or screenplays. */
 export type FlavourId = "plumetta" | "kestranepro";
@@ -95,7 +95,7 @@ export type HoldsFormat = HoldsDocument & {
 
 /** A document without a known flavour is a screenplay unless it holds plain text paragraphs. */
 export const guessFlavor = (state: HoldsDocument): FlavourId =>
-  orderParagraphs(state).some(({ kind }) => kind === ":general") ? "plumetta" : "kestranepro";
+  orderIds(state).some((id) => paragraphById(state, id)?.kind === ":general") ? "plumetta" : "kestranepro";
 
 type Computed = {
   readonly flavor: string;

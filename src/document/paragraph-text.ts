@@ -1,6 +1,5 @@
 import { getIn, type Keyword } from "../data";
-import type { HoldsDocument, Paragraph } from "./paragraph";
-import { orderParagraphs } from "./paragraph";
+import { type HoldsDocument, type OrderPath, orderIds, type Paragraph, paragraphById } from "./paragraph";
 import type { Field, ParagraphId, RichText } from "./rich-text";
 
 type WithFields = { readonly content?: RichText; readonly title?: RichText };
@@ -63,12 +62,16 @@ export function withoutLockedPage(paragraph: Paragraph): Paragraph {
   return rest;
 }
 
+/** The last cue before the paragraph in the order that holds it. */
 export function previousCharacterParagraph(
   state: HoldsDocument,
   paragraph: Pick<Paragraph, "id">,
-  path?: readonly (string | number)[],
+  path?: OrderPath,
 ): Paragraph | undefined {
-  const paragraphs = orderParagraphs(state, path);
-  const index = paragraphs.findIndex(({ id }) => id === paragraph.id);
-  return paragraphs.slice(0, Math.max(0, index)).findLast(({ kind }) => kind === ":character");
+  const ids = orderIds(state, path);
+  for (let index = ids.indexOf(paragraph.id) - 1; index >= 0; index--) {
+    const before = paragraphById(state, ids[index]);
+    if (before?.kind === ":character") return before;
+  }
+  return undefined;
 }
