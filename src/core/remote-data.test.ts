@@ -1,0 +1,183 @@
+import { expect, test } from "vitest";
+import { dict, entries, getIn, type Path } from "../data";
+import "./mutate";
+import "./remote-data";
+import { type AppEvent, event } from "./events";
+import { action } from "./mutations";
+import { question } from "./queries";
+import type { RemoteRequest } from "./remote-data";
+import { testSystem } from "./test-system";
+
+declare module "./events" {
+  interface Events {
+    ":test/follow": { readonly name: string; readonly [added: string]: unknown };
+  }
+}
+declare module "./queries" {
+  interface Queries {
+    ":test/record": () => unknown;
+  }
+}
+declare module "./mutations" {
+  interface Mutations {
+    ":test/act": (value: string) => object;
+  }
+}
+
+const path: Path = [":scripts", "s1"];
+const follow = (name: string): AppEvent => event(":test/follow", { name });
+
+/** A client whose clock, service and cache the test moves by hand. */
+function client() {
+  let now = 1_000_000;
+  const system = testSystem({ now: () => now });
+  const request: RemoteRequest = { path, remote: question(":test/record"), "max-age": 5000 };
+  const sent = () => system.effects.filter(([key]) => key === "http").length;
+  const reply = (kind: "then" | "on-error", value: unknown) => {
+    const [id, payload] = (system.effect("http") as Record<string, AppEvent>)[kind]!;
+    system.dispatch([id, { ...(payload as object), reply: value }] as unknown as AppEvent);
+  };
+  return {
+    system,
+    sent,
+    reply,
+    wait: (milliseconds: number) => {
+      now += milliseconds;
+    },
+    fetch: (more: Partial<RemoteRequest> = {}) =>
+      system.dispatch(event(":remote/fetch", { ...request, ...more })),
+    cacheHas: (data: unknown) => {
+      const asked = system.effect("cache/load") as readonly {
+        readonly path: Path;
+        readonly then: AppEvent;
+      }[];
+      system.dispatch(event(":cache/loaded", { ...asked[0]!, data }));
+    },
+    answer: (record: unknown) => reply("then", dict([[path, record]])),
+    followed: () =>
+      system
+        .events()
+        .filter(([id]) => id === ":test/follow")
+        .map(([, payload]) => (payload as { name: string }).name),
+    title: () => getIn(system.state, [...path, ":title"]),
+  };
+}
+
+test("two views read the cache once, fetch once and are told together", () => {
+  const { system, fetch, cacheHas, answer, followed, sent, title } = client();
+  fetch({ then: follow("A") });
+  fetch({ then: follow("B") });
+  expect([system.effects.length, sent()]).toEqual([1, 0]);
+  // What an earlier run knew is shown, but never counts as fresh.
+  cacheHas({ title: "Cached", "remote/fetched-at": 999_999 });
+  expect([title(), sent(), followed()]).toEqual(["Cached", 1, []]);
+  answer({ title: "New" });
+  expect(title()).toBe("New");
+  expect(followed().sort()).toEqual(["A", "B"]);
+  expect(getIn(system.effect("cache-write"), [":content", path, ":title"])).toBe("New");
+});
+
+test("fresh data is not fetched again, old or forced data is", () => {
+  const { fetch, cacheHas, answer, followed, sent, wait } = client();
+  fetch();
+  cacheHas(null);
+  answer({ title: "One" });
+  wait(4999);
+  fetch({ then: follow("at once") });
+  expect([sent(), followed()]).toEqual([1, ["at once"]]);
+  fetch({ "force?": true });
+  expect(sent()).toBe(2);
+  answer({ title: "Two" });
+  wait(5000);
+  fetch();
+  expect(sent()).toBe(3);
+});
+
+test("after a failure there is a pause, and the cached value stays", () => {
+  const { fetch, cacheHas, reply, followed, sent, title, wait } = client();
+  fetch({ "on-error": follow("first") });
+  cacheHas({ title: "Cached" });
+  reply("on-error", { status: 0 });
+  wait(500);
+  fetch({ "on-error": follow("second") });
+  expect([title(), sent(), followed()]).toEqual(["Cached", 1, ["first", "second"]]);
+  wait(800);
+  fetch();
+  expect(sent()).toBe(2);
+});
+
+test("a record that is pushed while it is fetched doesn't make anybody wait for ever", () => {
+  const { system, fetch, cacheHas, answer, followed } = client();
+  fetch();
+  cacheHas(null);
+  fetch({ then: follow("waiting") });
+  system.dispatch(event(":remote/loaded", { "pushed-updates": dict([[path, { title: "Pushed" }]]) }));
+  answer({ title: "Fetched" });
+  expect(followed()).toEqual(["waiting"]);
+});
+
+test("only a confirmed account is kept for the next start", () => {
+  const { system } = client();
+  const arrive = (account: object) =>
+    system.dispatch(event(":remote/loaded", { "pushed-updates": dict([[[":current-account"], account]]) }));
+  arrive({ id: "a1" });
+  expect(system.effect("storage")).toBeUndefined();
+  arrive({ id: "a1", "confirmed-at": 1 });
+  expect(getIn(system.effect("storage"), [":items", "current-account"])).toEqual({
+    id: "a1",
+    "confirmed-at": 1,
+  });
+});
+
+test("an action keeps its status, shows that it works and brings its records", () => {
+  const { system, reply, followed } = client();
+  const status = () => getIn(system.state, [":edit", ":mutations", ":test/act"]);
+  system.dispatch(
+    event(":mutate", { action: action(":test/act", "x"), "working-notice": true, then: follow("done") }),
+  );
+  expect(status()).toEqual({ "pending?": true });
+  reply("then", {
+    id: "new",
+    "state-updates": dict([[path, { title: "Made" }]]),
+    "then-params": { more: 1 },
+  });
+  expect(status()).toEqual({ id: "new", "done?": true });
+  expect(getIn(system.state, [...path, ":title"])).toBe("Made");
+  expect(followed()).toEqual(["done"]);
+  const ids = system.events().map(([id]) => id);
+  expect(ids.filter((id) => id.startsWith(":notifications"))).toEqual([
+    ":notifications/flash",
+    ":notifications/dismiss",
+  ]);
+});
+
+const refused = { status: 422, response: { "backend.mutations/error": "Taken" } };
+test.each<[string, object, object, readonly unknown[]]>([
+  [
+    "tells the caller alone",
+    { "on-error": follow("caller"), "on-error-alert?": true },
+    refused,
+    [":test/follow"],
+  ],
+  ["shows the service's words when asked to", { "on-error-alert?": true }, refused, ["Taken"]],
+  [
+    "has words of its own for the rest",
+    { "error-notice": { "default-message": "Sorry" } },
+    { status: 0 },
+    ["Sorry"],
+  ],
+  ["is quiet otherwise", {}, refused, []],
+])("a failed action %s", (_, options, failure, expected) => {
+  const { system, reply } = client();
+  system.dispatch(event(":mutate", { action: action(":test/act", "x"), ...options }));
+  reply("on-error", failure);
+  const after = system.events().filter(([id]) => !id.startsWith(":mutate"));
+  expect(after.map(([id, payload]) => getIn(payload, [":message"]) ?? id)).toEqual(expected);
+});
+
+test("emptying the cache forgets the drafts in memory", () => {
+  const system = testSystem({ state: { drafts: dict([["d1", { id: "d1" }]]) } as object });
+  system.dispatch(event(":cache/reset", { "silent?": true }));
+  expect([...entries(getIn(system.state, [":drafts"]) as ReturnType<typeof dict>)]).toEqual([["d1", null]]);
+  expect(system.effect("db/clear")).toEqual({ "cache-only?": true });
+});
