@@ -154,10 +154,13 @@ export const merge = <Key, Value>(
   other: Dict<Key, Value> | Nothing,
 ): Dict<Key, Value> => putAll(map, entries(other));
 
-/** The first map with the second laid over it key by key at every level; only maps are merged, not vectors. */
+/**
+ * The first map with the second laid over it key by key at every level; only maps are merged, not vectors. What
+ * the second holds as null stays as it is: that is how undo leaves a setting that was never made.
+ */
 export function mergeDeep<T>(map: T, other: unknown): T {
-  // Safe: the callers' types describe maps of one shape, and a key without a value changes nothing.
-  if (other === undefined) return map;
+  if (other === undefined || other === null) return map;
+  // Safe: the callers' types describe maps of one shape.
   if (!isMap(map) || !isMap(other)) return other as T;
   let merged: unknown = map;
   for (const [key, value] of entriesOf(other)) {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { dict, type Keyword, lookup, setIn, size } from "../data";
-import { effectiveFormat, formatForFlavor, guessFlavor } from "./document-format";
+import { effectiveFormat, formatForFlavor, guessFlavor, paragraphFormat } from "./document-format";
 import { elementKindList, elementKindTable } from "./element-kinds";
 import { imagePrintSize, imageScaleFactor } from "./image-size";
 import { elementChoices, nextKind } from "./kinds-by-template";
@@ -45,6 +45,17 @@ test("a document's own settings win", () => {
   const deleted = setIn(document, [":custom-elements", kind, ":deleted-at"], new Date());
   expect(elementChoices(deleted, "kestranepro")).toHaveLength(7);
   expect(elements("kestranepro", deleted)(kind)?.indent).toBe(4);
+});
+
+test("settings that undo left empty don't count", () => {
+  const document = setIn(empty, [":format"], {
+    page: { "max-chars": null },
+    elements: { scene: { top: null } },
+  });
+  const format = effectiveFormat({ document, "env-info": { app: "kestranepro" } });
+  expect(format.page["max-chars"]).toBe(60);
+  const own = { "page-break?": null, top: null } as never;
+  expect(paragraphFormat(format, { kind: ":scene", format: own })).toMatchObject({ top: 1 });
 });
 
 test("one paragraph of plain text makes a document", () => {

@@ -80,11 +80,10 @@ export function formatForDocument(
   document: Pick<Document, "format" | "custom-elements"> | null | undefined,
 ): DocumentFormat {
   const base = formatForFlavor(settings.app);
-  const custom = mapValues(document?.["custom-elements"], (format) => ({
-    ...base["default-element"],
-    ...format,
-  }));
-  const page = { ...base.page, ...document?.format?.page };
+  const custom = mapValues(document?.["custom-elements"], (format) =>
+    mergeDeep(base["default-element"], format),
+  );
+  const page = mergeDeep(base.page, document?.format?.page);
   return { ...base, page, elements: fillFromPage(mergeDeep(base.elements, custom), page) };
 }
 
@@ -125,7 +124,7 @@ export const paragraphFormat = (
   paragraph: Pick<Paragraph, "kind" | "format">,
 ): ElementFormat => {
   const ofKind = lookup(format.elements, paragraph.kind) ?? {};
-  return paragraph.format ? { ...ofKind, ...paragraph.format } : ofKind;
+  return mergeDeep(ofKind, paragraph.format);
 };
 
 /** Kinds that are written in capitals, whatever a document sets for itself. */
