@@ -1,0 +1,2 @@
+// What this folder brings into the client: queries, handlers and views register as they load.
+import "./queries";
