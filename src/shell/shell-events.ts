@@ -3,6 +3,9 @@ declare module "../core/events" {
     /** Sends the client's state to the service, for the people who look after it. */
     ":dev/upload-state": { readonly "force?"?: boolean; readonly path?: string };
     ":sidebar/close": null;
+    ":support/toggle": null;
+    /** Files are over the window; with `leave?` they have gone. */
+    ":paragraphs/drag-over-file": { readonly "leave?"?: boolean };
     /** What the shell around the page knows about the system; a plain browser tells that there is none. */
     ":app/system-config": {
       readonly "app-store?"?: boolean;

@@ -1,0 +1,37 @@
+import { read } from "../data";
+import type { System } from "./components";
+import { event, receivedEvent } from "./events";
+import { log } from "./log";
+import { receivedTopic } from "./topics";
+
+type Install = (system: System) => void;
+
+const listeners: Install[] = [];
+
+/** Registers listeners for input that belongs to no view. They are installed once, before the first view. */
+export const listenOnPage = (install: Install): void => void listeners.push(install);
+
+export function installPageListeners(system: System): void {
+  for (const install of listeners) install(system);
+}
+
+/** The topic of a history entry; entries of other scripts and of older clients hold anything. */
+function topicOf(state: unknown) {
+  if (typeof state !== "string") return undefined;
+  try {
+    const value = receivedEvent(read(state)) as readonly unknown[] | undefined;
+    return value && receivedTopic(value[0] as `:${string}`, ...value.slice(1));
+  } catch (error) {
+    log.warn("editor.core", "Unreadable history entry", error);
+    return undefined;
+  }
+}
+
+listenOnPage(({ dispatch, platform: { window } }) => {
+  window.addEventListener("popstate", ({ state }) => {
+    const topic = topicOf(state);
+    if (topic) dispatch(event(":transition", { topic }));
+  });
+  window.addEventListener("focus", () => dispatch(event(":window/focused")));
+  window.addEventListener("blur", () => dispatch(event(":window/blurred")));
+});

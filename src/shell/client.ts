@@ -1,0 +1,2 @@
+import "./layout-queries";
+import "./mount";

@@ -1,0 +1,20 @@
+import type { DragEvent } from "react";
+import { event } from "../core/events";
+import type { App } from "../core/view";
+
+export const hasFiles = (drag: DragEvent): boolean => drag.dataTransfer.types.includes("Files");
+
+/** A drop handler for an area of the window; a file that isn't taken must not replace the page either. */
+export const dropFiles =
+  ({ dispatch }: Pick<App, "dispatch">, accepts: boolean, target?: string) =>
+  (drop: DragEvent): void => {
+    drop.preventDefault();
+    drop.stopPropagation();
+    dispatch(
+      event(":import/drop-files", {
+        "ok?": accepts && hasFiles(drop),
+        files: [...drop.dataTransfer.files],
+        ...(target !== undefined && { target }),
+      }),
+    );
+  };

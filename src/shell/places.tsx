@@ -1,0 +1,74 @@
+import type { ComponentType, ReactNode } from "react";
+import type { Keyword } from "../data";
+import type { ModalProps } from "../ui/Modal";
+
+/** Where the features put their views into the window. */
+export type Place =
+  | "developer-tools"
+  | "always"
+  | "try-signup-form"
+  | "interface"
+  | "cursor-guide"
+  | "panel"
+  | "help-video"
+  | "narrow-layout"
+  | "navigation-bar"
+  | "editor"
+  | "desk"
+  | "revisions-hub"
+  | "compare"
+  | "support-form"
+  | "app-sign-in";
+
+const views = new Map<string, ComponentType>();
+
+/** Registers the view for a place of the window. */
+export function placeView(place: Place, view: ComponentType): void {
+  views.set(place, view);
+}
+
+/** Registers the screen of an account topic, which fills the window by itself. */
+export function accountScreen(kind: Keyword, view: ComponentType): void {
+  views.set(kind, view);
+}
+
+type PlacedProps = {
+  readonly at: Place | Keyword;
+  /** Stands there until a feature brings its view. */
+  readonly otherwise?: ReactNode;
+};
+
+export function Placed({ at, otherwise = null }: PlacedProps) {
+  const View = views.get(at);
+  return View ? <View /> : otherwise;
+}
+
+/** The modals of the window in their order: a later one lies above. */
+const modalPlaces = [
+  "support",
+  "command-palette",
+  "main",
+  "share",
+  "notification-settings",
+  "toggle-1",
+  "toggle-2",
+  "template-data",
+  "other",
+] as const;
+
+export type ModalPlace = (typeof modalPlaces)[number];
+
+export type WindowModal = Omit<ModalProps, "children"> & { readonly view: ComponentType };
+
+const modals = new Map<ModalPlace, WindowModal>();
+
+/** Registers what a modal of the window shows, when it is open and what a click beside it asks for. */
+export function placeModal(place: ModalPlace, modal: WindowModal): void {
+  modals.set(place, modal);
+}
+
+export const placedModals = (): readonly (readonly [ModalPlace, WindowModal])[] =>
+  modalPlaces.flatMap((place) => {
+    const modal = modals.get(place);
+    return modal ? [[place, modal] as const] : [];
+  });

@@ -1,0 +1,6 @@
+// What this folder brings into the client: queries, handlers and views register as they load.
+import "./context-menu";
+import "./fuzzy-searches";
+import "./interface-state";
+import "./prompt";
+import "./seen";
