@@ -5,7 +5,7 @@ import { parseArgs } from "node:util";
 import react from "@vitejs/plugin-react";
 import { build as bundle } from "vite";
 import { constants, flavourNamed, flavours, version } from "./flavours.js";
-import { root } from "./install.js";
+import { Message, root } from "./install.js";
 
 /**
  * @import { Environment, Flavour } from "./flavours.js"
@@ -106,6 +106,8 @@ function page({ flavour, reloadAddress }) {
 export async function build(product = {}) {
   const { flavour = flavourNamed(), environment = "prod", watch = false, reloadAddress = "" } = product;
   const folder = product.folder ?? join(root, "dist", flavour);
+  // The bundler goes by this one when it chooses between the two builds of React and sets `import.meta.env.DEV`.
+  process.env["NODE_ENV"] = environment === "dev" ? "development" : "production";
   const isRelease = environment === "prod" || environment === "staging";
   /** @type {import("vite").InlineConfig} */
   const common = {
@@ -129,7 +131,7 @@ export async function build(product = {}) {
       chunkSizeWarningLimit: 10_000,
       rolldownOptions: {
         input: present({
-          client: entry("client") ?? "scripts/stand-in-client.js",
+          client: entry("client"),
           analyzer: entry("analyzer"),
           ...(isRelease ? {} : { controls: "controls.html" }),
         }),
@@ -196,9 +198,17 @@ export const buildEntries = (entries, { folder, flavour = flavourNamed(), forNod
   });
 
 export async function run() {
-  const { values } = parseArgs({ args: process.argv.slice(3), options: { flavour: { type: "string" } } });
+  const { values } = parseArgs({
+    args: process.argv.slice(3),
+    options: { flavour: { type: "string" }, folder: { type: "string" } },
+  });
   const flavour = flavourNamed(values.flavour);
   const start = performance.now();
-  await build({ flavour });
+  try {
+    await build({ flavour, ...(values.folder ? { folder: values.folder } : {}) });
+  } catch (error) {
+    // The bundler's message shows the place in our source; its own stack would only hide that.
+    throw new Message(error instanceof Error ? (error.message.split("\n    at ")[0] ?? "") : String(error));
+  }
   console.log(`Built ${flavours[flavour].name} in ${((performance.now() - start) / 1000).toFixed(1)} s`);
 }

@@ -1,12 +1,13 @@
+import { execFile } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
+import { promisify } from "node:util";
 import { type BrowserServer, chromium } from "playwright-core";
 import type { TestProject } from "vitest/node";
-import { build, buildEntries } from "../scripts/build.js";
+import { buildEntries } from "../scripts/build.js";
 import { chromium as findChromium } from "../scripts/chromium.js";
-import { flavourNamed } from "../scripts/flavours.js";
 import { root } from "../scripts/install.js";
 
 declare module "vitest" {
@@ -32,7 +33,12 @@ export default function setup(project: TestProject) {
     },
     product: async (flavour) => {
       const target = join(folder, flavour);
-      await build({ flavour: flavourNamed(flavour), folder: target });
+      // By the command itself: in this process the bundler would take the variables of a test run.
+      await promisify(execFile)(process.execPath, [
+        join(root, "scripts/run.cjs"),
+        "build",
+        ...["--flavour", flavour, "--folder", target],
+      ]);
       return target;
     },
     page: async (file) => {
