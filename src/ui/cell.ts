@@ -1,4 +1,4 @@
-import { useState, useSyncExternalStore } from "react";
+import { useCallback, useState, useSyncExternalStore } from "react";
 import type { Reference } from "../core/view";
 
 /** A value that a view keeps for itself and hands to the controls inside it. */
@@ -26,8 +26,7 @@ export function cell<Value>(initial: Value): Cell<Value> {
 /** A cell that lives as long as the view. */
 export const useCell = <Value>(initial: Value): Cell<Value> => useState(() => cell(initial))[0];
 
-export const useCellValue = <Value>(of: Reference<Value>): Value =>
-  useSyncExternalStore(
-    (changed) => of.watch(changed),
-    () => of.get(),
-  );
+export function useCellValue<Value>(of: Reference<Value>): Value {
+  const watch = useCallback((changed: () => void) => of.watch(changed), [of]);
+  return useSyncExternalStore(watch, () => of.get());
+}

@@ -101,7 +101,7 @@ const layout: Rule[] = [
   ["justify-between", "justify-content:space-between"],
   ...["relative", "absolute", "fixed", "sticky", "static"].map((value): Rule => [value, `position:${value}`]),
   ["absolute--fill", "inset:0"],
-  ["fixed-centered", "left:50%;translate:-50%"],
+  ["fixed-centered", "right:0;margin-inline:auto"],
   ...["top", "right", "bottom", "left"].flatMap((side): Rule[] => [
     [`${side}-0`, `${side}:0`],
     [`${side}-1`, `${side}:1rem`],

@@ -1,0 +1,43 @@
+import type { MouseEvent } from "react";
+import { event } from "../core/events";
+import { useApp, useQuery } from "../core/view";
+import type { ContextMenuState } from "./context-menu";
+import { Menu } from "./Menu";
+import type { MenuItems } from "./menu-item";
+import { Popover } from "./Popover";
+
+/** For an element's right click: opens these entries at the pointer. `extra` is laid over what the menu is told. */
+export function useContextMenu(
+  items: MenuItems | null | undefined,
+  extra?: Partial<ContextMenuState>,
+): (click: MouseEvent) => void {
+  const { dispatch } = useApp();
+  return (click) => {
+    click.stopPropagation();
+    click.preventDefault();
+    const position = [click.clientX, click.clientY] as const;
+    const isLow = 0.65 * window.innerHeight < click.clientY;
+    dispatch(event(":ui/context-menu", { position, items, "above?": isLow, ...extra }));
+  };
+}
+
+/** The open context menu. It belongs into the page once. */
+export function ContextMenu() {
+  const menu = useQuery(":ui/context-menu");
+  if (!menu) return null;
+  const close = event(":ui/context-menu", null);
+  const edge = menu["above?"] ? "bottom left" : "top left";
+  return (
+    <Popover
+      open=":context-menu?"
+      anchor={null}
+      anchorCorner={edge}
+      popoverCorner={edge}
+      contextMenuCoords={menu.position}
+      shadowEvent={close}
+      preventOverflow
+    >
+      <Menu items={menu.items ?? []} shadowEvent={close} parentFlag=":context-menu?" />
+    </Popover>
+  );
+}

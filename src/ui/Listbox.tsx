@@ -1,0 +1,233 @@
+import { type CSSProperties, type MouseEvent, type ReactNode, useRef, useState } from "react";
+import { useApp } from "../core/view";
+import { equal } from "../data";
+import { type Action, useAction } from "./action";
+import { type Color, classes, themeColor } from "./colors";
+import { fuzzySearch } from "./fuzzy";
+import { Icon, type IconId } from "./Icon";
+import { useFocusOnce, useInstanceId } from "./instance";
+import { useListKeys } from "./use-list-keys";
+
+export type SelectEntry = {
+  /** `":separator"` is a line. */
+  readonly label: ReactNode;
+  readonly value?: unknown;
+  readonly icon?: IconId | undefined;
+  readonly "icon-size"?: number;
+  readonly color?: Color;
+  readonly description?: ReactNode;
+  readonly "description-class"?: string;
+  readonly "disabled?"?: boolean;
+  /** Done in place of what the list does with a choice. */
+  readonly "on-click"?: Action<void>;
+  readonly "active?"?: boolean;
+  readonly key?: string;
+  readonly id?: string;
+  readonly style?: CSSProperties;
+  readonly class?: string;
+};
+
+export type ListboxProps = {
+  readonly entries: readonly SelectEntry[];
+  readonly id?: string | undefined;
+  readonly listboxId?: string | undefined;
+  readonly activeValue?: unknown;
+  readonly noneLabel?: ReactNode;
+  readonly onSelect?: ((entry: SelectEntry) => void) | undefined;
+  /** With it the first row clears the choice. */
+  readonly onClear?: (() => void) | undefined;
+  readonly title?: ReactNode;
+  readonly fuzzySearch?: boolean | undefined;
+  readonly searchPlaceholder?: string | undefined;
+  readonly compact?: boolean | undefined;
+  readonly fontSize?: string | undefined;
+  readonly minWidth?: number | undefined;
+  readonly width?: number | string | undefined;
+  readonly matchWidth?: boolean | undefined;
+  readonly justifyEnd?: boolean | undefined;
+  readonly iconSize?: number | undefined;
+};
+
+const isSeparator = (entry: SelectEntry) => entry.label === ":separator";
+
+const texts = ({ label, description }: SelectEntry) =>
+  [label, description].map((text) => (typeof text === "string" ? text : undefined));
+
+const isCurrent = (entry: SelectEntry, value: unknown) =>
+  Boolean(entry["active?"]) || (value !== undefined && !isSeparator(entry) && equal(entry.value, value));
+
+/** The id of a list that several elements refer to. */
+export const listboxIdOf = ({ id, listboxId }: Pick<ListboxProps, "id" | "listboxId">): string =>
+  listboxId ?? `${id ?? "selection"}-listbox`;
+
+/**
+ * The list of a select. A click in it travels on to whatever opened it, which closes it that way; a key that
+ * chooses or dismisses clicks the panel for the same reason.
+ */
+export function Listbox(props: ListboxProps) {
+  const { activeValue, compact, entries, fontSize = "f7", onClear } = props;
+  const { text } = useApp();
+  const run = useAction();
+  const [query, setQuery] = useState("");
+  const [isFiltering, setFiltering] = useState(false);
+  const focusOnce = useFocusOnce<HTMLInputElement>({ preventScroll: true });
+  const panel = useRef<HTMLDivElement | null>(null);
+  const own = useInstanceId();
+  const listboxId = listboxIdOf({ id: props.id ?? own, listboxId: props.listboxId });
+
+  const filter = query.trim();
+  const shown = filter
+    ? fuzzySearch(
+        filter,
+        entries.filter((entry) => !isSeparator(entry)),
+        texts,
+      ).map(({ item }) => item)
+    : entries;
+  const choices = shown.filter((entry) => !isSeparator(entry));
+  const close = () => panel.current?.click();
+
+  const choose = (entry: SelectEntry) => {
+    if (entry["disabled?"]) return;
+    if (entry["on-click"]) run(entry["on-click"], undefined);
+    else props.onSelect?.(entry);
+  };
+  const keys = useListKeys<HTMLDivElement>({
+    count: choices.length,
+    onDismiss: close,
+    onChoose(position) {
+      const entry = position === undefined ? undefined : choices[position];
+      if (!entry) return;
+      choose(entry);
+      close();
+    },
+  });
+  const active = isFiltering && keys.active !== undefined ? choices[keys.active] : undefined;
+  const rowId = (entry: SelectEntry | undefined) => entry && `${listboxId}-option-${shown.indexOf(entry)}`;
+
+  return (
+    <div
+      ref={(element) => {
+        panel.current = element;
+        keys.listRef.current = element;
+      }}
+      id={listboxId}
+      role="listbox"
+      tabIndex={-1}
+      aria-label={typeof props.title === "string" ? props.title : undefined}
+      className={classes("listbox", compact && "is-compact", fontSize)}
+      style={{ minWidth: props.matchWidth ? undefined : (props.minWidth ?? 256), width: props.width }}
+      onKeyDown={props.fuzzySearch ? undefined : rowKeys(close)}
+    >
+      {props.fuzzySearch && (
+        // biome-ignore lint/a11y: a click into the field must not close the list
+        <label className="filter-field" onClick={(click) => click.stopPropagation()}>
+          <Icon icon=":sidebar/search" color=":muted" size={16} />
+          <input
+            ref={focusOnce}
+            type="text"
+            role="combobox"
+            aria-label={text("ui/filter", "Filter")}
+            aria-expanded
+            aria-controls={listboxId}
+            aria-autocomplete="list"
+            aria-activedescendant={rowId(active)}
+            placeholder={props.searchPlaceholder ?? "Filter..."}
+            autoComplete="off"
+            spellCheck={false}
+            onChange={(change) => setQuery(change.target.value)}
+            onFocus={() => setFiltering(true)}
+            onBlur={() => setFiltering(false)}
+            onKeyDown={keys.onKeyDown}
+          />
+        </label>
+      )}
+      {onClear && (
+        <Row isSelected={false} justifyEnd={props.justifyEnd} onClick={onClear}>
+          <span className="text-strong-muted">{props.noneLabel ?? text("ui/none", "None")}</span>
+        </Row>
+      )}
+      {props.title && <div className="menu-head">{props.title}</div>}
+      {shown.map((entry, index) =>
+        isSeparator(entry) ? (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a line has no other name
+          <hr key={`line ${index}`} className="menu-separator bn" />
+        ) : (
+          <Row
+            key={entry.key ?? entry.id ?? index}
+            id={rowId(entry)}
+            position={choices.indexOf(entry)}
+            entry={entry}
+            isSelected={isCurrent(entry, activeValue)}
+            isActive={entry === active}
+            iconSize={props.iconSize}
+            justifyEnd={props.justifyEnd}
+            onClick={() => choose(entry)}
+          >
+            {entry.label}
+          </Row>
+        ),
+      )}
+    </div>
+  );
+}
+
+/** The keys of a list without a filter, whose rows take the focus themselves. */
+const rowKeys = (close: () => void) => (key: React.KeyboardEvent<HTMLElement>) => {
+  const rows = Array.from(
+    key.currentTarget.querySelectorAll<HTMLElement>('[role="option"]:not([aria-disabled="true"])'),
+  );
+  const at = rows.indexOf(document.activeElement as HTMLElement);
+  const next = { ArrowDown: at + 1, ArrowUp: at < 0 ? -1 : at - 1, Home: 0, End: -1 }[key.key];
+  if (next !== undefined) rows.at(next % rows.length)?.focus();
+  else if ((key.key === "Enter" || key.key === " ") && at >= 0) rows[at]!.click();
+  else if (key.key === "Tab" || key.key === "Escape") close();
+  else return;
+  key.preventDefault();
+  key.stopPropagation();
+};
+
+type RowProps = {
+  readonly id?: string | undefined;
+  readonly position?: number;
+  readonly entry?: SelectEntry;
+  readonly isSelected: boolean;
+  readonly isActive?: boolean;
+  readonly iconSize?: number | undefined;
+  readonly justifyEnd?: boolean | undefined;
+  readonly onClick: (click: MouseEvent) => void;
+  readonly children: ReactNode;
+};
+
+function Row({ entry, iconSize = 16, isActive, isSelected, justifyEnd, ...row }: RowProps) {
+  const isDisabled = Boolean(entry?.["disabled?"]);
+  const ink = entry?.color && !isDisabled ? `${themeColor(entry.color)}-80` : undefined;
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the list handles the keys
+    <div
+      id={row.id}
+      data-row={row.position}
+      role="option"
+      tabIndex={-1}
+      aria-selected={isSelected}
+      aria-disabled={isDisabled || undefined}
+      className={classes(
+        "list-row",
+        isDisabled && "is-disabled",
+        isActive && "is-selected",
+        justifyEnd && "justify-end",
+        entry?.class,
+      )}
+      style={entry?.style}
+      onClick={row.onClick}
+    >
+      {entry?.icon && <Icon icon={entry.icon} size={iconSize} color={entry.color ?? ":muted"} />}
+      <span className={classes("minw-0", !justifyEnd && "flex-g1")}>
+        <span className={classes("db truncate", ink, isSelected && "medium primary")}>{row.children}</span>
+        {entry?.description && (
+          <span className={classes("description", entry["description-class"])}>{entry.description}</span>
+        )}
+      </span>
+      {isSelected && <Icon icon=":ui/check" size={14} color=":primary" />}
+    </div>
+  );
+}

@@ -1,0 +1,87 @@
+import "./styles";
+import "./styles/controls-page.css";
+import { type ComponentType, StrictMode, useState } from "react";
+import { createRoot } from "react-dom/client";
+import { AppContext } from "../core/view";
+import { ContextMenu } from "./ContextMenu";
+import { MainModal, showcaseApp } from "./controls-page-app";
+import { SegmentedGrid } from "./SegmentedGrid";
+
+/** What a file in showcase/ exports: some controls in all their states. */
+export type Section = {
+  readonly title: string;
+  /** Sections stand in this order. */
+  readonly place: number;
+  /** How many of the page's twelve columns it takes. */
+  readonly columns: number;
+  /** Stands on the bare ground, for panels that bring a paper of their own. */
+  readonly isBare?: boolean;
+  readonly default: ComponentType;
+};
+
+const sections = Object.values(import.meta.glob<Section>("./showcase/*.tsx", { eager: true })).sort(
+  (a, b) => a.place - b.place,
+);
+
+const looks = [
+  { label: "Kestrane", value: "" },
+  { label: "Kestrane dark", value: "dark" },
+  { label: "Plumetta", value: "plumetta" },
+  { label: "Plumetta dark", value: "plumetta-dark" },
+  { label: "All", value: "all" },
+] as const;
+
+/** The address says how the page looks, so that a picture can be taken of each: #plumetta-dark. */
+function show(look: string): void {
+  const { classList } = document.documentElement;
+  classList.toggle("plumetta", look.startsWith("plumetta"));
+  classList.toggle("dark-mode", look.endsWith("dark"));
+}
+
+function ControlsPage() {
+  const [look, setLook] = useState(location.hash.slice(1));
+  show(look);
+  const choose = (value: string) => {
+    history.replaceState(null, "", `#${value}`);
+    setLook(value);
+  };
+  return (
+    <>
+      <header className="controls-head">
+        <h1>Controls</h1>
+        <SegmentedGrid items={looks} active={look} onChange={choose} aria-label="Look" />
+      </header>
+      {look === "all" ? (
+        <div className="controls-looks">
+          {looks.slice(0, 4).map(({ label, value }) => (
+            <iframe key={value} title={label} src={`${location.pathname}?alone#${value}`} />
+          ))}
+        </div>
+      ) : (
+        <main className="controls-grid">
+          {sections.map(({ title, columns, isBare, default: Content }) => (
+            <section
+              key={title}
+              aria-label={title}
+              className={isBare ? "is-bare" : "is-paper"}
+              style={{ gridColumn: `span ${columns}` }}
+            >
+              <h2>{title}</h2>
+              <Content />
+            </section>
+          ))}
+        </main>
+      )}
+      <ContextMenu />
+      <MainModal />
+    </>
+  );
+}
+
+createRoot(document.getElementById("app")!).render(
+  <StrictMode>
+    <AppContext value={showcaseApp}>
+      <ControlsPage />
+    </AppContext>
+  </StrictMode>,
+);

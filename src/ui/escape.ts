@@ -1,0 +1,31 @@
+import { useEffect, useRef } from "react";
+
+/** Whoever closes on Escape, the one opened last at the end. */
+const closers: { readonly current: () => void }[] = [];
+
+function closeLast(event: KeyboardEvent): void {
+  // A field that used the key for itself has prevented its default.
+  if (event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;
+  const last = closers.at(-1);
+  if (!last) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  last.current();
+}
+
+/** Escape closes what was opened last, wherever the focus is. */
+export function useEscape(isOpen: boolean, close: () => void): void {
+  const latest = useRef(close);
+  useEffect(() => {
+    latest.current = close;
+  });
+  useEffect(() => {
+    if (!isOpen) return;
+    if (closers.length === 0) document.addEventListener("keydown", closeLast);
+    closers.push(latest);
+    return () => {
+      closers.splice(closers.indexOf(latest), 1);
+      if (closers.length === 0) document.removeEventListener("keydown", closeLast);
+    };
+  }, [isOpen]);
+}

@@ -1,0 +1,17 @@
+/** What a field's text stands for: minutes since midnight, a number, or the text itself. */
+export function convertInput(type: string, text: string | null | undefined): unknown {
+  if (text === null || text === undefined) return undefined;
+  if (type === "time") {
+    const match = /^\s*(\d{1,2}):(\d{2})/.exec(text);
+    return match ? Number(match[1]) * 60 + Number(match[2]) : undefined;
+  }
+  if (type === "number") {
+    const number = Number(text.trim().replace(",", "."));
+    return text.trim() === "" || Number.isNaN(number) ? undefined : number;
+  }
+  return text;
+}
+
+/** 75 is "01:15". */
+export const clockText = (minutes: number): string =>
+  [Math.floor(minutes / 60), minutes % 60].map((part) => String(part).padStart(2, "0")).join(":");

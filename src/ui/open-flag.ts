@@ -1,0 +1,41 @@
+import { event } from "../core/events";
+import { question } from "../core/queries";
+import { type Reference, useApp } from "../core/view";
+import type { Keyword } from "../data";
+import { type Cell, useCellValue } from "./cell";
+
+/** The name of a flag in the interface state; a vector makes it the flag of one instance. */
+export type Flag = Keyword | readonly unknown[];
+
+/** What decides whether something is open: a flag of the interface state, a cell of the view, or a plain value. */
+export type OpenFlag = Flag | Cell<boolean> | Reference | boolean | null | undefined;
+
+export const isFlag = (open: OpenFlag): open is Flag => typeof open === "string" || Array.isArray(open);
+
+const isReference = (open: OpenFlag): open is Reference => typeof open === "object" && open !== null;
+
+const always = (value: boolean): Reference => ({ get: () => value, watch: () => () => {} });
+const on = always(true);
+const off = always(false);
+
+export function useOpen(open: OpenFlag): boolean {
+  const { subscribe } = useApp();
+  const reference = isFlag(open)
+    ? subscribe(question(":ui/toggled?", open))
+    : isReference(open)
+      ? open
+      : open
+        ? on
+        : off;
+  const value = useCellValue(reference);
+  return value !== undefined && value !== null && value !== false;
+}
+
+/** Closes what the flag opened; a plain value is closed by whoever gave it. */
+export function useClose(open: OpenFlag): () => void {
+  const { dispatch } = useApp();
+  return () => {
+    if (isFlag(open)) dispatch(event(":ui/toggle-off", { flag: open }));
+    else if (isReference(open) && "set" in open) open.set(false);
+  };
+}
