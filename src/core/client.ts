@@ -19,6 +19,7 @@ import "./first-topic";
 import "./host";
 import "./initial-state";
 import "./local-storage";
+import "./media-effects";
 import "./mutate";
 import "./page-effects";
 import "./page-listeners";

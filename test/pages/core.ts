@@ -5,6 +5,7 @@ import {
   type RunDatabaseCommand,
 } from "../../src/core/browser-database";
 import { openDraftLocks } from "../../src/core/draft-lock";
+import { type AudioCommand, audioPlayer, elementToPng, fitImage } from "../../src/core/media-effects";
 import { openWindowChannel } from "../../src/core/window-channel";
 import { openWorkerChannel, type WorkerMessage } from "../../src/core/worker-channel";
 import { dict, entries } from "../../src/data";
@@ -46,7 +47,36 @@ function database(factory: IDBFactory | undefined = window.indexedDB) {
   return { events, run, ask };
 }
 
+/** What the player tells while sounds of two addresses are played, and which of them go on. */
+async function playSounds(commands: readonly AudioCommand[]) {
+  const events: unknown[] = [];
+  const made: HTMLAudioElement[] = [];
+  const create = (url: string) => {
+    const audio = new Audio(url);
+    audio.muted = true;
+    made.push(audio);
+    return audio;
+  };
+  const play = audioPlayer(create, (event) => void events.push(event));
+  for (const command of commands) play(command);
+  while (!events.some((event) => Array.isArray(event) && event[0] === ":ended"))
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  return { events, made: made.length, sources: made.filter((audio) => audio.hasAttribute("src")).length };
+}
+
+async function fitPicture(width: number, height: number) {
+  const canvas = document.createElement("canvas");
+  [canvas.width, canvas.height] = [width, height];
+  canvas.getContext("2d")!.fillRect(0, 0, width, height);
+  const file = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
+  const fitted = await fitImage(document, file!);
+  return { size: fitted.size, isUnchanged: fitted.file === file };
+}
+
 const core = {
+  playSounds,
+  fitPicture,
+  elementToPng,
   workerEvents,
   database,
   windowChannel,
