@@ -1,0 +1,164 @@
+import { describe, expect, test } from "vitest";
+import { type Dict, dict, entries, equal, keys, lookup, print, put, remove } from "../data";
+import { type AnalysisOptions, analyseDocument, type HoldsDraft } from "./analyse-document";
+import type { Analysis } from "./analysis";
+import {
+  characterPages,
+  navigationItems,
+  pageBreaks,
+  pageEntriesOf,
+  pageOf,
+  pageRevisions,
+  pagesOf,
+  sceneIndexOf,
+  tempSceneNumbersOf,
+} from "./analysis-readers";
+import { makeDocument, makeScript, SeededRandom } from "./fixtures";
+import { mergeAnalysis } from "./merge-analysis";
+import { newParagraph } from "./new-paragraph";
+import type { Document, Paragraph } from "./paragraph";
+
+/** All that readers of an analysis can see, without the way it is cut into sections. */
+function shown(analysis: Analysis): Record<string, unknown> {
+  const { sections: _, paragraphs, "nav-items": __, ...rest } = analysis;
+  const records = Array.from(keys(paragraphs), (id) => {
+    const {
+      section: _,
+      page: __,
+      "scene-index": ___,
+      "page-entries": ____,
+      ...record
+    } = lookup(paragraphs, id)!;
+    return [
+      id,
+      {
+        ...record,
+        page: pageOf(analysis, id),
+        pages: pagesOf(analysis, id),
+        entries: pageEntriesOf(analysis, id),
+        scene: sceneIndexOf(analysis, id),
+      },
+    ] as const;
+  });
+  return {
+    ...rest,
+    records: dict(records),
+    pageBreaks: pageBreaks(analysis),
+    navigation: navigationItems(analysis),
+    numbers: tempSceneNumbersOf(analysis),
+    revisions: [...pageRevisions(analysis)],
+    speaks: Array.from(keys(analysis.characters), (name) => [name, characterPages(analysis, name)]).sort(),
+  };
+}
+
+function expectSame(incremental: Analysis, cold: Analysis, hint: string): void {
+  const a = shown(incremental);
+  const b = shown(cold);
+  for (const key of Object.keys(b)) {
+    if (equal(a[key], b[key])) continue;
+    const partsOf = (value: unknown) =>
+      new Map<unknown, unknown>(
+        Array.isArray(value) ? value.entries() : entries(value as Dict<unknown, unknown>),
+      );
+    const found = partsOf(a[key]);
+    const wanted = partsOf(b[key]);
+    const different = [...new Set([...wanted.keys(), ...found.keys()])]
+      .filter((part) => !equal(found.get(part), wanted.get(part)))
+      .slice(0, 2)
+      .map((part) => `${part}: ${print(found.get(part))} instead of ${print(wanted.get(part))}`);
+    expect.fail(`${hint}: ${key} differs at ${different.join("\n").slice(0, 3000)}`);
+  }
+}
+
+const longText = "The quick brown fox jumps over the lazy dog. ";
+
+/** One random edit of a document's main order. */
+function edit(document: Document, random: SeededRandom, kinds: readonly Paragraph["kind"][]): Document {
+  const order = [...document["paragraph-order"]];
+  const at = random.between(0, Math.max(0, order.length - 1));
+  const id = order[at];
+  const paragraph = lookup(document.paragraphs, id ?? "");
+  const choice = random.between(0, 9);
+  if (!paragraph || choice < 3) {
+    const added = Array.from({ length: choice === 0 ? random.between(1, 90) : 1 }, () =>
+      newParagraph(random.pick(kinds), {
+        "force-id": random.id(),
+        content: { t: longText.repeat(random.between(0, 9)) },
+      }),
+    );
+    order.splice(at, 0, ...added.map((one) => one.id));
+    return {
+      ...document,
+      paragraphs: added.reduce((all, one) => put(all, one.id, one), document.paragraphs),
+      "paragraph-order": order,
+    };
+  }
+  if (choice < 5) {
+    const gone = order.splice(at, choice === 3 ? random.between(1, 150) : 1);
+    return { ...document, paragraphs: remove(document.paragraphs, ...gone), "paragraph-order": order };
+  }
+  if (choice === 5) {
+    order.splice(random.between(0, order.length - 1), 0, ...order.splice(at, random.between(1, 20)));
+    return { ...document, "paragraph-order": order };
+  }
+  const changed: Paragraph =
+    choice === 6
+      ? { ...paragraph, kind: random.pick(kinds) }
+      : {
+          ...paragraph,
+          content: {
+            t:
+              longText.slice(0, random.between(0, 44)) +
+              (paragraph.content?.t ?? "").slice(random.between(0, 60)),
+          },
+        };
+  return { ...document, paragraphs: put(document.paragraphs, paragraph.id, changed) };
+}
+
+const screenplayKinds = [":action", ":character", ":dialogue", ":parens", ":scene", ":transition"] as const;
+const documentKinds = [
+  ":general",
+  ":heading-1",
+  ":heading-2",
+  ":heading-3",
+  ":list-numbered",
+  ":list-check",
+] as const;
+
+describe("an analysis after edits is the one from nothing", () => {
+  const check = (
+    name: string,
+    seed: number,
+    start: HoldsDraft,
+    kinds: readonly Paragraph["kind"][],
+    options: AnalysisOptions,
+  ) => {
+    const random = new SeededRandom(seed + 1000);
+    let state = start;
+    let analysis = mergeAnalysis(null, analyseDocument(state, options));
+    for (let step = 0; step < 60; step++) {
+      state = { ...state, document: edit(state.document!, random, kinds) };
+      const delta = analyseDocument(state, { ...options, "cached-result": analysis });
+      analysis = mergeAnalysis(analysis, delta);
+      expectSame(
+        analysis,
+        mergeAnalysis(null, analyseDocument(state, options)),
+        `${name}, seed ${seed}, step ${step}`,
+      );
+    }
+    const again = analyseDocument(state, { ...options, "cached-result": analysis });
+    expect(again).toEqual({});
+  };
+  test.each([1, 2, 3, 4])("screenplay, seed %i", (seed) => {
+    check("screenplay", seed, makeScript({ seed, pages: 15 }), screenplayKinds, {
+      app: "kestranepro",
+      "analyzer?": true,
+      "temp-scene-numbers?": true,
+    });
+  });
+  test.each([1, 2, 3])("document, seed %i", (seed) => {
+    const made = makeDocument({ seed, pages: 15 });
+    const document = { ...made.document, format: { "no-page-breaks?": true } };
+    check("document", seed, { ...made, document }, documentKinds, { app: "plumetta" });
+  });
+});

@@ -1,0 +1,322 @@
+import {
+  type Dict,
+  dict,
+  entries,
+  equal,
+  isEmptyMap,
+  lookup,
+  put,
+  putAll,
+  setOf,
+  type ValueSet,
+} from "../data";
+import { rememberRun } from "./analyse-document";
+import type {
+  Analysis,
+  AnalysisDelta,
+  Entries,
+  NavigationPart,
+  ParagraphAnalysis,
+  ParagraphChanges,
+  PartsIndex,
+  Section,
+  SectionCharacter,
+  SectionId,
+  StoredNavigationItem,
+} from "./analysis";
+import type { ParagraphId } from "./rich-text";
+
+const emptyAnalysis: Analysis = {
+  paragraphs: dict(),
+  lines: dict(),
+  "edited-lines": dict(),
+  heights: dict(),
+  sections: [],
+  checklists: { total: 0, done: 0 },
+  "kind-order": dict(),
+  outline: dict(),
+  "outline-order": [],
+  "beat-order": [],
+  "footnote-order": [],
+  characters: dict(),
+  locations: dict(),
+  parts: {},
+  "nav-items": dict(),
+  "nav-items-order": [],
+};
+
+/** The map with its nulls taken as removals. */
+const mergeValues = <Key, Value>(
+  before: Dict<Key, Value>,
+  changes: Dict<Key, Value | null> | undefined,
+): Dict<Key, Value> =>
+  changes
+    ? putAll(
+        before,
+        Array.from(entries(changes), ([key, value]) => [key, value ?? undefined] as [Key, Value]),
+      )
+    : before;
+
+function mergeRecord(before: ParagraphAnalysis | undefined, changes: ParagraphChanges): ParagraphAnalysis {
+  const merged: Record<string, unknown> = { ...before };
+  for (const [key, value] of Object.entries(changes)) {
+    if (value === null || value === undefined) delete merged[key];
+    else merged[key] = value;
+  }
+  return merged;
+}
+
+/** The sections before and after, and which of them differ. */
+type Change = {
+  readonly after: readonly Section[];
+  readonly pairs: readonly (readonly [before: Section | undefined, after: Section | undefined])[];
+};
+
+function changeSections(before: readonly Section[], delta: AnalysisDelta): Change {
+  const known = new Map(before.map((section) => [section.id, section]));
+  const changed = new Map<SectionId, Section>();
+  for (const [id, fields] of entries(delta.sections)) {
+    // Safe: a section that is not known yet comes whole.
+    changed.set(id, { ...known.get(id), ...fields } as Section);
+  }
+  const order = delta["section-order"] ?? before.map(({ id }) => id);
+  const after = order.map((id) => changed.get(id) ?? known.get(id)!);
+  const kept = new Set(order);
+  return {
+    after,
+    pairs: [
+      ...Array.from(changed, ([id, section]) => [known.get(id), section] as const),
+      ...before.filter(({ id }) => !kept.has(id)).map((section) => [section, undefined] as const),
+    ],
+  };
+}
+
+type GroupField = {
+  [Field in keyof Section]: Section[Field] extends Entries<infer _Key, unknown> ? Field : never;
+}[keyof Section];
+type KeyOf<Field extends GroupField> = Section[Field] extends Entries<infer Key, unknown> ? Key : never;
+type ValueOf<Field extends GroupField> = Section[Field] extends Entries<unknown, infer Value> ? Value : never;
+
+/** For each key whose entries differ, what all sections have under it now. */
+function regroup<Field extends GroupField>(
+  { after, pairs }: Change,
+  field: Field,
+): Map<KeyOf<Field>, ValueOf<Field>[]> {
+  // Safe: the types above are taken from the field's own entries.
+  const read = (section: Section | undefined) =>
+    (section?.[field] ?? []) as unknown as Entries<KeyOf<Field>, ValueOf<Field>>;
+  const groups = new Map<KeyOf<Field>, ValueOf<Field>[]>();
+  for (const [old, section] of pairs) {
+    if (old && section && read(old) === read(section)) continue;
+    const known = new Map(read(old));
+    for (const [key, value] of read(section)) {
+      if (!known.has(key) || !equal(known.get(key), value)) groups.set(key, []);
+      known.delete(key);
+    }
+    for (const key of known.keys()) groups.set(key, []);
+  }
+  if (groups.size === 0) return groups;
+  for (const section of after) for (const [key, value] of read(section)) groups.get(key)?.push(value);
+  return groups;
+}
+
+/** The dictionary with the groups that changed laid over it; a group without entries is gone. */
+const regrouped = <Key, Value, Result>(
+  before: Dict<Key, Result>,
+  groups: ReadonlyMap<Key, readonly Value[]>,
+  combine: (values: readonly Value[], key: Key) => Result,
+): Dict<Key, Result> =>
+  groups.size === 0
+    ? before
+    : putAll(
+        before,
+        Array.from(
+          groups,
+          ([key, values]) => [key, values.length > 0 ? combine(values, key) : undefined] as [Key, Result],
+        ),
+      );
+
+// `flat` takes a millisecond where this takes microseconds.
+function joined<T>(lists: readonly (readonly T[])[]): readonly T[] {
+  const all: T[] = [];
+  for (const list of lists) for (const item of list) all.push(item);
+  return all;
+}
+
+const united = <T>(lists: readonly (readonly T[])[]): ValueSet<T> => setOf(new Set(joined(lists)));
+
+type ListField = "outline-order" | "beat-order";
+
+const concatenated = (
+  before: readonly ParagraphId[],
+  { after, pairs }: Change,
+  field: ListField,
+): readonly ParagraphId[] => {
+  const isSame = pairs.every(([old, section]) => equal(old?.[field] ?? [], section?.[field] ?? []));
+  return isSame ? before : after.flatMap((section) => section[field]);
+};
+
+function mergeParts(before: PartsIndex, change: Change): PartsIndex {
+  const parts = regroup(change, "parts");
+  const subLocations = regroup(change, "sub-locations");
+  if (parts.size === 0 && subLocations.size === 0) return before;
+  const merged: Record<string, PartsIndex[string]> = { ...before };
+  for (const [part, lists] of parts) merged[part] = lists.length > 0 ? united(lists) : undefined;
+  if (subLocations.size > 0) {
+    const known = before["scene/sub-location"] ?? dict<string, ValueSet<string>>();
+    const all = regrouped(known, subLocations, (lists): ValueSet<string> => united(lists));
+    merged["scene/sub-location"] = isEmptyMap(all) ? undefined : all;
+  }
+  return merged;
+}
+
+const combineCharacter = (reports: readonly SectionCharacter[]) => ({
+  lines: reports.reduce((sum, { lines }) => sum + lines, 0),
+  "scene-ids": united(reports.map((report) => report["scene-ids"])),
+});
+
+/** Puts together what the sections hold of an item; a copy begins with what its original held before. */
+function combineItem(
+  sections: readonly Section[],
+  id: ParagraphId,
+  isBefore: SectionId | undefined,
+): StoredNavigationItem | undefined {
+  let item: StoredNavigationItem | undefined;
+  for (const section of sections) {
+    if (section.id === isBefore) break;
+    const part: NavigationPart | undefined = section["nav-items"].find(([key]) => key === id)?.[1];
+    if (!part) continue;
+    const original =
+      part["copy-of"] && !part.head ? combineItem(sections, part["copy-of"], section.id) : item;
+    const begun = part.head
+      ? { ...part.head, "paragraph-ids": [], "line-count": 0, "child-ids": [] }
+      : original;
+    if (!begun) continue;
+    item = {
+      ...begun,
+      ...(part["copy-of"] && { id, "root?": false }),
+      ...(part.kind && { kind: part.kind }),
+      ...(part["breaks-to"] && { "breaks-to": part["breaks-to"] }),
+      "paragraph-ids": [...begun["paragraph-ids"], ...part["paragraph-ids"]],
+      "line-count": begun["line-count"] + part["line-count"],
+      "child-ids": [...begun["child-ids"], ...part["child-ids"]],
+    };
+  }
+  return item;
+}
+
+function mergeItems(before: Analysis["nav-items"], change: Change): Analysis["nav-items"] {
+  const groups = regroup(change, "nav-items");
+  if (groups.size === 0) return before;
+  // A copy changes with its original.
+  for (const { "nav-items": items } of change.after)
+    for (const [id, part] of items)
+      if (part["copy-of"] && groups.has(part["copy-of"])) groups.set(id, [part]);
+  const isSimple = (parts: readonly NavigationPart[]) =>
+    parts.length === 1 && parts[0]!.head && !parts[0]!["copy-of"];
+  return regrouped(before, groups, (parts, id) => {
+    const [only] = parts;
+    const { head, ...content } = only!;
+    const item =
+      isSimple(parts) && !only!.kind ? { ...head!, ...content } : combineItem(change.after, id, undefined)!;
+    return { ...item, "line-count": rounded(item["line-count"]) };
+  });
+}
+
+function mergeItemOrder(before: readonly ParagraphId[], { after, pairs }: Change): readonly ParagraphId[] {
+  if (pairs.every(([old, section]) => equal(old?.["nav-order"] ?? [], section?.["nav-order"] ?? [])))
+    return before;
+  const order = new Set<ParagraphId>();
+  const following = new Map<ParagraphId, ParagraphId[]>();
+  for (const section of after) {
+    for (const [id, previousId] of section["nav-order"]) {
+      if (previousId === undefined || previousId === null) {
+        // Two paragraphs may stand for one beat; the later one made the item.
+        order.delete(id);
+        order.add(id);
+      } else following.set(previousId, [id, ...(following.get(previousId) ?? [])]);
+    }
+  }
+  return [...order].flatMap((id) => [id, ...(following.get(id) ?? [])]);
+}
+
+/** Heights are fractions of lines; without rounding their sum would depend on where sections begin. */
+const rounded = (lines: number): number => Math.round(lines * 1e6) / 1e6;
+
+const total = (sections: readonly Section[], amountIn: (section: Section) => number): number => {
+  let sum = 0;
+  for (const section of sections) sum += amountIn(section);
+  return sum;
+};
+
+/** The records of footnotes tell where they are referred to. */
+function mergeFootnotes(analysis: Analysis, change: Change): Pick<Analysis, "paragraphs" | "footnote-order"> {
+  const groups = regroup(change, "footnotes");
+  let { paragraphs } = analysis;
+  if (groups.size === 0) return { paragraphs, "footnote-order": analysis["footnote-order"] };
+  for (const [id, holders] of groups) {
+    const parents = joined(holders);
+    const record = mergeRecord(lookup(paragraphs, id), {
+      "parent-pids": parents.length > 0 ? parents : null,
+    });
+    paragraphs = put(paragraphs, id, Object.keys(record).length > 0 ? record : undefined);
+  }
+  const order = new Set(change.after.flatMap(({ footnotes }) => footnotes.map(([id]) => id)));
+  return { paragraphs, "footnote-order": [...order] };
+}
+
+/** The analysis with what a run found to have changed. The client and the analyzer merge alike. */
+export function mergeAnalysis(before: Analysis | null | undefined, delta: AnalysisDelta): Analysis {
+  const analysis = before ?? emptyAnalysis;
+  const change = changeSections(analysis.sections, delta);
+  const { after } = change;
+  const records = Array.from(
+    entries(delta.paragraphs),
+    ([id, changes]) =>
+      [id, changes ? mergeRecord(lookup(analysis.paragraphs, id), changes) : undefined] as [
+        ParagraphId,
+        ParagraphAnalysis,
+      ],
+  );
+  const content = {
+    ...analysis,
+    paragraphs: records.length > 0 ? putAll(analysis.paragraphs, records) : analysis.paragraphs,
+    lines: mergeValues(analysis.lines, delta.lines),
+    "edited-lines": mergeValues(analysis["edited-lines"], delta["edited-lines"]),
+    heights: mergeValues(analysis.heights, delta.heights),
+  };
+  const merged: Analysis = {
+    ...content,
+    ...mergeFootnotes(content, change),
+    ...("first-pid" in delta && { "first-pid": delta["first-pid"] ?? undefined }),
+    ...("temp-numbers?" in delta && { "temp-numbers?": delta["temp-numbers?"] }),
+    ...("last-page-revision" in delta && { "last-page-revision": delta["last-page-revision"] }),
+    ...("scene-numbers" in delta && { "scene-numbers": delta["scene-numbers"] ?? undefined }),
+    sections: change.pairs.length === 0 && !delta["section-order"] ? analysis.sections : after,
+    checklists: {
+      total: total(after, ({ checklists }) => checklists.total),
+      done: total(after, ({ checklists }) => checklists.done),
+    },
+    pages: total(after, ({ pages }) => pages),
+    "page-lock": {
+      locked: total(after, (section) => section["page-lock"].locked),
+      unlocked: total(after, (section) => section["page-lock"].unlocked),
+    },
+    "total-lines": rounded(total(after, ({ lines }) => lines)),
+    "word-count": total(after, ({ words }) => words),
+    "char-count": total(after, ({ chars }) => chars),
+    "kind-order": regrouped(analysis["kind-order"], regroup(change, "kinds"), joined),
+    outline: regrouped(analysis.outline, regroup(change, "outline"), joined),
+    "outline-order": concatenated(analysis["outline-order"], change, "outline-order"),
+    "beat-order": concatenated(analysis["beat-order"], change, "beat-order"),
+    characters: regrouped(analysis.characters, regroup(change, "characters"), combineCharacter),
+    locations: regrouped(analysis.locations, regroup(change, "locations"), (lists) => ({
+      "scene-ids": united(lists),
+    })),
+    parts: mergeParts(analysis.parts, change),
+    "nav-items": mergeItems(analysis["nav-items"], change),
+    "nav-items-order": mergeItemOrder(analysis["nav-items-order"], change),
+  };
+  rememberRun(delta, merged);
+  return merged;
+}

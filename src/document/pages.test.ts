@@ -1,0 +1,113 @@
+import { describe, expect, test } from "vitest";
+import { dictById, lookup } from "../data";
+import { analyseDocument } from "./analyse-document";
+import type { Analysis } from "./analysis";
+import { pageBreaks, pageEntriesOf, pageOf } from "./analysis-readers";
+import { mergeAnalysis } from "./merge-analysis";
+import { newParagraph } from "./new-paragraph";
+import { splitSentences } from "./paginate-paragraph";
+import type { Document, Paragraph } from "./paragraph";
+
+type Written = { readonly paragraphs: readonly Paragraph[]; readonly analysis: Analysis };
+
+function analyse(
+  paragraphs: readonly Paragraph[],
+  document: Partial<Document> = {},
+  app = "kestranepro",
+): Written {
+  const state = {
+    document: {
+      ...document,
+      paragraphs: dictById(paragraphs),
+      "paragraph-order": paragraphs.map(({ id }) => id),
+    },
+  };
+  return { paragraphs, analysis: mergeAnalysis(null, analyseDocument(state, { app })) };
+}
+
+const p = (kind: Paragraph["kind"], t: string, fields = {}) =>
+  newParagraph(kind, { content: { t }, ...fields });
+const many = (count: number, make: () => Paragraph) => Array.from({ length: count }, make);
+
+const action = () => p(":action", "He waits.");
+/** Sixty characters, which is a line. */
+const sentence = `${"He waits and looks at the old clock on the wall of the room".slice(0, 58)}. `;
+/** Thirty-five characters: a line of dialogue. */
+const spoken = "I never said that it was my house. ";
+
+/** The number of the paragraph, from 1, in which each page begins. */
+const starts = ({ paragraphs, analysis }: Written) =>
+  pageBreaks(analysis).map((id) => 1 + paragraphs.findIndex((paragraph) => paragraph.id === id));
+
+const breakOf = ({ paragraphs, analysis }: Written, index: number) => {
+  const [entry] = pageEntriesOf(analysis, paragraphs.at(index)!.id);
+  return entry && { offset: entry.offset, lost: entry["lost-lines"] };
+};
+
+describe("pages of a screenplay", () => {
+  test("short paragraphs fill the page", () => {
+    expect(starts(analyse(many(60, action)))).toEqual([1, 28, 55]);
+  });
+
+  test("a heading moves on with its scene, but stays at the end of the script", () => {
+    const heading = p(":scene", "INT. HOUSE - DAY");
+    expect(starts(analyse([...many(26, action), heading]))).toEqual([1]);
+    expect(starts(analyse([...many(26, action), heading, action()]))).toEqual([1, 27]);
+  });
+
+  test("a paragraph breaks after a sentence, and two lines move on", () => {
+    const written = analyse([...many(25, action), p(":action", sentence.repeat(5))]);
+    expect(breakOf(written, -1)).toEqual({ offset: 179, lost: 1 });
+    expect(starts(written)).toEqual([1, 26]);
+  });
+
+  test("three lines are never parted", () => {
+    const written = analyse([...many(25, action), p(":action", `${sentence.repeat(2)}He waits.`), action()]);
+    expect(breakOf(written, 25)).toBeUndefined();
+    const later = analyse([...many(26, action), p(":action", sentence.repeat(3))]);
+    expect(breakOf(later, 26)).toEqual({ offset: 0, lost: 3 });
+  });
+
+  test("a speech keeps its cue and a line for the continuation", () => {
+    const written = analyse([
+      ...many(23, action),
+      p(":character", "JOHN"),
+      p(":dialogue", spoken.repeat(10)),
+    ]);
+    expect(breakOf(written, -1)).toEqual({ offset: 244, lost: 0 });
+    const speech = written.paragraphs.at(-1)!.id;
+    expect(lookup(written.analysis.paragraphs, speech)?.["num-lines-remaining"]).toBe(50);
+    expect(pageEntriesOf(written.analysis, speech)[0]?.["character-name"]).toBe("john");
+  });
+
+  test("a text without sentences begins on the first page", () => {
+    const written = analyse([p(":action", "word ".repeat(720).trim())]);
+    expect(pageOf(written.analysis, written.paragraphs[0]!.id)).toBe(0);
+    expect(pageEntriesOf(written.analysis, written.paragraphs[0]!.id).map(({ page }) => page)).toEqual([1]);
+  });
+
+  test("acts begin on new pages, though not on a second first one", () => {
+    const act = () => p(":start-act", "ACT ONE");
+    expect(starts(analyse([act(), action(), act(), action()]))).toEqual([1, 3]);
+  });
+
+  test("between locked pages the numbers get letters", () => {
+    const lock = (base: number) => ({ "locked-page": { base } });
+    const written = analyse(
+      [p(":action", "One.", lock(12)), ...many(70, action), p(":action", "Two.", lock(13)), action()],
+      { production: { "page-lock-level": 1 } },
+    );
+    const labels = written.paragraphs.flatMap(({ id }) =>
+      pageEntriesOf(written.analysis, id).map((entry) => [
+        entry["page*"].base,
+        ...(entry["page*"].sub ?? []),
+      ]),
+    );
+    expect(labels).toEqual([[12, 0], [12, 1], [13]]);
+    expect(written.analysis["page-lock"]).toEqual({ locked: 1, unlocked: 2 });
+  });
+});
+
+test("sentences end with their spaces", () => {
+  expect(splitSentences("Why?  Because... it is. So")).toEqual(["Why?  ", "Because... ", "it is. ", "So"]);
+});
