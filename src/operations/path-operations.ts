@@ -50,6 +50,17 @@ function without(vector: readonly unknown[], removed: unknown): readonly unknown
 const vectorOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 const setAt = (value: unknown): ValueSet<unknown> => (value instanceof ValueSet ? value : setOf());
 
+/**
+ * Whether the path leads into a paragraph that has been removed. Text and order changes there do nothing: writing
+ * would leave a stub without an id behind.
+ */
+function isInRemovedParagraph(state: unknown, p: Path): boolean {
+  const at = p.indexOf(":paragraphs");
+  return (
+    at > 0 && p[at - 1] === ":document" && p.length > at + 2 && getIn(state, p.slice(0, at + 2)) === undefined
+  );
+}
+
 /** The state with one path operation applied. The first action that the operation carries decides. */
 export function applyPathOperation<State>(state: State, operation: PathOperation): State {
   const fail = (): never => {
@@ -59,11 +70,11 @@ export function applyPathOperation<State>(state: State, operation: PathOperation
   const { p } = operation;
   if ("set" in operation) return setIn(state, p, operation.set);
   if ("unset" in operation) return removeIn(state, [...p, operation.unset as PathSegment]);
+  if (!("insert-v" in operation && !("after" in operation)) && isInRemovedParagraph(state, p)) return state;
   if ("insert-v" in operation && "after" in operation)
     return updateIn(state, p, (v) => insertAfterElement(vectorOf(v), operation.after, operation["insert-v"]));
   if ("append-v" in operation) return updateIn(state, p, (v) => [...vectorOf(v), ...operation["append-v"]]);
   if ("remove-v" in operation) {
-    // Writing an empty vector where a container has gone would leave a stub of it behind.
     const vector = getIn(state, p);
     if (!Array.isArray(vector)) return state;
     const rest = without(vector, operation["remove-v"]);
@@ -82,9 +93,8 @@ export function applyPathOperation<State>(state: State, operation: PathOperation
   return fail();
 }
 
-/** A field that was never written counts as empty; a paragraph that is gone stays gone. */
+/** A field that was never written counts as empty. */
 function changeText<State>(state: State, p: Path, change: TextChange): State {
-  if (p.length > 0 && getIn(state, p.slice(0, -1)) === undefined) return state;
   const value = getIn(state, p) as RichText | undefined;
   const changed = applyTextChange(value ?? { t: "" }, change);
   return value === undefined && changed.t === "" ? state : setIn(state, p, changed);

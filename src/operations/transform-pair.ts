@@ -35,6 +35,7 @@ type FieldsOperation = Of<":set-fields">;
 type Split = Of<":split">;
 type Merge = Of<":merge">;
 type Removal = Of<":remove-paragraphs-after"> | Of<":cards/remove"> | Merge;
+type Insertion = Of<":insert-paragraphs-after">;
 
 const isKind = <Kind extends OperationKind>(
   operation: DocumentOperation,
@@ -78,29 +79,25 @@ function textAndText(
 const isPrefix = (start: Path, path: Path): boolean =>
   start.length <= path.length && start.every((segment, k) => segment === path[k]);
 
+/** A value that is set and removed at once only makes the maps around it. */
 type Write = { readonly path: Path; readonly value: unknown; readonly isRemoval: boolean };
 
 /** What is left at each field once the operation is applied. */
 const writesOf = ([, { to, unset }]: FieldsOperation): readonly Write[] => {
-  const removed = (unset ?? []).map((field) => ({
-    path: fieldKeys(field),
-    value: undefined,
-    isRemoval: true,
-  }));
-  const isRemoved = (path: Path) => removed.some((write) => equal(write.path, path));
-  return [
-    ...Array.from(entries(to), ([field, value]) => ({
-      path: fieldKeys(field),
-      value,
-      isRemoval: false,
-    })).filter(({ path }) => !isRemoved(path)),
-    ...removed,
-  ];
+  const removed = (unset ?? []).map(fieldKeys);
+  const isRemoved = (path: Path) => removed.some((other) => equal(other, path));
+  const set = Array.from(entries(to), ([field, value]): Write => {
+    const path = fieldKeys(field);
+    return { path, value, isRemoval: isRemoved(path) };
+  });
+  const onlyRemoved = removed.filter((path) => !set.some((write) => equal(write.path, path)));
+  return [...set, ...onlyRemoved.map((path) => ({ path, value: undefined, isRemoval: true }))];
 };
 
 const written = (value: unknown, path: Path, write: Write): unknown => {
   const rest = write.path.slice(path.length);
-  return write.isRemoval ? removeIn(value, rest) : setIn(value, rest, write.value);
+  const set = write.value === undefined ? value : setIn(value, rest, write.value);
+  return write.isRemoval ? removeIn(set, rest) : set;
 };
 
 const fieldOf = (path: Path): Field => (path.length === 1 ? path[0] : path) as Field;
@@ -115,9 +112,7 @@ function fieldsOperation(original: FieldsOperation, writes: readonly Write[]): r
       ":set-fields",
       {
         ...params,
-        to: dict(
-          writes.filter(({ isRemoval }) => !isRemoval).map(({ path, value }) => [fieldOf(path), value]),
-        ),
+        to: dict(writes.map(({ path, value }) => [fieldOf(path), value])),
         ...(from ? { from: dict(Array.from(entries(from)).filter(([field]) => kept(field))) } : {}),
         ...(removed.length > 0 ? { unset: removed } : {}),
       },
@@ -130,9 +125,14 @@ function fieldsAndFields(a: FieldsOperation, b: FieldsOperation): TransformedPai
   const [writesA, writesB] = [writesOf(a), writesOf(b)];
   const meets = (x: Write, y: Write) => isPrefix(x.path, y.path) || isPrefix(y.path, x.path);
   if (!writesA.some((x) => writesB.some((y) => meets(x, y)))) return [[a], [b]];
+  // Removing one key of a map leaves the map that the first operation made for it.
+  const wins = ({ path, isRemoval }: Write, write: Write) =>
+    isPrefix(path, write.path) &&
+    !(isRemoval && path.length > 1 && path.length === write.path.length && write.value !== undefined);
   const left = writesA
-    .filter((write) => !writesB.some(({ path }) => isPrefix(path, write.path)))
+    .filter((write) => !writesB.some((other) => wins(other, write)))
     .map((write): Write => {
+      if (writesB.some(({ path }) => equal(path, write.path))) return { ...write, isRemoval: true };
       const inside = writesB.filter(({ path }) => isPrefix(write.path, path));
       if (inside.length === 0) return write;
       const value = inside.reduce((current, inner) => written(current, write.path, inner), write.value);
@@ -423,6 +423,9 @@ function mergeAndArranging(merge: Merge, arranging: ArrangingOperation): Transfo
   else if (takesPart) apart = to;
   else if (takesBase) apart = from;
   else if (isAfter(to, base)) apart = { path, after: last };
+  if (apart && isKind(arranging, ":paragraphs/move") && arranging[1]["restoring?"]) {
+    return [[], [inverse(merge), arranging]];
+  }
   const rejoined: Merge = [":merge", { ...merge[1], "order-path": home.path }];
   if (!apart) return [[takesBase ? rejoined : merge], moved];
   return [
@@ -435,6 +438,7 @@ function mergeAndArranging(merge: Merge, arranging: ArrangingOperation): Transfo
           "from-id": apart.after,
           "to-path": home.path,
           "to-id": home.after,
+          "restoring?": true,
         },
       ],
       takesBase ? rejoined : merge,
@@ -452,8 +456,12 @@ const removedParagraphs = (operation: DocumentOperation): readonly Paragraph[] =
     : [];
 };
 
-/** The removal with the paragraph as the other operation left it, so that undoing it brings everything back. */
-function withChanges(removal: Removal, id: ParagraphId, change: DocumentOperation): Removal {
+/** The operation with the paragraph as the other one left it, so that undoing a removal brings everything back. */
+function withChanges<Operation extends Removal | Insertion>(
+  operation: Operation,
+  id: ParagraphId,
+  change: DocumentOperation,
+): Operation {
   const update = (paragraph: Paragraph): Paragraph => {
     if (paragraph.id !== id) return paragraph;
     return toPathOperations(change)
@@ -463,10 +471,11 @@ function withChanges(removal: Removal, id: ParagraphId, change: DocumentOperatio
         paragraph,
       );
   };
-  if (removal[0] === ":remove-paragraphs-after") {
-    return [removal[0], { ...removal[1], paragraphs: removal[1].paragraphs.map(update) }];
-  }
-  return [removal[0], { ...removal[1], paragraph: update(removal[1].paragraph) }] as Removal;
+  const [kind, params] = operation;
+  // Safe: only paragraphs are replaced, by paragraphs.
+  return ("paragraphs" in params
+    ? [kind, { ...params, paragraphs: params.paragraphs.map(update) }]
+    : [kind, { ...params, paragraph: update(params.paragraph) }]) as unknown as Operation;
 }
 
 const ordersOf = (operation: DocumentOperation): readonly (OrderPath | undefined)[] => {
@@ -486,25 +495,39 @@ function removalAndOther(removal: Removal, other: DocumentOperation): Transforme
       ? [[withChanges(removal, id, other)], []]
       : undefined;
   }
-  const containerOf = (path: OrderPath | undefined): ParagraphId | undefined =>
-    path && path.length > 3 && path[1] === ":paragraphs" && removed.some(({ id }) => id === path[2])
-      ? (path[2] as ParagraphId)
-      : undefined;
-  const [source, target] = ordersOf(other).map(containerOf);
-  const container = source ?? target;
-  if (!container) return undefined;
-  if (other[0] === ":remove-paragraphs-after") return [[withChanges(removal, container, other)], [other]];
-  if (other[0] === ":paragraphs/move" && source && !target) {
-    const { ids, to } = rearrangementOf(other);
-    const place = { path: to!.path, "after-paragraph-id": to!.after, "only-refs?": true };
-    const paragraphs = ids.map((id): Paragraph => ({ id, kind: ":general" }));
-    return [
-      [withChanges(removal, container, other)],
-      [[":insert-paragraphs-after", { ...place, paragraphs }]],
-    ];
+  const [source, target] = ordersOf(other).map((path) => containerOf(path, removed));
+  if (!source && !target) return undefined;
+  if (isKind(other, ":paragraphs/move") && !source && !other[1]["restoring?"]) {
+    // What was put into the removed container goes back where it came from.
+    const [kind, params] = inverse(other) as typeof other;
+    return [[[kind, { ...params, "restoring?": true }], removal], []];
   }
-  // What was put into the removed container goes back where it came from.
-  return [[inverse(other), removal], []];
+  return [[inContainers(removal, [source, target], other)], [other]];
+}
+
+const containerOf = (
+  path: OrderPath | undefined,
+  paragraphs: readonly Paragraph[],
+): ParagraphId | undefined =>
+  path && path.length > 3 && path[1] === ":paragraphs"
+    ? paragraphs.find(({ id }) => id === path[2])?.id
+    : undefined;
+
+const inContainers = <Operation extends Removal | Insertion>(
+  operation: Operation,
+  containers: readonly (ParagraphId | undefined)[],
+  change: DocumentOperation,
+): Operation =>
+  Array.from(new Set(containers)).reduce(
+    (current, id) => (id ? withChanges(current, id, change) : current),
+    operation,
+  );
+
+/** A container comes back while something happened to what it held. */
+function insertionAndOther(insertion: Insertion, other: DocumentOperation): TransformedPair | undefined {
+  const containers = ordersOf(other).map((path) => containerOf(path, insertion[1].paragraphs));
+  if (insertion[1]["only-refs?"] || !containers.some(Boolean)) return undefined;
+  return [[inContainers(insertion, containers, other)], [other]];
 }
 
 /** A value put in place of a whole text. */
@@ -522,6 +545,10 @@ function eitherOrder(x: DocumentOperation, y: DocumentOperation): TransformedPai
     // The text of a merged paragraph lives on, all else about it goes.
     const isMergedText = isKind(x, ":merge") && isKind(y, ":change-content") && isContent(y[1].field);
     const result = isMergedText ? undefined : removalAndOther(x, y);
+    if (result) return result;
+  }
+  if (isKind(x, ":insert-paragraphs-after")) {
+    const result = insertionAndOther(x, y);
     if (result) return result;
   }
   if (isKind(x, ":split")) {

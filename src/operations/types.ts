@@ -65,6 +65,8 @@ export type OperationParams = {
     readonly "to-path"?: OrderPath;
     readonly "from-id"?: ParagraphId | null;
     readonly "to-id"?: ParagraphId | null;
+    /** Puts paragraphs where another operation needs them, and so never gives way to a third one. */
+    readonly "restoring?"?: boolean;
   };
   /** Keys are keywords or paths inside the paragraph; without a paragraph they belong to the document. */
   readonly ":set-fields": {
