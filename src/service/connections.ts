@@ -49,8 +49,11 @@ export function openConnections(store: Service["store"]) {
         sessionId: session?.id ?? "",
         accountId,
         key: [accountId, id],
-        send: (event, payload) => line.send(message(event, payload)),
-        sendText: (text) => line.send(text),
+        send: (event, payload) => {
+          const text = message(event, payload);
+          store.afterCommit(() => line.send(text));
+        },
+        sendText: (text) => store.afterCommit(() => line.send(text)),
         close: () => line.close(),
         drop: () => line.drop(),
       };
@@ -82,23 +85,64 @@ export function openConnections(store: Service["store"]) {
 
 export type Connections = ReturnType<typeof openConnections>;
 
-/** Handles one message of a client; whatever is wrong with it never reaches anybody else. */
-export function handleMessage(service: Service, connection: Connection, text: unknown): void {
-  let id: unknown;
+function handleMessage(service: Service, connection: Connection, text: unknown): void {
+  if (typeof text !== "string") return;
+  const received = receive(text);
+  if (!Array.isArray(received) || !isKeyword(received[0])) return;
+  const [id, payload] = received;
   try {
-    if (typeof text !== "string") return;
-    const received = receive(text);
-    if (!Array.isArray(received) || !isKeyword(received[0])) return;
-    id = received[0];
-    const handler = messageOf(received[0]);
-    if (handler) handler(service, connection, received[1]);
+    messageOf(id)?.(service, connection, payload);
   } catch (error) {
-    if (error instanceof Refusal) log.info(`Refused message ${id} with ${error.status}`);
-    else log.error(`Message ${id} failed`, error);
+    throw error instanceof Refusal ? error : new Error(`Message ${id} failed`, { cause: error });
   }
 }
 
-export function endConnection(service: Service, connection: Connection): void {
-  service.connections.remove(connection);
-  disconnected(service, connection);
+type Task = { readonly connection: Connection; readonly run: () => void };
+
+/**
+ * Takes what clients send, in its order. Messages that come at the same time go to disk together, since that
+ * is the slow part; whatever is wrong with one of them touches no other.
+ */
+export function openInbox(service: Service) {
+  const { store, connections } = service;
+  let waiting: Task[] = [];
+
+  function runAll(): void {
+    const tasks = waiting;
+    waiting = [];
+    try {
+      store.transaction(() => {
+        for (const { run } of tasks) {
+          try {
+            store.transaction(run);
+          } catch (error) {
+            if (error instanceof Refusal) log.info(`Refused a message with ${error.status}`);
+            else log.error("A message could not be handled", error);
+          }
+        }
+      });
+    } catch (error) {
+      log.error("Messages could not be stored", error);
+      // Nobody has had an answer. After they have connected again, the clients repeat what they sent.
+      for (const { connection } of tasks) connection.drop();
+    }
+  }
+
+  const add = (task: Task): void => {
+    if (waiting.push(task) === 1) setImmediate(runAll);
+  };
+
+  return {
+    receive: (connection: Connection, text: unknown): void =>
+      add({ connection, run: () => handleMessage(service, connection, text) }),
+    /** The last that comes from a connection. */
+    end: (connection: Connection): void =>
+      add({
+        connection,
+        run: () => {
+          connections.remove(connection);
+          disconnected(service, connection);
+        },
+      }),
+  };
 }

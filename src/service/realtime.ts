@@ -2,7 +2,7 @@ import type { Server as HttpServer } from "node:http";
 import { Server, type Socket } from "socket.io";
 import { type Handshake, socketPath } from "../core/realtime-protocol";
 import { sessionOfToken } from "./accounts/sessions";
-import { endConnection, handleMessage } from "./connections";
+import { openInbox } from "./connections";
 import { isOwnOrigin } from "./http";
 import type { Service } from "./start";
 import { isOlder } from "./versions";
@@ -16,6 +16,7 @@ const browserIdOf = (socket: Socket): string | undefined =>
 /** The realtime channel: checks who connects and hands on what they send, in its order. */
 export function openRealtime(service: Service, server: HttpServer) {
   const { settings, store, csrf, connections } = service;
+  const inbox = openInbox(service);
   const io = new Server(server, {
     path: socketPath,
     serveClient: false,
@@ -43,8 +44,8 @@ export function openRealtime(service: Service, server: HttpServer) {
       drop: () => void socket.conn.close(),
     };
     const connection = connections.add(line, session);
-    socket.on("disconnect", () => endConnection(service, connection));
-    socket.on("message", (text: unknown) => handleMessage(service, connection, text));
+    socket.on("disconnect", () => inbox.end(connection));
+    socket.on("message", (text: unknown) => inbox.receive(connection, text));
     if (token && !session) connection.send(":logout", { "force?": true });
     const version = textOf(handshake["app-version"]);
     if (version && isOlder(version, settings.oldestClient))

@@ -109,31 +109,43 @@ export function openStore(dataDir: string) {
   };
   const one = <Row>(text: string, ...values: unknown[]) => sql(text).get(...values) as Row | undefined;
   const all = <Row>(text: string, ...values: unknown[]) => sql(text).all(...values) as Row[];
-  const run = (text: string, ...values: unknown[]) => sql(text).run(...values);
+  let writes = 0;
+  const run = (text: string, ...values: unknown[]) => {
+    writes++;
+    return sql(text).run(...values);
+  };
 
-  let isOpen = false;
+  let depth = 0;
   let afterwards: (() => void)[] = [];
   const decoded = new Map<string, unknown>();
   const rollbackHandlers: (() => void)[] = [];
 
-  /** Runs the work whole or not at all. Inside another transaction it becomes a part of it. */
+  /** Runs the work whole or not at all. Inside another transaction it becomes a part of that one. */
   function transaction<Result>(work: () => Result): Result {
-    if (isOpen) return work();
-    db.exec("BEGIN IMMEDIATE");
-    isOpen = true;
+    const before = { writes, tasks: afterwards.length };
+    const [begin, commit, rollback] =
+      depth === 0
+        ? ["BEGIN IMMEDIATE", "COMMIT", "ROLLBACK"]
+        : [`SAVEPOINT s${depth}`, `RELEASE s${depth}`, `ROLLBACK TO s${depth}`];
+    db.exec(begin!);
+    depth++;
     let result: Result;
     try {
       result = work();
-      db.exec("COMMIT");
+      db.exec(commit!);
     } catch (error) {
-      decoded.clear();
-      afterwards = [];
-      if (db.inTransaction) db.exec("ROLLBACK");
-      for (const handler of rollbackHandlers) handler();
+      afterwards.length = before.tasks;
+      if (db.inTransaction) db.exec(rollback!);
+      if (db.inTransaction) db.exec(commit!);
+      if (writes !== before.writes) {
+        decoded.clear();
+        for (const handler of rollbackHandlers) handler();
+      }
       throw error;
     } finally {
-      isOpen = false;
+      depth--;
     }
+    if (depth > 0) return result;
     const tasks = afterwards;
     afterwards = [];
     for (const task of tasks) task();
@@ -142,7 +154,7 @@ export function openStore(dataDir: string) {
 
   /** What others are told about a change waits until the change is on disk. */
   function afterCommit(task: () => void): void {
-    if (isOpen) afterwards.push(task);
+    if (depth > 0) afterwards.push(task);
     else task();
   }
 

@@ -1,10 +1,11 @@
 import type { Document } from "../../document/paragraph";
 import { applyDocumentOperations } from "../../operations/document-operations";
+import { rebaseEnvelope } from "../../operations/transform";
 import type { DocumentOperation } from "../../operations/types";
 
 type Operations = readonly DocumentOperation[];
 
-/** Late operations can't be fitted to what others did meanwhile; their writer gets a copy of the draft. */
+/** Late operations don't fit what others did meanwhile; their writer gets a copy of the draft. */
 export class Conflict extends Error {}
 
 /** Both sides rebased: the ordered operations to follow the late ones, the late ones to follow the ordered. */
@@ -12,8 +13,12 @@ export function rebase(
   ordered: Operations,
   late: Operations,
 ): { readonly ordered: Operations; readonly late: Operations } {
-  if (ordered.length === 0 || late.length === 0) return { ordered, late };
-  throw new Conflict("Not yet");
+  try {
+    const { since, lists } = rebaseEnvelope(ordered, [late]);
+    return { ordered: since, late: lists.flat() };
+  } catch (error) {
+    throw new Conflict("The operations can't be rebased", { cause: error });
+  }
 }
 
 export function applied(document: Document, operations: Operations): Document {
