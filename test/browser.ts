@@ -1,12 +1,11 @@
-import { type ChildProcess, spawn } from "node:child_process";
-import { once } from "node:events";
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { extname, join } from "node:path";
 import { type Browser, type BrowserContextOptions, chromium, type Page } from "playwright-core";
 import { afterAll, afterEach, expect, inject } from "vitest";
 import type { Flavour } from "../scripts/flavours.js";
-import { serviceIn } from "../scripts/start.js";
+import { type Product, runProduct } from "./product";
+
+export type { Product };
 
 async function make(what: string): Promise<string> {
   const response = await fetch(`${inject("workshop")}/${what}`);
@@ -36,21 +35,6 @@ async function newPage(options: BrowserContextOptions): Promise<Page> {
   return context.newPage();
 }
 
-export interface Product {
-  /** The service's address, without a slash at the end. */
-  readonly url: string;
-  readonly dataDir: string;
-  /**
-   * Opens an address in a browser of its own, as a further writer would. A second tab of the same writer is
-   * `page.context().newPage()`.
-   */
-  open(path?: string, options?: BrowserContextOptions): Promise<Page>;
-  /** Ends the service as a crash would, with no time to say goodbye. */
-  kill(): Promise<void>;
-  /** Starts the service again at the same address with the same data. */
-  restart(): Promise<void>;
-}
-
 /** Starts the built product with data of its own; everything ends and goes with the test file. */
 export async function startProduct({
   flavour = "plumetta",
@@ -60,52 +44,9 @@ export async function startProduct({
   /** Further settings of the service. */
   readonly environment?: Readonly<Record<string, string>>;
 } = {}): Promise<Product> {
-  const service = serviceIn(await make(`product/${flavour}`));
-  const dataDir = mkdtempSync(join(tmpdir(), "data-"));
-  let child: ChildProcess | undefined;
-
-  const start = async (port: string): Promise<string> => {
-    const started = spawn(process.execPath, ["--enable-source-maps", service], {
-      env: { ...process.env, DATA_DIR: dataDir, PORT: port, ...environment },
-      stdio: ["ignore", "pipe", "inherit"],
-    });
-    child = started;
-    return new Promise((resolve, reject) => {
-      let output = "";
-      started.stdout.setEncoding("utf8").on("data", (text: string) => {
-        output += text;
-        const address = /https?:\/\/\S+/.exec(output)?.[0];
-        if (address && output.includes("\n")) resolve(address.replace(/\/$/, ""));
-      });
-      started.once("exit", (code) => reject(new Error(`The service ended with ${code}: ${output}`)));
-    });
-  };
-  const end = async (signal: NodeJS.Signals) => {
-    if (!child || child.exitCode !== null || child.signalCode !== null) return;
-    const ended = once(child, "exit");
-    child.kill(signal);
-    await ended;
-  };
-  cleanups.push(async () => {
-    await end("SIGKILL");
-    rmSync(dataDir, { recursive: true, force: true });
-  });
-
-  const url = await start("0");
-  return {
-    url,
-    dataDir,
-    open: async (path = "/", options = {}) => {
-      const page = await newPage({ baseURL: url, ...options });
-      await page.goto(path);
-      return page;
-    },
-    kill: () => end("SIGKILL"),
-    restart: async () => {
-      await end("SIGTERM");
-      await start(new URL(url).port);
-    },
-  };
+  const product = await runProduct(await make(`product/${flavour}`), newPage, environment);
+  cleanups.push(product.close);
+  return product;
 }
 
 const types: Readonly<Record<string, string>> = {

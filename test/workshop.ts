@@ -1,14 +1,14 @@
-import { execFile } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
-import { promisify } from "node:util";
 import { type BrowserServer, chromium } from "playwright-core";
 import type { TestProject } from "vitest/node";
 import { buildEntries } from "../scripts/build.js";
 import { chromium as findChromium } from "../scripts/chromium.js";
+import { flavourNamed } from "../scripts/flavours.js";
 import { root } from "../scripts/install.js";
+import { buildProduct } from "./product";
 
 declare module "vitest" {
   interface ProvidedContext {
@@ -31,16 +31,7 @@ export default function setup(project: TestProject) {
       browser = await chromium.launchServer({ executablePath: findChromium() });
       return browser.wsEndpoint();
     },
-    product: async (flavour) => {
-      const target = join(folder, flavour);
-      // By the command itself: in this process the bundler would take the variables of a test run.
-      await promisify(execFile)(process.execPath, [
-        join(root, "scripts/run.cjs"),
-        "build",
-        ...["--flavour", flavour, "--folder", target],
-      ]);
-      return target;
-    },
+    product: (flavour) => buildProduct(flavourNamed(flavour), join(folder, flavour)),
     page: async (file) => {
       const target = join(folder, file.replace(/\W+/g, "-"));
       await buildEntries({ page: file }, { folder: target });

@@ -1,0 +1,123 @@
+import { randomUUID } from "node:crypto";
+import type { BrowserContextOptions, Page } from "playwright-core";
+import { type Dict, dict, encode, type Keyword, lookup, type Path } from "../src/data";
+import { newParagraph } from "../src/document/new-paragraph";
+import type { Document, Paragraph } from "../src/document/paragraph";
+import type { Field } from "../src/document/rich-text";
+import type { DocumentOperation } from "../src/operations/types";
+import { field, newScript, signedUp, type TestClient } from "../src/service/test-client";
+import type { Product } from "./product";
+
+/** A paragraph whole, or its kind and text. */
+export type Given = Paragraph | readonly [kind: Keyword, text: string];
+
+const paragraphOf = (given: Given): Paragraph =>
+  "id" in given ? given : newParagraph(given[0], { content: { t: given[1] } });
+
+/** The main order of a document, such as a generated one, to start a draft with. */
+export const paragraphsOf = (document: Document): Paragraph[] =>
+  document["paragraph-order"].map((id) => lookup(document.paragraphs, id)!);
+
+/** Keeps an envelope well below the service's limit. */
+const PARAGRAPHS_PER_EDIT = 1000;
+
+let accounts = 0;
+
+/** Somebody with a finished account, who works in browsers and, past them, directly with the service. */
+export class Writer {
+  private constructor(
+    private readonly product: Product,
+    readonly client: TestClient,
+    /** Signs in as "<name in lower case>@example.com" with the password "<name>-secret". */
+    readonly name: string,
+  ) {}
+
+  static async signUp(product: Product, name = `Writer${++accounts}`): Promise<Writer> {
+    return new Writer(product, await signedUp(product, name), name);
+  }
+
+  /** Opens an address in a new browser in which the writer is signed in. */
+  async open(path = "/", options: BrowserContextOptions = {}): Promise<Page> {
+    const stored = {
+      "auth-token": this.client.authToken,
+      "current-account": await this.client.ask([":current-account"]),
+      "has-logged-in": true,
+    };
+    const localStorage = Object.entries(stored).map(([name, value]) => ({ name, value: encode(value) }));
+    const storageState = { cookies: [], origins: [{ origin: this.product.url, localStorage }] };
+    return this.product.open(path, { viewport: { width: 1440, height: 900 }, storageState, ...options });
+  }
+
+  /** A new script's draft; the paragraphs replace those that it starts with, `fields` go to the document. */
+  async newDraft(
+    given: readonly Given[] = [],
+    fields: readonly (readonly [Field, unknown])[] = [],
+  ): Promise<string> {
+    const { draft } = await newScript(this.client);
+    if (fields.length > 0) await this.edit(draft, [":set-fields", { to: dict(fields) }]);
+    if (given.length === 0) return draft;
+    const first = paragraphsOf(await this.document(draft));
+    const all = given.map(paragraphOf);
+    for (let start = 0; start < all.length; start += PARAGRAPHS_PER_EDIT) {
+      const paragraphs = all.slice(start, start + PARAGRAPHS_PER_EDIT);
+      const anchor = all[start - 1] ?? first.at(-1)!;
+      await this.edit(draft, [":insert-paragraphs-after", { paragraphs, "after-paragraph-id": anchor.id }]);
+    }
+    await this.edit(draft, [":remove-paragraphs-after", { paragraphs: first, "after-paragraph-id": null }]);
+    return draft;
+  }
+
+  /** Gives another writer a role in a draft's script. */
+  async share(draft: string, other: Writer, role = "author"): Promise<void> {
+    const { body } = await this.client.mutate(":invitations/create", {
+      "link?": true,
+      role,
+      "draft-id": draft,
+    });
+    const id = field(field(body, "then-params"), "invitation-id") as string;
+    const invitation = lookup(field(body, "state-updates") as Dict<Path, unknown>, [":invitations", id]);
+    await other.client.mutate(":invitations/accept", { token: field(invitation, "token") });
+  }
+
+  /** The document as the service has it. */
+  async document(draft: string): Promise<Document> {
+    return (await this.online(() => this.head(draft))).document;
+  }
+
+  /** Kind and text of each paragraph as the service has them; wait for them with `expect.poll`. */
+  async texts(draft: string): Promise<(readonly [Keyword, string])[]> {
+    return paragraphsOf(await this.document(draft)).map(({ kind, content }) => [kind, content?.t ?? ""]);
+  }
+
+  /** Edits the newest document past any browser; open pages get it as a co-writer's change. */
+  edit(draft: string, ...operations: readonly DocumentOperation[]): Promise<void> {
+    return this.online(async () => {
+      this.client.send(":editor/opss", {
+        topic: [":drafts", draft],
+        "envelope-id": randomUUID(),
+        "base-id": (await this.head(draft))["change-id"],
+        opss: [operations],
+        "join?": true,
+      });
+      await this.client.next(":backend/ack");
+    });
+  }
+
+  private async head(draft: string) {
+    const topic = [":drafts", draft];
+    this.client.send(":editor/open", { topic, "open-id": randomUUID() });
+    const { data } = await this.client.next(":backend/opened");
+    return lookup(data as Dict<Path, unknown>, topic) as { document: Document; "change-id": number };
+  }
+
+  /** Connected for one step only, so that the writer doesn't show as present in the draft. */
+  private async online<Result>(step: () => Promise<Result>): Promise<Result> {
+    this.client.received.length = 0;
+    await this.client.connected();
+    try {
+      return await step();
+    } finally {
+      this.client.close();
+    }
+  }
+}
