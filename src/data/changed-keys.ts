@@ -60,3 +60,28 @@ export function changedKeys<Key extends string | number>(
   // Safe: nothing but keys of the two maps is collected.
   return changed as Key[];
 }
+
+/**
+ * Adds up a 32-bit number for each entry of a map. The sums of the map's inner branches are remembered, so the
+ * sum of a map that was made from another takes as long as there are changes.
+ */
+export function entrySum<Value>(
+  weigh: (value: Value, key: unknown) => number,
+): (map: Dict<string, Value> | null | undefined) => number {
+  const sums = new WeakMap<Node, number>();
+  // Safe: the entries are those of a map with such values.
+  const add = (sum: number, [key, value]: Entry) => (sum + weigh(value as Value, key)) | 0;
+  const sumOf = (node: Node | undefined): number => {
+    if (!node) return 0;
+    if (node.entry) return add(0, node.entry);
+    let sum = sums.get(node);
+    if (sum === undefined) {
+      sum = (node.entries ?? []).reduce(add, 0);
+      for (const child of node.nodes ?? []) sum = (sum + sumOf(child)) | 0;
+      sums.set(node, sum);
+    }
+    return sum;
+  };
+  return (map: unknown) =>
+    map instanceof PersistentMap ? sumOf(map.root as Node | undefined) : [...entriesOf(map)].reduce(add, 0);
+}

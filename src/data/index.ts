@@ -1,4 +1,4 @@
-export { changedKeys } from "./changed-keys";
+export { changedKeys, entrySum } from "./changed-keys";
 export { InvariantError } from "./invariant-error";
 export { type Id, isKeyword, isUuid, type Keyword, keywordOf, nameOf } from "./keyword";
 export {
