@@ -1,8 +1,11 @@
 import { query, question } from "../core/queries";
 import { pathQueries } from "../core/query-table/path-queries";
 import type { Keyword, ValueSet } from "../data";
+import type { Autocompleter } from "../document/autocompleter";
+import type { ContainerKind } from "../document/containers";
 import type { OrderPath } from "../document/paragraph";
 import type { Field, ParagraphId } from "../document/rich-text";
+import type { CaretRecord, FocusPosition, Selection, TextFormatState } from "./state";
 
 /** Where the text-format menu stands and what its text holds. */
 export type FormatMenuSummary = {
@@ -20,13 +23,13 @@ export type FormatMenuSummary = {
 
 declare module "../core/queries" {
   interface Queries {
-    ":tfm": () => unknown;
+    ":tfm": () => TextFormatState | undefined;
     ":tfm/summary": () => FormatMenuSummary;
     ":tfm/paragraph-id": () => ParagraphId | undefined;
     ":tfm/length": () => number | undefined;
     ":tfm/macro?": () => boolean | undefined;
     ":tfm/paragraph-link": () => unknown;
-    ":tfm/focus": () => unknown;
+    ":tfm/focus": () => ContainerKind | undefined;
     ":tfm/document?": () => boolean | undefined;
     ":tfm/research-note?": () => boolean | undefined;
     ":tfm/container-id": () => ParagraphId | undefined;
@@ -36,21 +39,23 @@ declare module "../core/queries" {
     ":tfm/field-ref": () => unknown;
     ":tfm/link": () => unknown;
     ":tfm/footnote": () => unknown;
-    ":selected?": (id: ParagraphId) => boolean | undefined;
-    ":selection/selected": () => unknown;
-    ":focus-pos": (id: ParagraphId) => unknown;
+    ":selected?": (id: ParagraphId) => CaretRecord | boolean | undefined;
+    ":selection/selected": () => Selection["selected"];
+    ":focus-pos": (id: ParagraphId) => FocusPosition | undefined;
     ":highlighted-pids": () => readonly ParagraphId[] | null | undefined;
     ":selection/anchor-id": () => ParagraphId | undefined;
     ":selection/head-id": () => ParagraphId | undefined;
     ":selection/focus-id": () => ParagraphId | undefined;
     ":selection/order-path": () => OrderPath | undefined;
     ":selection/macro?": () => boolean | undefined;
+    ":selection/selecting?": () => boolean | undefined;
+    ":selection/click-selects?": () => boolean | undefined;
     ":selection/-ended?": () => boolean | undefined;
     ":element-mode/active?": () => boolean | undefined;
     ":element-mode/tfm?": () => boolean | undefined;
     ":element-mode/paragraph-id": () => ParagraphId | undefined;
     ":element-mode/focused-kind": () => Keyword | undefined;
-    ":autocompleter": (id: unknown) => unknown;
+    ":autocompleter": (id: ParagraphId) => Autocompleter | undefined;
     ":search": () => unknown;
     ":search/open?": () => boolean | undefined;
     ":target-mode": () => unknown;
@@ -87,12 +92,14 @@ pathQueries({
   ":selection/focus-id": [":edit", ":selection", ":focus-id"],
   ":selection/order-path": [":edit", ":selection", ":order-path"],
   ":selection/macro?": [":edit", ":selection", ":macro?"],
-  ":selection/-ended?": [":edit", ":selection", ":-ended?"],
+  ":selection/-ended?": [":edit", ":selection", ":ended?"],
+  ":selection/selecting?": [":edit", ":selection", ":selecting?"],
+  ":selection/click-selects?": [":edit", ":selection", ":click-selects?"],
   ":element-mode/active?": [":edit", ":element-mode", ":active?"],
   ":element-mode/tfm?": [":edit", ":element-mode", ":tfm?"],
   ":element-mode/paragraph-id": [":edit", ":element-mode", ":paragraph-id"],
   ":element-mode/focused-kind": [":edit", ":element-mode", ":focused-kind"],
-  ":autocompleter": (id) => [":edit", ":autocompleter", id as string],
+  ":autocompleter": (id) => [":edit", ":autocompleter", id],
   ":search": [":edit", ":search"],
   ":search/open?": [":edit", ":ui", ":toggles", ":search/open?"],
   ":target-mode": [":edit", ":target-mode"],
