@@ -26,9 +26,17 @@ export type Marks = {
   readonly footnote?: ParagraphId | null;
   readonly mention?: string | null;
   readonly tag?: string | null;
+  readonly "container-ref"?: ContainerRef | null;
   readonly citation?: true | null;
   readonly "fact-id"?: string | null;
   readonly "production-tagging"?: string | null;
+};
+
+/** A note, card or other part of the work that a text points to. */
+export type ContainerRef = {
+  readonly "paragraph-id"?: ParagraphId | null;
+  readonly "order-path"?: readonly (string | number)[];
+  readonly kind?: Keyword;
 };
 
 export type MarkKey = keyof Marks;
