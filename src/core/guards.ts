@@ -7,6 +7,7 @@ import { isMergeView } from "./accessors";
 import type { Effects } from "./effects";
 import { type AppEvent, type Events, event, type HandlerContext } from "./events";
 import { undoPushOp } from "./history";
+import { pageWindowOpsOf } from "./page-window-ops";
 import { touchedPath } from "./references";
 import type { State } from "./state";
 
@@ -154,6 +155,9 @@ const recordUndo: Guard = ({ state, event: handled }, effects) => {
   return addPathOps(effects, history);
 };
 
+const followOrder: Guard = ({ state }, effects) =>
+  addPathOps(effects, pageWindowOpsOf(state, effects["document-ops"] || []));
+
 const isSameSegment = (a: unknown, b: unknown): boolean => a === b || (typeof a === "object" && equal(a, b));
 
 /** Whether one path leads to or through the other. */
@@ -187,6 +191,7 @@ const guards: readonly Guard[] = [
   followTour,
   awardSkills,
   recordUndo,
+  followOrder,
   runWatchers,
 ];
 

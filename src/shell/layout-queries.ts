@@ -1,16 +1,31 @@
-import { query } from "../core/queries";
-
-/** A part of the window beside the page; what has no width or is missing takes no room. */
-export type SideArea = { readonly width?: number; readonly "unpinned?"?: boolean };
+import { pathQueries } from "../core/query-table/path-queries";
+import type { CommentsArea, LeftSpace } from "../document/page-geometry";
+import type { AuxView, SidebarState, ViewFont, ViewFormat } from "./layout-state";
 
 declare module "../core/queries" {
   interface Queries {
-    ":left-gutter": () => SideArea | null | undefined;
-    ":sidebar-left": () => SideArea | null | undefined;
-    ":view-format/gutter-left": () => SideArea | null | undefined;
+    ":page/layout": () => ViewFormat | undefined;
+    ":view/font": () => ViewFont | undefined;
+    ":layout/font-class": () => string | undefined;
+    ":layout/zooming?": () => boolean | undefined;
+    ":left-gutter": () => LeftSpace | undefined;
+    ":comments-layout": () => CommentsArea | undefined;
+    ":aux-view": () => AuxView | undefined;
+    ":sidebar-left": () => SidebarState | undefined;
+    ":sidebar-right": () => SidebarState | undefined;
+    ":view-format/gutter-left": () => ViewFormat["gutter-left"] | undefined;
   }
 }
 
-query(":left-gutter", () => [":edit", ":left-gutter"]);
-query(":sidebar-left", () => [":edit", ":sidebar"]);
-query(":view-format/gutter-left", () => [":edit", ":view-format", ":gutter-left"]);
+pathQueries({
+  ":page/layout": [":edit", ":view-format"],
+  ":view/font": [":edit", ":view-font"],
+  ":layout/font-class": [":edit", ":view-font", ":font-class"],
+  ":layout/zooming?": [":edit", ":layout", ":zooming?"],
+  ":left-gutter": [":edit", ":left-gutter"],
+  ":comments-layout": [":edit", ":comments-layout"],
+  ":aux-view": [":edit", ":aux-view"],
+  ":sidebar-left": [":edit", ":sidebar"],
+  ":sidebar-right": [":edit", ":sidebar-right"],
+  ":view-format/gutter-left": [":edit", ":view-format", ":gutter-left"],
+});

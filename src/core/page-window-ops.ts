@@ -1,0 +1,41 @@
+import { equal } from "../data";
+import { mainOrder } from "../document/paragraph";
+import type { ParagraphId } from "../document/rich-text";
+import { toPathOperations } from "../operations/document-operations";
+import { insertAfterElement } from "../operations/path-operations";
+import type { DocumentOperation, PathOperation } from "../operations/types";
+import type { State } from "./state";
+
+/**
+ * What keeps the drawn paragraphs in step with operations on the main order. `state` is the one before the
+ * operations. The guards do this for every event; call it only for operations that pass no guard.
+ */
+export function pageWindowOpsOf(
+  state: State,
+  operations: readonly DocumentOperation[],
+): readonly PathOperation[] {
+  const before = state.edit?.["page/window"]?.["rendered-ids"];
+  if (!before) return [];
+  const isAtStart = before[0] === state.document?.["paragraph-order"][0];
+  let ids = before;
+  // What was removed from the head of the window still marks its place: its replacement comes after the
+  // paragraph above.
+  const order = state.document?.["paragraph-order"] ?? [];
+  const idAbove = () => order[order.indexOf(before[0]!) - 1];
+  for (const operation of operations) {
+    if (operation[0] === ":change-content" || operation[0] === ":set-fields") continue;
+    for (const step of toPathOperations(operation)) {
+      if (!equal(step.p, mainOrder)) continue;
+      if ("remove-v" in step) {
+        if (ids.includes(step["remove-v"] as ParagraphId)) ids = ids.filter((id) => id !== step["remove-v"]);
+      } else if ("insert-v" in step) {
+        // Safe: an order holds nothing but ids.
+        const added = step["insert-v"] as readonly ParagraphId[];
+        const after = step.after as ParagraphId | null;
+        if (after && ids.includes(after)) ids = insertAfterElement(ids, after, added);
+        else if (after ? !isAtStart && after === idAbove() : isAtStart) ids = [...added, ...ids];
+      }
+    }
+  }
+  return ids === before ? [] : [{ p: [":edit", ":page/window", ":rendered-ids"], set: ids }];
+}
