@@ -1,2 +1,3 @@
 // What this folder brings into the client: queries, handlers and views register as they load.
 import "./queries";
+import "./page-window-state";

@@ -90,6 +90,7 @@ declare module "../core/events" {
     ":text-format-menu/close": { readonly "restore-focus?"?: boolean };
     ":format-menu/toggle": { readonly "paragraph-id": ParagraphId };
     ":format-menu/close": null;
+    ":focus/unset": null;
     ":focus/set": {
       readonly "paragraph-id"?: ParagraphId;
       readonly "order-path"?: OrderPath;
