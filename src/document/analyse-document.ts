@@ -16,7 +16,7 @@ import type {
   Section,
   SectionId,
 } from "./analysis";
-import { footnoteCitations } from "./citations";
+import { type CitationFailure, footnoteCitations } from "./citations";
 import { type DocumentFormat, effectiveFormat, type HoldsFormat } from "./document-format";
 import {
   latestRevisionColor,
@@ -42,6 +42,7 @@ export type AnalysisOptions = {
   readonly app?: string | null;
   readonly "analyzer?"?: boolean;
   readonly "temp-scene-numbers?"?: boolean;
+  readonly onCitationFailure?: CitationFailure;
 };
 
 /** A draft as the state and the analyzer hold it. */
@@ -87,7 +88,13 @@ export function rememberRun(delta: AnalysisDelta, analysis: Analysis): void {
   if (run) runs.set(analysis, run);
 }
 
-const isMainOrder = (path: OrderPath | null | undefined): boolean =>
+/** Measures one paragraph as the run that led to the analysis would have. */
+export function measureLike(analysis: Analysis, paragraph: Paragraph): MeasuredParagraph | undefined {
+  const run = runs.get(analysis);
+  return run && measureParagraph(paragraph, run.measuring);
+}
+
+export const isMainOrder = (path: OrderPath | null | undefined): boolean =>
   !path || (path.length === 2 && path[0] === mainOrder[0] && path[1] === mainOrder[1]);
 
 /** The ids to walk. A comparison may pair an id with what happened to it. */
@@ -221,7 +228,7 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
     isMeasuredAlike &&
     previous.footnotes === document?.footnotes &&
     [...changed].every((id) => sectionOf(cached, id));
-  const cited = isCitedAlike ? citedBefore : footnoteCitations(state, style);
+  const cited = isCitedAlike ? citedBefore : footnoteCitations(state, style, options.onCitationFailure);
   const changedCitations = isMeasuredAlike ? changedKeys(citedBefore, cited) : [];
   const measuring =
     isMeasuredAlike && changedCitations.length === 0
@@ -353,7 +360,8 @@ function keepEqualFields(before: Section, after: Section): Section {
   return kept as Section;
 }
 
-const recordKeys = [
+/** The fields of a record that the walk writes. */
+export const recordKeys = [
   "section",
   "page",
   "page-entries",
