@@ -1,1 +1,4 @@
+import "./failures";
+import "./load-draft";
 import "./queries";
+import "./results";

@@ -91,6 +91,8 @@ export type AnalyzerResult = NotesResult &
   Partial<OrderResult> & {
     /** Counts from 0 after a load. Each result builds on the one before; the first replaces all that was known. */
     readonly serial: number;
+    /** The analysis that a load asked for. */
+    readonly "init?"?: boolean;
   };
 
 /** Changes of the format by their path in it, and the index of the last page with them. */
@@ -121,8 +123,6 @@ declare module "../core/events" {
       readonly "order-path"?: OrderPath;
       readonly "editor-info"?: EditorInfo;
     };
-    /** Lays the open draft out anew, after the view's font or width has changed. */
-    ":analyzer/reanalyze-draft": null;
     /** Hands the series bible of the state to the analyzer. */
     ":analyzer/bible": null;
   }

@@ -59,7 +59,7 @@ export function loadDraftEffects(
   const topic = state.topic!;
   const at = (...path: Path): unknown => getIn(state, path);
   const hasShortBreaks =
-    Boolean(at(":current-account", ":settings", ":view", ":short-breaks")) || isNarrowWindow(state);
+    Boolean(at(":current-account", ":settings", ":view", ":condensed?")) || isNarrowWindow(state);
   const document = setIn(draft.document, [":format", ":short-breaks?"], hasShortBreaks);
   if (at(":reset-local-changes?"))
     return { dispatch: [event(":drafts/reset-wip", { wip: { ...state, outbox, document, topic } })] };

@@ -19,10 +19,6 @@ type MeasuredWord = {
   readonly inkWidth: number;
 };
 
-/** The bold face of a font is a family of its own, named after it. */
-export const fontString = (family: string, sizePx: number, isBold: boolean, isItalic: boolean): string =>
-  `${isItalic ? "italic " : ""}${sizePx}px ${family}${isBold ? "-bold" : ""}`;
-
 function measureWords(value: RichText, options: MeasuringOptions): MeasuredWord[] {
   const { font, "font-size-px": size, "p-format": format } = options;
   const words: MeasuredWord[] = [];

@@ -26,7 +26,7 @@ import type {
 } from "./analysis";
 import type { ParagraphId } from "./rich-text";
 
-const emptyAnalysis: Analysis = {
+export const emptyAnalysis: Analysis = {
   paragraphs: dict(),
   lines: dict(),
   "edited-lines": dict(),

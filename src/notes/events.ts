@@ -13,6 +13,8 @@ declare module "../core/events" {
       readonly "right-side?"?: boolean;
       readonly "research?"?: boolean;
     };
+    /** Works out the lists of notes anew. */
+    ":notes/apply-filters": null;
     /** Opens what a paragraph link leads to. */
     ":notes/open-note-or-card-note": { readonly "card-or-note-id": ParagraphId };
   }

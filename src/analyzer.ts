@@ -1,0 +1,3 @@
+import { startWorker } from "./analyzer/worker/start-worker";
+
+startWorker(self);

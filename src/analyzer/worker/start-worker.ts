@@ -1,0 +1,53 @@
+import { flavourId } from "../../core/build";
+import { type AppEvent, event } from "../../core/events";
+import type { WorkerFailure, WorkerMessage } from "../../core/worker-channel";
+import { decode, encode } from "../../data";
+import { Analyzer } from "./analyzer";
+
+/** What the analyzer needs of the thread that it runs on. */
+export type WorkerScope = {
+  postMessage(message: string): void;
+  addEventListener(type: "message", listener: (message: { readonly data: unknown }) => void): void;
+  addEventListener(type: "error", listener: (error: ErrorEvent) => void): void;
+};
+
+function canMake(make: () => unknown): boolean {
+  try {
+    return Boolean(make());
+  } catch {
+    return false;
+  }
+}
+
+const failureOf = ({ error, message, filename, lineno, colno }: ErrorEvent): WorkerFailure => ({
+  ...(error instanceof Error
+    ? { name: error.name, message: error.message, stack: error.stack }
+    : { message }),
+  filename,
+  "line-number": lineno,
+  "column-number": colno,
+});
+
+/** Answers the client's commands, in their order, until something fails. */
+export function startWorker(scope: WorkerScope): void {
+  const post = (answer: AppEvent) => scope.postMessage(encode(answer));
+  const analyzer = new Analyzer(flavourId, post);
+  let hasFailed = false;
+  scope.addEventListener("error", (failure) => {
+    failure.preventDefault();
+    // The copy of the draft can't be trusted any more, and one report is enough.
+    hasFailed = true;
+    analyzer.stop();
+    post(event(":analyzer/error", failureOf(failure)));
+  });
+  scope.addEventListener("message", ({ data }) => {
+    // Safe: only the client of the same build writes to this thread.
+    if (!hasFailed) analyzer.take(decode(String(data)) as WorkerMessage);
+  });
+  post(
+    event(":analyzer/setup", {
+      "offscreen-canvas?": canMake(() => new OffscreenCanvas(0, 0).getContext("2d")),
+      "font-face?": canMake(() => new FontFace("", "")),
+    }),
+  );
+}
