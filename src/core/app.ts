@@ -14,6 +14,7 @@ export function appOf(system: System): App {
     dispatch,
     text: system[":editor.system/translation"].text,
     subscribe: (question) => subscriptions.subscribe(question),
+    fieldCommands: system[":paragraph-command-pub"],
     transition: (target, options) => dispatch(event(":transition", { ...options, topic: target })),
     navigate: (target, options) => (click) =>
       app.transition(target, { ...options, "new-window?": Boolean(click.shiftKey) }),

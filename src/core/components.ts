@@ -23,6 +23,8 @@ export interface Dispatcher {
   dispatch(event: AppEvent): void;
   /** Handles the event after the current task; for views that are just being drawn. */
   dispatchLater(event: AppEvent): void;
+  /** While they are held, the service's messages wait in their order. */
+  holdServerEvents(isHeld: boolean): void;
   /** Starts handling; events that came before are handled first. */
   open(): void;
 }

@@ -15,12 +15,20 @@ export function afterEachEvent(work: AfterEvent): void {
   afterEvents.push(work);
 }
 
+const afterAll: AfterEvent[] = [];
+
+/** Registers work for the moment when no event waits any more. */
+export function afterAllEvents(work: AfterEvent): void {
+  afterAll.push(work);
+}
+
 /** Takes events from both queues and carries each out to its end, one at a time, in the task that queued it. */
 export class EventLoop implements Dispatcher {
   private isOpen = false;
   private isRunning = false;
   /** From the first crash until the queues are empty; a second one then is the first one's consequence. */
   private isCrashing = false;
+  private holdsServerEvents = false;
 
   constructor(
     private readonly system: System,
@@ -39,6 +47,11 @@ export class EventLoop implements Dispatcher {
     this.drain();
   }
 
+  holdServerEvents(isHeld: boolean): void {
+    this.holdsServerEvents = isHeld;
+    this.drain();
+  }
+
   private readonly drain = (): void => {
     if (!this.isOpen || this.isRunning) return;
     this.isRunning = true;
@@ -54,7 +67,11 @@ export class EventLoop implements Dispatcher {
   };
 
   private take(): AppEvent | undefined {
-    return this.system[":main-events"].take() ?? this.system[":server-events"].take();
+    const main = this.system[":main-events"];
+    const next = main.take() ?? (this.holdsServerEvents ? undefined : this.system[":server-events"].take());
+    if (next) return next;
+    for (const work of afterAll) work(this.system);
+    return main.take();
   }
 
   private run(current: AppEvent): void {

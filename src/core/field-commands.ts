@@ -33,6 +33,9 @@ declare module "./effects" {
 /** How long a command waits for an editor that the same event brings to the page. */
 const MOUNT_MS = 100;
 
+/** An editor that mounts later starts from the state, which has these changes already. */
+const bringsText = ([id]: Command): boolean => id === ":quill/change-text" || id === ":quill/reset";
+
 const keyOf = (paragraphId: ParagraphId, field: Field | undefined): string =>
   `${paragraphId} ${print(field ?? ":content")}`;
 
@@ -47,6 +50,7 @@ export function openFieldCommands(wait: (then: () => void, milliseconds: number)
         for (const run of [...mounted]) run(sent.command);
         return;
       }
+      if (bringsText(sent.command)) return;
       const entry = { key, command: sent.command };
       waiting = [...waiting, entry];
       wait(() => {

@@ -1,6 +1,7 @@
 import { createContext, useCallback, useContext, useSyncExternalStore } from "react";
 import type { DraftId } from "../document/paragraph";
 import type { AppEvent } from "./events";
+import type { FieldCommands } from "./field-commands";
 import type { MutationRequest } from "./mutate";
 import type { Action } from "./mutations";
 import { type Answer, type QueryArguments, type QueryId, type Question, question } from "./queries";
@@ -22,6 +23,8 @@ export interface App {
   /** The text for a key in the writer's language; `arguments` fill "%1" to "%5". */
   text(key: string, english: string, args?: readonly unknown[]): string;
   subscribe(question: Question): Reference;
+  /** Where the editor of a text field gets its commands. */
+  readonly fieldCommands: FieldCommands;
   /** Shows another screen. */
   transition(topic: Topic, options?: Omit<Transition, "topic">): void;
   /** A click handler that shows another screen, in a new window while Shift is down. */

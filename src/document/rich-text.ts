@@ -20,6 +20,8 @@ export type Marks = {
   readonly mov?: string | true | null;
   readonly "un-changemark"?: true | null;
   readonly hidden?: true | null;
+  /** In a comparison only: the text stayed, its marks changed. */
+  readonly marked?: true | null;
   readonly "pasted-by"?: string | null;
   readonly "prompt-id"?: string | null;
   readonly by?: string | null;

@@ -1,0 +1,46 @@
+import { useApp, useQuery } from "../core/view";
+import { lookup } from "../data";
+import type { ContainerRef } from "../document/rich-text";
+import { themeColor } from "../ui/colors";
+import type { ReferenceKind } from "./mark-html";
+
+function Mention({ id }: { readonly id: string }) {
+  const { text } = useApp();
+  return `@${useQuery(":account-info", id)?.name ?? text("richtext/not-found", "Not Found")}`;
+}
+
+function Tag({ id }: { readonly id: string }) {
+  const { text } = useApp();
+  const tag = lookup(useQuery(":scripts/custom-tags*"), id);
+  return (
+    <span className={`${themeColor(tag?.color ?? "grey")}-50`}>
+      #{tag?.label ?? text("richtext/not-found", "Not Found")}
+    </span>
+  );
+}
+
+function Container({ target }: { readonly target: ContainerRef }) {
+  const { text } = useApp();
+  const title = useQuery(":richtext/title", target["paragraph-id"] ?? "");
+  return `/${title || text("richtext/untitled", "Untitled")}`;
+}
+
+/** What a reference shows in place of its one character. */
+export function InlineReference({
+  kind,
+  target,
+}: {
+  readonly kind: ReferenceKind;
+  readonly target: unknown;
+}) {
+  switch (kind) {
+    case "footnote":
+      return "*";
+    case "mention":
+      return <Mention id={String(target)} />;
+    case "tag":
+      return <Tag id={String(target)} />;
+    case "container-ref":
+      return <Container target={target as ContainerRef} />;
+  }
+}

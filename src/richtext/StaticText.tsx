@@ -1,0 +1,96 @@
+import { createElement, type ReactNode } from "react";
+import { isRemoval, type Marks, markSegments, type RichText } from "../document/rich-text";
+import { changemarkDecorationAttrs } from "./change-marks";
+import { decoratedSpans, type EditDecorations, spanKeys } from "./edit-decorations";
+import type { TextProps } from "./field-props";
+import { InlineReference } from "./InlineReference";
+import { deletionInsets, type Inset, insetHtml, pageBreakInsets } from "./insets";
+import { editorMarkKeys, type HtmlForm, markHtml, referenceHtml, referenceKindOf } from "./mark-html";
+import { textBoxAttributes } from "./text-offsets";
+import "./richtext.css";
+
+/** A field without an editor. `RichTextField` takes its place without moving a pixel. */
+export function StaticText(props: TextProps) {
+  const { content, decorations, paragraphId, field, placeholder, pages, renderPageBreak } = props;
+  const { t: text } = content;
+  const insets = [
+    ...(renderPageBreak ? pageBreakInsets(pages, text.length) : []),
+    ...deletionInsets(decorations, text.length),
+  ];
+  const isPlain = !content.ms && !decorations && insets.length === 0;
+  return (
+    <div {...textBoxAttributes(paragraphId, field)} data-placeholder={text === "" ? placeholder : undefined}>
+      {isPlain ? text : runs(content, decorations, insets, renderPageBreak)}
+      {(text === "" || text.endsWith("\n")) && <br />}
+    </div>
+  );
+}
+
+export function insetContent(inset: Inset, renderPageBreak: TextProps["renderPageBreak"]): ReactNode {
+  switch (inset.kind) {
+    case "page-break":
+      return renderPageBreak?.(inset.entry);
+    case "deleted-text":
+      return runs(inset.value, { changemarks: changemarkDecorationAttrs({ ...inset.value, del: true }) }, []);
+    case "del-marker":
+      return "¶";
+  }
+}
+
+function element({ tag, className, attributes, style }: HtmlForm, key: string, child: ReactNode): ReactNode {
+  const css = style && { [style[0] === "background-color" ? "backgroundColor" : style[0]]: style[1] };
+  // A drag that begins on a link selects text, as it does in the editor.
+  const draggable = tag === "a" ? false : undefined;
+  return createElement(tag, { key, className, ...attributes, style: css, draggable }, child);
+}
+
+function run(text: string, marks: Marks, className: string, key: string): ReactNode {
+  const kind = referenceKindOf(marks);
+  if (kind) {
+    const form = referenceHtml(kind, marks[kind]);
+    const decorated = { ...form, className: `${form.className} ${className}`.trim() };
+    return text
+      .split("")
+      .map((_, index) =>
+        element(decorated, `${key} ${index}`, <InlineReference kind={kind} target={marks[kind]} />),
+      );
+  }
+  return editorMarkKeys.reduceRight<ReactNode>(
+    (child, mark) => (isRemoval(marks[mark]) ? child : element(markHtml(mark, marks[mark]), key, child)),
+    className ? element({ tag: "span", className }, key, text) : text,
+  );
+}
+
+function runs(
+  content: RichText,
+  decorations: EditDecorations | undefined,
+  insets: readonly Inset[],
+  renderPageBreak?: TextProps["renderPageBreak"],
+): ReactNode[] {
+  const { t: text } = content;
+  const spans = decorations ? spanKeys.flatMap((key) => decoratedSpans(decorations, key, text.length)) : [];
+  const cuts = [
+    ...new Set([...spans.flatMap(({ start, end }) => [start, end]), ...insets.map(({ at }) => at)]),
+  ];
+  cuts.sort((a, b) => a - b);
+
+  const nodes: ReactNode[] = [];
+  const addInsets = (at: number) => {
+    for (const inset of insets) {
+      if (inset.at !== at) continue;
+      const { tag, className } = insetHtml(inset);
+      nodes.push(createElement(tag, { key: inset.key, className }, insetContent(inset, renderPageBreak)));
+    }
+  };
+  markSegments((_, marks, [start, end]) => {
+    let from = start;
+    for (const to of [...cuts.filter((cut) => start < cut && cut < end), end]) {
+      addInsets(from);
+      const over = spans.filter((span) => span.start <= from && to <= span.end);
+      nodes.push(run(text.slice(from, to), marks, over.map((span) => span.className).join(" "), `${from}`));
+      from = to;
+    }
+  }, content);
+  addInsets(text.length);
+  return nodes;
+}

@@ -1,0 +1,297 @@
+import { history, redo, undo } from "prosemirror-history";
+import { EditorState, type Plugin, type Transaction } from "prosemirror-state";
+import { Decoration, EditorView, type NodeViewConstructor } from "prosemirror-view";
+import type { Command } from "../core/commands";
+import { event } from "../core/events";
+import type { State } from "../core/state";
+import type { App } from "../core/view";
+import { equal, getIn } from "../data";
+import type { PageEntry } from "../document/paginate-paragraph";
+import { paragraphById } from "../document/paragraph";
+import { fieldPath } from "../document/paragraph-text";
+import { emptyRichText, type RichText } from "../document/rich-text";
+import { isInsert } from "../operations/text-change";
+import type { TextChange } from "../operations/types";
+import type { FieldSelection } from "./commands";
+import { watchComposition } from "./composition";
+import {
+  type DecorationCommand,
+  type DecorationKind,
+  decorate,
+  decorationPlugin,
+  replacing,
+  replacingSpans,
+  spanDecorations,
+} from "./decoration-plugin";
+import { type EditDecorations, spanKeys } from "./edit-decorations";
+import { documentOf, selectionInfo } from "./editor-document";
+import { handleFieldKey } from "./field-keys";
+import { repaginate } from "./field-pages";
+import type { Authorship, FieldProps } from "./field-props";
+import { pasteText, selecting } from "./formatting";
+import { InlineReference } from "./InlineReference";
+import { inputRulesPlugin } from "./input-rules";
+import { deletionInsets, type Inset, insetHtml, pageBreakInsets } from "./insets";
+import { type ReferenceKind, referenceHtml, referenceKinds } from "./mark-html";
+import type { Portals } from "./portals";
+import { reportClick, reportSelection } from "./report-selection";
+import { runFieldCommand } from "./run-command";
+import { insetContent } from "./StaticText";
+import { htmlAttributes, schemaFor } from "./schema";
+import { isFromState, showValue } from "./show-value";
+import { changeOfSteps } from "./steps-to-change";
+
+const historyPlugin = history();
+
+/** The document has its own undo; only a field outside of it keeps a history. */
+const pluginsOf = (props: FieldProps): Plugin[] => [
+  decorationPlugin,
+  inputRulesPlugin(props.hasSmartQuotes, props.autoCapitalize),
+  ...(props.onTextChange ? [historyPlugin] : []),
+];
+
+/** The editor of one field: what the writer does leaves it as events, and commands bring the rest. */
+export class FieldEditor {
+  readonly view: EditorView;
+  /** What the editor shows, with the marks that it doesn't know. */
+  value: RichText;
+  private readonly stopWatching: () => void;
+
+  constructor(
+    element: HTMLElement,
+    public props: FieldProps,
+    private readonly dispatch: App["dispatch"],
+    private readonly portals: Portals,
+  ) {
+    this.value = props.content;
+    const doc = documentOf(schemaFor(props.docKind), props.content);
+    this.view = new EditorView(
+      { mount: element },
+      {
+        state: EditorState.create({ doc, plugins: pluginsOf(props) }),
+        attributes: (state) => this.attributes(state),
+        scrollMargin: { top: 16, right: 16, bottom: 64, left: 16 },
+        scrollThreshold: { top: 0, right: 0, bottom: 64, left: 0 },
+        nodeViews: Object.fromEntries(referenceKinds.map((kind) => [kind, this.referenceView(kind)])),
+        dispatchTransaction: (transaction) => this.dispatchTransaction(transaction),
+        handleKeyDown: (view, pressed) => handleFieldKey(view, pressed, this.props, dispatch),
+        handleClick: (view, position) => reportClick(view, position, this.props, dispatch),
+        handlePaste: (view, paste, slice) =>
+          this.props.onPaste?.(this.author, view, paste, slice) || this.paste(paste),
+        handleDOMEvents: {
+          beforeinput: (_, input) => this.beforeInput(input),
+          copy: (view, copy) => this.props.onCopy?.(view, copy, false),
+          cut: (view, cut) => this.props.onCopy?.(view, cut, !this.props.disableKeys),
+          focus: (view) => {
+            const { offset, marks } = selectionInfo(view.state);
+            this.props.onFocus?.(view, { offset, formats: marks });
+          },
+        },
+      },
+    );
+    this.stopWatching = watchComposition(this.view, (isOpen) =>
+      dispatch(event(":richtext/composing", isOpen)),
+    );
+    this.redraw();
+  }
+
+  destroy(): void {
+    this.view.destroy();
+    this.stopWatching();
+  }
+
+  run(command: Command): void {
+    try {
+      runFieldCommand(this, command);
+    } catch (error) {
+      this.dispatch(
+        event(":track-warning", { "error-msg": "pm-loop-error", command: command[0], "error-obj": error }),
+      );
+    }
+  }
+
+  /** Without a selection the present one stays. */
+  focus(selection: FieldSelection | undefined, scrolls: boolean): void {
+    const { view } = this;
+    view.dispatch(selecting(view.state, selection).setMeta("focus-move", true));
+    if (view.isDestroyed) return;
+    view.focus();
+    if (scrolls) view.dispatch(view.state.tr.scrollIntoView());
+  }
+
+  /** Shows a value that the state has already, reached by that change when it is known. */
+  show(value: RichText, change?: TextChange): void {
+    this.value = value;
+    const transaction = showValue(this.view.state, value, change);
+    if (transaction) this.view.dispatch(this.withChangeMarks(transaction, change ?? []));
+  }
+
+  /** Makes sure that the field shows what the document has, whoever changed it or refused to. */
+  follow(state: State): void {
+    const { paragraphId, field, onTextChange } = this.props;
+    const paragraph = onTextChange ? undefined : paragraphById(state, paragraphId);
+    if (!paragraph) return;
+    // Safe: a field with an editor holds rich text.
+    const stored = (getIn(paragraph, fieldPath(field)) as RichText | undefined) ?? emptyRichText;
+    if (stored !== this.value) this.show(stored);
+  }
+
+  update(props: FieldProps): void {
+    const before = this.props;
+    this.props = props;
+    const { view } = this;
+    if (before.hasSmartQuotes !== props.hasSmartQuotes || before.autoCapitalize !== props.autoCapitalize)
+      view.updateState(view.state.reconfigure({ plugins: pluginsOf(props) }));
+
+    const { doc, tr } = view.state;
+    const { decorations = {} } = props;
+    const differs = (key: keyof EditDecorations) => !equal(before.decorations?.[key], decorations[key]);
+    const commands = spanKeys.filter(differs).map((key) => replacingSpans(doc, decorations, key));
+    if (differs("delete-marks") || differs("del-marker?"))
+      commands.push(this.replacingDeletions(decorations));
+    if (!equal(before.pages, props.pages)) commands.push(this.replacingPageBreaks(this.presentPages()));
+    const looks = ["placeholder", "disableKeys", "disableBrowserSpellcheck"] as const;
+    if (commands.length > 0 || looks.some((key) => before[key] !== props[key]))
+      view.dispatch(decorate(tr, ...commands));
+  }
+
+  /** Draws everything that isn't text anew. */
+  redraw(pages = this.presentPages()): void {
+    const { doc, tr } = this.view.state;
+    const { decorations = {} } = this.props;
+    const spans = spanKeys.map((key) => replacingSpans(doc, decorations, key));
+    this.view.dispatch(
+      decorate(tr, ...spans, this.replacingDeletions(decorations), this.replacingPageBreaks(pages)),
+    );
+  }
+
+  replacingDeletions(decorations: EditDecorations): DecorationCommand {
+    return this.replacingInsets("deletions", deletionInsets(decorations, this.value.t.length));
+  }
+
+  private replacingPageBreaks(pages: readonly PageEntry[] | undefined): DecorationCommand {
+    const insets = this.props.renderPageBreak ? pageBreakInsets(pages, this.value.t.length) : [];
+    return this.replacingInsets("page-breaks", insets);
+  }
+
+  /** The analysis may be some letters behind the writer. */
+  private presentPages(): readonly PageEntry[] | undefined {
+    const { pages, lines } = this.props;
+    const isBehind = pages?.length && lines && lines.join("") !== this.value.t;
+    return (isBehind && repaginate(this.props, this.value.t)) || pages;
+  }
+
+  private replacingInsets(kind: DecorationKind, insets: readonly Inset[]): DecorationCommand {
+    const widget = (inset: Inset) => {
+      const draw = () => {
+        const { tag, className } = insetHtml(inset);
+        const element = Object.assign(document.createElement(tag), { className });
+        this.portals.add(element, () => insetContent(inset, this.props.renderPageBreak));
+        return element;
+      };
+      return Decoration.widget(inset.at, draw, {
+        kind,
+        key: inset.key,
+        side: inset.kind === "del-marker" ? 1 : -1,
+        marks: [],
+        stopEvent: () => true,
+        destroy: (element) => this.portals.remove(element),
+      });
+    };
+    return replacing(kind, insets.map(widget));
+  }
+
+  private referenceView(kind: ReferenceKind): NodeViewConstructor {
+    return ({ attrs: { target } }) => {
+      const dom = document.createElement("span");
+      for (const [name, value] of Object.entries(htmlAttributes(referenceHtml(kind, target))))
+        dom.setAttribute(name, value);
+      this.portals.add(dom, () => <InlineReference kind={kind} target={target} />);
+      return { dom, destroy: () => this.portals.remove(dom) };
+    };
+  }
+
+  private attributes({ doc }: EditorState): Record<string, string> {
+    const { placeholder, disableBrowserSpellcheck, disableKeys } = this.props;
+    return {
+      role: "textbox",
+      spellcheck: String(!disableBrowserSpellcheck),
+      ...(disableKeys && { "aria-readonly": "true" }),
+      ...(placeholder && { "aria-placeholder": placeholder }),
+      ...(placeholder && doc.content.size === 0 && { "data-placeholder": placeholder }),
+    };
+  }
+
+  private get author(): Authorship {
+    return { "author-id": this.props.authorId, "track?": this.props.isTracking };
+  }
+
+  private dispatchTransaction(transaction: Transaction): void {
+    if (this.view.isDestroyed) return;
+    try {
+      this.apply(transaction);
+    } catch (error) {
+      const report = { "error-msg": "PM-dispatch-transaction", "error-obj": error };
+      this.dispatch(event(":errored", { "clear-doc?": true, report }));
+    }
+  }
+
+  private apply(transaction: Transaction): void {
+    const { view, props, value: before } = this;
+    const { selection } = view.state;
+    const isEdit = transaction.docChanged && !isFromState(transaction);
+    if (isEdit && props.disableKeys) return;
+
+    const { change, after } = changeOfSteps(isEdit ? transaction.steps : [], before, this.author);
+    this.value = after;
+    const pages = transaction.docChanged && props.renderPageBreak && repaginate(props, after.t);
+    if (pages) decorate(transaction, this.replacingPageBreaks(pages));
+    const state = view.state.apply(this.withChangeMarks(transaction, change));
+    view.updateState(state);
+
+    if (change.length > 0) this.reportChange(change, before);
+    // Whoever takes a typed change knows the caret from it; but a selection that it replaced is gone.
+    const hasMoved = isEdit ? !selection.empty : !state.selection.eq(selection);
+    const isOfInterest = hasMoved && (!isFromState(transaction) || view.hasFocus());
+    if ((isOfInterest || transaction.getMeta("focus-move")) && !view.isDestroyed)
+      reportSelection(view, props, this.dispatch);
+  }
+
+  private reportChange(change: TextChange, before: RichText): void {
+    const { onTextChange, paragraphId, orderPath, field = ":content" } = this.props;
+    if (onTextChange) onTextChange(this.view, change, before);
+    else
+      this.dispatch(
+        event(":change-content", { "paragraph-id": paragraphId, "order-path": orderPath, field, change }),
+      );
+  }
+
+  /** While changes are tracked, new text shows as such before the comparison has seen it. */
+  private withChangeMarks(transaction: Transaction, change: TextChange): Transaction {
+    if (!this.props.isTracking) return transaction;
+    const changemarks = change
+      .filter(isInsert)
+      .map(({ p, i, m }) => [[p, p + i.length], { author: m?.by ?? "owner", changemark: "ins" }] as const);
+    return decorate(transaction, { add: spanDecorations(transaction.doc, { changemarks }, "changemarks") });
+  }
+
+  private beforeInput(input: InputEvent): boolean {
+    const { view, props } = this;
+    const isUndo = input.inputType === "historyUndo";
+    if (!props.disableKeys && !isUndo && input.inputType !== "historyRedo") return false;
+    // The browser's own history knows nothing of co-writers, or of other paragraphs.
+    input.preventDefault();
+    if (props.disableKeys) return true;
+    if (props.onTextChange) (isUndo ? undo : redo)(view.state, view.dispatch);
+    else this.dispatch(isUndo ? event(":undo") : event(":redo"));
+    return true;
+  }
+
+  /** One line keeps its formats; the editor would run several into one another, so these come as plain text. */
+  private paste({ clipboardData }: ClipboardEvent): boolean {
+    const text = clipboardData?.getData("text/plain").replace(/\r\n?/g, "\n") ?? "";
+    if (!text || (!text.includes("\n") && clipboardData?.types.includes("text/html"))) return false;
+    pasteText(this.view, this.props.isMultiline ? text : text.replace(/\s*\n\s*/g, " "));
+    return true;
+  }
+}

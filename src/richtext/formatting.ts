@@ -1,0 +1,91 @@
+import { type EditorState, TextSelection, type Transaction } from "prosemirror-state";
+import type { EditorView } from "prosemirror-view";
+import type { FieldSelection } from "./commands";
+import { commonMarks, markOf, markTypeOf, positionsOf } from "./editor-document";
+import type { EditorMarkKey, ReferenceKind } from "./mark-html";
+
+// Edits that count as the writer's own, for commands, keys and the clipboard.
+
+export const select = (transaction: Transaction, selection: FieldSelection): Transaction =>
+  transaction.setSelection(TextSelection.create(transaction.doc, ...positionsOf(transaction.doc, selection)));
+
+/** A transaction that has selected what the argument names, if it names anything. */
+export function selecting(state: EditorState, selection: FieldSelection | null | undefined): Transaction {
+  if (!selection || (selection.offset ?? selection.anchor ?? undefined) === undefined) return state.tr;
+  const [anchor, head] = positionsOf(state.doc, selection);
+  const { from, to } = state.selection;
+  // Setting the same selection would forget the styles that were chosen for the next letter.
+  const isSame = from === Math.min(anchor, head) && to === Math.max(anchor, head);
+  return isSame ? state.tr : select(state.tr, selection);
+}
+
+/** Sets a mark over a stretch, or takes it away without a value. At a caret it holds for what is typed next. */
+export function setMark(
+  transaction: Transaction,
+  key: EditorMarkKey,
+  value: unknown,
+  { from, to }: { readonly from: number; readonly to: number } = transaction.selection,
+): Transaction {
+  const { schema } = transaction.doc.type;
+  const type = markTypeOf(schema, key);
+  const mark = markOf(schema, key, value);
+  if (!type) return transaction;
+  if (from === to) return mark ? transaction.addStoredMark(mark) : transaction.removeStoredMark(type);
+  return mark ? transaction.addMark(from, to, mark) : transaction.removeMark(from, to, type);
+}
+
+/** A style goes when all of the selection has it, and comes otherwise. */
+export function toggleMark(transaction: Transaction, key: EditorMarkKey): Transaction {
+  const { doc, selection, storedMarks } = transaction;
+  const { from, to, $from } = selection;
+  const present = from === to ? (storedMarks ?? $from.marks()) : commonMarks(doc, from, to);
+  return setMark(transaction, key, !markTypeOf(doc.type.schema, key)?.isInSet(present));
+}
+
+/** With only a caret, the link that it stands in is changed; elsewhere the address becomes the link's text. */
+export function setLink(transaction: Transaction, target: string | null | undefined): Transaction {
+  const { doc, selection } = transaction;
+  if (!selection.empty) return setMark(transaction, "link", target || null);
+  const at = selection.from;
+  const links: { from: number; to: number; target: unknown }[] = [];
+  doc.forEach((node, from) => {
+    const link = markTypeOf(doc.type.schema, "link")?.isInSet(node.marks);
+    if (!link) return;
+    const last = links.at(-1);
+    if (last?.to === from && last.target === link.attrs["target"]) last.to += node.nodeSize;
+    else links.push({ from, to: from + node.nodeSize, target: link.attrs["target"] });
+  });
+  const around = links.find(({ from, to }) => from <= at && at <= to);
+  if (around) return setMark(transaction, "link", target || null, around);
+  if (!target) return transaction;
+  return setMark(transaction.insertText(target), "link", target, { from: at, to: at + target.length });
+}
+
+/** Makes a link of each web address in a text that stands in the document from `start` on. */
+export function linkUrls(transaction: Transaction, text: string, start: number): Transaction {
+  for (const { 0: url, index } of text.matchAll(/https?:\/\/\S+/g))
+    setMark(transaction, "link", url, { from: start + index, to: start + index + url.length });
+  return transaction;
+}
+
+/** Replaces the selection by plain text, with links on its web addresses. */
+export function pasteText(view: EditorView, text: string): void {
+  const { tr, selection } = view.state;
+  view.dispatch(linkUrls(tr.insertText(text), text, selection.from).scrollIntoView());
+}
+
+const triggers = { tag: "#", mention: "@", "container-ref": "/" } as const;
+
+/** Puts a reference in place of the sign that opened its picker. */
+export function insertReference(
+  { tr, doc, schema }: EditorState,
+  kind: Exclude<ReferenceKind, "footnote">,
+  offset: number,
+  target: unknown,
+): Transaction {
+  const type = schema.nodes[kind];
+  if (!type) return tr;
+  const [at] = positionsOf(doc, { offset });
+  const hasTrigger = doc.nodeAt(at)?.isText && doc.textBetween(at, at + 1) === triggers[kind];
+  return select(tr.replaceWith(at, hasTrigger ? at + 1 : at, type.create({ target })), { offset: at + 1 });
+}

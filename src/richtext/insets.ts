@@ -1,0 +1,38 @@
+import { print } from "../data";
+import type { PageEntry } from "../document/paginate-paragraph";
+import type { RichText } from "../document/rich-text";
+import type { EditDecorations } from "./edit-decorations";
+
+/** Something that stands between two characters of a field and is no part of its text. */
+export type Inset = { readonly at: number; readonly key: string } & (
+  | { readonly kind: "page-break"; readonly entry: PageEntry }
+  | { readonly kind: "deleted-text"; readonly value: RichText }
+  | { readonly kind: "del-marker" }
+);
+
+export const insetHtml = ({ kind }: Inset) =>
+  ({ tag: kind === "page-break" ? "div" : "span", className: `no-sel inset-${kind}` }) as const;
+
+/** A break comes after the character at its offset; one at 0 stands before the paragraph. */
+export const pageBreakInsets = (pages: readonly PageEntry[] = [], length: number): readonly Inset[] =>
+  pages
+    .filter(({ offset }) => offset > 0)
+    .map((entry) => ({
+      kind: "page-break",
+      at: Math.min(entry.offset + 1, length),
+      // Without the offset, so that the seam isn't drawn anew for every letter before it.
+      key: print({ ...entry, offset: null }),
+      entry,
+    }));
+
+export const deletionInsets = (decorations: EditDecorations = {}, length: number): readonly Inset[] => [
+  ...(decorations["delete-marks"] ?? []).map(
+    ({ offset, ...value }, index): Inset => ({
+      kind: "deleted-text",
+      at: Math.min(offset, length),
+      key: `${index} ${print(value)}`,
+      value,
+    }),
+  ),
+  ...(decorations["del-marker?"] ? [{ kind: "del-marker", at: length, key: "del-marker" } as const] : []),
+];
