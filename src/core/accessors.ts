@@ -142,6 +142,8 @@ export const isWipPersisted = (state: State): boolean => isSet(at(state, ":edit"
 
 // Merging and comparing
 
+export const isTrackingChanges = (state: State): boolean =>
+  isSet(at(state, ":edit", ":draft", ":tracking-base-id"));
 export const isMergeTopic = (state: State): boolean => state.topic?.[0] === ":merge";
 export const isMergePreviewActive = (state: State): boolean =>
   isSet(at(state, ":edit", ":merge", ":preview", ":active?"));

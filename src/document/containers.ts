@@ -14,7 +14,7 @@ import type { ParagraphId } from "./rich-text";
 export type DocKind = ":document/script" | ":document/beats" | ":document/note" | ":document/stash";
 
 /** What kind of document an order path belongs to. */
-export type DocInfo = { readonly "order-path": OrderPath; readonly "doc-kind": DocKind };
+export type DocInfo = { readonly "order-path": OrderPath; readonly "doc-kind"?: DocKind };
 
 export type HoldsDocInfos = HoldsDocument & { readonly "doc-infos"?: Dict<OrderPath, DocInfo> };
 

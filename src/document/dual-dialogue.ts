@@ -1,6 +1,6 @@
 import { newParagraph } from "./new-paragraph";
 import type { Paragraph } from "./paragraph";
-import { emptyRichText, joinRichTexts, type RichText } from "./rich-text";
+import { emptyRichText, joinRichTexts, type RichText, splitRichText } from "./rich-text";
 
 export const isDialoguePart = ({ kind }: Pick<Paragraph, "kind">): boolean =>
   kind === ":parens" || kind === ":dialogue";
@@ -41,4 +41,35 @@ export function makeDualDialogue(
     "right-content": joinDialogueContent(right),
   });
   return [dual, [cue, ...left, ...(rightCue ? [rightCue, ...right] : [])]];
+}
+
+/** The lines of a field with their marks, each with the text of its indent apart. */
+function linesOf(value: RichText = emptyRichText): readonly (readonly [indent: string, line: RichText])[] {
+  let start = 0;
+  return value.t.split(/(?<=\r\n|\r(?!\n)|\n)/).map((whole) => {
+    const line = whole.replace(/[\r\n]+$/, "");
+    const indent = line.slice(0, line.length - line.trimStart().length);
+    const [upToEnd] = splitRichText(value, start + line.length);
+    const [, text] = splitRichText(upToEnd, start + indent.length);
+    start += whole.length;
+    return [indent, text];
+  });
+}
+
+/** The two speeches one after the other again, a paragraph for each line. */
+export function breakDualDialogue(dual: Paragraph): readonly Paragraph[] {
+  const cue = (value?: RichText) =>
+    linesOf(value).map(([, content]) => newParagraph(":character", { content }));
+  const speech = (value?: RichText) =>
+    linesOf(value).map(([indent, content]) =>
+      newParagraph(indent === PARENTHETICAL_INDENT.t && content.t.startsWith("(") ? ":parens" : ":dialogue", {
+        content,
+      }),
+    );
+  return [
+    ...cue(dual.character),
+    ...speech(dual.content),
+    ...cue(dual["right-character"]),
+    ...speech(dual["right-content"]),
+  ];
 }

@@ -13,6 +13,7 @@ import { deletionOf } from "./text-change";
 import type { DocumentOperation } from "./types";
 
 type Split = Extract<DocumentOperation, readonly [":split", unknown]>;
+export type SetFields = Extract<DocumentOperation, readonly [":set-fields", unknown]>;
 
 /** Moves the text from the offset on into a new paragraph right after this one. */
 export function splitParagraphOp(
@@ -82,7 +83,7 @@ export function spansLockedPages(
 }
 
 /** Makes the paragraph start a page, with no space above it. */
-export const pageBreakFieldOp = ({ id, format }: Paragraph): DocumentOperation => [
+export const pageBreakFieldOp = ({ id, format }: Paragraph): SetFields => [
   ":set-fields",
   {
     "paragraph-id": id,
@@ -100,7 +101,7 @@ export const pageBreakFieldOp = ({ id, format }: Paragraph): DocumentOperation =
 const AUTO_CONTD = [":format", ":elements", ":character", ":auto-contd?"] as const;
 
 /** Records whether this script marks a character who speaks on with CONT'D by itself. */
-export const characterFormatOp = (isAutomatic: boolean): DocumentOperation => [
+export const characterFormatOp = (isAutomatic: boolean): SetFields => [
   ":set-fields",
   {
     from: dict<Field, unknown>([[AUTO_CONTD, null]]),

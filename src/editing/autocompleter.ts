@@ -1,0 +1,66 @@
+import { command } from "../core/commands";
+import { event, handle } from "../core/events";
+import type { State } from "../core/state";
+import { equal, lookup } from "../data";
+import { type Autocompleter, completionRest } from "../document/autocompleter";
+import { completions, type HoldsCompletions } from "../document/completions";
+import { type Paragraph, paragraphById } from "../document/paragraph";
+import type { ParagraphId } from "../document/rich-text";
+import type { PathOperation } from "../operations/types";
+
+const listOf = (state: State, id: ParagraphId) => lookup(state.edit?.autocompleter, id);
+
+const setList = (id: ParagraphId, list: Autocompleter): readonly PathOperation[] => [
+  { p: [":edit", ":autocompleter", id], set: list },
+];
+
+export const closeCompletionsOps = (state: State, id: ParagraphId): readonly PathOperation[] =>
+  listOf(state, id) ? [{ p: [":edit", ":autocompleter"], unset: id }] : [];
+
+/** Offers what can be written behind this text of the paragraph. */
+export function completionOps(state: State, paragraph: Paragraph, text: string): readonly PathOperation[] {
+  const { suggestions, query, offset } = completions(paragraph, text, state as HoldsCompletions);
+  // Enter takes what is offered: after a space that would tear a name apart, and it can't finish a heading.
+  const isFitting = text.endsWith(query) && (text !== "" || paragraph.kind !== ":scene");
+  if (suggestions.length === 0 || !isFitting) return closeCompletionsOps(state, paragraph.id);
+  const shown = listOf(state, paragraph.id);
+  if (shown?.query === query && shown.offset === offset && equal(shown.suggestions, suggestions)) return [];
+  return setList(paragraph.id, { suggestions, query, offset, "selected-index": 0 });
+}
+
+handle(":autocompleter/show", ({ state }, { "paragraph-id": id }) => {
+  const paragraph = paragraphById(state, id);
+  return paragraph && { "apply-ops": completionOps(state, paragraph, paragraph.content?.t ?? "") };
+});
+
+// A dismissed list stays, so that it doesn't come back before the text changes.
+handle(":autocompleter/reset", ({ state }, { "paragraph-id": id, "dismiss?": isDismissed }) => {
+  const list = listOf(state, id);
+  return {
+    "apply-ops":
+      list && isDismissed ? setList(id, { ...list, "dismissed?": true }) : closeCompletionsOps(state, id),
+  };
+});
+
+handle(":autocompleter/move", ({ state }, { "paragraph-id": id, by }) => {
+  const list = listOf(state, id);
+  const count = list?.suggestions?.length;
+  if (!list || !count) return;
+  const index = ((list["selected-index"] ?? 0) + by + count) % count;
+  return { "apply-ops": setList(id, { ...list, "selected-index": index }) };
+});
+
+handle(":autocompleter/choose", ({ state }, { "paragraph-id": id, index }) => {
+  const list = listOf(state, id);
+  const rest = completionRest({ ...list, "selected-index": index });
+  if (rest === undefined) return;
+  const selection = { offset: ":end", length: 0 } as const;
+  return {
+    "send-commands": [
+      { "paragraph-id": id, command: command(":quill/focus", ":end") },
+      { "paragraph-id": id, command: command(":quill/replace-text", { replacement: rest, selection }) },
+    ],
+    // After the edit that the command brings, which opens the list anew.
+    dispatch: [event(":autocompleter/reset", { "paragraph-id": id, "dismiss?": true })],
+  };
+});

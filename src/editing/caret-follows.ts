@@ -1,0 +1,91 @@
+import type { Effects } from "../core/effects";
+import type { State } from "../core/state";
+import { type OrderPath, orderIds, type Paragraph, paragraphById } from "../document/paragraph";
+import { fieldTextLength } from "../document/paragraph-text";
+import type { Field, ParagraphId } from "../document/rich-text";
+import { isDelete, isInsert } from "../operations/text-change";
+import type { OperationParams, TextChange } from "../operations/types";
+import {
+  caretEffects,
+  currentOrder,
+  fieldFor,
+  focusedId,
+  focusOps,
+  focusPosition,
+  isSameField,
+} from "./focus-ops";
+
+/** What is selected in this field, if it has the caret. */
+export function rangeIn(
+  state: State,
+  id: ParagraphId,
+  field?: Field,
+): readonly [start: number, end: number] | undefined {
+  const position = focusedId(state) === id ? focusPosition(state, id) : undefined;
+  if (!position || !isSameField(position.field, field)) return undefined;
+  const { anchor, head, offset, length = 0 } = position;
+  if (anchor !== undefined && head !== undefined) return [Math.min(anchor, head), Math.max(anchor, head)];
+  const start = typeof offset === "number" ? offset : fieldTextLength(paragraphById(state, id), field);
+  return [start, start + length];
+}
+
+/** Where an offset stands after the change. Text inserted right there pushes it only when the writer typed it. */
+export function offsetAfter(offset: number, change: TextChange, isTyped: boolean): number {
+  let moved = offset;
+  for (const edit of change) {
+    if (isInsert(edit) && (edit.p < moved || (isTyped && edit.p === moved))) moved += edit.i.length;
+    else if (isDelete(edit) && edit.p < moved) moved = Math.max(edit.p, moved - edit.d.length);
+  }
+  return moved;
+}
+
+/** A writer whose caret stood in the tail goes on writing there. */
+export function followSplit(state: State, split: OperationParams[":split"]): Effects | undefined {
+  const range = rangeIn(state, split["paragraph-id"]);
+  const cut = split.deletion[0]?.p;
+  if (!range || cut === undefined || range[1] <= cut) return undefined;
+  const [start, end] = range;
+  return start < cut
+    ? { "apply-ops": focusOps(state, null, split["paragraph-id"], { offset: start, length: cut - start }) }
+    : caretEffects(state, split["order-path"], split.paragraph.id, {
+        offset: start - cut,
+        length: end - start,
+      });
+}
+
+export function followMerge(state: State, merge: OperationParams[":merge"]): Effects | undefined {
+  const range = rangeIn(state, merge.paragraph.id);
+  const base = merge["base-id"];
+  const seam = merge.insertion?.[0]?.p ?? fieldTextLength(paragraphById(state, base));
+  if (range)
+    return caretEffects(state, merge["order-path"], base, {
+      offset: seam + range[0],
+      length: range[1] - range[0],
+    });
+  const kept = rangeIn(state, base);
+  if (!kept) return undefined;
+  const offset = offsetAfter(kept[0], merge.insertion ?? [], false);
+  return { "apply-ops": focusOps(state, null, base, { offset, length: kept[1] - kept[0] }) };
+}
+
+/** To the end of what stays above the removed paragraphs, else to the start of what stays below. */
+export function caretBeside(
+  state: State,
+  path: OrderPath,
+  removed: readonly Pick<Paragraph, "id">[],
+  field?: Field,
+): Effects {
+  const gone = new Set(removed.map(({ id }) => id));
+  const ids = orderIds(state, path);
+  const first = ids.findIndex((id) => gone.has(id));
+  const above = paragraphById(state, ids[first - 1]);
+  if (above)
+    return caretEffects(state, path, above.id, { field: fieldFor(above, field, ":up"), offset: ":end" });
+  const below = paragraphById(
+    state,
+    ids.find((id) => !gone.has(id)),
+  );
+  return below && first >= 0
+    ? caretEffects(state, path, below.id, { field: fieldFor(below, field), offset: 0 })
+    : { "apply-ops": focusOps(state, currentOrder(state), null) };
+}

@@ -1,0 +1,163 @@
+import { command, type FieldCommand } from "../core/commands";
+import type { Effects } from "../core/effects";
+import type { State } from "../core/state";
+import { dict, equal, getIn, type Keyword, lookup, type Path, values } from "../data";
+import { containerKind } from "../document/containers";
+import { mainOrder, type OrderPath, orderIds, type Paragraph, paragraphById } from "../document/paragraph";
+import { richTextKeys } from "../document/paragraph-parts";
+import { fieldPath, fieldTextLength } from "../document/paragraph-text";
+import { emptyRichText, type Field, type ParagraphId, type RichText } from "../document/rich-text";
+import { setChangedOps } from "../operations/path-operations";
+import type { PathOperation, TextChange } from "../operations/types";
+import type { CaretOffset, CaretRecord, FocusPosition, Selection, TextFormatState, Vertical } from "./state";
+
+const changedAt =
+  <Record extends object>(path: Path) =>
+  (state: State, changes: Record): readonly PathOperation[] =>
+    setChangedOps(
+      state,
+      path,
+      Object.entries(changes).flatMap(([key, value]) => (value === undefined ? [] : [[`:${key}`, value]])),
+    );
+
+/** Both write only the keys that differ, so that views of the others sleep on. */
+export const selectionOps = changedAt<Selection>([":edit", ":selection"]);
+export const textFormatOps = changedAt<TextFormatState>([":edit", ":tfm"]);
+
+export const focusedId = (state: State): ParagraphId | undefined =>
+  state.edit?.selection?.["focus-id"] ?? undefined;
+
+export const focusPosition = (state: State, id: ParagraphId): FocusPosition | undefined =>
+  lookup(state.edit?.selection?.focused, id);
+
+export const currentOrder = (state: State): OrderPath => state.edit?.selection?.["order-path"] ?? mainOrder;
+
+export const hasSelectedParagraphs = ({ edit }: State): boolean =>
+  Boolean(edit?.selection?.["macro?"]) || Array.from(values(edit?.selection?.selected)).some(Boolean);
+
+export const isSameField = (a: Field | null | undefined, b: Field | null | undefined): boolean =>
+  equal(fieldPath(a), fieldPath(b));
+
+export const fieldValue = (paragraph: Paragraph | undefined, field?: Field | null): RichText =>
+  (getIn(paragraph, fieldPath(field)) as RichText | null | undefined) ?? emptyRichText;
+
+/** The wanted field where the paragraph has it, else the one at the end from which the caret comes. */
+export function fieldFor(paragraph: Paragraph, wanted: Field | undefined, coming: Vertical = ":down"): Field {
+  if (paragraph.kind === ":dual" && (!wanted || wanted === ":content"))
+    return coming === ":down" ? ":character" : ":right-content";
+  const own = richTextKeys(paragraph).map((key): Keyword => `:${key}`);
+  if (wanted && (typeof wanted !== "string" || own.includes(wanted))) return wanted;
+  return own.includes(":content") ? ":content" : (own[0] ?? ":content");
+}
+
+export function neighbourOf(
+  state: State,
+  path: OrderPath | null | undefined,
+  id: ParagraphId,
+  direction: Vertical,
+): Paragraph | undefined {
+  const ids = orderIds(state, path);
+  const index = ids.indexOf(id);
+  return index < 0 ? undefined : paragraphById(state, ids[index + (direction === ":up" ? -1 : 1)]);
+}
+
+/** The order of a paragraph for callers that name none: that of the caret if it stands there, else the main one. */
+const orderHolding = (state: State, id: ParagraphId): OrderPath => {
+  const current = currentOrder(state);
+  const isElsewhere =
+    id !== focusedId(state) && !equal(current, mainOrder) && orderIds(state, mainOrder).includes(id);
+  return isElsewhere ? mainOrder : current;
+};
+
+function containerOf(state: State, path: OrderPath): TextFormatState {
+  const kind = containerKind(state, path);
+  const id = path[1] === ":paragraphs" ? (path[2] as ParagraphId) : null; // that place holds an id
+  return {
+    "order-path": path,
+    focus: kind,
+    "container-id": id,
+    stash: kind === ":stash",
+    document: kind === ":document",
+    note: kind === ":note",
+    "research-note": id !== null && id === getIn(state, [":edit", ":research-mode", ":note-id"]),
+  };
+}
+
+/** Records where the caret is; without a paragraph it is nowhere. The field's editor isn't told. */
+export function focusOps(
+  state: State,
+  path: OrderPath | null | undefined,
+  id: ParagraphId | null | undefined,
+  target: CaretOffset | FocusPosition = {},
+): readonly PathOperation[] {
+  const record = changedAt([":edit", ":focus"]);
+  const left = focusedId(state);
+  const closed: PathOperation[] =
+    left && left !== id && lookup(state.edit?.autocompleter, left)
+      ? [{ p: [":edit", ":autocompleter"], unset: left }]
+      : [];
+  if (!id) {
+    return [
+      ...selectionOps(state, { "focus-id": null, focused: dict() }),
+      ...record(state, { field: null, "focus-pos": null }),
+      ...closed,
+    ];
+  }
+  const position = typeof target === "object" ? target : { offset: target };
+  const { field = ":content", offset, length = 0, anchor, head } = position;
+  const order = path ?? orderHolding(state, id);
+  const range =
+    anchor !== undefined && head !== undefined
+      ? { offset: Math.min(anchor, head), length: Math.abs(head - anchor) }
+      : {
+          offset: typeof offset === "number" ? offset : fieldTextLength(paragraphById(state, id), field),
+          length,
+        };
+  return [
+    ...selectionOps(state, { "focus-id": id, "order-path": order, focused: dict([[id, position]]) }),
+    ...record(state, { "order-path": order, field, "focus-pos": position }),
+    ...textFormatOps(state, { "paragraph-id": id, field, ...range, ...containerOf(state, order) }),
+    ...closed,
+  ];
+}
+
+export const changeTextCommand = (
+  id: ParagraphId,
+  field: Field | undefined,
+  change: TextChange,
+): FieldCommand => ({
+  "paragraph-id": id,
+  field,
+  command: command(":quill/change-text", change),
+});
+
+/** Puts the caret there, in the state and in the field's editor. */
+export function caretEffects(
+  state: State,
+  path: OrderPath | null | undefined,
+  id: ParagraphId,
+  position: FocusPosition,
+): Effects {
+  const { field, offset, length, anchor, head } = position;
+  const select =
+    anchor !== undefined && head !== undefined
+      ? command(":richtext/focus", { anchor, head })
+      : command(":quill/focus", offset, length ?? 0);
+  return {
+    "apply-ops": [...focusOps(state, path, id, position), ...selectionOps(state, { "x-anchor": null })],
+    "send-commands": [{ "paragraph-id": id, field, command: select }],
+  };
+}
+
+/** The place of an offset among the paragraph's wrapped lines; the end of a line belongs to that line. */
+export function caretRecord(state: State, id: ParagraphId, offset: number): CaretRecord {
+  const lines = (getIn(state, [":edit", ":analysis", ":lines", id]) ?? []) as readonly string[];
+  let line = 1;
+  let char = offset;
+  for (const { length } of lines.slice(0, -1)) {
+    if (char <= length) break;
+    char -= length;
+    line += 1;
+  }
+  return { "paragraph-id": id, offset, line, char };
+}

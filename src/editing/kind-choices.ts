@@ -1,0 +1,69 @@
+import type { AccountSettings } from "../core/account";
+import { flavourId } from "../core/build";
+import type { State } from "../core/state";
+import { type Dict, dict, entries, getIn, type Keyword, lookup } from "../data";
+import type { ScriptId } from "../desk/script-records";
+import type { ElementChoice } from "../document/element-kinds";
+import { documentKinds, elementChoices, nextKind } from "../document/kinds-by-template";
+
+type KindChoices<Key> = Dict<Key, Keyword | null>;
+
+declare module "../core/account" {
+  interface AccountSettings {
+    /** What Enter brings after each kind: in every script, and in single ones. */
+    readonly "next-kinds"?: {
+      readonly default?: KindChoices<Keyword>;
+      readonly custom?: Dict<ScriptId, KindChoices<Keyword>>;
+    };
+    readonly "key-bindings"?: Dict<
+      ScriptId,
+      { readonly "kind-nums"?: KindChoices<number>; readonly "kind-chars"?: KindChoices<string> }
+    >;
+  }
+}
+
+export const isPlumetta = (state: State): boolean => (state["env-info"]?.app ?? flavourId) === "plumetta";
+
+export const editedScriptId = (state: State) =>
+  getIn(state, [":edit", ":draft", ":script-id"]) as ScriptId | undefined;
+
+const settingsOf = (state: State): AccountSettings => state["current-account"]?.settings ?? {};
+
+const ofScript = <Value>(state: State, byScript: Dict<ScriptId, Value> | undefined): Value | undefined => {
+  const id = editedScriptId(state);
+  return id && lookup(byScript, id);
+};
+
+export function kindAfter(state: State, kind: Keyword): Keyword {
+  const chosen = settingsOf(state)["next-kinds"];
+  return (
+    lookup(ofScript(state, chosen?.custom), kind) ??
+    nextKind(chosen?.default, kind, { "plumetta?": isPlumetta(state) })
+  );
+}
+
+/** The kinds on offer, each with the digit and the letter that choose it once the writer's own bindings are applied. */
+export function boundChoices(
+  choices: readonly ElementChoice[],
+  bindings: { readonly "kind-nums"?: KindChoices<number>; readonly "kind-chars"?: KindChoices<string> } = {},
+): readonly ElementChoice[] {
+  const keyOf = <Key>(kind: Keyword, builtIn: Key | undefined, chosen: KindChoices<Key> = dict()) =>
+    Array.from(entries(chosen)).find(([, bound]) => bound === kind)?.[0] ??
+    (builtIn !== undefined && lookup(chosen, builtIn) === undefined ? builtIn : undefined);
+  return choices.map((choice) => ({
+    ...choice,
+    num: keyOf(choice.kind, choice.num, bindings["kind-nums"]),
+    char: keyOf(choice.kind, choice.char, bindings["kind-chars"]),
+  }));
+}
+
+export const noteChoices: readonly ElementChoice[] = documentKinds.map((choice, num) => ({ ...choice, num }));
+
+/** The kinds that the focused paragraph can take. */
+export function kindChoices(state: State, isInNote = false): readonly ElementChoice[] {
+  const choices =
+    isInNote && !isPlumetta(state)
+      ? noteChoices
+      : elementChoices(state.document, state["env-info"]?.app ?? flavourId);
+  return boundChoices(choices, ofScript(state, settingsOf(state)["key-bindings"]));
+}

@@ -1,0 +1,6 @@
+import { type AppEvent, handlerOf } from "../core/events";
+
+/** Of events that only keep another feature in step, those whose feature is part of this build. */
+export const whenHandled = (
+  ...events: readonly (AppEvent | false | null | undefined)[]
+): readonly AppEvent[] => events.flatMap((each) => (each && handlerOf(each[0]) ? [each] : []));

@@ -1,0 +1,7 @@
+declare module "../core/events" {
+  interface Events {
+    ":footnotes/request": null;
+  }
+}
+
+export {};
