@@ -1,7 +1,12 @@
 import type { Account, AccountSettings } from "../core/account";
 import { query, question } from "../core/queries";
 import { pathQueries } from "../core/query-table/path-queries";
-import type { Id, Keyword } from "../data";
+import type { SignupForm } from "../core/state";
+import type { Id, Keyword, Path } from "../data";
+import type { LoginForm } from "./login";
+import type { PasswordReset } from "./password-reset";
+import type { AskedQuestion } from "./questions";
+import type { Welcome } from "./welcome";
 
 /** What others may know of an account. */
 export type PublicAccount = {
@@ -20,10 +25,17 @@ declare module "../core/queries" {
     ":current-account/zotero": () => unknown;
     ":zotero/first-sync?": () => boolean | undefined;
     ":zotero/started-setup?": () => boolean | undefined;
-    ":login-form": () => unknown;
-    ":session/password-reset": () => unknown;
-    ":welcome": () => unknown;
-    ":welcome/current-question": () => unknown;
+    ":settings/value": (path: Path) => unknown;
+    ":settings/ai-features?": () => boolean | undefined;
+    ":login-form": () => LoginForm | undefined;
+    ":signup-form": () => SignupForm | undefined;
+    ":signin-requested?": () => boolean | undefined;
+    ":continue-at": () => string | null | undefined;
+    ":session/query-param": (name: string) => string | undefined;
+    ":session/logging-out?": () => boolean | undefined;
+    ":session/password-reset": () => PasswordReset | undefined;
+    ":welcome": () => Welcome | undefined;
+    ":welcome/current-question": () => AskedQuestion | null | undefined;
     ":try/signup-form?": () => boolean | undefined;
     ":account-info": (id: string) => PublicAccount | undefined;
     ":teams/mine": () => unknown;
@@ -39,7 +51,14 @@ pathQueries({
   ":current-account/zotero": [":current-account", ":zotero"],
   ":zotero/first-sync?": [":edit", ":zotero", ":first-sync?"],
   ":zotero/started-setup?": [":edit", ":zotero", ":started-setup?"],
+  ":settings/value": (path) => [":current-account", ":settings", ...path],
+  ":settings/ai-features?": [":current-account", ":settings", ":ai-features?"],
   ":login-form": [":login-form"],
+  ":signup-form": [":signup-form"],
+  ":signin-requested?": [":signin-requested?"],
+  ":continue-at": [":continue-at"],
+  ":session/query-param": (name) => [":session", ":query", name],
+  ":session/logging-out?": [":session", ":logging-out?"],
   ":session/password-reset": [":password-reset"],
   ":welcome": [":welcome"],
   ":welcome/current-question": [":welcome", ":current-question"],

@@ -5,9 +5,20 @@ import { event } from "./events";
 
 export type AccountId = Id<"account">;
 
+/** The account under which the edits of the assistant are made. */
+export const assistantAccountId = "XmvwAP" as AccountId;
+
 /** The signed-in account as the service describes it. Features add the keys that they own. */
 export interface Account {
   readonly id: AccountId;
+  readonly name?: string;
+  readonly email?: string;
+  readonly "image-id"?: string | null;
+  /** Missing until the writer has shown that the address is theirs. */
+  readonly "confirmed-at"?: Date | null;
+  readonly "set-up?"?: boolean;
+  readonly "has-password?"?: boolean;
+  readonly "guest?"?: boolean;
   readonly "admin?"?: boolean;
   readonly info?: AccountInfo;
   readonly settings?: AccountSettings;
@@ -15,11 +26,22 @@ export interface Account {
 
 export interface AccountInfo {
   readonly "guest?"?: boolean;
+  readonly "showrunner?"?: boolean;
 }
 
 export interface AccountSettings {
-  readonly onboarding?: { readonly "completed?"?: boolean };
+  readonly onboarding?: Onboarding;
 }
+
+export interface Onboarding {
+  readonly "completed?"?: boolean;
+}
+
+export const isGuest = (account: Account | null | undefined): boolean =>
+  Boolean(account?.["guest?"] || account?.info?.["guest?"]);
+
+export const isOnboarded = (account: Account | null | undefined): boolean =>
+  Boolean(account?.settings?.onboarding?.["completed?"]);
 
 declare module "./state" {
   interface State {

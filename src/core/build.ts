@@ -19,6 +19,8 @@ export const flavourId = flavour.id as FlavourId;
 export const appName = flavour.name;
 export const siteAddress = flavour.site;
 export const helpAddress = flavour.help;
+export const iosAppAddress = flavour.iosApp;
+export const introVideoId = flavour.introVideo;
 export const supportEmail = flavour.support;
 
 export const environment: Environment = typeof __ENVIRONMENT__ === "undefined" ? "dev" : __ENVIRONMENT__;

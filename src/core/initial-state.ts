@@ -26,11 +26,14 @@ export type UrlTarget = {
 declare module "./state" {
   interface State {
     readonly app?: string;
-    readonly session?: { readonly query?: Dict<string, string> };
+    readonly session?: Session;
     readonly "extra-data"?: unknown;
     readonly source?: Dict<string, string>;
     readonly "url-target"?: UrlTarget;
     readonly "signup-form"?: SignupForm;
+  }
+  interface Session {
+    readonly query?: Dict<string, string>;
   }
   interface SignupForm {
     readonly email?: string;

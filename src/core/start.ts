@@ -1,4 +1,5 @@
 import { lookup } from "../data";
+import { isGuest, isOnboarded } from "./account";
 import { version } from "./build";
 import { component, type System } from "./components";
 import type { Effects } from "./effects";
@@ -47,7 +48,7 @@ function entryEvent({ state }: Pick<HandlerContext, "state">, first: Topic | und
   const target = first ?? topic(":desk");
   if (!state["auth-intent"] || target[0] !== ":desk")
     return event(":transition", { topic: target, "init?": true });
-  const isReady = account?.info?.["guest?"] || account?.settings?.onboarding?.["completed?"];
+  const isReady = isGuest(account) || isOnboarded(account);
   return isReady
     ? event(":handle-auth-intent")
     : event(":transition", { topic: topic(":welcome"), "init?": true });

@@ -4,6 +4,7 @@ import { gzip } from "node:zlib";
 import { encode, isKeyword, type Keyword, print } from "../data";
 import type { Account, Session } from "./accounts/records";
 import { sessionOfToken } from "./accounts/sessions";
+import { signUpFacts } from "./accounts/sign-in";
 import { type Fields, fieldsOf, Refusal, receive } from "./check";
 import { log } from "./log";
 import {
@@ -177,7 +178,7 @@ export function httpHandler(service: Service) {
       if (await sendStaticFile(settings.clientDir, url.pathname, request, response)) return undefined;
       const id = browserId ?? randomToken(18);
       return {
-        page: await applicationPage(settings.clientDir, csrf.tokenFor(id)),
+        page: await applicationPage(settings.clientDir, csrf.tokenFor(id), signUpFacts(settings)),
         headers: { "set-cookie": browserCookie(id) },
       };
     }

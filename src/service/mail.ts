@@ -31,6 +31,10 @@ const messageOf = (mail: Mail, from: string, now: Date): string =>
 
 export const mailFolder = (settings: Settings): string => join(settings.dataDir, "mails");
 
+/** Mails quote what people typed, which must not reach a terminal as its commands. */
+const forTerminal = ({ to, subject, text }: Mail): string =>
+  `\nMail to ${to}: ${subject}\n\n${text}\n`.replace(/[^\P{Cc}\n]/gu, "").replace(/\n(?=.)/g, "\n  ");
+
 /** On a machine without mail, every mail becomes a file that a mail program can open. */
 function toFolder(settings: Settings): MailTransport {
   let last = 0;
@@ -44,6 +48,7 @@ function toFolder(settings: Settings): MailTransport {
     const file = join(folder, name);
     await writeFile(`${file}.part`, messageOf(mail, settings.mailFrom, now), { mode: 0o600 });
     await rename(`${file}.part`, file);
+    if (settings.printsMails) console.log(forTerminal(mail));
   };
 }
 

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
-import { type FlavourId, flavourId, supportEmail } from "../core/build";
+import { asksForCaptcha, type FlavourId, flavourId, supportEmail } from "../core/build";
 
 /** What a deployment can choose. Every setting has a default that works on a writer's own machine. */
 export type Settings = {
@@ -20,7 +20,11 @@ export type Settings = {
   readonly oldestClient: string;
   /** A program that takes each mail on its input, such as "/usr/sbin/sendmail -t". Without one, mails are files. */
   readonly mailCommand: string | undefined;
+  /** Without such a program, also show each mail to whoever runs the service. */
+  readonly printsMails: boolean;
   readonly mailFrom: string;
+  /** Keys of the captcha that a sign-up has to answer, in builds that ask for one. */
+  readonly captcha: { readonly siteKey: string; readonly secret: string } | undefined;
   readonly maxBodyBytes: number;
   readonly maxUploadBytes: number;
   readonly maxFrameBytes: number;
@@ -54,7 +58,9 @@ export const defaultSettings = (): Settings => ({
   allowedOrigins: [],
   oldestClient: "0.0.0",
   mailCommand: undefined,
+  printsMails: false,
   mailFrom: supportEmail,
+  captcha: undefined,
   maxBodyBytes: 32 * MB,
   maxUploadBytes: 64 * MB,
   maxFrameBytes: 16 * MB,
@@ -72,6 +78,7 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
       throw new SettingsError(`${name} must be a whole number, not "${text}"`);
     return value;
   };
+  const { CAPTCHA_SITE_KEY: siteKey, CAPTCHA_SECRET: secret } = env;
   const port = number("PORT", defaults.port);
   if (port > 65535) throw new SettingsError(`PORT must be below 65536, not ${port}`);
   return {
@@ -84,6 +91,8 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     allowedOrigins: (env["ALLOWED_ORIGINS"] ?? "").split(/[\s,]+/).filter(Boolean),
     oldestClient: env["OLDEST_CLIENT"] || defaults.oldestClient,
     mailCommand: env["MAIL_COMMAND"] || undefined,
+    printsMails: true,
+    captcha: asksForCaptcha && siteKey && secret ? { siteKey, secret } : undefined,
     mailFrom: env["MAIL_FROM"] || defaults.mailFrom,
     maxBodyBytes: number("MAX_BODY_BYTES", defaults.maxBodyBytes),
     maxUploadBytes: number("MAX_UPLOAD_BYTES", defaults.maxUploadBytes),

@@ -4,6 +4,7 @@ import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:
 import { extname, join, normalize, sep } from "node:path";
 import { promisify } from "node:util";
 import { brotliCompress, gzip } from "node:zlib";
+import { encode } from "../data";
 
 const TYPES: Readonly<Record<string, string>> = {
   ".css": "text/css; charset=utf-8",
@@ -86,10 +87,16 @@ export async function sendStaticFile(
 const MISSING =
   "<!doctype html><title>Not built yet</title><p>The client has not been built. Run <code>npm run build</code> and reload this page.";
 
-/** The application page with this browser's token in it. */
-export async function applicationPage(clientDir: string, csrfToken: string): Promise<string> {
-  const page = await readFile(join(clientDir, "index.html"), "utf8").catch(() => undefined);
-  if (page === undefined) return MISSING;
+/** The application page with this browser's token in it, and what the client has to know before it asks. */
+export async function applicationPage(
+  clientDir: string,
+  csrfToken: string,
+  extraData: object,
+): Promise<string> {
+  const built = await readFile(join(clientDir, "index.html"), "utf8").catch(() => undefined);
+  if (built === undefined) return MISSING;
+  const literal = JSON.stringify(encode(extraData)).replaceAll("<", "\\u003c");
+  const page = built.replace(/window\.extraData = .*;/, () => `window.extraData = ${literal};`);
   const meta = `<meta name="csrf-token" content="${csrfToken}">`;
   const existing = /<meta\s[^>]*name="csrf-token"[^>]*>/;
   return existing.test(page)

@@ -1,2 +1,5 @@
+import "./layout-metrics";
 import "./layout-queries";
+import "./links";
 import "./mount";
+import "./sign-in-hand-over";

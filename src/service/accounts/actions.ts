@@ -72,7 +72,8 @@ serveAction(":accounts/edit", async (request, params) => {
   let hash: string | undefined;
   if (fields["password"]) {
     const stored = store.get(":account-secrets", account.id)?.["password-hash"];
-    if (stored) {
+    // An account that got its password by a reset link is still asked for one along with its first name.
+    if (stored && account.name) {
       const old = optionalText(fields, "old-password", 1000);
       const isRight = await attempt(`login ${account.email} ${request.address}`, () =>
         isPassword(old, stored),

@@ -1,9 +1,17 @@
 import { fieldsOf, optionalText, Refusal } from "../check";
 import { type HttpAnswer, type HttpRequest, serveRoute } from "../registry";
+import type { Settings } from "../settings";
 import { accountByEmail, attempt, createAccount, emailOf, sendConfirmation } from "./accounts";
+import { passesCaptcha } from "./captcha";
 import { isPassword } from "./passwords";
 import type { Account } from "./records";
 import { findToken, spendToken, startSession } from "./sessions";
+
+/** What the sign-up screens have to know about this service. */
+export const signUpFacts = ({ mailCommand, captcha }: Settings) => ({
+  "local-mail?": !mailCommand,
+  "captcha-site-key": captcha?.siteKey,
+});
 
 const MAX_AGES: ReadonlySet<unknown> = new Set([0, 30, 90, 3650]);
 
@@ -57,6 +65,8 @@ serveRoute(
     const email = emailOf(optionalText(fields, "email"));
     const refuse = (reason: string) => new Refusal(422, { errors: { email: reason } });
     if (!email) throw refuse("Please enter a valid email address.");
+    if (!(await passesCaptcha(request.settings, optionalText(fields, "cf-turnstile-response", 4096))))
+      throw new Refusal(422, { error: "Verification failed. Please try again." });
     const known = accountByEmail(request, email);
     if (known?.["confirmed-at"]) throw refuse("There is an account with this email address. Please sign in.");
     const account = known ?? createAccount(request, email);

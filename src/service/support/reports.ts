@@ -67,8 +67,14 @@ serveRoute(
   "POST /wips",
   (request) => {
     refuseFlood(request);
-    const { wips, buffers }: Fields = fieldsOf(request.params);
-    keepReport(request, "wip", { account: request.account?.id ?? null, wips, buffers });
+    const { wips, buffers, account: claimed }: Fields = fieldsOf(request.params);
+    // After a login has ended, only the client can tell whose work this is.
+    keepReport(request, "wip", {
+      account: request.account?.id ?? null,
+      "claimed-account": claimed,
+      wips,
+      buffers,
+    });
     return { body: {} };
   },
   { "any-session?": true },

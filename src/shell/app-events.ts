@@ -1,0 +1,13 @@
+// What the client asks of the desktop or iOS app around its page.
+declare module "../core/events" {
+  interface Events {
+    /** Opens the login, or the sign-up, in the system's browser. */
+    ":app/open-auth": { readonly "signup?"?: boolean };
+    ":app/request-signin": { readonly provider: string };
+    /** Gives the app the login as a cookie, for addresses that it opens by itself. */
+    ":app/set-auth-token": null;
+    ":app/remove-auth-token": null;
+  }
+}
+
+export {};
