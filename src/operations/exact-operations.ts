@@ -1,8 +1,8 @@
-import { type Dict, dict, entries, equal, getIn, lookup, type Path } from "../data";
+import { dict, entries, equal, getIn, type Path } from "../data";
 import { mainOrder, type OrderPath, type Paragraph } from "../document/paragraph";
 import { emptyRichText, type Field, type ParagraphId, type RichText } from "../document/rich-text";
-import { rearrangementOf } from "./arrange-paragraphs";
 import { applyDocumentOperation, fieldKeys, paragraphPath } from "./document-operations";
+import { rearrangementOf } from "./pairs/arrange-paragraphs";
 import { applyTextOp, deletionOf, exactMarkChange, isDelete, isInsert } from "./text-change";
 import type { DocumentOperation, OperationParams, TextChange, TextEdit } from "./types";
 
@@ -116,9 +116,8 @@ function exactFields(state: unknown, params: OperationParams[":set-fields"]): Op
   const base: Path = params["paragraph-id"] ? paragraphPath(params["paragraph-id"]) : [":document"];
   const fields = [...Array.from(entries(params.to), ([field]) => field), ...(params.unset ?? [])];
   const old = (field: Field) => getIn(state, [...base, ...fieldKeys(field)]) ?? null;
-  const given: Dict<Field, unknown> | undefined = params.from;
-  if (fields.every((field) => equal(lookup(given, field) ?? null, old(field)))) return undefined;
-  return [[":set-fields", { ...params, from: dict(fields.map((field) => [field, old(field)])) }]];
+  const from = dict<Field, unknown>(fields.map((field) => [field, old(field)]));
+  return equal(params.from, from) ? undefined : [[":set-fields", { ...params, from }]];
 }
 
 function exactSplit(state: unknown, params: OperationParams[":split"]): Operations | undefined {
@@ -142,6 +141,8 @@ function exactMerge(state: unknown, params: OperationParams[":merge"]): Operatio
   const { "base-id": id, paragraph, insertion = [] } = params;
   const path = params["order-path"]?.length ? params["order-path"] : mainOrder;
   const order = idsAt(state, path);
+  // Undoing reaches into containers that a co-writer has removed; their order can't be looked at.
+  if (order.length === 0) return undefined;
   const current = currentParagraph(state, paragraph.id);
   const content = textAt(state, id);
   const at = content.t.length;

@@ -1,6 +1,6 @@
 import { InvariantError } from "../data";
-import type { TransformedPair } from "./arrange-paragraphs";
-import { transformPair } from "./transform-pair";
+import type { TransformedPair } from "./pairs/arrange-paragraphs";
+import { transformPair } from "./pairs/transform-pair";
 import type { TransformOptions } from "./transform-text";
 import type { DocumentOperation } from "./types";
 

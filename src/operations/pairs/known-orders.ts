@@ -1,6 +1,6 @@
-import { InvariantError } from "../data";
-import type { OrderPath } from "../document/paragraph";
-import type { ParagraphId } from "../document/rich-text";
+import { InvariantError } from "../../data";
+import type { OrderPath } from "../../document/paragraph";
+import type { ParagraphId } from "../../document/rich-text";
 
 /** A place right after an id, null for the front. */
 export type Place = { readonly path: OrderPath; readonly after: ParagraphId | null };

@@ -1,8 +1,8 @@
-import { mainOrder, type Paragraph } from "../document/paragraph";
-import type { ParagraphId } from "../document/rich-text";
-import { opOrderPath } from "./document-operations";
+import { mainOrder, type Paragraph } from "../../document/paragraph";
+import type { ParagraphId } from "../../document/rich-text";
+import { opOrderPath } from "../document-operations";
+import type { DocumentOperation } from "../types";
 import { KnownOrders, type Place, type Rearrangement, samePath } from "./known-orders";
-import type { DocumentOperation } from "./types";
 
 type Kind = ":insert-paragraphs-after" | ":remove-paragraphs-after" | ":paragraphs/move";
 export type ArrangingOperation = Extract<DocumentOperation, readonly [Kind, unknown]>;

@@ -1,0 +1,96 @@
+import { dict, entries, equal, getIn, type Path, removeIn, setIn } from "../../data";
+import type { Field } from "../../document/rich-text";
+import { fieldKeys } from "../document-operations";
+import type { DocumentOperation } from "../types";
+import type { TransformedPair } from "./arrange-paragraphs";
+import type { FieldsOperation } from "./pair-basics";
+
+const isPrefix = (start: Path, path: Path): boolean =>
+  start.length <= path.length && start.every((segment, k) => segment === path[k]);
+
+/** A value that is set and removed at once only makes the maps around it. */
+type Write = { readonly path: Path; readonly value: unknown; readonly isRemoval: boolean };
+
+/** What is left at each field once the operation is applied. */
+const writesOf = ([, { to, unset }]: FieldsOperation): readonly Write[] => {
+  const removed = (unset ?? []).map(fieldKeys);
+  const isRemoved = (path: Path) => removed.some((other) => equal(other, path));
+  const set = Array.from(entries(to), ([field, value]): Write => {
+    const path = fieldKeys(field);
+    return { path, value, isRemoval: isRemoved(path) };
+  });
+  const onlyRemoved = removed.filter((path) => !set.some((write) => equal(write.path, path)));
+  return [...set, ...onlyRemoved.map((path) => ({ path, value: undefined, isRemoval: true }))];
+};
+
+const written = (value: unknown, path: Path, write: Write): unknown => {
+  const rest = write.path.slice(path.length);
+  const set = write.value === undefined ? value : setIn(value, rest, write.value);
+  return write.isRemoval ? removeIn(set, rest) : set;
+};
+
+const fieldOf = (path: Path): Field => (path.length === 1 ? path[0] : path) as Field;
+
+function fieldsOperation(original: FieldsOperation, writes: readonly Write[]): readonly FieldsOperation[] {
+  if (writes.length === 0) return [];
+  const kept = (field: Field) => writes.some(({ path }) => equal(path, fieldKeys(field)));
+  const removed = writes.filter(({ isRemoval }) => isRemoval).map(({ path }) => fieldOf(path));
+  const { unset: _, from, ...params } = original[1];
+  return [
+    [
+      ":set-fields",
+      {
+        ...params,
+        to: dict(writes.map(({ path, value }) => [fieldOf(path), value])),
+        ...(from ? { from: dict(Array.from(entries(from)).filter(([field]) => kept(field))) } : {}),
+        ...(removed.length > 0 ? { unset: removed } : {}),
+      },
+    ],
+  ];
+}
+
+/** The later operation wins each place that both write; its old values become those that the first one set. */
+export function fieldsAndFields(a: FieldsOperation, b: FieldsOperation): TransformedPair {
+  const [writesA, writesB] = [writesOf(a), writesOf(b)];
+  const meets = (x: Write, y: Write) => isPrefix(x.path, y.path) || isPrefix(y.path, x.path);
+  if (!writesA.some((x) => writesB.some((y) => meets(x, y)))) return [[a], [b]];
+  // Removing one key of a map leaves the map that the first operation made for it.
+  const wins = ({ path, isRemoval }: Write, write: Write) =>
+    isPrefix(path, write.path) &&
+    !(isRemoval && path.length > 1 && path.length === write.path.length && write.value !== undefined);
+  const left = writesA
+    .filter((write) => !writesB.some((other) => wins(other, write)))
+    .map((write): Write => {
+      if (writesB.some(({ path }) => equal(path, write.path))) return { ...write, isRemoval: true };
+      const inside = writesB.filter(({ path }) => isPrefix(write.path, path));
+      if (inside.length === 0) return write;
+      const own = write.isRemoval ? undefined : write.value;
+      const value = inside.reduce((current, inner) => written(current, write.path, inner), own);
+      return value === undefined ? write : { path: write.path, value, isRemoval: false };
+    });
+  const { from } = b[1];
+  if (!from) return [fieldsOperation(a, left), [b]];
+  const before = dict(
+    Array.from(entries(from), ([field, old]) => {
+      const path = fieldKeys(field);
+      const value = writesA.reduce((current: unknown, write) => {
+        if (isPrefix(write.path, path)) return getIn(write.value, path.slice(write.path.length));
+        return isPrefix(path, write.path) ? written(current, path, write) : current;
+      }, old);
+      return [field, value ?? null] as const;
+    }),
+  );
+  return [fieldsOperation(a, left), [[":set-fields", { ...b[1], from: before }]]];
+}
+
+/** A value put in place of a whole text. */
+export function fieldsAndContent(
+  fields: FieldsOperation,
+  other: DocumentOperation,
+): TransformedPair | undefined {
+  const id = fields[1]["paragraph-id"];
+  if (other[0] !== ":change-content" || other[1]["paragraph-id"] !== id) return undefined;
+  const path = fieldKeys(other[1].field);
+  if (!writesOf(fields).some((write) => isPrefix(write.path, path))) return undefined;
+  return [[fields], []];
+}

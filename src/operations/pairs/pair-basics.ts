@@ -1,0 +1,59 @@
+import { equal } from "../../data";
+import { mainOrder, type OrderPath } from "../../document/paragraph";
+import type { Field } from "../../document/rich-text";
+import { fieldKeys } from "../document-operations";
+import { inverse } from "../inverse";
+import { type TransformOptions, transformTextChanges } from "../transform-text";
+import type { DocumentOperation, OperationKind, TextChange } from "../types";
+import type { TransformedPair } from "./arrange-paragraphs";
+
+export type Of<Kind extends OperationKind> = Extract<DocumentOperation, readonly [Kind, unknown]>;
+export type TextOperation = Of<":change-content">;
+export type FieldsOperation = Of<":set-fields">;
+export type Split = Of<":split">;
+export type Merge = Of<":merge">;
+export type Removal = Of<":remove-paragraphs-after"> | Of<":cards/remove"> | Merge;
+export type Insertion = Of<":insert-paragraphs-after">;
+
+export const isKind = <Kind extends OperationKind>(
+  operation: DocumentOperation,
+  kind: Kind,
+): operation is Of<Kind> => operation[0] === kind;
+
+export const isContent = (field: Field | undefined): boolean => {
+  const keys = fieldKeys(field);
+  return keys.length === 1 && keys[0] === ":content";
+};
+
+export const sameField = (a: Field | undefined, b: Field | undefined): boolean =>
+  a === b || equal(fieldKeys(a), fieldKeys(b));
+
+export const textOperation = (
+  original: TextOperation,
+  change: TextChange,
+  id = original[1]["paragraph-id"],
+): readonly TextOperation[] =>
+  change.length > 0 ? [[":change-content", { ...original[1], "paragraph-id": id, change }]] : [];
+
+export const shifted = (change: TextChange, by: number): TextChange =>
+  by === 0 ? change : change.map((edit) => ({ ...edit, p: edit.p + by }));
+
+export const orderOf = (operation: Split | Merge): OrderPath => {
+  const path = operation[1]["order-path"];
+  return path?.length ? path : mainOrder;
+};
+
+export function textAndText(
+  a: TextOperation,
+  b: TextOperation,
+  options: TransformOptions | undefined,
+): TransformedPair {
+  const [changeA, changeB] = transformTextChanges(a[1].change, b[1].change, options);
+  return [textOperation(a, changeA), textOperation(b, changeB)];
+}
+
+/** `first` stands and `second` is taken back. */
+export const undoneBy = (first: DocumentOperation, second: DocumentOperation): TransformedPair => [
+  [],
+  [inverse(second), first],
+];

@@ -1,0 +1,130 @@
+import { getIn, setIn } from "../../data";
+import type { OrderPath, Paragraph } from "../../document/paragraph";
+import { emptyRichText, type ParagraphId, type RichText } from "../../document/rich-text";
+import { fieldKeys, toPathOperations } from "../document-operations";
+import { inverse } from "../inverse";
+import { applyPathOperation } from "../path-operations";
+import { deletionOf, isInsert } from "../text-change";
+import type { TransformOptions } from "../transform-text";
+import type { DocumentOperation } from "../types";
+import { isArranging, rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
+import {
+  type Insertion,
+  isKind,
+  type Of,
+  orderOf,
+  type Removal,
+  type TextOperation,
+  textAndText,
+} from "./pair-basics";
+
+const removedParagraphs = (operation: DocumentOperation): readonly Paragraph[] => {
+  if (operation[0] === ":cards/remove" || operation[0] === ":merge") return [operation[1].paragraph];
+  return operation[0] === ":remove-paragraphs-after" && !operation[1]["only-refs?"]
+    ? operation[1].paragraphs
+    : [];
+};
+
+/** The operation with the paragraph as the other one left it, so that undoing a removal brings everything back. */
+function withChanges<Operation extends Removal | Insertion>(
+  operation: Operation,
+  id: ParagraphId,
+  change: DocumentOperation,
+): Operation {
+  const update = (paragraph: Paragraph): Paragraph => {
+    if (paragraph.id !== id) return paragraph;
+    return toPathOperations(change)
+      .filter(({ p }) => p[2] === id && p.length > 2)
+      .reduce(
+        (current, operation) => applyPathOperation(current, { ...operation, p: operation.p.slice(3) }),
+        paragraph,
+      );
+  };
+  const [kind, params] = operation;
+  // Safe: only paragraphs are replaced, by paragraphs.
+  return ("paragraphs" in params
+    ? [kind, { ...params, paragraphs: params.paragraphs.map(update) }]
+    : [kind, { ...params, paragraph: update(params.paragraph) }]) as unknown as Operation;
+}
+
+const ordersOf = (operation: DocumentOperation): readonly (OrderPath | undefined)[] => {
+  if (isArranging(operation)) {
+    const { from, to } = rearrangementOf(operation);
+    return [from?.path, to?.path];
+  }
+  return operation[0] === ":split" || operation[0] === ":merge" ? [orderOf(operation)] : [];
+};
+
+export function removalAndOther(removal: Removal, other: DocumentOperation): TransformedPair | undefined {
+  const removed = removedParagraphs(removal);
+  if (removed.length === 0) return undefined;
+  if (other[0] === ":change-content" || other[0] === ":set-fields") {
+    const id = other[1]["paragraph-id"];
+    return id && removed.some((paragraph) => paragraph.id === id)
+      ? [[withChanges(removal, id, other)], []]
+      : undefined;
+  }
+  const [source, target] = ordersOf(other).map((path) => containerOf(path, removed));
+  if (!source && !target) return undefined;
+  if (isKind(other, ":paragraphs/move") && !source) {
+    // Paragraphs that have no other place to go keep the container alive.
+    if (other[1]["restoring?"]) return [[], [inverse(removal), other]];
+    // What was put into the removed container goes back where it came from.
+    const [kind, params] = inverse(other) as typeof other;
+    return [[[kind, { ...params, "restoring?": true }], removal], []];
+  }
+  return [[inContainers(removal, [source, target], other)], [other]];
+}
+
+const containerOf = (
+  path: OrderPath | undefined,
+  paragraphs: readonly Paragraph[],
+): ParagraphId | undefined =>
+  path && path.length > 3 && path[1] === ":paragraphs"
+    ? paragraphs.find(({ id }) => id === path[2])?.id
+    : undefined;
+
+const inContainers = <Operation extends Removal | Insertion>(
+  operation: Operation,
+  containers: readonly (ParagraphId | undefined)[],
+  change: DocumentOperation,
+): Operation =>
+  Array.from(new Set(containers)).reduce(
+    (current, id) => (id ? withChanges(current, id, change) : current),
+    operation,
+  );
+
+/** A container comes back while something happened to what it held. */
+export function insertionAndOther(
+  insertion: Insertion,
+  other: DocumentOperation,
+): TransformedPair | undefined {
+  const containers = ordersOf(other).map((path) => containerOf(path, insertion[1].paragraphs));
+  if (insertion[1]["only-refs?"] || !containers.some(Boolean)) return undefined;
+  return [[inContainers(insertion, containers, other)], [other]];
+}
+
+/** Undoing a new paragraph takes only its own text out when somebody else has written in it. */
+export function textAndUndoneInsertion(
+  text: TextOperation,
+  removal: Of<":remove-paragraphs-after">,
+  options: TransformOptions,
+): TransformedPair | undefined {
+  const { "paragraph-id": id, field, change } = text[1];
+  const removed = removedParagraphs(removal);
+  const at = removed.findIndex((paragraph) => paragraph.id === id);
+  if (at < 0 || !change.some(isInsert)) return undefined;
+  const own = (getIn(removed[at], fieldKeys(field)) as RichText | undefined) ?? emptyRichText;
+  const erasing: TextOperation = [text[0], { "paragraph-id": id, field, change: deletionOf(own, 0) }];
+  const [typed, erased] = textAndText(text, erasing, options);
+  const emptied = setIn(removed[at]!, fieldKeys(field), emptyRichText);
+  const { path, after } = rearrangementOf(removal).from!;
+  const others = [
+    { "after-paragraph-id": after, paragraphs: removed.slice(0, at) },
+    { "after-paragraph-id": id, paragraphs: removed.slice(at + 1) },
+  ].filter(({ paragraphs }) => paragraphs.length > 0);
+  return [
+    [[":insert-paragraphs-after", { path, "after-paragraph-id": after, paragraphs: [emptied] }], ...typed],
+    [...others.map((part): DocumentOperation => [removal[0], { ...removal[1], ...part }]), ...erased],
+  ];
+}

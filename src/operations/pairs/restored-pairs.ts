@@ -1,0 +1,99 @@
+import { dict, entries, equal, getIn, hashValue } from "../../data";
+import type { Paragraph } from "../../document/paragraph";
+import { emptyRichText, type Field, type ParagraphId, splitRichText } from "../../document/rich-text";
+import { fieldKeys } from "../document-operations";
+import { inverse } from "../inverse";
+import { applyTextChange, deletionOf, insertionOf } from "../text-change";
+import type { DocumentOperation, TextChange } from "../types";
+import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
+import {
+  type FieldsOperation,
+  isKind,
+  orderOf,
+  type Split,
+  shifted,
+  type TextOperation,
+} from "./pair-basics";
+import { cutOf, splitAt } from "./split-merge-pairs";
+
+const addedParagraphs = (operation: DocumentOperation): readonly Paragraph[] => {
+  if (operation[0] === ":cards/add" || operation[0] === ":split") return [operation[1].paragraph];
+  return operation[0] === ":insert-paragraphs-after" && !operation[1]["only-refs?"]
+    ? operation[1].paragraphs
+    : [];
+};
+
+/** What turns the outcome of one split into that of another with the same two paragraphs. */
+function recut(made: Split, wanted: Split): readonly DocumentOperation[] {
+  const { "paragraph-id": id, paragraph } = wanted[1];
+  const [old, cut] = [cutOf(made), cutOf(wanted)];
+  const gained = cut.tail.t.length - old.tail.t.length;
+  const [between] = splitRichText(gained > 0 ? cut.tail : old.tail, Math.abs(gained));
+  const changes: readonly (readonly [ParagraphId, TextChange])[] = [
+    [id, gained > 0 ? shifted(deletionOf(between, 0), cut.at) : insertionOf(between, old.at)],
+    [paragraph.id, gained > 0 ? insertionOf(between, 0) : deletionOf(between, 0)],
+  ];
+  const moved = applyTextChange(made[1].paragraph.content ?? emptyRichText, changes[1]![1]);
+  const outcome: Paragraph = { ...made[1].paragraph, content: moved };
+  const fields = Array.from(entries({ ...outcome, ...paragraph }), ([field]): Field => field).filter(
+    (field) => !equal(getIn(outcome, fieldKeys(field)), getIn(paragraph, fieldKeys(field))),
+  );
+  const valuesOf = (source: Paragraph) =>
+    dict(fields.map((field) => [field, getIn(source, fieldKeys(field)) ?? null] as const));
+  const unset = fields.filter((field) => getIn(paragraph, fieldKeys(field)) === undefined);
+  const set: FieldsOperation = [
+    ":set-fields",
+    { "paragraph-id": paragraph.id, from: valuesOf(outcome), to: valuesOf(paragraph), unset },
+  ];
+  return [
+    ...changes
+      .filter(([, change]) => change.length > 0)
+      .map(([changed, change]): TextOperation => [":change-content", { "paragraph-id": changed, change }]),
+    ...(fields.length > 0 ? [set] : []),
+  ];
+}
+
+/**
+ * Two splits of different paragraphs can't both make the same new one: the later one's gets another id, which every
+ * side works out alike. What came to stand in it since moves over.
+ */
+function renaming(split: Split): readonly [steps: readonly DocumentOperation[], renamed: Split] {
+  const { "paragraph-id": id, paragraph } = split[1];
+  const suffix = (hashValue([paragraph.id, id]) >>> 0).toString(16).padStart(8, "0");
+  const renamed: Split = [
+    ":split",
+    { ...split[1], paragraph: { ...paragraph, id: paragraph.id.slice(0, -8) + suffix } },
+  ];
+  const emptied: Paragraph = { ...paragraph, content: emptyRichText };
+  return [
+    [
+      splitAt(renamed, paragraph.id, { at: 0, tail: paragraph.content ?? emptyRichText }, paragraph.content),
+      [":remove-paragraphs-after", { path: orderOf(split), "after-paragraph-id": id, paragraphs: [emptied] }],
+    ],
+    renamed,
+  ];
+}
+
+/** A paragraph that was gone on both sides comes back on both, mostly by undoing. The first one's stands. */
+export function restoredTwice(
+  a: DocumentOperation,
+  b: DocumentOperation,
+  transform: (a: DocumentOperation, b: DocumentOperation) => TransformedPair,
+): TransformedPair | undefined {
+  const [addedByA, addedByB] = [addedParagraphs(a), addedParagraphs(b)];
+  if (addedByA.length === 0 || addedByB.length === 0) return undefined;
+  const byId = new Map(addedByA.map((paragraph) => [paragraph.id, paragraph]));
+  const shared = addedByB.filter(({ id }) => byId.has(id));
+  if (shared.length === 0) return undefined;
+  const areEqual = shared.every((paragraph) => equal(paragraph, byId.get(paragraph.id)));
+  if (isArranging(a) && isArranging(b)) {
+    const [afterB, afterA] = transformArrangements(a, b);
+    return [areEqual ? afterB : [inverse(b), a, ...afterA], afterA];
+  }
+  if (areEqual && isKind(a, ":cards/add") && isKind(b, ":cards/add")) return [[], []];
+  if (!isKind(b, ":split")) return [[inverse(b), a], []];
+  if (isKind(a, ":split") && a[1]["paragraph-id"] === b[1]["paragraph-id"]) return [recut(b, a), []];
+  const [steps, renamed] = renaming(b);
+  const [afterB, afterA] = transform(a, renamed);
+  return [[...steps, ...afterB], afterA];
+}

@@ -1,0 +1,78 @@
+import type { TransformOptions } from "../transform-text";
+import type { DocumentOperation } from "../types";
+import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
+import { fieldsAndContent, fieldsAndFields } from "./field-pairs";
+import { isContent, isKind, sameField, textAndText } from "./pair-basics";
+import { insertionAndOther, removalAndOther, textAndUndoneInsertion } from "./removal-pairs";
+import { restoredTwice } from "./restored-pairs";
+import {
+  mergeAndArranging,
+  mergeAndMerge,
+  mergeAndSplit,
+  mergeAndText,
+  splitAndArranging,
+  splitAndSplit,
+  splitAndText,
+} from "./split-merge-pairs";
+
+/** The pairs for which it doesn't matter which operation came first. */
+function eitherOrder(x: DocumentOperation, y: DocumentOperation): TransformedPair | undefined {
+  if (isKind(x, ":remove-paragraphs-after") || isKind(x, ":cards/remove") || isKind(x, ":merge")) {
+    // The text of a merged paragraph lives on, all else about it goes.
+    const isMergedText = isKind(x, ":merge") && isKind(y, ":change-content") && isContent(y[1].field);
+    const result = isMergedText ? undefined : removalAndOther(x, y);
+    if (result) return result;
+  }
+  if (isKind(x, ":insert-paragraphs-after")) {
+    const result = insertionAndOther(x, y);
+    if (result) return result;
+  }
+  if (isKind(x, ":split")) {
+    if (isKind(y, ":change-content")) return splitAndText(x, y);
+    if (isArranging(y)) return splitAndArranging(x, y);
+  }
+  if (isKind(x, ":merge")) {
+    if (isKind(y, ":change-content")) return mergeAndText(x, y);
+    if (isKind(y, ":split")) return mergeAndSplit(x, y);
+    if (isKind(y, ":merge")) return mergeAndMerge(x, y);
+    if (isArranging(y)) return mergeAndArranging(x, y);
+  }
+  return isKind(x, ":set-fields") ? fieldsAndContent(x, y) : undefined;
+}
+
+/** Each operation as it applies after the other; `a` came first. */
+export function transformPair(
+  a: DocumentOperation,
+  b: DocumentOperation,
+  options?: TransformOptions,
+): TransformedPair {
+  if (isKind(a, ":change-content") && isKind(b, ":change-content")) {
+    const isSame = a[1]["paragraph-id"] === b[1]["paragraph-id"] && sameField(a[1].field, b[1].field);
+    return isSame ? textAndText(a, b, options) : [[a], [b]];
+  }
+  if (isKind(b, ":start-with")) return [[], [b]];
+  if (isKind(a, ":start-with")) return [[a], []];
+  const restored = restoredTwice(a, b, transformPair);
+  if (restored) return restored;
+  if (options?.["keep-inserts?"] && isKind(a, ":change-content") && isKind(b, ":remove-paragraphs-after")) {
+    const kept = textAndUndoneInsertion(a, b, options);
+    if (kept) return kept;
+  }
+  if (isKind(a, ":set-fields") && isKind(b, ":set-fields")) {
+    return (a[1]["paragraph-id"] ?? null) === (b[1]["paragraph-id"] ?? null)
+      ? fieldsAndFields(a, b)
+      : [[a], [b]];
+  }
+  if (isKind(a, ":split") && isKind(b, ":split") && a[1]["paragraph-id"] === b[1]["paragraph-id"]) {
+    return splitAndSplit(a, b);
+  }
+  if (isKind(a, ":merge") && isKind(b, ":merge") && a[1].paragraph.id === b[1].paragraph.id) return [[], []];
+  if (isKind(a, ":cards/remove") && isKind(b, ":cards/remove") && a[1].paragraph.id === b[1].paragraph.id) {
+    return [[], []];
+  }
+  const result = eitherOrder(a, b);
+  if (result) return result;
+  const swapped = eitherOrder(b, a);
+  if (swapped) return [swapped[1], swapped[0]];
+  return isArranging(a) && isArranging(b) ? transformArrangements(a, b) : [[a], [b]];
+}
