@@ -13,6 +13,7 @@ const queriesWithoutAnswer: readonly Keyword[] = [
   ":contact-groups/info",
   ":contacts/index",
   ":contacts/info",
+  ":current-account/contacts",
   ":desk/journal-entries",
   ":distros/info",
   ":groups",

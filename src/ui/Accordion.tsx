@@ -29,7 +29,7 @@ export type AccordionProps = {
 /** Sections under each other, of which one at most is open. */
 export function Accordion({ sections, settingFlag, noTopBorder }: AccordionProps) {
   if (!sections.every((section) => section.length === 2)) {
-    throw new Error("Assert failed: (every? #(= 2 (count %)) sections)");
+    throw new Error("Assert failed: every section is a pair");
   }
   if (!settingFlag) throw new Error("Assert failed: setting-flag");
   const open = useQuery(":ui/setting-value", settingFlag);
@@ -77,7 +77,7 @@ function Collapsible({ header, isOpen, onToggle, children }: CollapsibleProps) {
             <button
               type="button"
               disabled={!onClick}
-              className={classes("tl f6 pointer", isOpen && "semibold")}
+              className={classes("tl f6", isOpen && "semibold", !onClick && "pe-n")}
               onClick={onClick && ((click) => run(onClick, click))}
             >
               {header.label}
@@ -97,7 +97,7 @@ function Collapsible({ header, isOpen, onToggle, children }: CollapsibleProps) {
             onToggle();
           }}
         >
-          <Icon icon=":chevron/up" size={16} color=":muted" />
+          <Icon icon=":chevron/down" size={16} color=":muted" />
         </button>
       </div>
       <div className="accordion-body">

@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from "react";
+import type { ReactNode } from "react";
 import { event } from "../core/events";
 import { useApp, useQuery } from "../core/view";
 import { type Action, useAction } from "./action";
@@ -6,6 +6,7 @@ import { classes } from "./colors";
 import { fuzzySearch } from "./fuzzy";
 import { Icon } from "./Icon";
 import { useFocusOnce } from "./instance";
+import { useListKeys } from "./use-list-keys";
 
 export type CollaboratorChoice = {
   readonly accountId: string;
@@ -36,22 +37,19 @@ export function CollaboratorSelect({
   const { dispatch, text } = useApp();
   const run = useAction();
   const focusOnce = useFocusOnce<HTMLInputElement>({ preventScroll: true });
-  const list = useRef<HTMLDivElement>(null);
   const stored = useQuery(":ui/setting-value", queryKey);
   const counter = Number(useQuery(":ui/setting-value", indexKey) ?? 0);
   const query = typeof stored === "string" ? stored.trim() : "";
   const rows = query
     ? fuzzySearch(query, collaborators, ({ name }) => name).map(({ item }) => item)
     : collaborators;
-  const count = rows.length;
-  const at = (position: number) => (count === 0 ? 0 : ((position % count) + count) % count);
-  const active = at(counter);
   const chosen = new Set(selected);
-
-  const move = (by: 1 | -1) => {
-    dispatch(event(by > 0 ? ":ui/inc" : ":ui/dec", { setting: indexKey }));
-    if (list.current) list.current.scrollTop = ROW * at(active + by);
-  };
+  const keys = useListKeys({
+    count: rows.length,
+    counter: [counter, (value) => dispatch(event(":ui/set-value", { setting: indexKey, value }))],
+    onChoose: (position) => (position === undefined ? undefined : onSelect(rows[position]!.accountId)),
+    onDismiss: () => run(onDismiss, undefined),
+  });
   return (
     <div className="filter-list">
       <label className="filter-field">
@@ -65,29 +63,20 @@ export function CollaboratorSelect({
           onChange={(change) =>
             dispatch(event(":ui/set-value", { setting: queryKey, value: change.target.value }))
           }
-          onKeyDown={(key) => {
-            if (key.key === "Enter" || key.key === "Tab") {
-              const row = rows[active];
-              if (row) onSelect(row.accountId);
-            } else if (key.key === "Escape") run(onDismiss, undefined);
-            else if (key.key === "ArrowDown") move(1);
-            else if (key.key === "ArrowUp") move(-1);
-            else return;
-            key.preventDefault();
-            key.stopPropagation();
-          }}
+          onKeyDown={keys.onKeyDown}
         />
       </label>
-      <div ref={list} className="overflow-y-auto" style={{ maxHeight: 128 }}>
+      <div ref={keys.listRef} className="overflow-y-auto" style={{ maxHeight: 128 }}>
         {rows.map(({ accountId, row }, index) => (
           <button
             key={accountId}
+            data-row={index}
             type="button"
             aria-pressed={chosen.has(accountId)}
             className={classes(
               "list-row",
               chosen.has(accountId) && "is-selected",
-              index === active && "bg-light-ui-off",
+              index === keys.active && "bg-light-ui-off",
             )}
             style={{ height: ROW }}
             onClick={() => onSelect(accountId)}

@@ -1,44 +1,40 @@
-import { type ReactNode, useRef } from "react";
+import type { ReactNode } from "react";
 import { type AppEvent, event } from "../core/events";
 import { pageInputs } from "../core/page-inputs";
 import { useApp } from "../core/view";
 import { classes } from "./colors";
-import { useInstanceId } from "./instance";
 
-type CopyLinkButtonProps = {
+type Copy = {
   /** A text, or the address of the open topic. */
   readonly value: string | ":topic-url";
-  readonly caption: ReactNode;
   /** Added to the address of the topic. */
   readonly query?: Readonly<Record<string, string>> | undefined;
   readonly event?: AppEvent | undefined;
   readonly events?: readonly AppEvent[] | undefined;
-  readonly className?: string | undefined;
 };
 
 /** Copies a value. What follows, such as a notice that it was copied, only does when it was. */
-export function CopyLinkButton(props: CopyLinkButtonProps) {
+export function useCopy(): (copy: Copy) => Promise<void> {
   const { dispatch, text } = useApp();
-  const id = useInstanceId();
-  const input = useRef<HTMLInputElement>(null);
-
-  const copy = async () => {
-    const value = props.value === ":topic-url" ? topicUrl(props.query) : props.value;
-    if (await copyText(value, input.current!)) {
-      if (props.event) dispatch(props.event);
-      for (const each of props.events ?? []) dispatch(each);
+  return async (copy) => {
+    if (await copyText(copy.value === ":topic-url" ? topicUrl(copy.query) : copy.value)) {
+      if (copy.event) dispatch(copy.event);
+      for (const each of copy.events ?? []) dispatch(each);
     } else {
       const message = text("ui/copy-failed", "Could not copy. Select the text and copy it yourself.");
       dispatch(event(":notifications/show", { kind: ":error", message, "disappear-after": 5000 }));
     }
   };
+}
+
+type CopyLinkButtonProps = Copy & { readonly caption: ReactNode; readonly className?: string | undefined };
+
+export function CopyLinkButton(props: CopyLinkButtonProps) {
+  const copy = useCopy();
   return (
-    <>
-      <input ref={input} id={`clip-${id}`} type="hidden" />
-      <button type="button" className={classes("tl sans", props.className)} onClick={copy}>
-        {props.caption}
-      </button>
-    </>
+    <button type="button" className={classes("sans", props.className ?? "tl")} onClick={() => copy(props)}>
+      {props.caption}
+    </button>
   );
 }
 
@@ -49,7 +45,7 @@ function topicUrl(query: Readonly<Record<string, string>> = {}): string {
 }
 
 /** The clipboard of the browser needs a secure page; the copy command works on any, but only with shown text. */
-async function copyText(value: string, input: HTMLInputElement): Promise<boolean> {
+async function copyText(value: string): Promise<boolean> {
   if (navigator.clipboard) {
     try {
       await navigator.clipboard.writeText(value);
@@ -59,11 +55,14 @@ async function copyText(value: string, input: HTMLInputElement): Promise<boolean
     }
   }
   const focused = document.activeElement;
-  input.type = "text";
+  const input = document.createElement("textarea");
+  input.className = "fixed top-0 o-0";
+  // Outside of an open dialog nothing can be selected.
+  ([...document.querySelectorAll("dialog:modal")].at(-1) ?? document.body).append(input);
   input.value = value;
   input.select();
   const isCopied = document.execCommand("copy");
-  input.type = "hidden";
+  input.remove();
   if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
   return isCopied;
 }

@@ -10,7 +10,8 @@ import type { FuzzyOptions } from "./fuzzy";
 import { type FieldPath, type FuzzyRow, fuzzySearchItems, textAt, valueAt } from "./fuzzy-searches";
 import { Icon, type IconId } from "./Icon";
 import { IconButton } from "./IconButton";
-import { useFocusOnce } from "./instance";
+import { useFocusOnce, useInstanceId } from "./instance";
+import { optionId } from "./OptionList";
 import { RichTextLine } from "./RichTextLine";
 import { useListKeys } from "./use-list-keys";
 
@@ -69,6 +70,21 @@ export function fuzzyRows<Item>(
         ...(limit === undefined ? {} : { limit }),
       });
   return offersNew ? [...rows, newRow] : rows;
+}
+
+type FilterOptions = Pick<FuzzyListProps<unknown>, "field" | "searchKey" | "fuzzyOpts" | "createNew"> & {
+  /** The row for a new item counts too. */
+  readonly limit?: number | undefined;
+};
+
+/** The rows for a list that suggests while one types: there the one for a new item comes first. */
+export function autocompleteFilter<Item>(
+  query: string,
+  options: FilterOptions,
+  items: readonly Item[],
+): Row<Item>[] {
+  const rows = fuzzyRows(query, { ...options, items, maxResults: options.limit });
+  return rows.at(-1) === newRow ? [newRow, ...rows.slice(0, -1)] : rows;
 }
 
 /** A field over the items that match it, for panels in which one picks something. */
@@ -156,7 +172,8 @@ function RowList<Item>(props: RowListProps<Item>) {
       if (row) choose(row);
     },
   });
-  const onKeyDown = (key: KeyboardEvent) => {
+  const listId = `${useInstanceId()}-listbox`;
+  const onKeyDown = (key: KeyboardEvent<HTMLElement>) => {
     if (takesKey?.(key.key)) {
       key.preventDefault();
       key.stopPropagation();
@@ -173,6 +190,8 @@ function RowList<Item>(props: RowListProps<Item>) {
           type="text"
           role="combobox"
           aria-expanded
+          aria-controls={listId}
+          aria-activedescendant={optionId(listId, keys.active)}
           aria-autocomplete="list"
           aria-label={text("ui/filter", "Filter")}
           placeholder={props.placeholder ?? "Type to filter..."}
@@ -184,6 +203,7 @@ function RowList<Item>(props: RowListProps<Item>) {
       </label>
       <div
         ref={keys.listRef}
+        id={listId}
         role="listbox"
         tabIndex={-1}
         className="overflow-y-auto"
@@ -193,6 +213,7 @@ function RowList<Item>(props: RowListProps<Item>) {
           // biome-ignore lint/a11y/useKeyWithClickEvents: the field handles the keys
           <div
             key={"create-new" in row ? "create-new" : props.keyOf(row.item, index)}
+            id={optionId(listId, index)}
             data-row={index}
             role="option"
             tabIndex={-1}
@@ -283,7 +304,12 @@ function ItemText<Item>({
     );
   }
   const value = valueAt(row.item, field);
-  // Safe: the caller says that rich text stands there.
-  if (richtext && typeof value === "object") return <RichTextLine value={value as RichText} />;
+  if (richtext) {
+    // The field names the rich text or the letters in it.
+    const holder =
+      typeof value === "object" ? value : valueAt(row.item, Array.isArray(field) ? field.slice(0, -1) : []);
+    // Safe: the caller says that rich text stands there.
+    if (textAt(holder, ":t") !== undefined) return <RichTextLine value={holder as RichText} />;
+  }
   return shown ?? String(value ?? "");
 }

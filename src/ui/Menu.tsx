@@ -12,12 +12,12 @@ import {
 import { event } from "../core/events";
 import { useApp } from "../core/view";
 import { type Action, useAction } from "./action";
-import { CopyLinkButton } from "./CopyLinkButton";
+import { useCopy } from "./CopyLinkButton";
 import type { Cell } from "./cell";
 import { classes, themeColor } from "./colors";
 import { fuzzySearch } from "./fuzzy";
 import { Icon } from "./Icon";
-import { useInstanceId } from "./instance";
+import { useFocusOnce, useInstanceId } from "./instance";
 import { isSeparator, type MenuItem, type MenuItems, menuEntries } from "./menu-item";
 import { type Flag, useOpen } from "./open-flag";
 import { Popover } from "./Popover";
@@ -74,6 +74,7 @@ export function Menu(props: MenuProps) {
   const [query, setQuery] = useState("");
   const [isFiltering, setFiltering] = useState(false);
   const panel = useRef<HTMLDivElement | null>(null);
+  const focusOnce = useFocusOnce<HTMLInputElement>({ preventScroll: true });
 
   const entries = menuEntries(items);
   const filter = query.trim();
@@ -110,8 +111,7 @@ export function Menu(props: MenuProps) {
       <Icon icon=":sidebar/search" color=":muted" size={16} />
       {/* biome-ignore lint/a11y/useSemanticElements: a search field would bring a button of the browser */}
       <input
-        // biome-ignore lint/a11y/noAutofocus: the menu was opened to be searched
-        autoFocus
+        ref={focusOnce}
         type="text"
         role="searchbox"
         aria-label={text("ui/filter", "Filter")}
@@ -181,12 +181,17 @@ function usePanelKeys(
   latest.current = focusEntry;
 
   useLayoutEffect(() => {
-    if (isOff) return;
+    // A menu that is part of the page waits until somebody comes to it.
+    if (isOff || !panel.current?.closest(".overlay-layer")) return;
     const opener = document.activeElement;
-    if (opener?.matches('button:focus-visible, [aria-haspopup="menu"]:focus-visible')) latest.current(0);
+    // A moment later, when the popover around it shows.
+    if (opener?.matches('button:focus-visible, [aria-haspopup="menu"]:focus-visible')) {
+      queueMicrotask(() => latest.current(0));
+    }
     if (isNested) return;
     const reach = (key: globalThis.KeyboardEvent) => {
-      if (key.defaultPrevented || panel.current?.contains(document.activeElement)) return;
+      if (panel.current?.closest("[inert]")) return;
+      if (key.defaultPrevented || document.activeElement?.closest('[role="menu"]')) return;
       if (key.key !== "ArrowDown" && key.key !== "ArrowUp") return;
       key.preventDefault();
       key.stopPropagation();
@@ -230,6 +235,7 @@ function EntryView({ item, position, ...options }: ViewProps) {
   const { close, isSelected, keepOpenOnClick, parentFlag } = options;
   const { dispatch } = useApp();
   const run = useAction();
+  const copy = useCopy();
   const id = useInstanceId();
   const element = useRef<HTMLDivElement>(null);
   const flag: Flag = [":nested-popover", id];
@@ -257,6 +263,9 @@ function EntryView({ item, position, ...options }: ViewProps) {
     press.stopPropagation();
     if (!popover && !toggle && !keepOpenOnClick) close();
     if (!canRun(item)) return;
+    const copied = item["copy-value"];
+    if (copied)
+      void copy({ value: copied, query: item["clipboard-query"], events: item["clipboard-events"] });
     if (onClick) run(onClick, press);
     else if (toggle) toggle();
     else if (popover) open();
@@ -320,17 +329,7 @@ function EntryView({ item, position, ...options }: ViewProps) {
     >
       {!isHeader && <EntryIcon item={item} isReserved={options.reserveIconSpace} />}
       <span className="flex-g1" style={{ maxWidth: options.maxWidth }}>
-        {item["copy-value"] ? (
-          <CopyLinkButton
-            value={item["copy-value"]}
-            caption={item.label}
-            query={item["clipboard-query"]}
-            events={item["clipboard-events"]}
-            className="w-100"
-          />
-        ) : (
-          <EntryLabel item={item} reserveRightMargin={options.reserveRightMargin} />
-        )}
+        <EntryLabel item={item} reserveRightMargin={options.reserveRightMargin} />
         {item.description && (
           <span className={classes("description", item["description-class"])}>{item.description}</span>
         )}
@@ -407,7 +406,7 @@ function EntryLabel({
   reserveRightMargin: boolean;
 }): ReactNode {
   const { popover, toggle } = item;
-  const isIdle = item["disabled?"] || !(toggle || item["on-click"] || popover);
+  const isIdle = item["disabled?"] || !(toggle || item["on-click"] || popover || item["copy-value"]);
   const caretColor = typeof popover === "object" ? popover["icon-color"] : undefined;
   const shortcut = item["shortcut-id"] ?? item.shortcut;
   return (

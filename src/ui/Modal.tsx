@@ -1,7 +1,8 @@
-import { type CSSProperties, type DragEvent, type ReactNode, useLayoutEffect, useRef } from "react";
+import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from "react";
 import { useQuery } from "../core/view";
 import { type Action, useAction } from "./action";
 import { classes } from "./colors";
+import { keepDrag } from "./drags";
 import { useEscape } from "./escape";
 import { usePresence } from "./instance";
 import { OverlayHost, OverlayLayer } from "./OverlayLayer";
@@ -25,12 +26,6 @@ export type ModalProps = Labels & {
   readonly noOverlay?: boolean;
   /** Draws the content alone, over the page. */
   readonly noShadow?: boolean;
-};
-
-/** Nothing that is dropped here reaches the page below. */
-const keepDrop = (drag: DragEvent) => {
-  drag.preventDefault();
-  drag.stopPropagation();
 };
 
 /** Content over everything else, which can't be used as long as it is open. */
@@ -75,9 +70,9 @@ function NativeModal(props: ModalProps & { readonly isOpen: boolean }) {
       onCancel={(cancel) => {
         if (cancel.target === cancel.currentTarget) cancel.preventDefault();
       }}
-      onDragEnter={keepDrop}
-      onDragOver={keepDrop}
-      onDrop={keepDrop}
+      onDragEnter={keepDrag}
+      onDragOver={keepDrag}
+      onDrop={keepDrag}
       onMouseDown={(press) => {
         isPressedBeside.current = press.target === press.currentTarget;
       }}
@@ -143,9 +138,9 @@ export function DialogPanel(props: DialogPanelProps) {
         transform: open ? "translateY(0)" : "translateY(-100%)",
         transition: open ? slide : `${slide}, opacity 0s linear 0.3s`,
       }}
-      onDragEnter={keepDrop}
-      onDragOver={keepDrop}
-      onDrop={keepDrop}
+      onDragEnter={keepDrag}
+      onDragOver={keepDrag}
+      onDrop={keepDrag}
       onMouseDown={stop}
       onMouseUp={stop}
     >

@@ -5,6 +5,7 @@ import {
   type RefObject,
   useLayoutEffect,
   useRef,
+  useState,
 } from "react";
 import { event } from "../core/events";
 import { useApp } from "../core/view";
@@ -83,6 +84,21 @@ export function Popover(props: PopoverProps) {
   return needsOwnRules || !placesPopovers() ? <LegacyPopover {...props} /> : <AnchoredPopover {...props} />;
 }
 
+type AroundProps = Omit<PopoverProps, "anchor"> & { readonly content: ReactNode };
+
+/** The same beside what it holds. */
+export function PopoverAround({ children, content, ...popover }: AroundProps) {
+  const anchor = useRef<HTMLDivElement>(null);
+  return (
+    <>
+      <div ref={anchor}>{children}</div>
+      <Popover {...popover} anchor={anchor}>
+        {content}
+      </Popover>
+    </>
+  );
+}
+
 type ShadowProps = {
   readonly level: number;
   readonly className?: string | undefined;
@@ -109,17 +125,22 @@ function ClickShadow({ level, className, onClose }: ShadowProps) {
   );
 }
 
-/** Gives the focus back to where it was when something that had it goes away. */
-export function useFocusReturn(panel: RefObject<HTMLElement | null>): void {
+/** Gives the focus back to where it was when the panel opened, unless something else has taken it meanwhile. */
+export function useFocusReturn(panel: RefObject<HTMLElement | null>, isLeaving = false): void {
+  // While drawing: by the time of an effect a field in the panel has the focus.
+  const [before] = useState(() => document.activeElement);
   useLayoutEffect(() => {
-    const before = document.activeElement;
+    if (isLeaving) return;
     const element = panel.current;
     return () => {
-      if (before instanceof HTMLElement && before.isConnected && element?.contains(document.activeElement)) {
-        before.focus({ preventScroll: true });
-      }
+      if (!element?.contains(document.activeElement)) return;
+      queueMicrotask(() => {
+        const isGone = !element.isConnected || element.inert;
+        const isLost = document.activeElement === document.body || element.contains(document.activeElement);
+        if (isGone && isLost && before instanceof HTMLElement) before.focus({ preventScroll: true });
+      });
     };
-  }, [panel]);
+  }, [panel, before, isLeaving]);
 }
 
 /** The panel that places itself by its own rules for the edges of the window. */
@@ -149,9 +170,10 @@ function PlacedPanel(props: PanelProps) {
   const { anchor, flag, isLeaving, preventOverflow, renderDelay = 17, transitionClass } = props;
   const { dispatch } = useApp();
   const panel = useRef<HTMLDivElement>(null);
+  const [isPlaced, setPlaced] = useState(false);
   const latest = useRef(props);
   latest.current = props;
-  useFocusReturn(panel);
+  useFocusReturn(panel, isLeaving);
 
   useLayoutEffect(() => {
     const element = panel.current!;
@@ -164,7 +186,7 @@ function PlacedPanel(props: PanelProps) {
     let frame = 0;
     const timer = setTimeout(() => {
       place();
-      frame = requestAnimationFrame(() => element.style.setProperty("opacity", "1"));
+      frame = requestAnimationFrame(() => setPlaced(true));
     }, renderDelay);
     return () => {
       sizes.disconnect();
@@ -180,10 +202,6 @@ function PlacedPanel(props: PanelProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the place is read from the latest props
   useLayoutEffect(() => placePanel(panel.current!, latest.current), [at, anchor]);
 
-  useLayoutEffect(() => {
-    if (isLeaving) panel.current!.style.opacity = "0";
-  }, [isLeaving]);
-
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: hovering only keeps open what hovering opened
     <div
@@ -194,7 +212,9 @@ function PlacedPanel(props: PanelProps) {
         preventOverflow && "popover-prevent-overflow",
         props.className,
       )}
-      style={{ opacity: 0, zIndex: props.zIndex + 1, ...props.style }}
+      // While it fades, a second click must not choose again.
+      inert={isLeaving}
+      style={{ opacity: isPlaced && !isLeaving ? 1 : 0, zIndex: props.zIndex + 1, ...props.style }}
       onMouseEnter={flag && (() => dispatch(event(":ui/toggle-on", { flag })))}
     >
       <OverlayHost>{props.children}</OverlayHost>

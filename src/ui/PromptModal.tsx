@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { event } from "../core/events";
 import { useApp, useQuery } from "../core/view";
 
@@ -22,7 +22,14 @@ function inputsOf(request: PromptRequest): readonly PromptInput[] {
   if (request.inputs) return request.inputs;
   if (!request.input) return [];
   const key = request["value-key"] ?? request.input["value-key"];
-  return [{ ...request.input, "value-key": assertKey(key, "value-key") }];
+  const initial = request["default-value"];
+  return [
+    {
+      "default-value": typeof initial === "string" ? initial : null,
+      ...request.input,
+      "value-key": assertKey(key, "value-key"),
+    },
+  ];
 }
 
 function togglesOf(request: PromptRequest): readonly PromptToggle[] {
@@ -42,7 +49,10 @@ function buttonsOf(request: PromptRequest): readonly PromptButton[] {
 /** The question that the main modal shows for any feature that asks one. */
 export function PromptModal() {
   const request = useQuery(":ui.prompt/open");
-  return request ? <Prompt request={request} /> : null;
+  // The next question starts with fields of its own, also when it follows at once.
+  const [shown, setShown] = useState({ request, count: 0 });
+  if (shown.request !== request) setShown({ request, count: shown.count + 1 });
+  return request ? <Prompt key={shown.count} request={request} /> : null;
 }
 
 function Prompt({ request }: { readonly request: PromptRequest }) {
@@ -120,13 +130,19 @@ function Prompt({ request }: { readonly request: PromptRequest }) {
         {buttons.map((button) => {
           const Button = button["primary-button?"] ? PrimaryButton : SecondaryButton;
           return (
-            <Button key={button.label} fullWidth disabled={isDisabled} onClick={() => choose(button)}>
+            <Button
+              key={button.label}
+              fullWidth
+              extraClass="flex-s1"
+              disabled={isDisabled}
+              onClick={() => choose(button)}
+            >
               {button.label}
             </Button>
           );
         })}
         {!request["no-cancel?"] && (
-          <SecondaryButton fullWidth onClick={cancel}>
+          <SecondaryButton fullWidth extraClass="flex-s1" onClick={cancel}>
             {request["cancel-label"] ?? text("cancel", "Cancel")}
           </SecondaryButton>
         )}
@@ -261,7 +277,9 @@ function ColorField({ setting, initial, onPick }: ColorFieldProps) {
         noTopMargin
       />
       {color && (
-        <span className={classes("pill br2 ph2 pv1 f7 white", `bg-${themeColor(color)}-50`)}>
+        <span
+          className={classes("pill br2 ph2 pv1 f7", `bg-${themeColor(color)}-10 ${themeColor(color)}-80`)}
+        >
           {colorLabel(color)}
         </span>
       )}

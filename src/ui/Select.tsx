@@ -76,7 +76,12 @@ export function Select(props: SelectProps) {
           if (key.key !== "ArrowDown" && key.key !== "ArrowUp") return;
           key.preventDefault();
           if (!isOpen) trigger.current?.click();
-          else document.getElementById(listboxId)?.querySelector<HTMLElement>('[role="option"]')?.focus();
+          else {
+            const list = document.getElementById(listboxId);
+            const row =
+              list?.querySelector('[aria-selected="true"]') ?? list?.querySelector('[role="option"]');
+            if (row instanceof HTMLElement) row.focus();
+          }
         }}
       >
         {current?.icon && (

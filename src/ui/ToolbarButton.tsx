@@ -78,7 +78,8 @@ export function ToolbarButton(props: ToolbarButtonProps) {
             caption={label}
             noFrame={isNarrow}
             size={isNarrow ? 20 : 16}
-            tooltip={isNarrow || isOpen ? undefined : tip}
+            // An empty one while the popover is open: without any, the button would be made anew and lose the focus.
+            tooltip={isNarrow ? undefined : tip && (isOpen ? {} : tip)}
             aria-label={label ?? (typeof tip?.label === "string" ? tip.label : undefined)}
             aria-haspopup={popover && "true"}
             aria-expanded={popover && isOpen}

@@ -47,13 +47,18 @@ export function Tooltip({ children, ...options }: TooltipProps) {
   const wrapper = useRef<HTMLSpanElement>(null);
   const state = useQuery(":ui/tooltip?", id);
   const { noDelay = false } = options;
-  const soon = () => dispatch(event(":ui/tooltip-soon", { id, "no-delay?": noDelay }));
-  const leave = () => dispatch(event(":ui/tooltip-leave", { id }));
+  const isHeld = useRef(false);
+  const soon = () => {
+    isHeld.current = true;
+    dispatch(event(":ui/tooltip-soon", { id, "no-delay?": noDelay }));
+  };
+  const leave = () => {
+    if (isHeld.current) dispatch(event(":ui/tooltip-leave", { id }));
+    isHeld.current = false;
+  };
   const press = () => dispatch(event(":ui/tooltip-leave", { id, "clicked?": true }));
 
-  // Whoever goes away while it shows would leave the mark that lets the next one show without waiting.
-  const isHeld = useRef(false);
-  isHeld.current = Boolean(state?.["active?"]);
+  // Whoever goes away while it shows or waits would leave the mark that lets the next one show at once.
   useEffect(
     () => () => {
       if (isHeld.current) dispatch(event(":ui/tooltip-leave", { id }));
@@ -76,7 +81,7 @@ export function Tooltip({ children, ...options }: TooltipProps) {
       >
         {children}
       </span>
-      {state?.["active?"] && !state["clicked?"] && (
+      {state?.["active?"] && !state["clicked?"] && Boolean(options.label || options.shortcut) && (
         <OverlayLayer>
           <PlacedBubble wrapper={wrapper} options={options} onReach={leave} />
         </OverlayLayer>

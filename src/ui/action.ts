@@ -20,3 +20,10 @@ export function useAction(): <Argument>(
     else if (action) for (const event of eventsOf(action)) dispatch(event);
   };
 }
+
+/** Who is told of a value: a function that is called with it, or an event whose payload gets it. */
+export type Receiver<Arguments extends readonly unknown[]> = AppEvent | ((...values: Arguments) => void);
+
+export const withEntries = ([id, payload]: AppEvent, entries: object): AppEvent =>
+  // Safe: whoever hands the event to a control has declared what the control adds.
+  [id, { ...(payload as object | undefined), ...entries }] as unknown as AppEvent;

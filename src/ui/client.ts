@@ -4,3 +4,4 @@ import "./fuzzy-searches";
 import "./interface-state";
 import "./prompt";
 import "./seen";
+import "./windowed-lists";

@@ -5,19 +5,27 @@ let count = 0;
 /** Fit for an element id, a name in a style sheet and the key of a flag; unlike `useId` the same in every root. */
 export const useInstanceId = (): string => useState(() => `ui-${++count}`)[0];
 
+type FocusOptions = { readonly preventScroll?: boolean; readonly select?: boolean };
+
+/** Dialogs and the browser's popovers open after their content is in the page, and until then take no focus. */
+export function focusWhenShown(element: HTMLElement, { preventScroll, select }: FocusOptions = {}): void {
+  const focus = () => {
+    element.focus({ preventScroll });
+    if (select && element instanceof HTMLInputElement) element.select();
+  };
+  focus();
+  if (document.activeElement !== element) queueMicrotask(focus);
+}
+
 /** Focuses the element when it is first there, and never again for this view. */
-export function useFocusOnce<T extends HTMLElement>(options?: {
-  readonly preventScroll?: boolean;
-  readonly select?: boolean;
-}): RefCallback<T> {
+export function useFocusOnce<T extends HTMLElement>(options?: FocusOptions): RefCallback<T> {
   const isDone = useRef(false);
   const { preventScroll, select } = options ?? {};
   return useCallback(
     (element: T | null) => {
       if (!element || isDone.current) return;
       isDone.current = true;
-      element.focus(preventScroll ? { preventScroll } : undefined);
-      if (select && element instanceof HTMLInputElement) element.select();
+      focusWhenShown(element, { preventScroll, select });
     },
     [preventScroll, select],
   );

@@ -13,3 +13,4 @@ import "./styles/base.css";
 import "./styles/buttons.css";
 import "./styles/fields.css";
 import "./styles/panels.css";
+import "./styles/displays.css";

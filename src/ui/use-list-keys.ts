@@ -5,7 +5,7 @@ export type ListKeys<Element extends HTMLElement> = {
   readonly active: number | undefined;
   setActive(position: number): void;
   /** For the field or the list that has the focus. */
-  onKeyDown(event: KeyboardEvent): void;
+  onKeyDown(event: KeyboardEvent<HTMLElement>): void;
   /** The element that holds the rows; a row says its position as `data-row`. */
   readonly listRef: RefObject<Element | null>;
 };
@@ -13,12 +13,13 @@ export type ListKeys<Element extends HTMLElement> = {
 type Options = {
   /** How many positions the keys go through. */
   readonly count: number;
-  readonly start?: number;
+  /** For a list that keeps its position in the interface state. */
+  readonly counter?: readonly [position: number, set: (position: number) => void];
   /** The list stands above its field, last row first. */
-  readonly isReversed?: boolean;
+  readonly isReversed?: boolean | undefined;
   /** Enter or Tab. The key is taken also when no row is active, unless this returns false. */
   readonly onChoose?: (position: number | undefined, event: KeyboardEvent) => unknown;
-  readonly onDismiss?: (event: KeyboardEvent) => void;
+  readonly onDismiss?: (event: KeyboardEvent<HTMLElement>) => void;
 };
 
 /**
@@ -27,12 +28,13 @@ type Options = {
  */
 export function useListKeys<Element extends HTMLElement = HTMLDivElement>({
   count,
-  start = 0,
+  counter: kept,
   isReversed = false,
   onChoose,
   onDismiss,
 }: Options): ListKeys<Element> {
-  const [counter, setCounter] = useState(start);
+  const own = useState(0);
+  const [counter, setCounter] = kept ?? own;
   const listRef = useRef<Element>(null);
   const isMoved = useRef(false);
   const active = count > 0 ? ((counter % count) + count) % count : undefined;

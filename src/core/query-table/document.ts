@@ -5,6 +5,8 @@ import { pathQueries } from "./path-queries";
 declare module "../queries" {
   interface Queries {
     ":document-order": () => readonly ParagraphId[] | undefined;
+    ":notes/ids": () => readonly ParagraphId[] | undefined;
+    ":outline/beat-order": () => readonly ParagraphId[] | undefined;
     ":document/cards": () => ValueSet<ParagraphId> | undefined;
     ":outline/acts": () => unknown;
     ":statuses/beat-order": () => readonly unknown[] | undefined;
@@ -18,6 +20,8 @@ declare module "../queries" {
 
 pathQueries({
   ":document-order": [":document", ":paragraph-order"],
+  ":notes/ids": [":document", ":notes"],
+  ":outline/beat-order": [":document", ":outline", ":beats"],
   ":document/cards": [":document", ":cards"],
   ":outline/acts": [":document", ":outline", ":acts"],
   ":statuses/beat-order": [":edit", ":statuses", ":beat-order"],

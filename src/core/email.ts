@@ -1,0 +1,10 @@
+const part = String.raw`[^\s@,;:<>()"\\]+`;
+const address = String.raw`${part}@${part}\.${part}`;
+const whole = new RegExp(`^${address}$`);
+
+/** Whether a mail could go to it. */
+export const isValidEmail = (text: string | null | undefined): boolean =>
+  typeof text === "string" && text.length < 255 && whole.test(text);
+
+/** The addresses in a list, a table or any other text. */
+export const emailsIn = (text: string): string[] => text.split(/[\s,;:<>()"]+/).filter(isValidEmail);
