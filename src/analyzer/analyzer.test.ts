@@ -109,14 +109,23 @@ const setField = (id: string | undefined, field: Field, from: unknown, to: unkno
 
 const words = "The quick brown fox jumps over the lazy dog. ";
 
+const kinds = [
+  ":scene",
+  ":action",
+  ":character",
+  ":dialogue",
+  ":general",
+  ":heading-1",
+  ":list-numbered",
+] as const;
+
 function randomEdit(state: State, random: SeededRandom, orders: readonly OrderPath[]): DocumentOperation {
   const path = random.chance(0.75) ? mainOrder : random.pick(orders);
   const ids = orderIds(state, path);
   const at = random.between(0, Math.max(0, ids.length - 1));
   const paragraph = paragraphById(state, ids[at]);
   const before = paragraphById(state, ids[at - 1]);
-  const kind = () =>
-    paragraphById(state, random.pick(orderIds(state)))?.kind.replace(/dual|image/, "quote") as `:${string}`;
+  const kind = () => random.pick(kinds);
   const fresh = (t: string) => newParagraph(kind(), { "force-id": random.id(), content: { t } });
   const place = { path, "after-paragraph-id": before?.id ?? null };
   const choice = random.between(0, 12);

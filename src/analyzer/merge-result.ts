@@ -1,4 +1,4 @@
-import { changedKeys, type Dict, dict, entries, equal, keys, lookup, put, putAll } from "../data";
+import { changedKeys, type Dict, dict, entries, equal, keys, lookup, put, putAll, remove } from "../data";
 import { isMainOrder, recordKeys } from "../document/analyse-document";
 import type { CardAnalysis } from "../document/analyse-notes";
 import type { Analysis, PartsIndex } from "../document/analysis";
@@ -79,7 +79,10 @@ function byParagraph(
   const holderOf = (id: ParagraphId) => orders.find(({ lines }) => lookup(lines, id)) ?? main;
   const recordOf = (id: ParagraphId, old: ParagraphRecord | undefined): ParagraphRecord | undefined => {
     const own = Object.entries(old ?? {}).filter(([key]) => !reportedKeys.has(key));
-    const record = lookup(holderOf(id).paragraphs, id);
+    const holder = holderOf(id);
+    const found = lookup(holder.paragraphs, id);
+    // Places are counted in sections, and readers know only those of the main order.
+    const record = found && holder !== main ? remove(found, ":section", ":scene-index") : found;
     const card = lookup(reported.cards, id);
     if (!record && !card) return undefined;
     return own.length === 0 && !card ? record : { ...Object.fromEntries(own), ...record, ...card };

@@ -1,74 +1,11 @@
 import { describe, expect, test } from "vitest";
-import { type Dict, dict, entries, equal, keys, lookup, print, put, remove } from "../data";
+import { lookup, put, remove } from "../data";
 import { type AnalysisOptions, analyseDocument, type HoldsDraft } from "./analyse-document";
-import type { Analysis } from "./analysis";
-import {
-  characterPages,
-  navigationItems,
-  pageBreaks,
-  pageEntriesOf,
-  pageOf,
-  pageRevisions,
-  pagesOf,
-  sceneIndexOf,
-  tempSceneNumbersOf,
-} from "./analysis-readers";
 import { makeDocument, makeScript, SeededRandom } from "./fixtures";
+import { difference } from "./fixtures/difference";
 import { mergeAnalysis } from "./merge-analysis";
 import { newParagraph } from "./new-paragraph";
 import type { Document, Paragraph } from "./paragraph";
-
-/** All that readers of an analysis can see, without the way it is cut into sections. */
-function shown(analysis: Analysis): Record<string, unknown> {
-  const { sections: _, paragraphs, "nav-items": __, ...rest } = analysis;
-  const records = Array.from(keys(paragraphs), (id) => {
-    const {
-      section: _,
-      page: __,
-      "scene-index": ___,
-      "page-entries": ____,
-      ...record
-    } = lookup(paragraphs, id)!;
-    return [
-      id,
-      {
-        ...record,
-        page: pageOf(analysis, id),
-        pages: pagesOf(analysis, id),
-        entries: pageEntriesOf(analysis, id),
-        scene: sceneIndexOf(analysis, id),
-      },
-    ] as const;
-  });
-  return {
-    ...rest,
-    records: dict(records),
-    pageBreaks: pageBreaks(analysis),
-    navigation: navigationItems(analysis),
-    numbers: tempSceneNumbersOf(analysis),
-    revisions: [...pageRevisions(analysis)],
-    speaks: Array.from(keys(analysis.characters), (name) => [name, characterPages(analysis, name)]).sort(),
-  };
-}
-
-function expectSame(incremental: Analysis, cold: Analysis, hint: string): void {
-  const a = shown(incremental);
-  const b = shown(cold);
-  for (const key of Object.keys(b)) {
-    if (equal(a[key], b[key])) continue;
-    const partsOf = (value: unknown) =>
-      new Map<unknown, unknown>(
-        Array.isArray(value) ? value.entries() : entries(value as Dict<unknown, unknown>),
-      );
-    const found = partsOf(a[key]);
-    const wanted = partsOf(b[key]);
-    const different = [...new Set([...wanted.keys(), ...found.keys()])]
-      .filter((part) => !equal(found.get(part), wanted.get(part)))
-      .slice(0, 2)
-      .map((part) => `${part}: ${print(found.get(part))} instead of ${print(wanted.get(part))}`);
-    expect.fail(`${hint}: ${key} differs at ${different.join("\n").slice(0, 3000)}`);
-  }
-}
 
 const longText = "The quick brown fox jumps over the lazy dog. ";
 
@@ -78,7 +15,7 @@ function edit(document: Document, random: SeededRandom, kinds: readonly Paragrap
   const at = random.between(0, Math.max(0, order.length - 1));
   const id = order[at];
   const paragraph = lookup(document.paragraphs, id ?? "");
-  const choice = random.between(0, 9);
+  const choice = random.between(0, 12);
   if (!paragraph || choice < 3) {
     const added = Array.from({ length: choice === 0 ? random.between(1, 90) : 1 }, () =>
       newParagraph(random.pick(kinds), {
@@ -100,6 +37,24 @@ function edit(document: Document, random: SeededRandom, kinds: readonly Paragrap
   if (choice === 5) {
     order.splice(random.between(0, order.length - 1), 0, ...order.splice(at, random.between(1, 20)));
     return { ...document, "paragraph-order": order };
+  }
+  if (choice > 9) {
+    const beat = random.pick(document.outline?.beats ?? ["a", "b", "c"]);
+    const fields = random.pick<Partial<Paragraph>>([
+      { "beat-id": beat },
+      { "beat-id": beat, kind: kinds[kinds.length - 2]! },
+      { "beat-id": null },
+      { "scene-number": { base: at } },
+      { "locked-page": { base: at } },
+      { ins: true },
+      { format: { "page-break?": true } },
+    ]);
+    const production = { "page-lock-level": random.between(0, 3) };
+    return {
+      ...document,
+      production,
+      paragraphs: put(document.paragraphs, id!, { ...paragraph, ...fields }),
+    };
   }
   const changed: Paragraph =
     choice === 6
@@ -140,16 +95,13 @@ describe("an analysis after edits is the one from nothing", () => {
       state = { ...state, document: edit(state.document!, random, kinds) };
       const delta = analyseDocument(state, { ...options, "cached-result": analysis });
       analysis = mergeAnalysis(analysis, delta);
-      expectSame(
-        analysis,
-        mergeAnalysis(null, analyseDocument(state, options)),
-        `${name}, seed ${seed}, step ${step}`,
-      );
+      const cold = mergeAnalysis(null, analyseDocument(state, options));
+      expect(difference(analysis, cold), `${name}, seed ${seed}, step ${step}`).toBeUndefined();
     }
     const again = analyseDocument(state, { ...options, "cached-result": analysis });
     expect(again).toEqual({});
   };
-  test.each([1, 2, 3, 4])("screenplay, seed %i", (seed) => {
+  test.each([1, 3, 4, 20])("screenplay, seed %i", (seed) => {
     check("screenplay", seed, makeScript({ seed, pages: 15 }), screenplayKinds, {
       app: "kestranepro",
       "analyzer?": true,

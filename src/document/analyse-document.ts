@@ -52,15 +52,18 @@ export type HoldsDraft = HoldsFormat & {
 
 const SECTION_SIZE = 64;
 
-type Chunk = {
+type Measured = {
   readonly id: SectionId;
   readonly ids: readonly ParagraphId[];
   readonly measured: readonly MeasuredParagraph[];
-  readonly following: readonly (MeasuredParagraph | undefined)[];
-  readonly input: Context;
-  readonly result: AnalysedSection;
   readonly hasNumbers: boolean;
   readonly locks: readonly NumberRecord[];
+};
+
+type Chunk = Measured & {
+  readonly following: readonly MeasuredParagraph[];
+  readonly input: Context;
+  readonly result: AnalysedSection;
 };
 
 /** What a run leaves for the next one. */
@@ -69,7 +72,6 @@ type Run = {
   readonly order: readonly ParagraphId[];
   readonly footnotes: readonly ParagraphId[] | undefined;
   readonly chunks: readonly Chunk[];
-  readonly chunkOf: ReadonlyMap<SectionId, Chunk>;
   readonly measuring: Measuring;
   readonly surroundings: Surroundings;
   readonly measured: WeakMap<Paragraph, MeasuredParagraph>;
@@ -120,12 +122,10 @@ function measuringOf(state: HoldsDraft, format: DocumentFormat, previous: Measur
   return previous.comparison === comparison ? previous : { ...previous, comparison };
 }
 
-type Draft = {
-  readonly id: SectionId;
-  readonly ids: readonly ParagraphId[];
-  /** Whose paragraphs are still the same ones in the same order. */
-  readonly old?: Chunk;
-};
+/** A section that has yet to be walked. One whose paragraphs are the same as before stays the `Chunk` that it was. */
+type Draft = Pick<Chunk, "id" | "ids">;
+
+const isChunk = (draft: Draft): draft is Chunk => "result" in draft;
 
 const cut = (ids: readonly ParagraphId[], takeId: () => SectionId, firstId?: SectionId): Draft[] => {
   const count = Math.max(1, Math.round(ids.length / SECTION_SIZE));
@@ -144,13 +144,12 @@ function layOut(
 ): readonly Draft[] {
   if (!previous) return cut(order, takeId);
   const { chunks, order: before } = previous;
-  const keep = (chunk: Chunk): Draft => ({ id: chunk.id, ids: chunk.ids, old: chunk });
-  if (before === order) return chunks.map(keep);
+  if (before === order) return chunks;
 
   const shorter = Math.min(before.length, order.length);
   let start = 0;
   while (start < shorter && before[start] === order[start]) start++;
-  if (start === before.length && start === order.length) return chunks.map(keep);
+  if (start === before.length && start === order.length) return chunks;
   let end = 0;
   while (end < shorter - start && before[before.length - 1 - end] === order[order.length - 1 - end]) end++;
 
@@ -173,9 +172,9 @@ function layOut(
     last++;
   }
   return [
-    ...chunks.slice(0, first).map(keep),
+    ...chunks.slice(0, first),
     ...cut(order.slice(firstAt, order.length - after), takeId, chunks[first]?.id),
-    ...chunks.slice(last).map(keep),
+    ...chunks.slice(last),
   ];
 }
 
@@ -194,6 +193,32 @@ const locksOf = (measured: readonly MeasuredParagraph[]): NumberRecord[] => {
 
 const hasNumber = ({ paragraph }: MeasuredParagraph): boolean =>
   Boolean(paragraph["scene-number"] || paragraph["scene-number?"]);
+
+/** The two paragraphs after a section, which decide what may end its last page. */
+function paragraphsAfter(drafts: readonly Measured[], index: number): readonly MeasuredParagraph[] {
+  const following: MeasuredParagraph[] = [];
+  for (let i = index + 1; i < drafts.length && following.length < 2; i++)
+    following.push(...drafts[i]!.measured.slice(0, 2 - following.length));
+  return following;
+}
+
+function isFollowedAlike({ following }: Chunk, drafts: readonly Measured[], index: number): boolean {
+  const next = drafts[index + 1]?.measured;
+  return next && next.length >= 2
+    ? next[0] === following[0] && next[1] === following[1]
+    : isSameList(following, paragraphsAfter(drafts, index));
+}
+
+/** The old sections that are not among the new ones. Those that stay keep their order. */
+function leftOut(chunks: readonly Chunk[], drafts: readonly Measured[]): readonly Chunk[] {
+  const kept = drafts.filter(isChunk);
+  let next = 0;
+  return chunks.filter((chunk) => {
+    if (chunk !== kept[next]) return true;
+    next++;
+    return false;
+  });
+}
 
 /**
  * Analyses an order of paragraphs and tells what differs from the analysis so far. Only sections that changed are
@@ -251,10 +276,9 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
   }
 
   let nextId = previous?.nextId ?? 1 + Math.max(0, ...(cached?.sections ?? []).map(({ id }) => id));
-  const drafts = layOut(order, previous, () => nextId++).map((draft) => {
-    const { old } = draft;
-    if (old && isMeasuredAlike && !dirty.has(old.id))
-      return { ...draft, measured: old.measured, isSame: true };
+  // What follows for each section that stays takes some nanoseconds: long documents have thousands.
+  const drafts = layOut(order, previous, () => nextId++).map((draft): Measured => {
+    if (isChunk(draft) && isMeasuredAlike && !dirty.has(draft.id)) return draft;
     const own: MeasuredParagraph[] = [];
     for (const id of draft.ids) {
       const paragraph = paragraphById(id);
@@ -263,7 +287,13 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
       measured.set(paragraph, known);
       own.push(known);
     }
-    return { ...draft, measured: own, isSame: false };
+    return {
+      id: draft.id,
+      ids: draft.ids,
+      measured: own,
+      hasNumbers: own.some(hasNumber),
+      locks: locksOf(own),
+    };
   });
 
   const pageLockLevel = document?.production?.["page-lock-level"] || undefined;
@@ -275,13 +305,10 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
     hasTempNumbers:
       isMain &&
       Boolean(options["analyzer?"]) &&
-      (Boolean(options["temp-scene-numbers?"]) ||
-        drafts.some((draft) => (draft.isSame ? draft.old!.hasNumbers : draft.measured.some(hasNumber)))),
+      (Boolean(options["temp-scene-numbers?"]) || drafts.some((draft) => draft.hasNumbers)),
     pageLockLevel,
     lockedPages: pageLockLevel
-      ? drafts
-          .flatMap((draft) => (draft.isSame ? draft.old!.locks : locksOf(draft.measured)))
-          .filter((lock, i, all) => i === 0 || !equal(lock, all[i - 1]))
+      ? drafts.flatMap((draft) => draft.locks).filter((lock, i, all) => i === 0 || !equal(lock, all[i - 1]))
       : [],
     revisions: document?.["revisions-info"],
     paragraphById,
@@ -298,50 +325,44 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
   const walked: Chunk[] = [];
   let context = startOfOrder(format.page.lines);
   if (previous?.chunks[0] && equal(previous.chunks[0].input, context)) context = previous.chunks[0].input;
-  drafts.forEach((draft, index) => {
-    const { id, ids, measured: own, old, isSame } = draft;
-    const following: MeasuredParagraph[] = [];
-    for (let i = index + 1; i < drafts.length && following.length < 2; i++)
-      following.push(...drafts[i]!.measured.slice(0, 2 - following.length));
-    if (isSame && isSurroundedAlike && old!.input === context && isSameList(old!.following, following)) {
-      chunks.push(old!);
-      context = old!.result.output;
-      return;
+  const oldChunks = previous?.chunks ?? [];
+  /** The sections of the last run that are walked again or gone. */
+  const replaced = new Map(leftOut(oldChunks, drafts).map((chunk) => [chunk.id, chunk]));
+  for (let index = 0; index < drafts.length; index++) {
+    const draft = drafts[index]!;
+    if (isChunk(draft)) {
+      if (isSurroundedAlike && draft.input === context && isFollowedAlike(draft, drafts, index)) {
+        chunks.push(draft);
+        context = draft.result.output;
+        continue;
+      }
+      replaced.set(draft.id, draft);
     }
-    const result = analyseSection(id, own, following, context, found);
-    const before = previous?.chunkOf.get(id)?.result;
+    const following = paragraphsAfter(drafts, index);
+    const result = analyseSection(draft.id, draft.measured, following, context, found);
+    const before = replaced.get(draft.id)?.result;
     // Going on with the very object of the last run tells the next section that nothing has changed for it.
     const output = before && equal(before.output, result.output) ? before.output : result.output;
     const section = before ? keepEqualFields(before.section, result.section) : result.section;
-    const chunk: Chunk = {
-      id,
-      ids,
-      measured: own,
-      following,
-      input: context,
-      result: { ...result, output, section },
-      hasNumbers: own.some(hasNumber),
-      locks: pageLockLevel ? locksOf(own) : [],
-    };
+    const chunk: Chunk = { ...draft, following, input: context, result: { ...result, output, section } };
     chunks.push(chunk);
     walked.push(chunk);
     context = output;
-  });
+  }
 
   const run: Run = {
     paragraphs,
     order,
     footnotes: document?.footnotes,
     chunks,
-    chunkOf: new Map(chunks.map((chunk) => [chunk.id, chunk])),
     measuring,
     surroundings: found,
     measured,
     nextId,
   };
   const delta: AnalysisDelta = {
-    ...paragraphChanges(cached ?? undefined, previous, run, walked),
-    ...sectionChanges(cached ?? undefined, previous, chunks, walked),
+    ...paragraphChanges(previous ? analysedIn(replaced) : analysedBy(cached), walked),
+    ...sectionChanges(cached ?? undefined, replaced, chunks, walked),
     ...summaryChanges(cached ?? undefined, order[0], isMain ? found : undefined, context),
   };
   runs.set(delta, run);
@@ -398,40 +419,29 @@ type Known = Pick<AnalysedParagraph, "lines" | "editedLines" | "height"> & {
   readonly record: ParagraphAnalysis;
 };
 
-/** What the analysis so far says about the paragraphs that were walked or are gone. */
-function knownParagraphs(
-  cached: Analysis | undefined,
-  previous: Run | undefined,
-  run: Run,
-  walked: readonly Chunk[],
-): ReadonlyMap<ParagraphId, Known> {
+function analysedIn(chunks: ReadonlyMap<SectionId, Chunk>): Map<ParagraphId, Known> {
   const known = new Map<ParagraphId, Known>();
-  if (previous) {
-    const rewritten = new Set(walked.map(({ id }) => id));
-    for (const chunk of previous.chunks) {
-      if (run.chunkOf.get(chunk.id) === chunk && !rewritten.has(chunk.id)) continue;
-      for (const paragraph of chunk.result.paragraphs) known.set(paragraph.id, paragraph);
-    }
-  } else if (cached) {
-    for (const [id, lines] of entries(cached.lines)) {
-      known.set(id, {
-        record: lookup(cached.paragraphs, id) ?? {},
-        lines,
-        editedLines: lookup(cached["edited-lines"], id),
-        height: lookup(cached.heights, id) ?? 0,
-      });
-    }
+  for (const { result } of chunks.values())
+    for (const paragraph of result.paragraphs) known.set(paragraph.id, paragraph);
+  return known;
+}
+
+/** For an analysis that came over a channel, and so without the memory of its run. */
+function analysedBy(cached: Analysis | null | undefined): Map<ParagraphId, Known> {
+  const known = new Map<ParagraphId, Known>();
+  for (const [id, lines] of entries(cached?.lines)) {
+    known.set(id, {
+      record: lookup(cached?.paragraphs, id) ?? {},
+      lines,
+      editedLines: lookup(cached?.["edited-lines"], id),
+      height: lookup(cached?.heights, id) ?? 0,
+    });
   }
   return known;
 }
 
-function paragraphChanges(
-  cached: Analysis | undefined,
-  previous: Run | undefined,
-  run: Run,
-  walked: readonly Chunk[],
-): AnalysisDelta {
-  const known = new Map(knownParagraphs(cached, previous, run, walked));
+/** Uses up `known`, which holds what was said of the paragraphs that were walked or are gone. */
+function paragraphChanges(known: Map<ParagraphId, Known>, walked: readonly Chunk[]): AnalysisDelta {
   const records: [ParagraphId, ParagraphChanges | null][] = [];
   const lines: [ParagraphId, readonly string[] | null][] = [];
   const editedLines: [ParagraphId, readonly boolean[] | null][] = [];
@@ -466,12 +476,12 @@ function paragraphChanges(
 
 function sectionChanges(
   cached: Analysis | undefined,
-  previous: Run | undefined,
+  replaced: ReadonlyMap<SectionId, Chunk>,
   chunks: readonly Chunk[],
   walked: readonly Chunk[],
 ): AnalysisDelta {
   const changes = walked.flatMap(({ id, result: { section } }): [SectionId, Partial<Section>][] => {
-    const before: Readonly<Record<string, unknown>> | undefined = previous?.chunkOf.get(id)?.result.section;
+    const before: Readonly<Record<string, unknown>> | undefined = replaced.get(id)?.result.section;
     if (!before) return [[id, section]];
     const changed = Object.entries(section).filter(([key, value]) => before[key] !== value);
     return changed.length > 0

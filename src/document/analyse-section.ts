@@ -119,6 +119,7 @@ function storedEntry(
   return withoutEmpty({
     ...rest,
     "page*": hasLabel ? label : undefined,
+    "pages-missing": hasLabel ? entry["pages-missing"] : undefined,
     "prev-page*": hasPreviousLabel ? previousLabel : undefined,
     "current-scene-id": numberedSceneId,
   });

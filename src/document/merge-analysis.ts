@@ -14,6 +14,7 @@ import { rememberRun } from "./analyse-document";
 import type {
   Analysis,
   AnalysisDelta,
+  CharacterReport,
   Entries,
   NavigationPart,
   ParagraphAnalysis,
@@ -73,22 +74,23 @@ type Change = {
 };
 
 function changeSections(before: readonly Section[], delta: AnalysisDelta): Change {
-  const known = new Map(before.map((section) => [section.id, section]));
-  const changed = new Map<SectionId, Section>();
-  for (const [id, fields] of entries(delta.sections)) {
+  const changes = new Map(entries(delta.sections));
+  const pairs: [Section | undefined, Section | undefined][] = [];
+  const changed = (id: SectionId, old: Section | undefined): Section => {
+    const fields = changes.get(id);
+    if (old && !fields) return old;
     // Safe: a section that is not known yet comes whole.
-    changed.set(id, { ...known.get(id), ...fields } as Section);
-  }
-  const order = delta["section-order"] ?? before.map(({ id }) => id);
-  const after = order.map((id) => changed.get(id) ?? known.get(id)!);
-  const kept = new Set(order);
-  return {
-    after,
-    pairs: [
-      ...Array.from(changed, ([id, section]) => [known.get(id), section] as const),
-      ...before.filter(({ id }) => !kept.has(id)).map((section) => [section, undefined] as const),
-    ],
+    const section = { ...old, ...fields } as Section;
+    pairs.push([old, section]);
+    return section;
   };
+  const order = delta["section-order"];
+  if (!order) return { after: before.map((section) => changed(section.id, section)), pairs };
+  const known = new Map(before.map((section) => [section.id, section]));
+  const after = order.map((id) => changed(id, known.get(id)));
+  for (const id of order) known.delete(id);
+  for (const gone of known.values()) pairs.push([gone, undefined]);
+  return { after, pairs };
 }
 
 type GroupField = {
@@ -97,28 +99,40 @@ type GroupField = {
 type KeyOf<Field extends GroupField> = Section[Field] extends Entries<infer Key, unknown> ? Key : never;
 type ValueOf<Field extends GroupField> = Section[Field] extends Entries<unknown, infer Value> ? Value : never;
 
-/** For each key whose entries differ, what all sections have under it now. */
-function regroup<Field extends GroupField>(
-  { after, pairs }: Change,
-  field: Field,
-): Map<KeyOf<Field>, ValueOf<Field>[]> {
-  // Safe: the types above are taken from the field's own entries.
-  const read = (section: Section | undefined) =>
-    (section?.[field] ?? []) as unknown as Entries<KeyOf<Field>, ValueOf<Field>>;
-  const groups = new Map<KeyOf<Field>, ValueOf<Field>[]>();
+// Safe: the types above are taken from the field's own entries.
+const entriesIn = <Field extends GroupField>(section: Section | undefined, field: Field) =>
+  (section?.[field] ?? []) as unknown as Entries<KeyOf<Field>, ValueOf<Field>>;
+
+/** The keys whose entries differ in some section. */
+function changedGroups<Field extends GroupField>({ pairs }: Change, field: Field): Set<KeyOf<Field>> {
+  const changed = new Set<KeyOf<Field>>();
   for (const [old, section] of pairs) {
-    if (old && section && read(old) === read(section)) continue;
-    const known = new Map(read(old));
-    for (const [key, value] of read(section)) {
-      if (!known.has(key) || !equal(known.get(key), value)) groups.set(key, []);
+    if (entriesIn(old, field) === entriesIn(section, field)) continue;
+    const known = new Map(entriesIn(old, field));
+    for (const [key, value] of entriesIn(section, field)) {
+      if (!known.has(key) || !equal(known.get(key), value)) changed.add(key);
       known.delete(key);
     }
-    for (const key of known.keys()) groups.set(key, []);
+    for (const key of known.keys()) changed.add(key);
   }
+  return changed;
+}
+
+/** For each of the keys, what all sections have under it. */
+function gather<Field extends GroupField>(
+  sections: readonly Section[],
+  field: Field,
+  keys: ReadonlySet<KeyOf<Field>>,
+): Map<KeyOf<Field>, ValueOf<Field>[]> {
+  const groups = new Map(Array.from(keys, (key) => [key, [] as ValueOf<Field>[]]));
   if (groups.size === 0) return groups;
-  for (const section of after) for (const [key, value] of read(section)) groups.get(key)?.push(value);
+  for (const section of sections)
+    for (const entry of entriesIn(section, field)) groups.get(entry[0])?.push(entry[1]);
   return groups;
 }
+
+const regroup = <Field extends GroupField>(change: Change, field: Field) =>
+  gather(change.after, field, changedGroups(change, field));
 
 /** The dictionary with the groups that changed laid over it; a group without entries is gone. */
 const regrouped = <Key, Value, Result>(
@@ -137,13 +151,14 @@ const regrouped = <Key, Value, Result>(
       );
 
 // `flat` takes a millisecond where this takes microseconds.
-function joined<T>(lists: readonly (readonly T[])[]): readonly T[] {
-  const all: T[] = [];
-  for (const list of lists) for (const item of list) all.push(item);
-  return all;
-}
+const joined = <T>(lists: readonly (readonly T[])[]): readonly T[] => ([] as T[]).concat(...lists);
 
-const united = <T>(lists: readonly (readonly T[])[]): ValueSet<T> => setOf(new Set(joined(lists)));
+/** The set of all members of the lists, made from the one before, which has nearly all of them. */
+function united<T>(lists: readonly (readonly T[])[], before: ValueSet<T> = setOf()): ValueSet<T> {
+  const members = new Set(joined(lists));
+  const gone = [...before].filter((member) => !members.delete(member));
+  return before.without(gone).with(members);
+}
 
 type ListField = "outline-order" | "beat-order";
 
@@ -153,7 +168,7 @@ const concatenated = (
   field: ListField,
 ): readonly ParagraphId[] => {
   const isSame = pairs.every(([old, section]) => equal(old?.[field] ?? [], section?.[field] ?? []));
-  return isSame ? before : after.flatMap((section) => section[field]);
+  return isSame ? before : joined(after.map((section) => section[field]));
 };
 
 function mergeParts(before: PartsIndex, change: Change): PartsIndex {
@@ -161,7 +176,11 @@ function mergeParts(before: PartsIndex, change: Change): PartsIndex {
   const subLocations = regroup(change, "sub-locations");
   if (parts.size === 0 && subLocations.size === 0) return before;
   const merged: Record<string, PartsIndex[string]> = { ...before };
-  for (const [part, lists] of parts) merged[part] = lists.length > 0 ? united(lists) : undefined;
+  for (const [part, lists] of parts) {
+    // Safe: only the sub-locations, which are kept apart, are no set.
+    const known = before[part] as ValueSet<string> | undefined;
+    merged[part] = lists.length > 0 ? united(lists, known) : undefined;
+  }
   if (subLocations.size > 0) {
     const known = before["scene/sub-location"] ?? dict<string, ValueSet<string>>();
     const all = regrouped(known, subLocations, (lists): ValueSet<string> => united(lists));
@@ -170,56 +189,62 @@ function mergeParts(before: PartsIndex, change: Change): PartsIndex {
   return merged;
 }
 
-const combineCharacter = (reports: readonly SectionCharacter[]) => ({
+const combineCharacter = (reports: readonly SectionCharacter[], before: CharacterReport | undefined) => ({
   lines: reports.reduce((sum, { lines }) => sum + lines, 0),
-  "scene-ids": united(reports.map((report) => report["scene-ids"])),
+  "scene-ids": united(
+    reports.map((report) => report["scene-ids"]),
+    before?.["scene-ids"],
+  ),
 });
 
-/** Puts together what the sections hold of an item; a copy begins with what its original held before. */
+/** What the sections hold of an item before the one in which `end` lies. */
+function partsBefore(sections: readonly Section[], id: ParagraphId, end: NavigationPart): NavigationPart[] {
+  const parts: NavigationPart[] = [];
+  for (const { "nav-items": items } of sections) {
+    if (items.some((item) => item[1] === end)) break;
+    for (const item of items) if (item[0] === id) parts.push(item[1]);
+  }
+  return parts;
+}
+
+/** Puts the parts of an item together; a copy begins with what its original held before. */
 function combineItem(
   sections: readonly Section[],
   id: ParagraphId,
-  isBefore: SectionId | undefined,
+  parts: readonly NavigationPart[],
 ): StoredNavigationItem | undefined {
   let item: StoredNavigationItem | undefined;
-  for (const section of sections) {
-    if (section.id === isBefore) break;
-    const part: NavigationPart | undefined = section["nav-items"].find(([key]) => key === id)?.[1];
-    if (!part) continue;
-    const original =
-      part["copy-of"] && !part.head ? combineItem(sections, part["copy-of"], section.id) : item;
-    const begun = part.head
-      ? { ...part.head, "paragraph-ids": [], "line-count": 0, "child-ids": [] }
-      : original;
+  for (const part of parts) {
+    const { head, "copy-of": original } = part;
+    const begun: StoredNavigationItem | undefined = head
+      ? { ...head, "paragraph-ids": [], "line-count": 0, "child-ids": [] }
+      : original
+        ? combineItem(sections, original, partsBefore(sections, original, part))
+        : item;
     if (!begun) continue;
     item = {
       ...begun,
-      ...(part["copy-of"] && { id, "root?": false }),
+      ...(original && { id, "root?": false }),
       ...(part.kind && { kind: part.kind }),
       ...(part["breaks-to"] && { "breaks-to": part["breaks-to"] }),
-      "paragraph-ids": [...begun["paragraph-ids"], ...part["paragraph-ids"]],
+      "paragraph-ids": begun["paragraph-ids"].concat(part["paragraph-ids"]),
       "line-count": begun["line-count"] + part["line-count"],
-      "child-ids": [...begun["child-ids"], ...part["child-ids"]],
+      "child-ids": begun["child-ids"].concat(part["child-ids"]),
     };
   }
   return item;
 }
 
 function mergeItems(before: Analysis["nav-items"], change: Change): Analysis["nav-items"] {
-  const groups = regroup(change, "nav-items");
-  if (groups.size === 0) return before;
+  const changed = changedGroups(change, "nav-items");
+  if (changed.size === 0) return before;
   // A copy changes with its original.
   for (const { "nav-items": items } of change.after)
-    for (const [id, part] of items)
-      if (part["copy-of"] && groups.has(part["copy-of"])) groups.set(id, [part]);
-  const isSimple = (parts: readonly NavigationPart[]) =>
-    parts.length === 1 && parts[0]!.head && !parts[0]!["copy-of"];
-  return regrouped(before, groups, (parts, id) => {
-    const [only] = parts;
-    const { head, ...content } = only!;
-    const item =
-      isSimple(parts) && !only!.kind ? { ...head!, ...content } : combineItem(change.after, id, undefined)!;
-    return { ...item, "line-count": rounded(item["line-count"]) };
+    for (const item of items) if (item[1]["copy-of"] && changed.has(item[1]["copy-of"])) changed.add(item[0]);
+  return regrouped(before, gather(change.after, "nav-items", changed), (parts, id) => {
+    const item = combineItem(change.after, id, parts);
+    // Safe: a missing value is taken as a removal.
+    return (item && { ...item, "line-count": rounded(item["line-count"]) }) as StoredNavigationItem;
   });
 }
 
@@ -253,7 +278,8 @@ const total = (sections: readonly Section[], amountIn: (section: Section) => num
 function mergeFootnotes(analysis: Analysis, change: Change): Pick<Analysis, "paragraphs" | "footnote-order"> {
   const groups = regroup(change, "footnotes");
   let { paragraphs } = analysis;
-  if (groups.size === 0) return { paragraphs, "footnote-order": analysis["footnote-order"] };
+  if (change.pairs.every(([old, section]) => equal(old?.footnotes ?? [], section?.footnotes ?? [])))
+    return { paragraphs, "footnote-order": analysis["footnote-order"] };
   for (const [id, holders] of groups) {
     const parents = joined(holders);
     const record = mergeRecord(lookup(paragraphs, id), {
@@ -290,7 +316,7 @@ export function mergeAnalysis(before: Analysis | null | undefined, delta: Analys
     ...mergeFootnotes(content, change),
     ...("first-pid" in delta && { "first-pid": delta["first-pid"] ?? undefined }),
     ...("temp-numbers?" in delta && { "temp-numbers?": delta["temp-numbers?"] }),
-    ...("last-page-revision" in delta && { "last-page-revision": delta["last-page-revision"] }),
+    ...("last-page-revision" in delta && { "last-page-revision": delta["last-page-revision"] ?? undefined }),
     ...("scene-numbers" in delta && { "scene-numbers": delta["scene-numbers"] ?? undefined }),
     sections: change.pairs.length === 0 && !delta["section-order"] ? analysis.sections : after,
     checklists: {
@@ -309,7 +335,9 @@ export function mergeAnalysis(before: Analysis | null | undefined, delta: Analys
     outline: regrouped(analysis.outline, regroup(change, "outline"), joined),
     "outline-order": concatenated(analysis["outline-order"], change, "outline-order"),
     "beat-order": concatenated(analysis["beat-order"], change, "beat-order"),
-    characters: regrouped(analysis.characters, regroup(change, "characters"), combineCharacter),
+    characters: regrouped(analysis.characters, regroup(change, "characters"), (reports, name) =>
+      combineCharacter(reports, lookup(analysis.characters, name)),
+    ),
     locations: regrouped(analysis.locations, regroup(change, "locations"), (lists) => ({
       "scene-ids": united(lists),
     })),

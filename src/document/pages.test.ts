@@ -2,7 +2,7 @@ import { describe, expect, test } from "vitest";
 import { dictById, lookup } from "../data";
 import { analyseDocument } from "./analyse-document";
 import type { Analysis } from "./analysis";
-import { pageBreaks, pageEntriesOf, pageOf } from "./analysis-readers";
+import { navigationItems, pageBreaks, pageEntriesOf, pageOf } from "./analysis-readers";
 import { mergeAnalysis } from "./merge-analysis";
 import { newParagraph } from "./new-paragraph";
 import { splitSentences } from "./paginate-paragraph";
@@ -106,6 +106,56 @@ describe("pages of a screenplay", () => {
     expect(labels).toEqual([[12, 0], [12, 1], [13]]);
     expect(written.analysis["page-lock"]).toEqual({ locked: 1, unlocked: 2 });
   });
+});
+
+describe("navigation", () => {
+  test("headings are numbered by their levels, and anew with an act", () => {
+    const act = newParagraph(":outline/beat", { "act-name": "Two" });
+    const headings = [1, 3, 2, 1].map((level) => p(`:heading-${level}`, "Title"));
+    const paragraphs = [...headings, p(":heading-1", "Act", { "beat-id": act.id })];
+    const document = {
+      paragraphs: dictById([...paragraphs, act]),
+      "paragraph-order": paragraphs.map(({ id }) => id),
+    };
+    const analysis = mergeAnalysis(null, analyseDocument({ document }, { app: "plumetta" }));
+    expect(navigationItems(analysis).map((item) => item["heading-path"])).toEqual([
+      [1],
+      [1, 0, 1],
+      [1, 1],
+      [2],
+      [1],
+    ]);
+  });
+
+  test.each([1, 150])("a beat's second scene, %i paragraphs on, makes both its children", (count) => {
+    const first = p(":scene", "INT. HOUSE - DAY", { "beat-id": "beat" });
+    const second = p(":scene", "EXT. ROAD - DAY");
+    const items = (...paragraphs: Paragraph[]) =>
+      navigationItems(analyse(paragraphs).analysis).map((item) => [
+        item.id,
+        item.kind,
+        item["child-ids"],
+        item["paragraph-ids"].length,
+      ]);
+    expect(items(action(), first, ...many(count, action))).toEqual([["beat", ":combo", [], count + 1]]);
+    expect(items(first, ...many(count, action), second)).toEqual([
+      ["beat", ":beat", [first.id, second.id], count + 2],
+      [first.id, ":scene", [], count + 1],
+      [second.id, ":scene", [], 1],
+    ]);
+  });
+});
+
+test("a cue goes on only within its scene, and a list is numbered until something interrupts it", () => {
+  const cue = () => p(":character", "ANNA");
+  const item = (level = 0) => p(":list-numbered", "Item", { "indent-level": level });
+  const { paragraphs, analysis } = analyse([
+    ...[cue(), action(), cue(), p(":scene", "INT. HOUSE"), cue()],
+    ...[item(), item(1), item(), item(1), action(), item()],
+  ]);
+  const records = paragraphs.map(({ id }) => lookup(analysis.paragraphs, id)!);
+  expect(records.flatMap((record, index) => (record["contd?"] ? [index] : []))).toEqual([2]);
+  expect(records.flatMap((record) => record["list-order"] ?? [])).toEqual([1, 1, 2, 1, 1]);
 });
 
 test("sentences end with their spaces", () => {
