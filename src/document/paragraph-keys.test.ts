@@ -28,7 +28,6 @@ function field(shown: string, marksAtCaret: Marks = {}): FieldView {
       text = replacement;
       selection = { offset: text.length, length: 0 };
     },
-    removePageBreaks() {},
   };
 }
 
@@ -66,6 +65,7 @@ const kind = ":paragraphs/set-kind";
 
 test.each<[string, string, Keyword, string, string[], Setup?]>([
   ["Enter", "at the end", ":action", "ab^", ["ab^", ":insert-next-after :content"]],
+  [":", "after CUT TO", ":action", "CUT TO^", ["CUT TO^", ":change-to-transition 6"]],
   ["Enter", "before spaces only", ":action", "ab^ ", ["ab^ ", ":insert-next-after :content"]],
   ["Enter", "at the start", ":action", "^ab", ["^ab", ":insert-same-before :content"]],
   ["Enter", "in the middle", ":action", "a^b", ["a^b", ":split-paragraph-at 1"]],

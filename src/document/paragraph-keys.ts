@@ -45,8 +45,6 @@ export interface FieldView {
   readonly marksAtCaret: Marks;
   insertText(text: string): void;
   replaceText(text: string): void;
-  /** Must run before the paragraph is split, so that page breaks drawn in the text don't count. */
-  removePageBreaks(): void;
 }
 
 /** Answers whether the editor should go on with the key as usual. */
@@ -56,6 +54,7 @@ const DEFAULT = true;
 const HANDLED = false;
 
 const SCENE_PREFIXES = new Set(["int", "int.", "ext", "ext.", "i/e", "i/e."]);
+const TRANSITION = /^[A-Z][A-Z ]* TO$/;
 const MOST_INDENT = 8;
 
 const isBlank = ({ view }: KeyContext) => view.text.trim() === "";
@@ -121,7 +120,6 @@ function breakParagraph(context: KeyContext, keepsKind: boolean): void {
   } else if (offset === 0) {
     send(":insert-same-before", { "before-paragraph-id": id, "order-path": path, field });
   } else {
-    view.removePageBreaks();
     const split = { "paragraph-id": id, "order-path": path, offset, field };
     send(":split-paragraph-at", keepsKind ? { ...split, overrides } : split);
   }
@@ -170,7 +168,6 @@ const enterInDocument: KeyMethod = (context) => {
   } else if (isAtStart(context)) {
     send(":insert-same-before", { "before-paragraph-id": id, "order-path": path });
   } else {
-    view.removePageBreaks();
     const { offset } = view.selection;
     send(":split-paragraph-at", { "paragraph-id": id, "order-path": path, offset, field });
   }
@@ -190,7 +187,6 @@ const enterWithPageBreak: KeyMethod = (context) => {
     if (offset === 0) send(":paragraphs/page-break", { "paragraph-id": paragraph.id });
     else if (isAtEnd(context)) send(":insert-next-after", { ...after(context), field, "page-break?": true });
     else {
-      view.removePageBreaks();
       const overrides = { format: { "page-break?": true } };
       send(":split-paragraph-at", {
         "paragraph-id": paragraph.id,
@@ -335,7 +331,23 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
       send(":paragraphs/set-kind", { "paragraph-id": paragraph.id, kind: ":scene" });
       return HANDLED;
     },
+    ":": (context) => {
+      const { send, paragraph, view, "order-path": path } = context;
+      if (!isAtEnd(context) || staysWhole(context) || !TRANSITION.test(view.text)) return DEFAULT;
+      send(":change-to-transition", { "paragraph-id": paragraph.id, "order-path": path, offset: view.text.length });
+      return HANDLED;
+    },
     Tab: (context) => (context.view.text === "" ? changeKind(context, ":character", "tabbed?") : HANDLED),
+    ":": (context) => {
+      const { send, paragraph, view, "order-path": path } = context;
+      if (!isAtEnd(context) || staysWhole(context) || !/^[A-Z ]+ TO$/.test(view.text)) return DEFAULT;
+      send(":change-to-transition", {
+        "paragraph-id": paragraph.id,
+        "order-path": path,
+        offset: view.text.length,
+      });
+      return HANDLED;
+    },
   },
   ":character": {
     Space: (context) => (isDoubleSpace(context) ? changeKind(context, ":action", "clear?") : DEFAULT),

@@ -2,7 +2,6 @@ import { useLayoutEffect, useRef, useState, useSyncExternalStore } from "react";
 import { createPortal } from "react-dom";
 import { useApp } from "../core/view";
 import { equal, print } from "../data";
-import type { FieldSelection } from "./commands";
 import { FieldEditor } from "./field-editor";
 import type { FieldProps } from "./field-props";
 import { mountedEditors } from "./mounted-editors";
@@ -10,27 +9,16 @@ import { Portals } from "./portals";
 import { textBoxAttributes } from "./text-offsets";
 import "./richtext.css";
 
-/**
- * Where the caret was in the editor that last had the keyboard. The focus position tells only where the writer
- * entered a paragraph, and its editor may be built anew while they are still in it.
- */
-let lastCaret:
-  | { readonly name: string; readonly focusPos: unknown; readonly selection: FieldSelection }
-  | undefined;
-
-function takeInitialFocus(editor: FieldEditor, name: string): void {
+function takeInitialFocus(editor: FieldEditor): void {
   const { focusPos, field = ":content" } = editor.props;
   if (!focusPos || !equal(focusPos.field ?? ":content", field)) return;
   if ((focusPos.offset ?? focusPos.anchor ?? undefined) === undefined) return;
   // Scrolling brought the paragraph back while the writer types somewhere else.
   if (document.activeElement?.matches("input, textarea")) return;
-  editor.focus(
-    lastCaret?.name === name && lastCaret.focusPos === focusPos ? lastCaret.selection : focusPos,
-    false,
-  );
+  editor.focus(focusPos, false);
 }
 
-function Editor({ name, ...props }: FieldProps & { readonly name: string }) {
+function Editor(props: FieldProps) {
   const { dispatch, fieldCommands } = useApp();
   const element = useRef<HTMLDivElement>(null);
   const editor = useRef<FieldEditor>(null);
@@ -42,12 +30,9 @@ function Editor({ name, ...props }: FieldProps & { readonly name: string }) {
     const built = new FieldEditor(element.current!, props, dispatch, portals);
     editor.current = built;
     mountedEditors.add(built);
-    takeInitialFocus(built, name);
+    takeInitialFocus(built);
     const unmount = fieldCommands.mount(props.paragraphId, props.field, (command) => built.run(command));
     return () => {
-      const { anchor, head } = built.view.state.selection;
-      if (built.view.hasFocus())
-        lastCaret = { name, focusPos: built.props.focusPos, selection: { anchor, head } };
       unmount();
       mountedEditors.delete(built);
       built.destroy();
@@ -67,5 +52,5 @@ function Editor({ name, ...props }: FieldProps & { readonly name: string }) {
 /** A field with a live editor. Each costs listeners, so only few are mounted; `StaticText` shows the rest. */
 export function RichTextField(props: FieldProps) {
   const name = print([props.paragraphId, props.field ?? ":content", props.docKind]);
-  return <Editor key={name} name={name} {...props} />;
+  return <Editor key={name} {...props} />;
 }

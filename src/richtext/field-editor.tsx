@@ -1,6 +1,7 @@
 import { history, redo, undo } from "prosemirror-history";
 import { EditorState, type Plugin, type Transaction } from "prosemirror-state";
 import { Decoration, EditorView, type NodeViewConstructor } from "prosemirror-view";
+import { selectionFocusId } from "../core/accessors";
 import type { Command } from "../core/commands";
 import { event } from "../core/events";
 import type { State } from "../core/state";
@@ -133,7 +134,12 @@ export class FieldEditor {
     if (!paragraph) return;
     // Safe: a field with an editor holds rich text.
     const stored = (getIn(paragraph, fieldPath(field)) as RichText | undefined) ?? emptyRichText;
-    if (stored !== this.value) this.show(stored);
+    if (stored === this.value) return;
+    const { selection } = this.view.state;
+    this.show(stored);
+    const hasCaret = this.view.hasFocus() && selectionFocusId(state) === paragraphId;
+    if (hasCaret && !this.view.state.selection.eq(selection))
+      reportSelection(this.view, this.props, this.dispatch);
   }
 
   update(props: FieldProps): void {
@@ -250,10 +256,10 @@ export class FieldEditor {
     view.updateState(state);
 
     if (change.length > 0) this.reportChange(change, before);
-    // Whoever takes a typed change knows the caret from it; but a selection that it replaced is gone.
-    const hasMoved = isEdit ? !selection.empty : !state.selection.eq(selection);
-    const isOfInterest = hasMoved && (!isFromState(transaction) || view.hasFocus());
-    if ((isOfInterest || transaction.getMeta("focus-move")) && !view.isDestroyed)
+    // Whoever takes a change knows the caret from it; but a selection that it replaced is gone, with its marks.
+    const hasMoved =
+      !isFromState(transaction) && (isEdit ? !selection.empty : !state.selection.eq(selection));
+    if ((hasMoved || transaction.getMeta("focus-move")) && !view.isDestroyed)
       reportSelection(view, props, this.dispatch);
   }
 

@@ -150,7 +150,8 @@ export function offsetAtPoint(
   const [insideX, insideY] = [clamp(x, left, right - 1), clamp(y, top + 1, bottom - 1)];
   const caret = document.caretPositionFromPoint?.(insideX, insideY);
   const node = caret?.offsetNode;
-  const isInText = node instanceof Text && box.contains(node) && !node.parentElement?.closest(".no-sel");
+  const isInText =
+    node instanceof Text && box.contains(node) && !node.parentElement?.closest(".no-sel, [data-reference]");
   return caret && isInText
     ? offsetAtDomPosition(box, node, caret.offset)
     : offsetInBox(box, insideX, insideY);

@@ -1,0 +1,18 @@
+import type { ParagraphId } from "../document/rich-text";
+import type { ScreenRect } from "../editing/state";
+
+declare module "../core/events" {
+  interface Events {
+    /** Offers elements of the board, and notes, to link at a place of a card's text. */
+    ":cards/open-autocompleter": {
+      readonly "paragraph-id": ParagraphId;
+      readonly offset: number;
+      readonly "focus-offset": number;
+      readonly "include-notes?"?: boolean;
+      readonly "notes-ref?"?: boolean;
+      readonly "caret-rect": ScreenRect;
+      readonly y: number;
+    };
+    ":cards/close-autocompleter": null;
+  }
+}

@@ -1,0 +1,116 @@
+import { useState } from "react";
+import { createRoot } from "react-dom/client";
+import "../../src/account/queries";
+import { appOf } from "../../src/core/app";
+import { openFieldCommands } from "../../src/core/field-commands";
+import { testSystem } from "../../src/core/test-system";
+import { AppContext } from "../../src/core/view";
+import "../../src/desk/queries";
+import type { PageEntry } from "../../src/document/paginate-paragraph";
+import type { Marks, RichText } from "../../src/document/rich-text";
+import "../../src/richtext/client";
+import type { TextProps } from "../../src/richtext/field-props";
+import { RichTextField } from "../../src/richtext/RichTextField";
+import { RichTextInput } from "../../src/richtext/RichTextInput";
+import { StaticText } from "../../src/richtext/StaticText";
+import * as offsets from "../../src/richtext/text-offsets";
+import "../../src/ui/styles";
+
+declare global {
+  interface Window {
+    offsets: typeof offsets;
+  }
+}
+window.offsets = offsets;
+
+const marked = (t: string, ...ranges: (readonly [number, number, Marks])[]): RichText => ({
+  t,
+  ms: ranges.map(([start, end, marks]) => ({ start, end, marks })),
+});
+
+const long =
+  "The office fills with fine  light. AVAST, a well-known wave; supercalifragilisticexpialidociously long. ";
+
+const samples: Readonly<Record<string, TextProps>> = {
+  plain: { content: { t: long } },
+  empty: { content: { t: "" }, placeholder: "Your title..." },
+  breaks: { content: { t: " one\ntwo\n" } },
+  marks: {
+    content: marked(
+      long,
+      [0, 6, { b: true }],
+      [6, 12, { b: true, i: true, u: true }],
+      [17, 24, { highlight: "green", s: true }],
+      [28, 33, { link: "https://a.example", "upper-case": true }],
+      [35, 40, { "text-color": "red", highlight: "#ffee0080" }],
+    ),
+  },
+  references: {
+    content: marked("See   now*", [4, 5, { mention: "a" }], [5, 6, { tag: "t" }], [9, 10, { footnote: "f" }]),
+  },
+  decorations: {
+    content: marked(long, [2, 14, { i: true }]),
+    decorations: {
+      comments: [[[0, 10], "c"]],
+      misspellings: [[4, 10]],
+      "search-results": [[[17, 21], true]],
+      "remote-selections": [[[22, 33], { color: ":teal" }]],
+      changemarks: [[[35, 40], { changemark: "ins" }]],
+      selection: [50, 70],
+      "delete-marks": [{ t: "gone", offset: 11 }],
+      "del-marker?": true,
+    },
+  },
+  split: {
+    content: marked(long, [30, 40, { u: true }]),
+    pages: [{ offset: 34 } as PageEntry],
+    renderPageBreak: () => <div style={{ height: 60, borderTop: "1px solid" }}>(MORE)</div>,
+  },
+};
+
+function Samples() {
+  const [isLive, setIsLive] = useState(false);
+  const [note, setNote] = useState("");
+  return (
+    <>
+      <button type="button" onClick={() => setIsLive(true)}>
+        Edit
+      </button>
+      <main style={{ display: "flex", gap: 20, padding: 20, width: 720 }}>
+        {["Courier Prime", "Inter"].map((font) => (
+          <section key={font} style={{ width: 320, font: `16px/24px "${font}"`, textIndent: 16 }}>
+            {Object.entries(samples).map(([name, sample]) => {
+              const id = `${name} ${font}`;
+              return isLive ? (
+                <RichTextField
+                  key={id}
+                  {...sample}
+                  paragraphId={id}
+                  orderPath={[]}
+                  docKind=":document"
+                  disableBrowserSpellcheck
+                />
+              ) : (
+                <StaticText key={id} {...sample} paragraphId={id} />
+              );
+            })}
+          </section>
+        ))}
+      </main>
+      <RichTextInput
+        id="note"
+        orderPath={[]}
+        docKind=":comment"
+        onTextChange={({ rt }) => setNote(JSON.stringify(rt))}
+      />
+      <output>{note}</output>
+    </>
+  );
+}
+
+const { system } = testSystem({ given: { ":paragraph-command-pub": openFieldCommands(window.setTimeout) } });
+createRoot(document.getElementById("app")!).render(
+  <AppContext value={appOf(system)}>
+    <Samples />
+  </AppContext>,
+);
