@@ -4,7 +4,7 @@ import type { App } from "../core/view";
 import { type FieldView, type KeyContext, paragraphKey } from "../document/paragraph-keys";
 import { selectionInfo } from "./editor-document";
 import type { KeyHandler } from "./field-props";
-import { caretCoordsAtOffset, fieldOffsetAtPoint, lineHeightPx } from "./text-offsets";
+import { caretCoordsAtOffset, lineHeightPx } from "./text-offsets";
 
 export type ParagraphKeyContext = Omit<KeyContext, "send" | "view">;
 type Vertical = ":up" | ":down";
@@ -51,21 +51,6 @@ function isOnOuterLine(view: EditorView, direction: Vertical): boolean {
   return Math.abs(caretTop(view) - edge.top) < lineHeightPx(view.dom) / 2;
 }
 
-const dualFields: readonly KeyContext["field"][] = [
-  ":character",
-  ":content",
-  ":right-character",
-  ":right-content",
-];
-
-/** The field of two speeches side by side that lies that way: in the same column, or in the order of reading. */
-function dualNeighbour({ paragraph, field }: ParagraphKeyContext, direction: Vertical, isVertical: boolean) {
-  if (paragraph.kind !== ":dual") return undefined;
-  const index = dualFields.indexOf(field);
-  const next = index + (direction === ":up" ? -1 : 1);
-  return isVertical && next >> 1 !== index >> 1 ? undefined : dualFields[next];
-}
-
 /** What an arrow key asks for when it leads out of the field. */
 function leavingEvent(chord: string, view: EditorView, context: ParagraphKeyContext): AppEvent | undefined {
   const [, byWord, shift, arrow] = /^(A-|Mod-)?(S-)?Arrow(Up|Down|Left|Right)$/.exec(chord) ?? [];
@@ -91,18 +76,10 @@ function leavingEvent(chord: string, view: EditorView, context: ParagraphKeyCont
       pos: { x, y },
     });
   }
-  const place = { "paragraph-id": paragraph.id, "order-path": path };
-  const beside = dualNeighbour(context, direction, isVertical);
-  if (beside) {
-    const nearEnd = direction === ":up" ? ":end" : 0;
-    const offset = isVertical
-      ? fieldOffsetAtPoint(x, y, paragraph.id, { field: beside, direction })
-      : nearEnd;
-    return event(":focus/set", { ...place, field: beside, offset });
-  }
   const offset = direction === ":up" ? ":end" : ":start";
   return event(":focus/move-to-adjacent", {
-    ...place,
+    "paragraph-id": paragraph.id,
+    "order-path": path,
     direction,
     field,
     ...(isVertical ? { pos: [x, y] } : { offset }),
