@@ -92,7 +92,7 @@ export const paragraphAnalysisField = (state: State, id: ParagraphId, field: Key
 export const paragraphSceneId = (state: State, id: ParagraphId) =>
   at<ParagraphId>(state, ":edit", ":analysis", ":paragraphs", id, ":scene-id");
 export const paragraphLines = (state: State, id: ParagraphId) =>
-  at<readonly string[]>(state, ":edit", ":analysis", ":paragraphs", id, ":lines");
+  at<readonly string[]>(state, ":edit", ":analysis", ":lines", id);
 export const paragraphCharacterName = (state: State, id: ParagraphId) =>
   at<string>(state, ":edit", ":analysis", ":paragraphs", id, ":parts", ":character/name");
 
@@ -137,7 +137,7 @@ export function pathContains(state: State, value: unknown, path: readonly (strin
 
 export const isOutboxEmpty = (state: State): boolean =>
   !isFilled(at(state, ":outbox", ":in-flight")) && !isFilled(at(state, ":outbox", ":buffer"));
-export const outboxBaseId = (state: State) => at<string>(state, ":outbox", ":base-id");
+export const outboxBaseId = (state: State) => at<number>(state, ":outbox", ":base-id");
 export const isWipPersisted = (state: State): boolean => isSet(at(state, ":edit", ":wip", ":persisted?"));
 
 // Merging and comparing

@@ -10,7 +10,7 @@ type StoreName = "wip" | "ops-buffers" | "state-cache";
 /** The record of a draft's work that the service has not acknowledged. Other entries are kept as they are. */
 export type WorkInProgress = {
   readonly topic?: Topic;
-  readonly outbox?: { readonly buffer?: readonly OperationList[]; readonly [key: string]: unknown };
+  readonly outbox?: { readonly buffer?: readonly OperationList[] | null; readonly [key: string]: unknown };
   /** Lists that were written after the record, already at the end of the outbox's buffer. */
   readonly "buffered-ops"?: readonly OperationList[];
   readonly [key: string]: unknown;
@@ -34,8 +34,14 @@ export type LeftWork = WorkInProgress & { readonly "work-id": string };
 
 type Commands = {
   ":db/init-wip": (record: WorkInProgress) => null;
-  /** Stores the record beside the draft's own one, which it replaces. */
+  /** A window's first record: one that is there already is another window's, and becomes left work. */
+  ":db/first-wip": (record: WorkInProgress) => null;
+  /** Stores the record beside the draft's own one. */
   ":db/leave-wip": (record: LeftWork) => null;
+  /** Those of the topics that have a record, or left work that can still be sent. */
+  ":db/find-work": (what: { readonly topics: readonly Topic[] }) => readonly Topic[];
+  /** Does nothing, after everything that was asked for before. */
+  ":db/flush": (what?: object) => null;
   ":db/add-wip": (row: { readonly topic: Topic; readonly ops: OperationList }) => number;
   /** Without operations the row goes away: edits that cancel each other leave nothing to recover. */
   ":db/update-wip": (row: {
@@ -165,25 +171,29 @@ function putAside(wips: IDBObjectStore, topic: Topic, workId: string, { text, ro
     if (!record) return;
     aside = encode({ topic, ...record, "work-id": workId });
   } catch {
-    aside = rawWork({ text, rows });
+    aside = encode(unreadable(topic, workId, { text, rows }));
   }
   wips.put(aside, leftKey(topic, workId));
 }
 
-const rawWork = ({ text, rows }: Stored): string =>
-  JSON.stringify({ wip: text, ops: rows.map((row) => row.ops) });
+const unreadable = (topic: Topic, workId: string, { text, rows }: Stored): UnreadableWork => ({
+  topic,
+  "unreadable?": true,
+  "work-id": workId,
+  raw: JSON.stringify({ wip: text, ops: rows.map((row) => row.ops) }),
+  "ops-count": rows.length,
+});
 
-function writeWork(context: Context, topic: Topic | undefined, record?: WorkInProgress, left?: string) {
+function writeWork(context: Context, topic: Topic | undefined, record?: WorkInProgress, isFirst = false) {
   if (!topic) return Promise.resolve(null);
   const key = print(topic);
-  const isUnread = context.unread.has(key);
+  const isUnread = isFirst || context.unread.has(key);
   return inTransaction(context.database, ["wip", "ops-buffers"], "readwrite", (store) => {
     readStored(store, key, (stored) => {
       if (isUnread) putAside(store("wip"), topic, context.newId(), stored);
       for (const row of stored.rows) store("ops-buffers").delete(row.id);
-      if (record && !left) store("wip").put(encode(record), key);
+      if (record) store("wip").put(encode(record), key);
       else store("wip").delete(key);
-      if (record && left) store("wip").put(encode(record), leftKey(topic, left));
     });
     return () => {
       context.unread.delete(key);
@@ -204,15 +214,14 @@ async function readWork(context: Context, topic: Topic): Promise<WorkInProgress 
   try {
     return withRows(stored.text, stored.rows);
   } catch {
-    const workId = context.newId();
-    const raw = rawWork(stored);
+    const work = unreadable(topic, context.newId(), stored);
     await inTransaction(database, ["wip", "ops-buffers"], "readwrite", (store) => {
-      store("wip").put(raw, leftKey(topic, workId));
+      store("wip").put(encode(work), leftKey(topic, work["work-id"]));
       store("wip").delete(key);
       for (const row of stored.rows) store("ops-buffers").delete(row.id);
       return nothing;
     });
-    return { topic, "unreadable?": true, "work-id": workId, raw, "ops-count": stored.rows.length };
+    return work;
   }
 }
 
@@ -236,6 +245,19 @@ function readLeft(database: IDBDatabase, topic: Topic): Promise<readonly LeftWor
   });
 }
 
+async function findWork(database: IDBDatabase, topics: readonly Topic[]): Promise<readonly Topic[]> {
+  const found: Topic[] = [];
+  for (const topic of topics) {
+    const hasRecord = await inTransaction(database, ["wip"], "readonly", (store) => {
+      const request = store("wip").count(print(topic));
+      return () => request.result > 0;
+    });
+    if (hasRecord || (await readLeft(database, topic)).some((work) => !work["unreadable?"]))
+      found.push(topic);
+  }
+  return found;
+}
+
 const decodedOrNull = (text: unknown): unknown => {
   try {
     return typeof text === "string" ? decode(text) : null;
@@ -251,7 +273,16 @@ function start(context: Context, [kind, payload]: DatabaseCommand): Promise<unkn
     case ":db/init-wip":
       return writeWork(context, payload.topic, payload);
     case ":db/leave-wip":
-      return writeWork(context, payload.topic, payload, payload["work-id"]);
+      return inTransaction(database, ["wip"], "readwrite", (store) => {
+        if (payload.topic) store("wip").put(encode(payload), leftKey(payload.topic, payload["work-id"]));
+        return nothing;
+      });
+    case ":db/first-wip":
+      return writeWork(context, payload.topic, payload, true);
+    case ":db/find-work":
+      return findWork(database, payload.topics);
+    case ":db/flush":
+      return Promise.resolve(null);
     case ":db/clean-wip": {
       const workId = payload["work-id"];
       if (workId === undefined) return writeWork(context, payload.topic);

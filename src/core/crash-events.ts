@@ -123,13 +123,8 @@ export function crashEffects(
   const items: [string, unknown][] = [["last-topic", topic(":desk")]];
   if (cleansWork && draftId) items.push(["clean-wip", draftId]);
   const toDesk = event(":transition", { topic: topic(":desk") });
-  // The writer's own unsent edits are in the document that goes now.
-  const savesWork =
-    current && draftId && clearsDocument && !cleansWork && !at(state, ":edit", ":wip", ":persisted?");
+  // The writer's unsent edits are in the outbox, which leaving the draft stores.
   return {
-    "dispatch-first": savesWork
-      ? [event(":db.wip/init", { topic: current, context: "crash--remote" })]
-      : undefined,
     "apply-ops": [
       { p: [":crash"], set: crash },
       { p: [":edit", ":subscribed?"], set: false },

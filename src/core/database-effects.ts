@@ -47,7 +47,10 @@ type Callbacks = { readonly then: (result: unknown) => void; readonly "on-error"
 function isBuffered([kind, payload]: DatabaseCommand): boolean {
   switch (kind) {
     case ":db/init-wip":
+    case ":db/first-wip":
     case ":db/leave-wip":
+    case ":db/find-work":
+    case ":db/flush":
     case ":db/reset-wip":
     case ":db/clean-wip":
     case ":db/read-wip":

@@ -6,11 +6,14 @@ import type { AppEvent } from "./events";
 /**
  * Of all windows that show a draft, only the one that holds its lock stores work in progress. A newcomer sends
  * "force-desk" through the channel between windows, takes the lock and reads what is stored once it has it. The
- * other window writes what it hasn't sent (`:db/leave-wip`) and releases the lock after that.
+ * other window goes to the desk and releases the lock when its last edit is on disk.
  */
 export interface DraftLocks {
-  /** Calls `held` when this window has the lock, and `lost` when another one took it by force. */
-  take(draftId: DraftId, held: () => void, lost?: () => void): void;
+  /**
+   * Calls `held` when this window has the lock, `busy` before that when another one keeps it, and `lost` when
+   * another one took it by force.
+   */
+  take(draftId: DraftId, held: () => void, lost?: () => void, busy?: () => void): void;
   release(draftId: DraftId): void;
 }
 
@@ -26,6 +29,7 @@ declare module "./effects" {
       readonly "draft-id": DraftId;
       readonly then: AppEvent;
       readonly "on-lost"?: AppEvent;
+      readonly "on-busy"?: AppEvent;
     };
     readonly "draft-lock/release"?: { readonly "draft-id": DraftId };
   }
@@ -33,24 +37,28 @@ declare module "./effects" {
 
 /** A window that sleeps in the background can't answer; its work is on disk by then. */
 const PATIENCE = 5000;
+/** A window that only looks for stored work lets go before this. */
+const BRIEFLY = 400;
 
 export function openDraftLocks(locks: LockManager | undefined, patience = PATIENCE): DraftLocks {
   const releases = new Map<DraftId, () => void>();
+  const holding = new Set<DraftId>();
 
   const release = (draftId: DraftId) => {
+    holding.delete(draftId);
     releases.get(draftId)?.();
     releases.delete(draftId);
   };
 
   return {
     release,
-    take(draftId, held, lost) {
-      release(draftId);
+    take(draftId, held, lost, busy) {
       // Browsers offer no locks to pages that came over plain HTTP from another machine.
-      if (!locks) {
+      if (!locks || holding.has(draftId)) {
         held();
         return;
       }
+      release(draftId);
       let isGivenUp = false;
       let isHeld = false;
       const waiting = new AbortController();
@@ -64,12 +72,14 @@ export function openDraftLocks(locks: LockManager | undefined, patience = PATIEN
         locks.request(`draft/${draftId}`, options, () => {
           if (isGivenUp) return;
           isHeld = true;
+          holding.add(draftId);
           return new Promise<void>((end) => {
             releases.set(draftId, end);
             held();
           });
         });
       const timer = setTimeout(() => waiting.abort(), patience);
+      setTimeout(() => isHeld || isGivenUp || busy?.(), BRIEFLY);
       request({ signal: waiting.signal })
         .catch(() => {
           // Refused, stolen or out of patience; only the last asks for more.
@@ -79,6 +89,7 @@ export function openDraftLocks(locks: LockManager | undefined, patience = PATIEN
         .catch(() => {
           if (!isHeld) return;
           releases.delete(draftId);
+          holding.delete(draftId);
           lost?.();
         })
         .finally(() => clearTimeout(timer));
@@ -92,11 +103,12 @@ component(":draft-locks", {
 });
 
 effect("draft-lock/take", (value, system) => {
-  const lost = value["on-lost"];
+  const { "on-lost": lost, "on-busy": busy } = value;
   system[":draft-locks"].take(
     value["draft-id"],
     () => system.dispatch(value.then),
     () => lost && system.dispatch(lost),
+    () => busy && system.dispatch(busy),
   );
 });
 effect("draft-lock/release", (value, system) => system[":draft-locks"].release(value["draft-id"]));

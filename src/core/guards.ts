@@ -1,9 +1,12 @@
 import { entriesOf, equal, getIn, type Keyword, type Path, setIn, setOf, ValueSet } from "../data";
 import { emptyRichText } from "../document/rich-text";
 import { toPathOperations } from "../operations/document-operations";
+import { exactOperations } from "../operations/exact-operations";
+import { withOwnParams } from "../operations/own-params";
 import { squashOpLists } from "../operations/squash";
 import type { DocumentOperation, PathOperation } from "../operations/types";
-import { isMergeView } from "./accessors";
+import { isChannelConnected, isMergeView } from "./accessors";
+import { branchRefusal } from "./branch-restrictions";
 import type { Effects } from "./effects";
 import { type AppEvent, type Events, event, type HandlerContext } from "./events";
 import { undoPushOp } from "./history";
@@ -39,7 +42,7 @@ function refuse(effects: Effects, notice: Events[":notifications/show"]): Effect
 }
 
 const guardReadonly: Guard = ({ state }, effects) =>
-  read(state, ":edit", ":readonly?") && localOps(effects).length > 0
+  (read(state, ":edit", ":readonly?") || read(state, ":edit", ":forking?")) && localOps(effects).length > 0
     ? refuse(effects, {
         kind: ":error",
         "report?": true,
@@ -53,6 +56,11 @@ const stopTableRead: Guard = ({ state }, effects) => {
   return localOps(effects).some(([, params]) => !params["table-read-op?"])
     ? addEvents(effects, "dispatch", [event(":table-read/stop", { "soft?": true })])
     : effects;
+};
+
+const guardBranch: Guard = (context, effects) => {
+  const notice = branchRefusal(context, localOps(effects));
+  return notice ? refuse(effects, notice) : effects;
 };
 
 const restrictedInTranslation: ReadonlySet<Keyword> = new Set([":paragraphs/move", ":merge", ":split"]);
@@ -97,6 +105,13 @@ const orderChanges: ReadonlySet<Keyword> = new Set([
 const guardMergeView: Guard = ({ state, event: handled }, effects) => {
   if (!isMergeView(state)) return effects;
   const operations = localOps(effects);
+  // This view has no outbox, and only text changes have a way to the service.
+  const isLost = ([kind]: DocumentOperation) =>
+    !orderChanges.has(kind) && (kind !== ":change-content" || !isChannelConnected(state));
+  if (operations.some(isLost)) {
+    const message = "Only text can be changed in merge view, and only while connected";
+    return refuse(effects, { kind: ":error", message, "disappear-after": 5000 });
+  }
   return operations.some(([kind]) => orderChanges.has(kind))
     ? refuse(effects, {
         kind: ":error",
@@ -134,6 +149,13 @@ const awardSkills: Guard = ({ state, event: handled }, effects) => {
   );
 };
 
+/** Undo and co-writers need more of an operation than most handlers say. */
+const makeExact: Guard = ({ state }, effects) => {
+  const operations = effects["document-ops"] || [];
+  if (operations.length === 0 || operations.some(isRemote)) return effects;
+  return { ...effects, "document-ops": exactOperations(state, operations) };
+};
+
 /** Undoing and redoing move between the stacks themselves. */
 const isReplay = ([id, payload]: AppEvent): boolean =>
   id === ":undo" || id === ":redo" || Boolean(getIn(payload, [":undo?"]));
@@ -143,7 +165,7 @@ const isReplay = ([id, payload]: AppEvent): boolean =>
  * since the older step has to be moved past that edit before it can be undone.
  */
 const recordUndo: Guard = ({ state, event: handled }, effects) => {
-  const operations = effects["document-ops"] || [];
+  const operations = localOps(effects).map(withOwnParams);
   if (operations.length === 0 || isReplay(handled)) return effects;
   const newest = state.edit?.history?.undos?.at(-1);
   const history: PathOperation[] = [{ p: [":edit", ":history", ":redos"], set: [] }];
@@ -186,14 +208,26 @@ const runWatchers: Guard = ({ state }, effects) => {
 const guards: readonly Guard[] = [
   guardReadonly,
   stopTableRead,
+  guardBranch,
   guardTranslation,
   guardMergeView,
   followTour,
   awardSkills,
+  makeExact,
   recordUndo,
   followOrder,
   runWatchers,
 ];
+
+/** What would happen in place of the writer's operations; nothing when they would pass. */
+export function refusalOf(context: HandlerContext, operations: Operations): Effects | undefined {
+  const asked: Effects = { "document-ops": operations };
+  const guarded = [guardReadonly, guardBranch, guardTranslation, guardMergeView].reduce(
+    (effects, guard) => guard(context, effects),
+    asked,
+  );
+  return guarded["document-ops"] ? undefined : guarded;
+}
 
 /** What really runs of the effects that a handler returned. */
 export function guardEffects(context: HandlerContext, effects: Effects): Effects {

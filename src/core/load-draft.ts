@@ -21,7 +21,7 @@ export type LoadedDraft = {
 export type LoadedOutbox = {
   readonly "in-flight"?: object | null;
   readonly buffer?: readonly unknown[] | null;
-  readonly "base-id"?: string;
+  readonly "base-id"?: number;
   readonly "acked-at"?: unknown;
 };
 
@@ -34,7 +34,7 @@ declare module "./events" {
     /** Gives up the local changes of a draft and opens it as the service has it. */
     ":drafts/reset-wip": {
       readonly "draft-id"?: DraftId;
-      readonly wip?: object;
+      readonly wip?: { readonly topic?: Topic; readonly outbox?: LoadedOutbox };
       readonly "ops-count"?: number;
       readonly "force-transition-draft?"?: boolean;
     };
@@ -48,13 +48,14 @@ const isFilled = (value: object | null | undefined): boolean =>
 
 /**
  * Installs a draft from the browser database or the offline cache. `contexts` are those of a stored work in
- * progress, false for a draft from the cache.
+ * progress, false for a draft from the cache. `base` is the document before the outbox's edits.
  */
 export function loadDraftEffects(
   { state, now }: Pick<HandlerContext, "state" | "now">,
   draft: LoadedDraft,
   outbox: LoadedOutbox,
   contexts: readonly unknown[] | false,
+  base?: Document,
 ): Effects {
   const topic = state.topic!;
   const at = (...path: Path): unknown => getIn(state, path);
@@ -62,7 +63,7 @@ export function loadDraftEffects(
     Boolean(at(":current-account", ":settings", ":view", ":condensed?")) || isNarrowWindow(state);
   const document = setIn(draft.document, [":format", ":short-breaks?"], hasShortBreaks);
   if (at(":reset-local-changes?"))
-    return { dispatch: [event(":drafts/reset-wip", { wip: { ...state, outbox, document, topic } })] };
+    return { dispatch: [event(":drafts/reset-wip", { wip: { outbox, topic } })] };
 
   const baseId = draft["tracking-base-id"];
   const scriptPath: Path = [":scripts", draft["script-id"]];
@@ -87,6 +88,7 @@ export function loadDraftEffects(
       { p: [":document"], set: document },
       { p: topic as readonly PathSegment[], set: draft },
       { p: [":outbox"], set: outbox },
+      edit(":base-document", base ?? document),
       edit(":outbox", {
         "in-flight": isUnsent,
         ...(isUnsent && { "in-flight-since": new Date(now) }),

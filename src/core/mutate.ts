@@ -1,15 +1,22 @@
-import { type Dict, entriesOf, getIn, has, isMap, type Keyword, type Path } from "../data";
+import { type Dict, entriesOf, getIn, has, isMap, type Keyword, lookup, type Path } from "../data";
 import { putAny, removeAny } from "../data/maps";
 import { type HttpFailure, type HttpRequest, withEntry } from "./backend-request";
-import { effect } from "./effects";
+import { type Effects, effect } from "./effects";
 import { type AppEvent, event, handle } from "./events";
+import { mergeEffects } from "./merge-effects";
 import type { Action } from "./mutations";
+import type { State } from "./state";
 
 /** An action of the service together with what follows it here. */
 export type MutationRequest = {
   readonly action: Action;
   /** Where views find the status; the action's id when absent. */
   readonly key?: unknown;
+  /**
+   * The state path of the record that the action changes. Actions on one record are sent one after the other,
+   * so that a later one never loses against an earlier one.
+   */
+  readonly queue?: Path;
   readonly file?: Blob;
   /** Shows this text, or "Working...", until the answer is there. */
   readonly "working-notice"?: boolean | string;
@@ -47,6 +54,10 @@ declare module "./effects" {
 }
 
 declare module "./state" {
+  interface State {
+    /** The requests that wait behind the one on its way, for each record that has one on its way. */
+    readonly "mutation-queues"?: Dict<Path, readonly HttpRequest[]>;
+  }
   interface EditState {
     readonly mutations?: Dict<unknown, MutationStatus>;
   }
@@ -60,7 +71,21 @@ const dismissed = (request: Sent): readonly AppEvent[] =>
     ? [event(":notifications/dismiss", { "notification-id": request["working-notice-id"], "force?": true })]
     : [];
 
-handle(":mutate", ({ newId, text }, request) => {
+const queuePath = (record: Path): Path => [":mutation-queues", record];
+
+const waitingOf = (state: State, { queue }: MutationRequest) =>
+  queue && lookup(state["mutation-queues"], queue);
+
+/** An answer has come: the next action on the same record may go. */
+function nextInQueue(state: State, sent: Sent): Effects {
+  if (!sent.queue) return {};
+  const [next, ...rest] = waitingOf(state, sent) ?? [];
+  return next
+    ? { "apply-ops": [{ p: queuePath(sent.queue), set: rest }], http: next }
+    : { "apply-ops": [{ p: [":mutation-queues"], unset: sent.queue }] };
+}
+
+handle(":mutate", ({ state, newId, text }, request) => {
   const notice = request["working-notice"];
   const id = notice ? newId() : undefined;
   const sent: Sent = { ...request, key: keyOf(request), ...(id ? { "working-notice-id": id } : {}) };
@@ -72,8 +97,12 @@ handle(":mutate", ({ newId, text }, request) => {
     then: event(":mutate/done", sent),
     "on-error": event(":mutate/error", sent),
   };
+  const waiting = waitingOf(state, request);
   return {
-    "apply-ops": [{ p: statusPath(sent.key), set: { "pending?": true } }],
+    "apply-ops": [
+      { p: statusPath(sent.key), set: { "pending?": true } },
+      ...(request.queue ? [{ p: queuePath(request.queue), set: waiting ? [...waiting, http] : [] }] : []),
+    ],
     dispatch: id
       ? [
           event(":notifications/flash", {
@@ -84,7 +113,7 @@ handle(":mutate", ({ newId, text }, request) => {
           }),
         ]
       : [],
-    http,
+    ...(waiting ? {} : { http }),
   };
 });
 
@@ -96,21 +125,23 @@ function withParams(then: AppEvent, params: unknown): AppEvent {
   return added.reduce((changed, [key, value]) => withEntry(changed, key, value), then);
 }
 
-handle(":mutate/done", (_, sent) => {
+handle(":mutate/done", ({ state }, sent) => {
   const { reply, then } = sent;
-  const updates = getIn(reply, [":state-updates"]);
+  const all = getIn(reply, [":state-updates"]);
+  // The record as it is answered lacks the changes that still wait.
+  const updates = all && waitingOf(state, sent)?.length ? removeAny(all, sent.queue) : all;
   const answer = isMap(reply) ? removeAny(removeAny(reply, ":state-updates"), ":then-params") : {};
-  return {
+  return mergeEffects(nextInQueue(state, sent), {
     "apply-ops": [{ p: statusPath(keyOf(sent)), set: putAny(answer, ":done?", true) }],
     dispatch: [
       ...dismissed(sent),
       ...(updates ? [event(":remote/loaded", { "pushed-updates": updates as Dict<Path, unknown> })] : []),
       ...(then ? [withParams(withEntry(then, ":answer", reply), getIn(reply, [":then-params"]))] : []),
     ],
-  };
+  });
 });
 
-handle(":mutate/error", (_, sent) => {
+handle(":mutate/error", ({ state }, sent) => {
   const { reply, "on-error": onError, "error-notice": notice } = sent;
   const error = getIn(reply?.response, [":backend.mutations/error"]) as string | undefined;
   const followUp = (): readonly AppEvent[] => {
@@ -122,10 +153,10 @@ handle(":mutate/error", (_, sent) => {
     const message = error ?? fallback;
     return [event(":notifications/show", { kind: ":error", ...(message ? { message } : {}), ...own })];
   };
-  return {
+  return mergeEffects(nextInQueue(state, sent), {
     "apply-ops": [{ p: statusPath(keyOf(sent)), set: { error: error ?? ":error" } }],
     dispatch: [...dismissed(sent), ...followUp()],
-  };
+  });
 });
 
 handle(":mutate/clear", (_, { key }) => ({ "apply-ops": [{ p: statusPath(key), set: null }] }));

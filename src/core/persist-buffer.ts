@@ -1,4 +1,4 @@
-import { equal, InvariantError, print } from "../data";
+import { equal, getIn, InvariantError, print } from "../data";
 import { type OperationList, squashOpLists } from "../operations/squash";
 import type { DatabaseCommand, DatabaseCommandKind, RunDatabaseCommand } from "./browser-database";
 import { component, kept } from "./components";
@@ -48,6 +48,7 @@ declare module "./events" {
 /** After these a topic has no rows, or a whole new record. */
 const resets: ReadonlySet<DatabaseCommandKind> = new Set([
   ":db/init-wip",
+  ":db/first-wip",
   ":db/reset-wip",
   ":db/clean-wip",
   ":db/clear",
@@ -121,7 +122,9 @@ export function openPersistBuffer(
   async function runCommand(command: DatabaseCommand): Promise<Answer> {
     if (!Array.isArray(command)) throw new InvariantError("Invalid persistence event", { event: command });
     const answer = await run(command);
-    if (answer.isStored && resets.has(command[0])) {
+    // Left work stands beside the record and its rows.
+    const isOfLeftWork = getIn(command[1], [":work-id"]) !== undefined;
+    if (answer.isStored && resets.has(command[0]) && !isOfLeftWork) {
       row = undefined;
       const topic = (command[1] as { readonly topic?: Topic } | undefined)?.topic;
       if (topic) broken.delete(print(topic));

@@ -27,12 +27,18 @@ const skipped: ReadonlySet<string> = new Set([
   ":nav-outline/-set-focus-id",
   ":page/update-window",
   ":app/dispatch",
+  ":sync/check-document",
 ]);
 
 /** Payloads with documents, operations, credentials or search results never leave the client. */
 const redacted: ReadonlySet<string> = new Set([
   ":db/loaded-list",
   ":drafts/wip-loaded",
+  ":drafts/cache-loaded",
+  ":drafts/drop-stored-work",
+  ":sync/left-work-read",
+  ":sync/set-aside-uploaded",
+  ":bulk-apply-remote-ops",
   ":drafts/reset-wip",
   ":drafts/load-from-server",
   ":backend/opened",

@@ -1,7 +1,7 @@
 import type { Dict, Id, Keyword } from "../data";
 import type { DraftId } from "../document/paragraph";
 import type { Effects } from "./effects";
-import type { AppEvent } from "./events";
+import type { AppEvent, HandlerContext } from "./events";
 import type { State } from "./state";
 
 type SnapshotId = Id<"snapshot">;
@@ -86,13 +86,15 @@ declare module "./events" {
 // biome-ignore lint/suspicious/noConfusingVoidType: a method without effects simply returns
 type Result = Effects | undefined | void;
 
+export type TopicContext = Pick<HandlerContext, "now" | "newId">;
+
 /** What the client does when a screen is entered or left, and when the connection comes or goes on it. */
 export type TopicMethods<Kind extends TopicKind = never> = {
   /** The old topic is still in the state; `[":edit", ":transition"]` holds the transition's flags. */
   readonly transition: (state: State, entered: TopicOf<Kind>) => Result;
-  readonly exit: (state: State, entered: Topic) => Result;
+  readonly exit: (state: State, entered: Topic, context: TopicContext) => Result;
   readonly "on-connect": (state: State) => Result;
-  readonly "on-disconnect": (state: State) => Result;
+  readonly "on-disconnect": (state: State, context: TopicContext) => Result;
 };
 
 export type TopicMethod = keyof TopicMethods;

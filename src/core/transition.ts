@@ -2,7 +2,7 @@ import { dict, equal, getIn, setIn } from "../data";
 import type { PathOperation } from "../operations/types";
 import { appName } from "./build";
 import type { Effects } from "./effects";
-import { event, handle } from "./events";
+import { event, type HandlerContext, handle } from "./events";
 import { log } from "./log";
 import { mergeEffects } from "./merge-effects";
 import { withoutSecrets } from "./recorded-events";
@@ -37,11 +37,12 @@ const tagOf = (payload: Transition, isDesktop: boolean): string => {
 
 const storedAsLast = (target: Topic): Effects => ({ storage: { items: dict([["last-topic", target]]) } });
 
-function enter(state: State, methodState: State, target: Topic, payload: Transition): Effects {
+function enter(context: HandlerContext, methodState: State, target: Topic, payload: Transition): Effects {
+  const { state } = context;
   const method = topicMethod(target[0], "transition");
   if (!method) throw new Error(`The topic ${target[0]} can't be entered`);
   const isFirst = payload["init?"];
-  const left = isFirst ? undefined : topicMethod(state.topic?.[0], "exit")?.(methodState, target);
+  const left = isFirst ? undefined : topicMethod(state.topic?.[0], "exit")?.(methodState, target, context);
   const entered = method(methodState, target as never) || {};
   const path = entered["set-browser-path"];
   const pointer = payload["pointer-position"];
@@ -61,7 +62,8 @@ function enter(state: State, methodState: State, target: Topic, payload: Transit
   );
 }
 
-handle(":transition", ({ state }, payload) => {
+handle(":transition", (context, payload) => {
+  const { state } = context;
   const isDesktop = Boolean(getIn(state, [":env-info", ":desktop?"]));
   const previous = state["previous-topic"];
   const target = payload["back?"] && isDesk(previous) ? previous : payload.topic;
@@ -108,6 +110,6 @@ handle(":transition", ({ state }, payload) => {
       : { "open-url": { target: "_blank", href: path + (payload["url-query"] ?? "") } };
   }
   const isAsked = payload["init?"] || payload["force?"] || payload["app-ok?"];
-  if (isAsked || !equal(target, state.topic)) return enter(state, methodState, target, payload);
+  if (isAsked || !equal(target, state.topic)) return enter(context, methodState, target, payload);
   return payload.then ? { "dispatch-after": [payload.then] } : undefined;
 });

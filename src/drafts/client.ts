@@ -1,2 +1,7 @@
 // What this folder brings into the client: queries, handlers and views register as they load.
+import "./collaborators";
+import "./loading";
 import "./queries";
+import "./reset";
+import "./session";
+import "./set-up";

@@ -1,3 +1,4 @@
+import type { ExcerptConfig } from "../core/branch-restrictions";
 import type { UndoEntry } from "../core/history";
 import { query, question } from "../core/queries";
 import { pathQueries } from "../core/query-table/path-queries";
@@ -5,18 +6,21 @@ import type { Topic } from "../core/topics";
 import { getIn, isEmptyMap, setOf, type ValueSet } from "../data";
 import type { Script, ScriptId } from "../desk/script-records";
 import type { DraftId } from "../document/paragraph";
-
-/** What a branch that holds only a part of its script shows. */
-type ExcerptConfig = {
-  readonly "script?"?: boolean;
-  readonly "outline?"?: boolean;
-  readonly [key: string]: unknown;
-};
+import type { Role } from "./collaborators";
 
 export type EditedDraft = {
   readonly id?: DraftId;
   readonly "script-id"?: ScriptId;
   readonly info?: { readonly "excerpt-config"?: ExcerptConfig | null; readonly [key: string]: unknown };
+  /** Set on the main draft of a script. */
+  readonly master?: boolean;
+  /** The change of the main draft that a branch copy starts from. */
+  readonly "forked-from"?: number;
+  readonly "merged-at"?: Date | null;
+  /** The snapshot that changes are tracked against. */
+  readonly "tracking-base-id"?: string | null;
+  /** In a cached copy, the role that this account last had. */
+  readonly "my-role"?: Role | null;
   readonly showrunner?: boolean;
   readonly "archived?"?: boolean;
   readonly [key: string]: unknown;
@@ -48,6 +52,7 @@ declare module "../core/queries" {
     ":redos?": () => boolean;
     ":loading-state": () => unknown;
     ":snapshots": () => unknown;
+    ":snapshot-data": (of: { readonly "snapshot-id": string; readonly "draft-id": DraftId }) => unknown;
     ":revert-mode?": () => boolean | undefined;
     ":revision-hub/export-params": () => unknown;
     ":catch-up": () => unknown;
@@ -75,6 +80,13 @@ pathQueries({
   ":collab/sessions": [":edit", ":collab", ":sessions"],
   ":collab/alt-draft-sessions": (id) => [":edit", ":alt-draft-sessions", id],
 });
+
+// A snapshot never changes.
+query(":snapshot-data", (of) => ({
+  remote: question(":snapshot-data", of),
+  path: [":snapshot-data", of["snapshot-id"]],
+  "max-age": Number.MAX_SAFE_INTEGER,
+}));
 
 query(":edited-draft/with-change-id", () => ({
   inputs: [question(":edited-draft"), question(":outbox")],

@@ -1,4 +1,4 @@
-import type { Dict, Path } from "../data";
+import type { Dict, Keyword, Path } from "../data";
 import type { Document, OrderPath, Paragraph } from "../document/paragraph";
 import type { Field, Marks, ParagraphId } from "../document/rich-text";
 
@@ -27,6 +27,7 @@ export type PathOperation = { readonly p: Path } & (
   | { readonly after: unknown; readonly "insert-v": readonly unknown[] }
   | { readonly "append-v": readonly unknown[] }
   | { readonly "remove-v": unknown }
+  | { readonly "remove-all": ReadonlySet<unknown> }
   | { readonly "change-text": TextChange }
   | { readonly add: unknown }
   | { readonly rem: unknown }
@@ -46,9 +47,12 @@ type InOrder = {
 /** Keys that operations of every kind may carry. */
 type Common = {
   readonly "remote?"?: boolean;
+  readonly "undo?"?: boolean;
+  readonly "skip-changemarks?"?: boolean;
   readonly "squashed?"?: boolean;
-  readonly rebased?: readonly unknown[];
   readonly "table-read-op?"?: boolean;
+  /** The kind of damage that the operation repairs. */
+  readonly "auto-fix"?: Keyword;
 };
 
 export type OperationParams = {
@@ -58,7 +62,10 @@ export type OperationParams = {
     readonly paragraphs: readonly Paragraph[];
     readonly "paste?"?: boolean;
   };
-  readonly ":remove-paragraphs-after": InOrder & { readonly paragraphs: readonly Paragraph[] };
+  readonly ":remove-paragraphs-after": InOrder & {
+    readonly paragraphs: readonly Paragraph[];
+    readonly "nil-pid-fix?"?: boolean;
+  };
   readonly ":paragraphs/move": {
     readonly "paragraph-ids": readonly ParagraphId[];
     readonly "from-path"?: OrderPath;

@@ -8,6 +8,7 @@ import "./desk/projects";
 import "./desk/records";
 import "./drafts/editing";
 import "./drafts/forks";
+import "./drafts/left-work";
 import "./drafts/records";
 import "./drafts/snapshots";
 import "./least-answers";

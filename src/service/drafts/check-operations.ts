@@ -1,4 +1,5 @@
 import { entries, isKeyword, isRecord, isUuid, type Keyword } from "../../data";
+import { withOwnParams } from "../../operations/own-params";
 import type { DocumentOperation } from "../../operations/types";
 import { Refusal } from "../check";
 
@@ -61,70 +62,47 @@ const isTextEdit = (value: unknown): boolean => {
 
 const isTextChange = (value: unknown): boolean => Array.isArray(value) && value.every(isTextEdit);
 
-/** What each kind of operation must look like, and which of its keys hold more than a flag. */
-const KINDS: Readonly<
-  Record<string, { readonly keys: readonly string[]; readonly test: (params: Params) => boolean }>
-> = {
-  ":no-op": { keys: [], test: () => true },
-  ":insert-paragraphs-after": {
-    keys: ["paragraphs", "path", "paragraph-id", "field", "after-paragraph-id"],
-    test: (params) => isPlaced(params, params["only-refs?"] ? isReference : isParagraph),
+/** What each kind of operation must look like. */
+const KINDS: Readonly<Record<string, (params: Params) => boolean>> = {
+  ":no-op": () => true,
+  ":insert-paragraphs-after": (params) => isPlaced(params, params["only-refs?"] ? isReference : isParagraph),
+  // Removals also clean up what isn't a sound paragraph any more.
+  ":remove-paragraphs-after": (params) => isPlaced(params, isRecord),
+  ":paragraphs/move": (params) =>
+    Array.isArray(params["paragraph-ids"]) &&
+    params["paragraph-ids"].every(isUuid) &&
+    optional(isOrderPath, params["from-path"]) &&
+    optional(isOrderPath, params["to-path"]) &&
+    optional(isUuid, params["from-id"]) &&
+    optional(isUuid, params["to-id"]),
+  ":set-fields": (params) => {
+    const isAllowed = isNothing(params["paragraph-id"]) ? isDocumentField : isField;
+    const unset = params["unset"] ?? [];
+    const fields = Array.from(
+      entries(params["to"] as never) as Iterable<[unknown, unknown]>,
+      ([field]) => field,
+    );
+    return (
+      optional(isUuid, params["paragraph-id"]) &&
+      Array.isArray(unset) &&
+      fields.every(isAllowed) &&
+      unset.every(isAllowed)
+    );
   },
-  ":remove-paragraphs-after": {
-    keys: ["paragraphs", "path", "paragraph-id", "field", "after-paragraph-id"],
-    // Removals also clean up what isn't a sound paragraph any more.
-    test: (params) => isPlaced(params, isRecord),
-  },
-  ":paragraphs/move": {
-    keys: ["paragraph-ids", "from-path", "to-path", "from-id", "to-id"],
-    test: (params) =>
-      Array.isArray(params["paragraph-ids"]) &&
-      params["paragraph-ids"].every(isUuid) &&
-      optional(isOrderPath, params["from-path"]) &&
-      optional(isOrderPath, params["to-path"]) &&
-      optional(isUuid, params["from-id"]) &&
-      optional(isUuid, params["to-id"]),
-  },
-  ":set-fields": {
-    keys: ["paragraph-id", "to", "from", "unset"],
-    test: (params) => {
-      const isAllowed = isNothing(params["paragraph-id"]) ? isDocumentField : isField;
-      const unset = params["unset"] ?? [];
-      const fields = Array.from(
-        entries(params["to"] as never) as Iterable<[unknown, unknown]>,
-        ([field]) => field,
-      );
-      return (
-        optional(isUuid, params["paragraph-id"]) &&
-        Array.isArray(unset) &&
-        fields.every(isAllowed) &&
-        unset.every(isAllowed)
-      );
-    },
-  },
-  ":change-content": {
-    keys: ["paragraph-id", "field", "change"],
-    test: (params) =>
-      isUuid(params["paragraph-id"]) && optional(isField, params["field"]) && isTextChange(params["change"]),
-  },
-  ":split": {
-    keys: ["paragraph-id", "paragraph", "deletion", "order-path"],
-    test: (params) =>
-      isUuid(params["paragraph-id"]) &&
-      isParagraph(params["paragraph"]) &&
-      isTextChange(params["deletion"]) &&
-      optional(isOrderPath, params["order-path"]),
-  },
-  ":merge": {
-    keys: ["base-id", "paragraph", "insertion", "order-path"],
-    test: (params) =>
-      isUuid(params["base-id"]) &&
-      isParagraph(params["paragraph"]) &&
-      optional(isTextChange, params["insertion"]) &&
-      optional(isOrderPath, params["order-path"]),
-  },
-  ":cards/add": { keys: ["paragraph"], test: (params) => isParagraph(params["paragraph"]) },
-  ":cards/remove": { keys: ["paragraph"], test: (params) => isReference(params["paragraph"]) },
+  ":change-content": (params) =>
+    isUuid(params["paragraph-id"]) && optional(isField, params["field"]) && isTextChange(params["change"]),
+  ":split": (params) =>
+    isUuid(params["paragraph-id"]) &&
+    isParagraph(params["paragraph"]) &&
+    isTextChange(params["deletion"]) &&
+    optional(isOrderPath, params["order-path"]),
+  ":merge": (params) =>
+    isUuid(params["base-id"]) &&
+    isParagraph(params["paragraph"]) &&
+    optional(isTextChange, params["insertion"]) &&
+    optional(isOrderPath, params["order-path"]),
+  ":cards/add": (params) => isParagraph(params["paragraph"]),
+  ":cards/remove": (params) => isReference(params["paragraph"]),
 };
 
 function isPlaced(params: Params, isItem: (value: unknown) => boolean): boolean {
@@ -145,17 +123,9 @@ function isPlaced(params: Params, isItem: (value: unknown) => boolean): boolean 
 function checkOperation(value: unknown): DocumentOperation {
   if (!Array.isArray(value) || value.length !== 2 || !isRecord(value[1])) return bad();
   const [kind, params] = value as [string, Params];
-  const known = Object.hasOwn(KINDS, kind) ? KINDS[kind] : undefined;
-  if (!known?.test(params)) return bad();
-  const kept: Record<string, unknown> = {};
-  for (const name in params) {
-    const item = params[name];
-    if (name === "remote?" || isNothing(item)) {
-      if (name !== "remote?" && item === null) kept[name] = null;
-    } else if (known.keys.includes(name) || typeof item !== "object") kept[name] = item;
-  }
+  if (!Object.hasOwn(KINDS, kind) || !KINDS[kind]!(params)) return bad();
   // Safe: the test of its kind has just looked at every key that is used.
-  return [kind, kept] as unknown as DocumentOperation;
+  return withOwnParams([kind, params] as unknown as DocumentOperation);
 }
 
 /** The operations of an envelope's lists, in their order. */

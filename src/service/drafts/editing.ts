@@ -1,4 +1,5 @@
 import { type Dict, dict, type Path } from "../../data";
+import { documentHash } from "../../operations/document-hash";
 import type { DocumentOperation } from "../../operations/types";
 import { type Fields, fieldsOf, Refusal, requiredUuid, wholeNumber } from "../check";
 import { type Connection, message } from "../connections";
@@ -6,6 +7,7 @@ import { log } from "../log";
 import { onDisconnect, type StateUpdates, serveMessage, serveQuery } from "../registry";
 import { draftInfo, scriptEntries, scriptView, updatesOf } from "../scripts/views";
 import { draftFor } from "../sharing/access";
+import type { Role } from "../sharing/records";
 import type { Service } from "../start";
 import { checkOperationLists, isOrderPath } from "./check-operations";
 import type { LoggedChange } from "./documents";
@@ -90,13 +92,36 @@ export function unsubscribe(service: Service, draftId: string, connection: Conne
 
 const crashed = (connection: Connection, reason: string, draftId: string): void => {
   log.info(`Draft ${draftId}: ${reason}`);
-  connection.send(":backend/crashed", { "crash-reason": reason, "join?": true });
+  connection.send(":backend/crashed", { topic: [":drafts", draftId], "crash-reason": reason, "join?": true });
 };
+
+/** Where the draft stands; with the hash a client can tell whether it has the same text. */
+function headOf({ documents }: Service, draftId: string) {
+  const head = documents.head(draftId);
+  return { "change-id": head["change-id"], "doc-hash": documentHash(head.document) };
+}
+
+/** The draft, when the account has at least this role in it. */
+export function allowedDraft(
+  service: Service,
+  accountId: string,
+  draftId: string,
+  role: Role,
+): Draft | undefined {
+  try {
+    return draftFor(service.store, accountId, draftId, role).draft;
+  } catch (error) {
+    if (error instanceof Refusal) return undefined;
+    throw error;
+  }
+}
 
 serveMessage(":editor/join", (service, connection, payload) => {
   const fields = fieldsOf(payload);
   const draftId = draftIdOf(fields["topic"]);
-  const { draft } = draftFor(service.store, signedInAccount(service, connection).id, draftId, "readonly");
+  const draft = allowedDraft(service, signedInAccount(service, connection).id, draftId, "readonly");
+  // The client has opened its cached copy and would go on writing in it.
+  if (!draft) return crashed(connection, "insufficient-rights", draftId);
   const baseId = wholeNumber(fields, "base-id");
   const since = service.documents.since(draftId, baseId);
   if (!since) return crashed(connection, "unknown-base", draftId);
@@ -105,7 +130,7 @@ serveMessage(":editor/join", (service, connection, payload) => {
     topic: fields["topic"],
     sessions: service.presence.others(draftId, connection),
     "base-id": baseId,
-    "change-id": service.documents.head(draftId)["change-id"],
+    ...headOf(service, draftId),
     opss: listsOf(since),
     account: null,
     "no-cursor?": true,
@@ -152,7 +177,7 @@ export function publish(
     topic: [":drafts", draftId],
     opss: listOf(logged.ops),
     "base-id": baseId,
-    "change-id": logged["change-id"],
+    ...headOf(service, draftId),
     account: change.account,
     ...(!writer && { "no-cursor?": true }),
   });
@@ -172,18 +197,20 @@ type Envelope = {
  * Brings an envelope into the order of the draft. The answer is what its writer has missed, rebased to follow
  * the envelope. An envelope that has come before is answered again and never applied twice.
  */
-function accept(
+export function accept(
   service: Service,
   draftId: string,
   { id, base, ops }: Envelope,
   accountId: string,
-  connection: Connection,
+  connection?: Connection,
 ): { readonly missed: Operations; readonly since: readonly LoggedChange[] } | undefined {
   const { documents } = service;
   const before = documents.since(draftId, base);
   if (!before) return undefined;
   const known = documents.changeOfEnvelope(draftId, id);
   if (known === undefined) {
+    // Nobody would look for the words in a copy that is closed.
+    if (service.store.get(":drafts", draftId)?.["merged-at"]) throw new Conflict("The copy has been merged");
     const { ordered, late } = rebase(operationsOf(before), ops);
     const change = publish(
       service,
@@ -198,7 +225,7 @@ function accept(
   return { missed: [...ordered, ...operationsOf(before.slice(at + 1))], since: before };
 }
 
-function readEnvelope(fields: Fields): Envelope {
+export function readEnvelope(fields: Fields): Envelope {
   return {
     id: requiredUuid(fields, "envelope-id"),
     base: wholeNumber(fields, "base-id"),
@@ -212,12 +239,8 @@ serveMessage(":editor/opss", (service, connection, payload) => {
   const account = service.connections.accountOf(connection);
   // The client keeps its unsent work through a forced sign-out.
   if (!account) return connection.send(":logout", { "force?": true });
-  try {
-    draftFor(service.store, account.id, draftId, "author");
-  } catch (error) {
-    if (!(error instanceof Refusal)) throw error;
+  if (!allowedDraft(service, account.id, draftId, "author"))
     return crashed(connection, "insufficient-rights", draftId);
-  }
   let envelope: Envelope;
   let accepted: ReturnType<typeof accept>;
   try {
@@ -230,7 +253,7 @@ serveMessage(":editor/opss", (service, connection, payload) => {
       throw error;
     }
     log.info(`Draft ${draftId}: an edit could not be merged: ${error.message}`);
-    connection.send(":backend/request-fork", {});
+    connection.send(":backend/request-fork", { topic: fields["topic"] });
     return;
   }
   if (!accepted) return crashed(connection, "unknown-base", draftId);
@@ -240,7 +263,7 @@ serveMessage(":editor/opss", (service, connection, payload) => {
     "envelope-id": envelope.id,
     topic: fields["topic"],
     opss: listOf(accepted.missed),
-    "change-id": service.documents.head(draftId)["change-id"],
+    ...headOf(service, draftId),
     // From these the writer can rebuild the document exactly as it stands here.
     "ordered-opss": listsOf(accepted.since),
     ...(joins && { "joined?": true, sessions: service.presence.others(draftId, connection) }),

@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import { encode, isRecord } from "../../data";
 import type { DocumentOperation } from "../../operations/types";
+import type { Account } from "../accounts/records";
 import { type Fields, fieldsOf, Refusal, wholeNumber } from "../check";
 import { newId } from "../ids";
 import { log } from "../log";
@@ -66,13 +67,10 @@ function readableLists(outbox: Fields): DocumentOperation[][] {
   });
 }
 
-// Edits that fit nowhere else become a copy of the draft, so that nobody's words are lost.
-serveMessage(":editor/fork", (service, connection, payload) => {
+/** Edits that fit nowhere else become a copy of the draft, so that nobody's words are lost. */
+export function forkOutbox(service: Service, draft: Draft, account: Account, outbox: Fields): Draft {
   const { store, documents } = service;
-  const { topic, outbox: sent } = fieldsOf(payload);
-  const outbox = fieldsOf(sent);
-  const account = signedInAccount(service, connection);
-  const { draft } = draftFor(store, account.id, draftIdOf(topic), "author");
+  const topic = [":drafts", draft.id];
   // A lost answer makes the client ask again; it gets the copy that is there already.
   const { "in-flight": inFlight, buffer, "base-id": baseId } = outbox;
   const key = createHash("sha256")
@@ -81,12 +79,12 @@ serveMessage(":editor/fork", (service, connection, payload) => {
     )
     .digest("base64url");
   const existing = store.find(":drafts", "fork-key", key)[0];
-  if (existing) return connection.send(":backend/forked", { "draft-id": existing.id });
+  if (existing) return existing;
 
   keepReport(service, "fork", { account: account.id, topic, outbox });
   const head = documents.head(draft.id);
   const wanted = wholeNumber(outbox, "base-id");
-  const copy = store.transaction(() => {
+  return store.transaction(() => {
     const fork = createCopy(service, draft, {
       accountId: account.id,
       changeId: documents.at(draft.id, wanted) ? wanted : head["change-id"],
@@ -105,5 +103,12 @@ serveMessage(":editor/fork", (service, connection, payload) => {
     }
     return fork;
   });
-  connection.send(":backend/forked", { "draft-id": copy.id });
+}
+
+serveMessage(":editor/fork", (service, connection, payload) => {
+  const { topic, outbox } = fieldsOf(payload);
+  const account = signedInAccount(service, connection);
+  const { draft } = draftFor(service.store, account.id, draftIdOf(topic), "author");
+  const copy = forkOutbox(service, draft, account, fieldsOf(outbox));
+  connection.send(":backend/forked", { topic, "draft-id": copy.id });
 });

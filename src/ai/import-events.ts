@@ -1,0 +1,7 @@
+declare module "../core/events" {
+  interface Events {
+    ":ai.import-url/started": null;
+  }
+}
+
+export {};

@@ -1,0 +1,7 @@
+declare module "../core/events" {
+  interface Events {
+    ":comments/reload-for-draft": null;
+  }
+}
+
+export {};

@@ -1,0 +1,8 @@
+declare module "../core/events" {
+  interface Events {
+    ":research-mode/exit": null;
+    ":bible/refresh-index": null;
+  }
+}
+
+export {};

@@ -1,0 +1,55 @@
+import { isRecord } from "../../data";
+import { type Fields, fieldsOf, Refusal, requiredUuid, wholeNumber } from "../check";
+import { hourlyLimit } from "../limits";
+import { serveMessage } from "../registry";
+import type { Service } from "../start";
+import { keepReport } from "../support/reports";
+import { checkOperationLists } from "./check-operations";
+import { accept, allowedDraft, readEnvelope } from "./editing";
+import { forkOutbox } from "./forks";
+import { Conflict, rebase } from "./rebase";
+import { draftIdOf, signedInAccount } from "./topic";
+
+/** Does for an outbox what its window would have done. The buffer goes into the log under the work's id. */
+function takeOutbox(service: Service, draftId: string, accountId: string, id: string, outbox: Fields): void {
+  if (service.documents.changeOfEnvelope(draftId, id) !== undefined) return;
+  const take = (envelope: ReturnType<typeof readEnvelope>) => {
+    const accepted = accept(service, draftId, envelope, accountId);
+    if (!accepted) throw new Conflict("The base is unknown");
+    return accepted.missed;
+  };
+  let base = wholeNumber(outbox, "base-id");
+  let ops: ReturnType<typeof take> = checkOperationLists(outbox["buffer"] ?? []);
+  const inFlight = outbox["in-flight"];
+  if (isRecord(inFlight)) {
+    ops = rebase(take(readEnvelope(inFlight)), ops).late;
+    base = service.documents.head(draftId)["change-id"];
+  }
+  if (ops.length > 0) take({ id, base, ops });
+}
+
+const mayKeep = hourlyLimit(60);
+
+// The unsent edits of a window that has left the draft. Whoever brings them gets them as a co-writer's.
+serveMessage(":editor/left-work", (service, connection, payload) => {
+  const fields = fieldsOf(payload);
+  const { topic } = fields;
+  const id = requiredUuid(fields, "work-id");
+  const outbox = fieldsOf(fields["outbox"]);
+  const account = signedInAccount(service, connection);
+  const answer = (outcome?: object) =>
+    connection.send(":backend/left-work-taken", { topic, "work-id": id, ...outcome });
+  const draft = allowedDraft(service, account.id, draftIdOf(topic), "author");
+  if (!draft || !Number.isSafeInteger(outbox["base-id"])) {
+    if (!mayKeep(account.id)) return;
+    keepReport(service, "wip", { account: account.id, topic, outbox });
+    return answer({ "refused?": true });
+  }
+  try {
+    takeOutbox(service, draft.id, account.id, id, outbox);
+    answer();
+  } catch (error) {
+    if (!(error instanceof Conflict) && !(error instanceof Refusal)) throw error;
+    answer({ "draft-id": forkOutbox(service, draft, account, outbox).id });
+  }
+});

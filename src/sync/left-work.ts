@@ -1,0 +1,176 @@
+import { isChannelConnected } from "../core/accessors";
+import type { LeftWork, UnreadableWork } from "../core/browser-database";
+import type { Effects } from "../core/effects";
+import { event, type HandlerContext, handle } from "../core/events";
+import { listenOnPage } from "../core/page-listeners";
+import type { ServiceMessage } from "../core/realtime-channel";
+import type { State } from "../core/state";
+import type { Topic } from "../core/topics";
+import { dict, encode, entries, equal } from "../data";
+import type { DraftId } from "../document/paragraph";
+import { conflictNotice } from "./forks";
+import { hasUnsentWork, pendingLists, wholeOutbox } from "./outbox";
+import { exitWriteFailed, unlockRequest, wipRecord } from "./stored-work";
+
+// Left work is the outbox of a window that no longer shows its draft. Any window may hand it to the service, any
+// number of times: the service knows it by its id.
+
+declare module "../core/events" {
+  interface Events {
+    ":sync/send-left-work": { readonly topic: Topic };
+    ":sync/left-work-read": { readonly data?: readonly LeftWork[] };
+    /** The edits are in the draft now, or in the copy that is named. Refused ones are kept for support. */
+    ":backend/left-work-taken": {
+      readonly topic: Topic;
+      readonly "work-id": string;
+      readonly "draft-id"?: DraftId;
+      readonly "refused?"?: boolean;
+    };
+    ":sync/set-aside-uploaded": { readonly work: LeftWork };
+    /** The browser is about to close the page; only what happens at once still happens. */
+    ":sync/page-closing": null;
+    ":sync/page-restored": null;
+  }
+}
+
+const handOver = ({ topic, outbox, "work-id": id }: LeftWork): ServiceMessage => [
+  ":editor/left-work",
+  { topic, outbox, "work-id": id },
+];
+
+/** Whether the window holds edits that would be gone with it. */
+const hasUnstoredWork = (state: State): boolean => {
+  const wip = state.edit?.wip;
+  return hasUnsentWork(state) && !wip?.["persisted?"] && !wip?.["init-id"];
+};
+
+/** What keeps the unsent edits of a draft that is being left, and lets go of its lock. */
+export function leaveWorkEffects({
+  state,
+  now,
+  newId,
+}: Pick<HandlerContext, "state" | "now" | "newId">): Effects {
+  const topic = state.topic!;
+  const unlock = state.edit?.wip?.lock ? unlockRequest(topic) : null;
+  if (!hasUnstoredWork(state)) {
+    const pending = state.outbox ? pendingLists(state) : [];
+    return { "persist-buffer": pending.length > 0 ? [{ topic, "op-lists": pending }] : [], db: [unlock] };
+  }
+  const work = { ...wipRecord(state, now, ":editor.events.drafts/exit"), "work-id": newId() };
+  return {
+    db: [{ event: [":db/leave-wip", work], "on-error": exitWriteFailed }, unlock],
+    backend: [handOver(work)],
+  };
+}
+
+handle(":sync/send-left-work", ({ state }, { topic }) =>
+  isChannelConnected(state)
+    ? { db: [{ event: [":db/read-left-wips", { topic }], then: event(":sync/left-work-read", {}) }] }
+    : undefined,
+);
+
+/** Keeps work that no draft can take, and gives it to the service, where support can get at it. */
+export function setAsideEffects(state: State, work: LeftWork | UnreadableWork): Effects {
+  const kept = { ...work, "unreadable?": true };
+  return {
+    db: [{ event: [":db/leave-wip", kept] }],
+    http: [uploadRequest(state, kept)],
+  };
+}
+
+const uploadRequest = (state: State, work: LeftWork) =>
+  ({
+    method: ":post",
+    uri: "/wips",
+    params: { wips: [encode(work)], buffers: [], account: state["current-account"]?.id ?? null },
+    then: event(":sync/set-aside-uploaded", { work }),
+  }) as const;
+
+handle(":sync/left-work-read", ({ state }, { data: records = [] }) => ({
+  backend: records.filter((work) => !work["unreadable?"]).map(handOver),
+  http: records
+    .filter((work) => work["unreadable?"] && !work["uploaded?"])
+    .map((work) => uploadRequest(state, work)),
+}));
+
+handle(":sync/set-aside-uploaded", (_, { work }) => ({
+  db: [{ event: [":db/leave-wip", { ...work, "uploaded?": true }] }],
+}));
+
+export const resetNotice = ({ text }: Pick<HandlerContext, "text">, draftId: unknown) =>
+  event(":notifications/show", {
+    kind: ":error",
+    message: text(
+      "drafts/reset-wip",
+      "We had to reset local changes. If data needs to be recovered, contact support with reference ID: %1",
+      [draftId],
+    ),
+  });
+
+handle(":backend/left-work-taken", (context, taken) => ({
+  db: [{ event: [":db/clean-wip", { topic: taken.topic, "work-id": taken["work-id"] }] }],
+  dispatch: [
+    ...(taken["draft-id"] ? [conflictNotice(context)] : []),
+    ...(taken["refused?"] ? [resetNotice(context, taken.topic[1])] : []),
+  ],
+}));
+
+const RESCUED = "left-work ";
+
+// The browser database would not finish a write any more; local storage does.
+handle(":sync/page-closing", ({ state, now, newId }) => {
+  if (state.topic?.[0] !== ":drafts" || !hasUnstoredWork(state)) return;
+  const id = newId();
+  const work = {
+    topic: state.topic,
+    outbox: wholeOutbox(state),
+    "persisted-at": new Date(now),
+    "work-id": id,
+  };
+  return {
+    "apply-ops": [
+      { p: [], unset: ":outbox" },
+      { p: [":edit", ":opened?"], set: false },
+      { p: [":edit", ":readonly?"], set: true },
+    ],
+    storage: { items: dict([[RESCUED + id, work]]) },
+    backend: [handOver(work)],
+  };
+});
+
+// The browser kept the page and shows it again, but its work has been handed over.
+handle(":sync/page-restored", ({ state }) =>
+  state.topic?.[0] === ":drafts" && !state.outbox ? { reload: { "same-page?": true } } : undefined,
+);
+
+listenOnPage(({ dispatch, platform: { window } }) => {
+  window.addEventListener("pagehide", () => dispatch(event(":sync/page-closing")));
+  window.addEventListener("pageshow", ({ persisted }) => persisted && dispatch(event(":sync/page-restored")));
+});
+
+declare module "../core/events" {
+  interface Events {
+    ":sync/rescued-work-stored": { readonly key: string; readonly topic: Topic };
+  }
+}
+
+/** Moves what closing pages left in local storage into the browser database. */
+export const storeRescuedWork = (state: State): Effects => ({
+  db: Array.from(entries(state["env-info"]?.storage))
+    .filter(([key]) => key.startsWith(RESCUED))
+    .map(([key, value]) => {
+      // Safe: only the handler above writes these keys.
+      const work = value as LeftWork & { readonly topic: Topic };
+      return {
+        event: [":db/leave-wip", work],
+        then: event(":sync/rescued-work-stored", { key, topic: work.topic }),
+        "on-error": event(":no-op", null),
+      };
+    }),
+});
+
+handle(":sync/rescued-work-stored", ({ state }, { key, topic }) => ({
+  "apply-ops": [{ p: [":env-info", ":storage"], unset: key }],
+  storage: { items: dict([[key, null]]) },
+  dispatch: equal(topic, state.topic) ? [event(":sync/send-left-work", { topic })] : [],
+}));

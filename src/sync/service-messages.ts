@@ -1,0 +1,162 @@
+import { pathContains } from "../core/accessors";
+import { type AppEvent, event, handle } from "../core/events";
+import { question } from "../core/queries";
+import type { State } from "../core/state";
+import { type Topic, topic } from "../core/topics";
+import { equal, getIn, type Path, print } from "../data";
+import type { ScriptId } from "../desk/script-records";
+import type { DraftId } from "../document/paragraph";
+
+/** What the service's operator wants writers to read. */
+export type BackendMessage = {
+  readonly id: string;
+  readonly title?: string;
+  readonly message?: string;
+  readonly buttons?: readonly { readonly label: string; readonly event?: AppEvent }[];
+  /** Places of the state that must all be set, and those of which none may be. */
+  readonly "show-if"?: readonly Path[];
+  readonly "show-not-if"?: readonly Path[];
+  readonly campaign?: string;
+  /** Dismissed on this device only. */
+  readonly "local-dismiss?"?: boolean;
+};
+
+type OfDraft = { readonly "script-id": ScriptId; readonly "draft-id": DraftId };
+
+declare module "../core/events" {
+  interface Events {
+    /** The service failed on the open draft. With either flag it can't take this window's work. */
+    ":backend/crashed": {
+      readonly "crash-reason"?: unknown;
+      readonly "join?"?: boolean;
+      readonly "republished?"?: boolean;
+      readonly topic?: Topic;
+    };
+    ":backend/show-message": BackendMessage;
+    ":backend/dismiss-message": null;
+    ":backend/update-recommended": object;
+    ":backend/draft-updated": OfDraft;
+    ":backend/script-updated": { readonly "script-id": ScriptId };
+    ":backend/draft-archived": OfDraft;
+    ":backend/bible-generated": { readonly entries?: readonly (readonly [Path, object])[] };
+  }
+}
+
+declare module "../core/state" {
+  interface EditState {
+    readonly "backend-message"?: BackendMessage | null;
+  }
+}
+
+handle(":backend/crashed", ({ state }, crash) => {
+  // The work of the draft that is open now must not be dropped for one that was left.
+  if (crash.topic && !equal(crash.topic, state.topic)) return;
+  const message = "backend--crash-reset";
+  const reason = crash["crash-reason"];
+  const cleansWork = Boolean(crash["join?"] || crash["republished?"]);
+  return {
+    "upload-state": { details: { "crash-reason": reason } },
+    "error-tracker": { "error-msg": message, "crash-reason": String(reason), outbox: print(state.outbox) },
+    dispatch: [event(":crashed", { "remote?": true, "clean-wip?": cleansWork, "error-message": message })],
+  };
+});
+
+const isSet = (state: State, path: Path): boolean => {
+  const value = getIn(state, path);
+  return value !== undefined && value !== null && value !== false;
+};
+
+handle(":backend/show-message", ({ state }, message) => {
+  const { id, campaign, "show-if": needed = [], "show-not-if": forbidden = [] } = message;
+  const isDismissed =
+    pathContains(state, id, [":desk/state", ":dismissed"]) ||
+    pathContains(state, id, [":current-account", ":settings", ":dismissed"]);
+  if (isDismissed || !needed.every((path) => isSet(state, path))) return;
+  if (forbidden.some((path) => isSet(state, path))) return;
+  return {
+    "apply-ops": [{ p: [":edit", ":backend-message"], set: message }],
+    metrics: [["saw-backend-message", { "message-id": id, campaign }]],
+    "dispatch-after": [event(":main-modal/open", { component: ":backend-message" })],
+  };
+});
+
+handle(":backend/dismiss-message", ({ state }) => {
+  const message = state.edit?.["backend-message"];
+  const dismiss = message?.["local-dismiss?"] ? ":desk/dismiss" : ":account/dismiss";
+  return {
+    "apply-ops": [{ p: [":edit", ":backend-message"], set: null }],
+    dispatch: [
+      ...(message ? [event(dismiss, { "dismiss-key": message.id })] : []),
+      event(":main-modal/close"),
+    ],
+  };
+});
+
+handle(":backend/force-upgrade", ({ state, text }, { reason }) => {
+  if (getIn(state, [":app-update", ":forced?"])) return;
+  const isDesktop = state["env-info"]?.["desktop?"];
+  const title = text("app/upgrading", "Upgrading App");
+  const message = text("app/reload-to-continue", "Reload to continue.");
+  return {
+    "apply-ops": [
+      { p: [":app-update", ":forced?"], set: true },
+      { p: [":app-update", ":reason"], set: reason ?? null },
+    ],
+    "host/events": isDesktop && [[":updates/check"]],
+    dispatch: isDesktop ? [] : [event(":crashed", { title, message })],
+  };
+});
+
+handle(":backend/update-recommended", ({ state }) => ({
+  "apply-ops": [{ p: [":app-update", ":recommended?"], set: true }],
+  "host/events": state["env-info"]?.["desktop?"] && [[":updates/check"]],
+}));
+
+export const fetchScript = (id: ScriptId, then?: AppEvent, onError?: AppEvent): AppEvent =>
+  event(":remote/fetch", {
+    path: [":scripts", id],
+    remote: question(":scripts", id),
+    "force?": true,
+    then,
+    "on-error": onError,
+  });
+
+// The script comes with the records of its drafts and their collaborators.
+handle(":backend/draft-updated", ({ state }, { "script-id": scriptId, "draft-id": id }) => {
+  const reindex = event(":dispatch-all", {
+    events: [event(":drafts/index-collabs"), event(":share-modal/reload")],
+  });
+  return { dispatch: [fetchScript(scriptId, id === state.edit?.draft?.id ? reindex : undefined)] };
+});
+
+handle(":backend/script-updated", (_, { "script-id": id }) => ({ dispatch: [fetchScript(id)] }));
+
+handle(":backend/draft-archived", ({ state }, archived) => {
+  const mainId = getIn(state, [":scripts", archived["script-id"], ":master-id"]) as DraftId | undefined;
+  const isOpen = equal(state.topic?.slice(0, 2), [":drafts", archived["draft-id"]]);
+  return {
+    "dispatch-after": [
+      event(":backend/draft-updated", archived),
+      ...(isOpen
+        ? [event(":transition", { topic: mainId ? topic(":drafts", mainId) : topic(":desk") })]
+        : []),
+    ],
+  };
+});
+
+handle(":backend/bible-generated", ({ now }, { entries = [] }) => {
+  if (entries.length === 0) return;
+  const fetched = {
+    "remote/fetched-at": now,
+    "remote/last-fetched-at": now,
+    "remote/loading?": false,
+    "remote/error": false,
+  };
+  return {
+    "apply-ops": [
+      ...entries.map(([p, value]) => ({ p, set: { ...value, ...fetched } })),
+      { p: [":edit", ":bible", ":generating?"], set: false },
+    ],
+    "dispatch-after": [event(":bible/refresh-index")],
+  };
+});

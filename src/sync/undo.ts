@@ -1,0 +1,104 @@
+import type { Effects } from "../core/effects";
+import { type AppEvent, event, type HandlerContext, handle } from "../core/events";
+import { refusalOf } from "../core/guards";
+import { type StackKey, undoPushOp } from "../core/history";
+import { getIn, has } from "../data";
+import { cursor } from "../operations/cursor";
+import { opOrderPath } from "../operations/document-operations";
+import type { OperationList } from "../operations/squash";
+import type { DocumentOperation, PathOperation } from "../operations/types";
+import { type Undoing, undoStep } from "../operations/undo";
+import { eventOf, MOST_SINGLE_EVENTS, withFlag } from "./remote-events";
+
+declare module "../core/events" {
+  interface Events {
+    ":undo": null;
+    ":redo": null;
+  }
+}
+
+function caretAfter(operation: DocumentOperation) {
+  const [kind, params] = operation;
+  if (kind === ":remove-paragraphs-after")
+    return {
+      "paragraph-id": params["after-paragraph-id"],
+      "order-path": opOrderPath(params),
+      offset: ":end" as const,
+    };
+  if (kind === ":set-fields") return { "paragraph-id": params["paragraph-id"], offset: ":end" as const };
+  const at = cursor(operation);
+  if (!at || !("offset" in at)) return undefined;
+  const { path: _, ...place } = at;
+  return place;
+}
+
+/** At once, so that the next key finds the caret where the step was. */
+function focusEvents(last: DocumentOperation): readonly AppEvent[] {
+  const { "paragraph-id": id, ...place } = caretAfter(last) ?? {};
+  if (!id) return [];
+  return [
+    event(":focus/set", { ...place, "paragraph-id": id, "scroll?": true, "scroll-mode": ":conservatively" }),
+  ];
+}
+
+const undoEvents = (ops: OperationList): readonly AppEvent[] =>
+  ops.length > MOST_SINGLE_EVENTS
+    ? [event(":apply-undo-ops", { ops, "undo?": true })]
+    : ops.map(
+        (operation) =>
+          eventOf(withFlag(operation, "undo?")) ??
+          event(":apply-undo-ops", { ops: [operation], "undo?": true }),
+      );
+
+export function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefined {
+  const { state } = context;
+  const entries = (stack === ":undos" ? state.edit?.history?.undos : state.edit?.history?.redos) ?? [];
+  const entry = entries.at(-1);
+  if (!entry) return undefined;
+  const path = [":edit", ":history", stack] as const;
+  const pop: PathOperation = { p: path, pop: true };
+
+  let undoing: Undoing;
+  try {
+    undoing = undoStep(state, entry.change, (entry["remote-opss"] ?? []).flat());
+  } catch (error) {
+    const message = "Undo conflict with collaborative edits";
+    return {
+      "apply-ops": [pop],
+      "error-tracker": {
+        "error-obj": error,
+        "error-msg": "undo-error",
+        "remote-opss": entry["remote-opss"],
+        ops: entry.change,
+      },
+      dispatch: [event(":notifications/show", { kind: ":error", message, "report?": true })],
+    };
+  }
+  const { operations, remote } = undoing;
+  // A step that isn't undone stays where it is.
+  const refusal = refusalOf(context, operations);
+  if (refusal) return refusal;
+  const below = entries.length - 2;
+  const moves: PathOperation[] = [pop];
+  if (below >= 0 && remote.length > 0) moves.push({ p: [...path, below, ":remote-opss"], push: remote });
+  const last = operations.at(-1);
+  // Co-writers have left nothing of this step; the writer means the one before.
+  if (!last) return { "apply-ops": moves, "dispatch-after": [context.event] };
+  const renamesAct = last[0] === ":set-fields" && has(last[1].from, ":act-name");
+  return {
+    "apply-ops": [...moves, undoPushOp(stack === ":undos" ? ":redos" : ":undos", operations)],
+    "dispatch-after": undoEvents(operations),
+    dispatch: [
+      ...(state.edit?.selection?.["selecting?"] ? [] : focusEvents(last)),
+      ...(renamesAct ? [event(":outline/refresh-acts")] : []),
+    ],
+  };
+}
+
+handle(":undo", (context) =>
+  getIn(context.state, [":edit", ":clipboard", ":cut?"])
+    ? { dispatch: [event(":clipboard/reset-cut")] }
+    : undoOrRedo(context, ":undos"),
+);
+
+handle(":redo", (context) => undoOrRedo(context, ":redos"));
