@@ -233,6 +233,16 @@ describe("work while somebody writes", () => {
     expect(pageBreaks(window.analysis)).toEqual([main[0]!.id, main[26]!.id]);
   });
 
+  test("while changes are marked, the lines that were written in say so", () => {
+    const [line] = actions(1);
+    const window = open(documentOf([line!]));
+    applyToState(window.client.system, [{ p: [":edit", ":draft"], set: { "tracking-base-id": "base" } }]);
+    window.client.dispatch(event(":analyzer/init-order-path", { "load-draft?": true }));
+    window.edit([type(line!, "x".repeat(59).concat(" "))]);
+    window.wait();
+    expect(lookup(window.analysis["edited-lines"], line!.id)).toEqual([true, false]);
+  });
+
   test("results for a draft that was closed are dropped, and what waits for the next one runs once", () => {
     const window = open(documentOf(actions(3)));
     window.edit([insert(actions(1))]);

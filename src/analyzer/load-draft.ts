@@ -5,6 +5,7 @@ import type { State } from "../core/state";
 import { getIn, type Keyword, type Path } from "../data";
 import { type Document, mainOrder } from "../document/paragraph";
 import type { EditorInfo } from "../document/paragraph-lines";
+import { viewFontOf } from "../shell/layout-state";
 import { analyzerCommand } from "./messages";
 
 /** Safe as long as the type named here is what the feature that owns the place writes there. */
@@ -28,14 +29,14 @@ function showsDeletions(state: State): boolean {
 
 /** How this window shows the text, as settings of the format. */
 function viewOf(state: State) {
-  const font = state.edit?.["view-font"];
+  const font = viewFontOf(state);
   const page = state.edit?.["view-format"];
   const isNarrow = Boolean(page?.["narrow?"]);
   const isDocument = state["env-info"]?.app === "plumetta";
   const hasShortLines = isNarrow && (isDocument || Boolean(page?.["no-squish?"]));
   const editorInfo: EditorInfo = {
-    font: font?.font,
-    "measure?": font?.["proportional?"],
+    font: font.font,
+    "measure?": font["proportional?"],
     "max-chars": hasShortLines ? page?.["narrow-max-chars"] : undefined,
     "conflict-ratio": page?.page["conflict-ratio"],
     "squish-ratio": page?.["squish-ratio"] ?? 1,

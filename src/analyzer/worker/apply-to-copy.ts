@@ -1,4 +1,7 @@
+import { withChangeMarks } from "../../operations/change-marks";
+import { diffOps } from "../../operations/diff-operations";
 import { applyDocumentOperations } from "../../operations/document-operations";
+import { applyPathOperations } from "../../operations/path-operations";
 import type { DocumentOperation } from "../../operations/types";
 import type { DraftCopy } from "../messages";
 
@@ -6,7 +9,12 @@ import type { DraftCopy } from "../messages";
 export function applyToCopy(
   copy: DraftCopy,
   operations: readonly DocumentOperation[],
-  _isComparison: boolean,
+  isComparison: boolean,
 ): DraftCopy {
-  return applyDocumentOperations(copy, operations);
+  if (isComparison) return applyPathOperations(copy, diffOps(copy, operations, { "diff/base-path": [] }));
+  const isTracking = Boolean(copy.draft?.["tracking-base-id"]);
+  return applyDocumentOperations(
+    copy,
+    isTracking ? operations.map((each) => withChangeMarks(each)) : operations,
+  );
 }
