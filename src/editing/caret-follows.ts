@@ -7,12 +7,12 @@ import { isDelete, isInsert } from "../operations/text-change";
 import type { OperationParams, TextChange } from "../operations/types";
 import {
   caretEffects,
-  currentOrder,
   fieldFor,
   focusedId,
   focusOps,
   focusPosition,
   isSameField,
+  writableBeside,
 } from "./focus-ops";
 
 /** What is selected in this field, if it has the caret. */
@@ -77,15 +77,13 @@ export function caretBeside(
 ): Effects {
   const gone = new Set(removed.map(({ id }) => id));
   const ids = orderIds(state, path);
-  const first = ids.findIndex((id) => gone.has(id));
-  const above = paragraphById(state, ids[first - 1]);
+  const first = ids.find((id) => gone.has(id));
+  const last = ids.findLast((id) => gone.has(id));
+  const above = first && writableBeside(state, path, first, ":up");
   if (above)
     return caretEffects(state, path, above.id, { field: fieldFor(above, field, ":up"), offset: ":end" });
-  const below = paragraphById(
-    state,
-    ids.find((id) => !gone.has(id)),
-  );
-  return below && first >= 0
+  const below = last && writableBeside(state, path, last, ":down");
+  return below
     ? caretEffects(state, path, below.id, { field: fieldFor(below, field), offset: 0 })
-    : { "apply-ops": focusOps(state, currentOrder(state), null) };
+    : { "apply-ops": focusOps(state, null, null) };
 }

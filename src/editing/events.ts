@@ -64,6 +64,8 @@ declare module "../core/events" {
       readonly "paragraph-id": ParagraphId;
       readonly offset: number;
       readonly marks?: Marks;
+      /** The platform's command key was down. */
+      readonly "mod?"?: boolean;
       readonly "order-path"?: OrderPath;
     };
     /** Takes the keyboard from the page and remembers the caret for `:focus/restore`. */
@@ -192,7 +194,8 @@ declare module "../core/events" {
     };
     ":image/remove": { readonly "paragraph-id": ParagraphId; readonly "order-path": OrderPath };
     ":paste/upload-remote-images": {
-      readonly "paste-params": unknown;
+      /** Goes on with the paste; it gets the paragraphs as `paragraphs` when their pictures are stored. */
+      readonly "paste-params": AppEvent;
       readonly paragraphs: readonly (Paragraph & { readonly "__image-src"?: string })[];
     };
     /** Offers what can complete the paragraph's text. */

@@ -10,10 +10,10 @@ import { fieldTextLength } from "../document/paragraph-text";
 import type { ParagraphId } from "../document/rich-text";
 import { closeParagraphPanelOps, setChangedOps } from "../operations/path-operations";
 import type { PathOperation } from "../operations/types";
+import { caretLinePosition } from "../richtext/caret-moves";
 import { closeCompletionsOps } from "./autocompleter";
 import {
   caretEffects,
-  caretRecord,
   currentOrder,
   focusedId,
   focusOps,
@@ -97,7 +97,7 @@ handle(":focus/selection-changed", ({ state }, payload) => {
     !hasSelectedParagraphs(state);
   // A move along a line chooses a new column; one to another line keeps it.
   const before = tfm?.["paragraph-id"] === id ? tfm.offset : undefined;
-  const lineOf = (at: number) => caretRecord(state, id, at).line;
+  const lineOf = (at: number) => caretLinePosition(state, id, at).line;
   const isSideways = before !== undefined && before !== offset && lineOf(before) === lineOf(offset);
   return {
     "dispatch-first": payload["from-beat-field?"] ? clearSelection(state) : [],
@@ -138,7 +138,7 @@ handle(":focus/move-internal", ({ state }, { "paragraph-id": id, offset }) =>
     ? undefined
     : {
         "apply-ops": [
-          ...selectionOps(state, { caret: caretRecord(state, id, offset) }),
+          ...selectionOps(state, { caret: caretLinePosition(state, id, offset) }),
           ...selectedCountOps(state),
         ],
       },

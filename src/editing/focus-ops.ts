@@ -9,7 +9,7 @@ import { fieldPath, fieldTextLength } from "../document/paragraph-text";
 import { emptyRichText, type Field, type ParagraphId, type RichText } from "../document/rich-text";
 import { setChangedOps } from "../operations/path-operations";
 import type { PathOperation, TextChange } from "../operations/types";
-import type { CaretOffset, CaretRecord, FocusPosition, Selection, TextFormatState, Vertical } from "./state";
+import type { CaretOffset, FocusPosition, Selection, TextFormatState, Vertical } from "./state";
 
 const changedAt =
   <Record extends object>(path: Path) =>
@@ -61,6 +61,23 @@ export function neighbourOf(
   return index < 0 ? undefined : paragraphById(state, ids[index + (direction === ":up" ? -1 : 1)]);
 }
 
+const pictureKinds: ReadonlySet<Keyword> = new Set([":image", ":video", ":citation"]);
+
+/** Whether a caret can stand in the paragraph. */
+export const takesCaret = ({ kind }: Paragraph): boolean => !pictureKinds.has(kind);
+
+/** The nearest paragraph in that direction that one can type in. */
+export function writableBeside(
+  state: State,
+  path: OrderPath | null | undefined,
+  id: ParagraphId,
+  direction: Vertical,
+): Paragraph | undefined {
+  let next = neighbourOf(state, path, id, direction);
+  while (next && !takesCaret(next)) next = neighbourOf(state, path, next.id, direction);
+  return next;
+}
+
 /** The order of a paragraph for callers that name none: that of the caret if it stands there, else the main one. */
 const orderHolding = (state: State, id: ParagraphId): OrderPath => {
   const current = currentOrder(state);
@@ -96,6 +113,8 @@ export function focusOps(
     left && left !== id && lookup(state.edit?.autocompleter, left)
       ? [{ p: [":edit", ":autocompleter"], unset: left }]
       : [];
+  const choosing = state.edit?.["element-mode"]?.["paragraph-id"];
+  if (choosing && choosing !== id) closed.push({ p: [":edit", ":element-mode"], set: {} });
   if (!id) {
     return [
       ...selectionOps(state, { "focus-id": null, focused: dict() }),
@@ -147,17 +166,4 @@ export function caretEffects(
     "apply-ops": [...focusOps(state, path, id, position), ...selectionOps(state, { "x-anchor": null })],
     "send-commands": [{ "paragraph-id": id, field, command: select }],
   };
-}
-
-/** The place of an offset among the paragraph's wrapped lines; the end of a line belongs to that line. */
-export function caretRecord(state: State, id: ParagraphId, offset: number): CaretRecord {
-  const lines = (getIn(state, [":edit", ":analysis", ":lines", id]) ?? []) as readonly string[];
-  let line = 1;
-  let char = offset;
-  for (const { length } of lines.slice(0, -1)) {
-    if (char <= length) break;
-    char -= length;
-    line += 1;
-  }
-  return { "paragraph-id": id, offset, line, char };
 }

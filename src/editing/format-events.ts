@@ -4,13 +4,18 @@ import type { Effects } from "../core/effects";
 import { closeOnEscape } from "../core/escape";
 import { type Events, event, handle } from "../core/events";
 import type { State } from "../core/state";
-import { dict, equal, getIn, type Keyword, lookup, nameOf } from "../data";
+import { dict, equal, getIn, type Keyword, nameOf } from "../data";
 import { effectiveFormat, paragraphFormat } from "../document/document-format";
-import { mainOrder, orderIds, orderParagraphs, type Paragraph, paragraphById } from "../document/paragraph";
+import { mainOrder, type Paragraph, paragraphById } from "../document/paragraph";
 import { fieldTextLength } from "../document/paragraph-text";
-import { emptyRichText, layMarks, type RichText, splitRichText } from "../document/rich-text";
 import { formatFieldOps } from "../operations/document-operations";
 import { closeParagraphPanelOps, setChangedOps } from "../operations/path-operations";
+import {
+  highlightedPart,
+  type SelectedPart,
+  selectedParts,
+  trimmedPart,
+} from "../richtext/selected-paragraphs";
 import type { StyleMark } from "./events";
 import {
   changeTextCommand,
@@ -112,37 +117,6 @@ handle(":focus/format", ({ state }, request = {}) =>
   state.edit?.selection?.["macro?"] ? formatParagraphs(state, request) : formatField(state, request),
 );
 
-/** A paragraph with the stretch of its content that is selected. */
-export type SelectedPart = readonly [paragraph: Paragraph, start: number, end: number];
-
-/** What a selection over several paragraphs holds, in the order of the text. */
-export function selectedParts(state: State): readonly SelectedPart[] {
-  const selected = state.edit?.selection?.selected;
-  const path = currentOrder(state);
-  const paragraphs = orderParagraphs(
-    state,
-    path,
-    orderIds(state, path).filter((id) => lookup(selected, id)),
-  );
-  return paragraphs.map((paragraph, index) => {
-    const entry = lookup(selected, paragraph.id);
-    const edge = typeof entry === "object" ? entry.offset : undefined;
-    const length = fieldTextLength(paragraph);
-    return index === 0 ? [paragraph, edge ?? 0, length] : [paragraph, 0, edge ?? length];
-  });
-}
-
-const withContent = (
-  parts: readonly SelectedPart[],
-  change: (content: RichText, start: number, end: number) => RichText,
-) =>
-  parts.length === 0
-    ? null
-    : parts.map(([paragraph, start, end]) => ({
-        ...paragraph,
-        content: change(paragraph.content ?? emptyRichText, start, end),
-      }));
-
 /** What the menu of revision marks goes by. */
 function changeFacts(
   paragraph: Paragraph,
@@ -177,10 +151,7 @@ handle(":text-format-menu/show", ({ state }, { side, ...request }) => {
     : length > 0
       ? [[paragraph, offset, offset + length]]
       : [];
-  const selected = withContent(
-    parts,
-    (content, start, end) => splitRichText(splitRichText(content, end)[0], start)[1],
-  );
+  const selected = parts.length > 0 ? parts.map(trimmedPart) : null;
   const startsComment = isNarrowWindow(state) && uiSetting(state, ":mobile/editor-tab") === ":comments";
   return {
     "apply-ops": [
@@ -200,9 +171,7 @@ handle(":text-format-menu/show", ({ state }, { side, ...request }) => {
         formats: formatsAt(state, paragraph, request.formats, field, offset, isMacro ? 0 : length),
         "upper-case-selection?": !isMacro && isInCapitals(text),
         "selected-paragraphs": selected,
-        "highlight-paragraphs": withContent(parts, (content, start, end) =>
-          layMarks(content, [start, end], { highlight: true }),
-        ),
+        "highlight-paragraphs": selected && parts.map(highlightedPart),
       }),
       ...setChangedOps(state, [":edit"], [[":text-selected", dict([[id, true]])]]),
     ],

@@ -1,9 +1,10 @@
 import { isTrackingChanges, isUiToggled, paragraphSceneId } from "../core/accessors";
 import type { Effects } from "../core/effects";
-import { type AppEvent, type Events, event, type HandlerContext, handle } from "../core/events";
+import { type AppEvent, type Events, event, type HandlerContext, handle, handlerOf } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
 import type { State } from "../core/state";
 import { equal, getIn, InvariantError, values } from "../data";
+import { editedScriptId } from "../desk/script-info";
 import { listKinds } from "../document/element-kinds";
 import { newParagraph } from "../document/new-paragraph";
 import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "../document/paragraph";
@@ -14,7 +15,7 @@ import { characterFormatOp, pageBreakFieldOp, splitParagraphOp } from "../operat
 import { deletionOf } from "../operations/text-change";
 import type { DocumentOperation, PathOperation } from "../operations/types";
 import { caretEffects, changeTextCommand, fieldFor, neighbourOf } from "./focus-ops";
-import { editedScriptId, isPlumetta, kindAfter } from "./kind-choices";
+import { isPlumetta, kindAfter } from "./kind-choices";
 import { docInfoEvents, isOwnEdit } from "./operation-events";
 import { setFieldsOp } from "./set-fields-op";
 import { whenHandled } from "./when-handled";
@@ -65,7 +66,7 @@ function nameAfterTitle(state: State, previous: Paragraph | undefined): AppEvent
   if (!id || !title || !isPlumetta(state) || previous?.kind !== ":title") return undefined;
   const name = getIn(state, [":scripts", id, ":title"]) as string | null | undefined;
   if (state.document?.["paragraph-order"][0] !== previous.id || name?.trim()) return undefined;
-  return event(":scripts/update-fields", { fields: { title }, entity: [":scripts", id] });
+  return event(":scripts/update-fields", { "script-id": id, fields: { title } });
 }
 
 export function insertParagraphsAfter(state: State, insertion: Insertion): Effects {
@@ -173,6 +174,7 @@ handle(":insert-next-after", (context, payload) => {
   const name = (completed ?? paragraph.content?.t ?? "").toLowerCase();
   const asks =
     paragraph.kind === ":character" &&
+    handlerOf(":main-modal/open") &&
     typeof answer !== "boolean" &&
     name !== "" &&
     previousCharacterParagraph(state, paragraph, place["order-path"])?.content?.t.toLowerCase() === name;

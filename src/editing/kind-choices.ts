@@ -1,7 +1,8 @@
 import type { AccountSettings } from "../core/account";
 import { flavourId } from "../core/build";
 import type { State } from "../core/state";
-import { type Dict, dict, entries, getIn, type Keyword, lookup } from "../data";
+import { type Dict, dict, entries, type Keyword, lookup } from "../data";
+import { editedScriptId } from "../desk/script-info";
 import type { ScriptId } from "../desk/script-records";
 import type { ElementChoice } from "../document/element-kinds";
 import { documentKinds, elementChoices, nextKind } from "../document/kinds-by-template";
@@ -23,9 +24,6 @@ declare module "../core/account" {
 }
 
 export const isPlumetta = (state: State): boolean => (state["env-info"]?.app ?? flavourId) === "plumetta";
-
-export const editedScriptId = (state: State) =>
-  getIn(state, [":edit", ":draft", ":script-id"]) as ScriptId | undefined;
 
 const settingsOf = (state: State): AccountSettings => state["current-account"]?.settings ?? {};
 

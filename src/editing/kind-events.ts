@@ -8,6 +8,7 @@ import { isOutlineKind } from "../document/paragraph-text";
 import { emptyRichText, type RichText } from "../document/rich-text";
 import { applyTextChange, deletionOf } from "../operations/text-change";
 import type { DocumentOperation, TextChange } from "../operations/types";
+import { isSeen } from "../ui/seen";
 import { completionOps } from "./autocompleter";
 import { offsetAfter, rangeIn } from "./caret-follows";
 import { caretEffects, changeTextCommand, focusedId } from "./focus-ops";
@@ -101,6 +102,7 @@ handle(":paragraphs/set-kind", ({ state, now }, payload) => {
       dispatch: [
         event(":focus/expand-hover", false),
         ...whenHandled(learns && event(":skills/acquire", { "skill-id": skill })),
+        ...whenHandled(learns && !isSeen(state, skill) && event(":ui/mark-seen", { item: skill })),
       ],
     },
   );

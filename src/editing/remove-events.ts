@@ -7,17 +7,23 @@ import { type Paragraph, paragraphById } from "../document/paragraph";
 import { paragraphTextLength } from "../document/paragraph-text";
 import { emptyRichText } from "../document/rich-text";
 import { insertionOf } from "../operations/text-change";
-import { caretEffects, changeTextCommand, fieldFor, neighbourOf } from "./focus-ops";
+import {
+  caretEffects,
+  changeTextCommand,
+  fieldFor,
+  neighbourOf,
+  takesCaret,
+  writableBeside,
+} from "./focus-ops";
 import { deletionMarkOps } from "./operation-events";
 import { setFieldsOp } from "./set-fields-op";
 
 export const hasColumns = (kind: Keyword): boolean =>
   Boolean(lookup(defaultFormat.elements, kind)?.["columns?"]);
 
-/** Text that was joined to one of these would be out of sight, and joining one of them would lose what it shows. */
-const wholeKinds: ReadonlySet<Keyword> = new Set([":dual", ":image", ":video", ":citation"]);
-
-const isJoinable = ({ kind }: Paragraph): boolean => !wholeKinds.has(kind) && !hasColumns(kind);
+/** Text joined to any other paragraph would be out of sight, and joining that one would lose what it shows. */
+const isJoinable = (paragraph: Paragraph): boolean =>
+  takesCaret(paragraph) && paragraph.kind !== ":dual" && !hasColumns(paragraph.kind);
 
 handle(":paragraphs/join", ({ state, text }, { "paragraph-id": id, "order-path": path, direction }) => {
   const pair = [neighbourOf(state, path, id, direction), paragraphById(state, id)];
@@ -48,7 +54,8 @@ handle(":paragraphs/delete", ({ state, text }, payload) => {
   if (!paragraph) return;
   const above = neighbourOf(state, path, id, ":up");
   const below = neighbourOf(state, path, id, ":down");
-  const next = direction === ":up" ? (above ?? below) : (below ?? above);
+  const [up, down] = [writableBeside(state, path, id, ":up"), writableBeside(state, path, id, ":down")];
+  const next = direction === ":up" ? (up ?? down) : (down ?? up);
   const stay = {
     "send-commands": [{ "paragraph-id": id, field, command: command(":quill/enable-and-focus") }],
   };
@@ -64,7 +71,7 @@ handle(":paragraphs/delete", ({ state, text }, payload) => {
     });
     return { ...stay, dispatch: [question] };
   }
-  const isAbove = next === above;
+  const isAbove = next === up;
   return mergeEffects(
     {
       "document-ops": [

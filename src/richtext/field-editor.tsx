@@ -76,7 +76,7 @@ export class FieldEditor {
         nodeViews: Object.fromEntries(referenceKinds.map((kind) => [kind, this.referenceView(kind)])),
         dispatchTransaction: (transaction) => this.dispatchTransaction(transaction),
         handleKeyDown: (view, pressed) => handleFieldKey(view, pressed, this.props, dispatch),
-        handleClick: (view, position) => reportClick(view, position, this.props, dispatch),
+        handleClick: (view, position, click) => reportClick(view, position, click, this.props, dispatch),
         handlePaste: (view, paste, slice) =>
           this.props.onPaste?.(this.author, view, paste, slice) || this.paste(paste),
         handleDOMEvents: {

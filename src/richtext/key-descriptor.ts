@@ -12,7 +12,7 @@ export type KeyDescriptor = {
   readonly "body-target?": boolean;
 };
 
-const isApple = ({ platform, userAgent }: Navigator): boolean =>
+export const isApple = ({ platform, userAgent }: Navigator): boolean =>
   /Mac|iP(hone|ad|od)/.test(platform) || isIosApp(userAgent);
 
 export function keyDescriptor(pressed: KeyboardEvent, isMac = isApple(navigator)): KeyDescriptor {

@@ -4,6 +4,7 @@ import type { App } from "../core/view";
 import { findDecorations } from "./decoration-plugin";
 import { selectionInfo } from "./editor-document";
 import type { FieldProps } from "./field-props";
+import { isApple } from "./key-descriptor";
 
 function suggestSpelling(view: EditorView, props: FieldProps, dispatch: App["dispatch"]): void {
   const { state } = view;
@@ -46,6 +47,7 @@ export function reportSelection(view: EditorView, props: FieldProps, dispatch: A
 export function reportClick(
   view: EditorView,
   offset: number,
+  click: MouseEvent,
   props: FieldProps,
   dispatch: App["dispatch"],
 ): false {
@@ -56,6 +58,7 @@ export function reportClick(
       "paragraph-id": props.paragraphId,
       marks,
       offset,
+      "mod?": isApple(navigator) ? click.metaKey : click.ctrlKey,
     }),
   );
   return false;

@@ -1,0 +1,46 @@
+import { command } from "../core/commands";
+import { handle } from "../core/events";
+import { type Paragraph, paragraphById } from "../document/paragraph";
+import { fieldTextLength } from "../document/paragraph-text";
+import type { Field } from "../document/rich-text";
+import { caretLinePosition } from "../richtext/caret-moves";
+import { fieldOffsetAtPoint } from "../richtext/text-offsets";
+import { clearSelection } from "./focus-events";
+import { currentOrder, fieldFor, focusedId, focusOps, selectionOps, writableBeside } from "./focus-ops";
+import type { Vertical } from "./state";
+
+/** Two speeches side by side are entered in their left column, or at the end that reading reaches last. */
+function enteredField(target: Paragraph, field: Field, direction: Vertical, isAsRead: boolean): Field {
+  if (target.kind !== ":dual") return fieldFor(target, field, direction);
+  return direction === ":down" ? ":character" : isAsRead ? ":right-content" : ":content";
+}
+
+handle(":focus/move-to-adjacent", ({ state }, payload) => {
+  const { direction, "order-path": path = currentOrder(state), field: from = ":content", pos } = payload;
+  const selection = state.edit?.selection;
+  const start = paragraphById(
+    state,
+    payload["paragraph-id"] ?? (selection?.["macro?"] ? selection["head-id"] : focusedId(state)),
+  );
+  if (!start) return;
+  const isAsRead = payload.offset === (direction === ":down" ? ":start" : ":end");
+  const target = writableBeside(state, path, start.id, direction);
+  if (!target) return;
+  const { id } = target;
+  const field = enteredField(target, from, direction, isAsRead);
+  const x = selection?.["x-anchor"] ?? pos?.[0] ?? 0;
+  const edge = direction === ":down" ? 0 : fieldTextLength(target, field);
+  const offset = isAsRead ? edge : fieldOffsetAtPoint(x, pos?.[1] ?? 0, id, { field, direction });
+  return {
+    "dispatch-first": clearSelection(state),
+    "apply-ops": [
+      ...focusOps(state, path, id, { field, offset }),
+      ...selectionOps(state, {
+        caret: caretLinePosition(state, id, offset),
+        "last-offset": offset,
+        "x-anchor": isAsRead ? null : x,
+      }),
+    ],
+    "send-commands": [{ "paragraph-id": id, field, command: command(":quill/focus", offset, 0) }],
+  };
+});

@@ -1,0 +1,228 @@
+import { withEntry } from "../core/backend-request";
+import { effect } from "../core/effects";
+import { type AppEvent, event, type HandlerContext, handle } from "../core/events";
+import { mergeEffects } from "../core/merge-effects";
+import { action } from "../core/mutations";
+import { setOf } from "../data";
+import { editedScriptId } from "../desk/script-info";
+import type { ScriptId } from "../desk/script-records";
+import { imagePrintSize, type Pixels } from "../document/image-size";
+import { newParagraph } from "../document/new-paragraph";
+import { type OrderPath, orderIds, type Paragraph, paragraphById } from "../document/paragraph";
+import type { ParagraphId } from "../document/rich-text";
+import { currentOrder, focusedId, neighbourOf, takesCaret } from "./focus-ops";
+import { insertParagraphsAfter } from "./insert-events";
+import { isPlumetta } from "./kind-choices";
+import { setFieldsOp } from "./set-fields-op";
+import { whenHandled } from "./when-handled";
+
+type Place = {
+  readonly "after-paragraph-id": ParagraphId;
+  readonly "order-path": OrderPath;
+  /** The picture takes the place of that paragraph's own. */
+  readonly "replace?"?: boolean;
+};
+
+declare module "../core/events" {
+  interface Events {
+    /** Stores a picture with the script; `then` gets `image-id`, `script-id` and `dimensions`. */
+    ":image/upload": {
+      readonly "script-id"?: ScriptId;
+      readonly "upload-file"?: Blob;
+      readonly then: AppEvent;
+    };
+    ":image/uploaded": Place & { readonly "image-id"?: string; readonly dimensions?: Pixels };
+    ":image/prepare-failed": { readonly "mutation/error"?: string };
+    /** The service's answer. A paragraph whose picture it couldn't store still names the source. */
+    ":paste/remote-images-uploaded": {
+      readonly paragraphs?: readonly (Paragraph & { readonly "__image-src"?: string })[];
+    };
+  }
+}
+
+declare module "../core/effects" {
+  interface Effects {
+    /** Lets the writer choose a picture; the event gets it as `image-file` and `mime-type`. */
+    readonly "choose-image"?: AppEvent;
+  }
+}
+
+declare module "../core/state" {
+  interface EditState {
+    readonly "remote-images"?: { readonly "paste-params"?: AppEvent | null };
+  }
+}
+
+export const imageTypes: ReadonlySet<string | undefined> = new Set([
+  "image/gif",
+  "image/jpeg",
+  "image/png",
+  "image/jpg",
+]);
+
+effect("choose-image", (then, { dispatch, platform }) => {
+  const input = platform.window.document.createElement("input");
+  input.type = "file";
+  input.accept = [...imageTypes].join(",");
+  input.onchange = () => {
+    const file = input.files?.[0];
+    if (file) dispatch(withEntry(withEntry(then, ":image-file", file), ":mime-type", file.type));
+  };
+  input.click();
+});
+
+handle(":images/add", ({ state }) => {
+  const id = focusedId(state);
+  return (
+    id && {
+      "choose-image": event(":image/prep-upload", { "paragraph-id": id, "order-path": currentOrder(state) }),
+    }
+  );
+});
+
+const warning = (message: string) =>
+  event(":notifications/show", { kind: ":warn", message, "report?": true });
+
+handle(":image/prep-upload", ({ text }, payload) => {
+  const {
+    "image-file": file,
+    "mime-type": type,
+    "paragraph-id": id,
+    "order-path": path,
+    "replace?": replaces,
+  } = payload;
+  const endDrag = whenHandled(event(":paragraphs/drag-over-file", { "leave?": true }));
+  if (!file) return { dispatch: endDrag };
+  if (!imageTypes.has(type))
+    return { dispatch: [...endDrag, warning(text("image/not-supported", "%1 not supported", [type]))] };
+  const then = event(":image/uploaded", {
+    "after-paragraph-id": id,
+    "order-path": path,
+    "replace?": replaces,
+  });
+  return {
+    "dispatch-first": [
+      event(":text-format-menu/close"),
+      ...endDrag,
+      event(":spinner/start", {
+        title: text("image/adding", "Adding image"),
+        messages: [text("processing", "Processing...")],
+        "modal?": true,
+      }),
+    ],
+    "resize-image": {
+      "image-file": file,
+      then: event(":image/upload", { then }),
+      "on-error": event(":image/prepare-failed"),
+    },
+  };
+});
+
+handle(":image/upload", ({ state }, { "script-id": named, "upload-file": file, then }) => {
+  const id = named ?? editedScriptId(state);
+  const failed = event(":image/prepare-failed");
+  if (!id || !file) return { dispatch: [failed] };
+  return {
+    mutate: [{ action: action(":scripts/add-image", { "script-id": id }), file, then, "on-error": failed }],
+  };
+});
+
+const failure = ({ text }: HandlerContext, reason?: string) =>
+  event(":notifications/show", {
+    kind: ":error",
+    message: reason ?? text("image/failed", "Error uploading image."),
+  });
+
+handle(":image/prepare-failed", (context, payload) => ({
+  dispatch: [event(":spinner/stop"), failure(context, payload?.["mutation/error"])],
+}));
+
+handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-path": path, ...place }) => {
+  const { state } = context;
+  const stop = { "dispatch-first": [event(":spinner/stop")] };
+  // The paragraph may have gone while the picture was on its way.
+  const anchor =
+    paragraphById(state, place["after-paragraph-id"]) ?? paragraphById(state, orderIds(state, path).at(-1));
+  if (!imageId || !dimensions || !anchor) return { ...stop, dispatch: [failure(context)] };
+  const printed = imagePrintSize(dimensions);
+  if (place["replace?"] && anchor.id === place["after-paragraph-id"]) {
+    const change = setFieldsOp(
+      anchor,
+      [":image-id", imageId],
+      [":dims-px", dimensions],
+      [":dims-printed", printed],
+    );
+    return { ...stop, "document-ops": [change] };
+  }
+  const picture = newParagraph(":image", {
+    "image-id": imageId,
+    "dims-px": dimensions,
+    "dims-printed": printed,
+  });
+  const next = neighbourOf(state, path, anchor.id, ":down");
+  const goesOn = next && takesCaret(next) ? next : undefined;
+  const line = newParagraph(isPlumetta(state) || state.edit?.tfm?.note ? ":general" : ":action");
+  return mergeEffects(
+    stop,
+    insertParagraphsAfter(state, {
+      "after-paragraph-id": anchor.id,
+      paragraphs: goesOn ? [picture] : [picture, line],
+      path,
+      "dismissed?": Boolean(goesOn),
+    }),
+    goesOn && {
+      dispatch: [event(":focus/set", { "paragraph-id": goesOn.id, "order-path": path, offset: 0 })],
+    },
+  );
+});
+
+handle(":image/remove", ({ state }, { "paragraph-id": id, "order-path": path }) => {
+  const picture = paragraphById(state, id);
+  if (!picture) return;
+  const anchor = neighbourOf(state, path, id, ":up")?.id ?? null;
+  const remove = { paragraphs: [picture], path, "after-paragraph-id": anchor };
+  if (orderIds(state, path).length > 1)
+    return { "dispatch-after": [event(":remove-paragraphs-after", remove)] };
+  // There must always be a paragraph to type in.
+  const line = newParagraph(isPlumetta(state) ? ":general" : ":action");
+  return mergeEffects(
+    { "document-ops": [[":remove-paragraphs-after", remove]] },
+    insertParagraphsAfter(state, { "after-paragraph-id": null, paragraphs: [line], path }),
+  );
+});
+
+const waitingPath = [":edit", ":remote-images", ":paste-params"];
+const PENDING = ":paste/pending-remote-images";
+
+handle(":paste/upload-remote-images", ({ state, text }, { "paste-params": paste, paragraphs }) => {
+  const count = paragraphs.filter((paragraph) => paragraph["__image-src"]).length;
+  return {
+    "apply-ops": [{ p: waitingPath, set: paste }],
+    dispatch: [
+      event(":ui/set-value", { setting: PENDING, value: setOf(paragraphs.map(({ id }) => id)) }),
+      event(":spinner/start", {
+        title: text("image/uploading", "Uploading %1 images...", [count]),
+        messages: Array.from({ length: count }, (_, index) =>
+          text("image/nth", "Image %1 of %2", [index + 1, count]),
+        ),
+        "modal?": true,
+      }),
+    ],
+    backend: [[":editor/upload-remote-images", { paragraphs, topic: state.topic }]],
+  };
+});
+
+handle(":paste/remote-images-uploaded", (context, { paragraphs = [] }) => {
+  const paste = context.state.edit?.["remote-images"]?.["paste-params"];
+  if (!paste) return;
+  const stored = paragraphs.filter((paragraph) => !paragraph["__image-src"]);
+  return {
+    "apply-ops": [{ p: waitingPath, set: null }],
+    dispatch: [
+      event(":ui/set-value", { setting: PENDING, value: null }),
+      event(":spinner/stop"),
+      withEntry(paste, ":paragraphs", stored),
+      ...(stored.length < paragraphs.length ? [failure(context)] : []),
+    ],
+  };
+});

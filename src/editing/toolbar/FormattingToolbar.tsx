@@ -1,0 +1,112 @@
+import { useRef } from "react";
+import { event, handlerOf } from "../../core/events";
+import { useApp, useQuery } from "../../core/view";
+import { equal } from "../../data";
+import { mainOrder } from "../../document/paragraph";
+import { classes } from "../../ui/colors";
+import { Popover } from "../../ui/Popover";
+import { menuFlags } from "../format-events";
+import { ElementChooser } from "./ElementChooser";
+import { FormatButtons } from "./FormatButtons";
+import {
+  ClipboardButtons,
+  CommentButton,
+  InsertButton,
+  MarksButton,
+  MarksMenu,
+  useHasMarks,
+} from "./selection-tools";
+import { Bar, Groups, Tool } from "./Tool";
+
+function HistoryButtons() {
+  const { text } = useApp();
+  return (
+    <>
+      <Tool
+        icon=":arrow/undo"
+        label={text("undo", "Undo")}
+        shortcut=":format/undo"
+        disabled={!useQuery(":undos?")}
+        onClick={event(":undo")}
+      />
+      <Tool
+        icon=":format/redo"
+        label={text("redo", "Redo")}
+        shortcut=":format/redo"
+        disabled={!useQuery(":redos?")}
+        onClick={event(":redo")}
+      />
+    </>
+  );
+}
+
+function MarksTool() {
+  const button = useRef<HTMLButtonElement>(null);
+  return (
+    <>
+      <MarksButton ref={button} />
+      <Popover
+        open={menuFlags.marks}
+        anchor={button}
+        anchorCorner="top right"
+        popoverCorner="bottom right"
+        offset={[0, -8]}
+        shadow
+      >
+        <Bar>
+          <MarksMenu />
+        </Bar>
+      </Popover>
+    </>
+  );
+}
+
+/** Whose text the toolbar serves. */
+type Props = { readonly editor?: "script" | "note" | "stash" };
+
+function useIsShown(editor: Props["editor"]): boolean {
+  const isRendered = useQuery(":page/rendered?");
+  const isSearching = useQuery(":search/open?");
+  const isPopup = useQuery(":settings/popup-format-palette?");
+  const container = useQuery(":tfm/focus");
+  if (!isRendered || isSearching) return false;
+  if (editor === "note") return true;
+  if (editor === "stash") return container === ":stash";
+  return !isPopup && container !== ":source-content" && container !== ":note" && container !== ":stash";
+}
+
+/** The dark bar at the foot of the scrolling box that holds it. */
+export function FormattingToolbar({ editor = "script" }: Props) {
+  const { text } = useApp();
+  const isShown = useIsShown(editor);
+  const mayWrite = useQuery(":write-access?");
+  const isDocument = useQuery(":plumetta?");
+  const isFocusMode = useQuery(":focus-mode?");
+  const id = useQuery(":tfm/paragraph-id");
+  const path = useQuery(":tfm/order-path");
+  const hasMarks = useHasMarks();
+  if (!isShown) return null;
+  const isScript = editor === "script";
+  const isNote = editor === "note";
+  const isHidden = isFocusMode && !(id && equal(path, mainOrder));
+  return (
+    <div className={classes("formatting-toolbar", isHidden && "is-hidden")}>
+      <Bar role="toolbar" aria-label={text("format/toolbar", "Formatting toolbar")}>
+        <Groups>
+          {isScript && <HistoryButtons />}
+          {mayWrite && <ElementChooser isInNote={isNote} />}
+          {mayWrite && (isNote || (isDocument && isScript)) && <InsertButton what="image" />}
+          {mayWrite && <FormatButtons withPalette noUpperCase={isNote || isDocument} />}
+          <ClipboardButtons noStash={editor === "stash"} />
+          {isScript && !isDocument && hasMarks && <MarksTool />}
+          {isScript && isDocument && mayWrite && handlerOf(":footnotes/request") && (
+            <InsertButton what="footnote" />
+          )}
+          {isScript && handlerOf(":comments/add") && <CommentButton />}
+        </Groups>
+      </Bar>
+    </div>
+  );
+}
+
+export const PageToolbar = () => <FormattingToolbar />;

@@ -1,0 +1,120 @@
+import { type ReactNode, useLayoutEffect, useRef } from "react";
+import { event, handlerOf } from "../../core/events";
+import { useApp, useQuery } from "../../core/view";
+import type { ParagraphId } from "../../document/rich-text";
+import { textBoxOf } from "../../richtext/text-offsets";
+import { OverlayLayer } from "../../ui/OverlayLayer";
+import { positionAtAnchor } from "../../ui/position";
+import { menuFlags } from "../format-events";
+import { ColorPalette, FormatButtons } from "./FormatButtons";
+import { LinkPreview, ParagraphLinkMenu } from "./LinkMenu";
+import {
+  ClipboardButtons,
+  CommentButton,
+  InsertButton,
+  MarksButton,
+  MarksMenu,
+  useHasMarks,
+} from "./selection-tools";
+import { Bar, Groups, Tool } from "./Tool";
+
+const GAP = 6;
+
+function AtSelection({ children }: { readonly children: ReactNode }) {
+  const { text } = useApp();
+  const { "paragraph-id": id, field, "selection-pos": rect, "down?": isBelow } = useQuery(":tfm") ?? {};
+  const bar = useRef<HTMLDivElement>(null);
+  // After every drawing, since what the bubble holds decides its width.
+  useLayoutEffect(() => {
+    const options = { keepInWindow: true };
+    const box = id ? textBoxOf(id, field) : undefined;
+    if (rect)
+      positionAtAnchor(
+        "top center",
+        "bottom center",
+        [(rect.left + rect.right) / 2, rect.top],
+        bar.current,
+        [0, -GAP],
+        options,
+      );
+    else if (isBelow) positionAtAnchor("bottom left", "top left", box, bar.current, [0, -GAP], options);
+    else positionAtAnchor("top left", "bottom left", box, bar.current, [0, -GAP], options);
+  });
+  return (
+    <Bar ref={bar} className="is-floating" role="toolbar" aria-label={text("format/bubble", "Text format")}>
+      {children}
+    </Bar>
+  );
+}
+
+function FootnoteMenu({ id }: { readonly id: ParagraphId }) {
+  const { text } = useApp();
+  const label = useQuery(":paragraph-raw", id)?.content?.t || text("footnote", "Footnote");
+  const open = event(":notes/select", { id: ":footnote", "focus-paragraph-id": id });
+  return (
+    <Tool
+      icon=":format/footnote"
+      size={12}
+      className="format-link"
+      label={label}
+      caption={label}
+      onClick={open}
+    />
+  );
+}
+
+function MainRow() {
+  const mayWrite = useQuery(":write-access?");
+  const isDocument = useQuery(":plumetta?");
+  const hasMarks = useHasMarks();
+  return (
+    <Groups>
+      {mayWrite && <FormatButtons noUpperCase={isDocument} />}
+      <ClipboardButtons />
+      {hasMarks && <MarksButton />}
+      {isDocument && mayWrite && handlerOf(":footnotes/request") && <InsertButton what="footnote" />}
+      {handlerOf(":comments/add") && <CommentButton />}
+    </Groups>
+  );
+}
+
+function OpenBubble() {
+  const { text } = useApp();
+  const tfm = useQuery(":tfm");
+  const isPopup = useQuery(":settings/popup-format-palette?");
+  const showsColors = useQuery(":ui/toggled?", menuFlags.colors);
+  const showsMarks = useQuery(":ui/toggled?", menuFlags.marks);
+  const editsLink = useQuery(":ui/toggled?", menuFlags.link);
+  const hasTools = isPopup && tfm?.document && (tfm["macro?"] || Boolean(tfm.length));
+  const content = (): ReactNode => {
+    if (hasTools && showsColors) {
+      const back = event(":ui/toggle-off", { flag: menuFlags.colors });
+      return (
+        <>
+          <ColorPalette />
+          <Tool icon=":ui/close" label={text("close", "Close")} onClick={back} />
+        </>
+      );
+    }
+    if (!editsLink && tfm?.["paragraph-link"]) return <ParagraphLinkMenu id={tfm["paragraph-link"]} />;
+    if (!editsLink && tfm?.link) return <LinkPreview link={tfm.link} />;
+    if (tfm?.footnote) return <FootnoteMenu id={tfm.footnote} />;
+    return hasTools && (showsMarks ? <MarksMenu /> : <MainRow />);
+  };
+  const shown = content();
+  return (
+    shown && (
+      <OverlayLayer>
+        <AtSelection>{shown}</AtSelection>
+      </OverlayLayer>
+    )
+  );
+}
+
+/** Floats over the selection: where a link leads, and the formats for writers who keep no fixed toolbar. */
+export function TextFormatBubble() {
+  const isOpen = useQuery(":tfm/open?");
+  const isSelecting = useQuery(":selection/selecting?");
+  const isNarrow = useQuery(":window/narrow?");
+  return isOpen && !isSelecting && !isNarrow ? <OpenBubble /> : null;
+}

@@ -1,0 +1,57 @@
+import type { Account } from "../../core/account";
+import { query, question } from "../../core/queries";
+import { pathQueries } from "../../core/query-table/path-queries";
+import type { Keyword } from "../../data";
+import { lookup } from "../../data";
+import type { ElementChoice } from "../../document/element-kinds";
+import { elementChoices } from "../../document/kinds-by-template";
+import type { Document } from "../../document/paragraph";
+import type { Marks, ParagraphId } from "../../document/rich-text";
+import type { EditedDraft } from "../../drafts/queries";
+import { boundChoices, noteChoices } from "../kind-choices";
+import type { ScreenRect } from "../state";
+
+declare module "../../core/queries" {
+  interface Queries {
+    // Typing moves the offset of the text-format state, so the tools ask for single keys of it.
+    ":tfm/open?": () => boolean | undefined;
+    ":tfm/formats": () => Marks | undefined;
+    ":tfm/selection-pos": () => ScreenRect | null | undefined;
+    ":paragraph/kind": (id: ParagraphId | undefined) => Keyword | undefined;
+    /** The kinds on offer, with the digits and letters that choose them. */
+    ":element-choices": (isInNote: boolean) => readonly ElementChoice[];
+    ":settings/popup-format-palette?": () => boolean | undefined;
+  }
+}
+
+pathQueries({
+  ":tfm/open?": [":edit", ":tfm", ":open?"],
+  ":tfm/formats": [":edit", ":tfm", ":formats"],
+  ":tfm/selection-pos": [":edit", ":tfm", ":selection-pos"],
+  ":paragraph/kind": (id) => [":document", ":paragraphs", id ?? "", ":kind"],
+  ":settings/popup-format-palette?": [":current-account", ":settings", ":edit", ":popup-format-palette?"],
+});
+
+query(":element-choices", (isInNote) => ({
+  inputs: [
+    question(":app"),
+    question(":document/stored-format"),
+    question(":document/custom-elements"),
+    question(":current-account"),
+    question(":edited-draft"),
+  ],
+  derive: (
+    app: string,
+    format: Document["format"],
+    custom: Document["custom-elements"],
+    account?: Account | null,
+    draft?: EditedDraft,
+  ) =>
+    boundChoices(
+      isInNote && app !== "plumetta"
+        ? noteChoices
+        : elementChoices({ format, "custom-elements": custom }, app),
+      draft?.["script-id"] && lookup(account?.settings?.["key-bindings"], draft["script-id"]),
+    ),
+  "check-equals?": true,
+}));
