@@ -75,7 +75,7 @@ function useIsShown(editor: Props["editor"]): boolean {
   return !isPopup && container !== ":source-content" && container !== ":note" && container !== ":stash";
 }
 
-/** The dark bar at the foot of the scrolling box that holds it. */
+/** The dark bar at the foot of whatever holds it. */
 export function FormattingToolbar({ editor = "script" }: Props) {
   const { text } = useApp();
   const isShown = useIsShown(editor);
@@ -108,5 +108,3 @@ export function FormattingToolbar({ editor = "script" }: Props) {
     </div>
   );
 }
-
-export const PageToolbar = () => <FormattingToolbar />;

@@ -1,9 +1,7 @@
 import { placeOnPage } from "../../page/places";
 import { ElementBar } from "./ElementChooser";
-import { PageToolbar } from "./FormattingToolbar";
 import "./queries";
 import { TextFormatBubble } from "./TextFormatBubble";
 
 placeOnPage("overlay", ElementBar);
 placeOnPage("overlay", TextFormatBubble);
-placeOnPage("overlay", PageToolbar);
