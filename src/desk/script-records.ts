@@ -1,4 +1,5 @@
 import type { Dict, Id, ValueSet } from "../data";
+import type { PageSettings, TemplateText } from "../document/headers-footers";
 import type { DraftId } from "../document/paragraph";
 
 export type ScriptId = Id<"script">;
@@ -11,7 +12,19 @@ export type CustomTag = {
   readonly "deleted-at"?: Date | number | null;
 };
 
+export type TitlePageInfo = {
+  readonly [Flag in `${"title" | "subtitle"}/${"bold?" | "underline?"}`]?: boolean | null;
+} & { readonly [Box in "source" | "contact-left" | "contact"]?: TemplateText | null } & {
+  readonly "image-id"?: string | null;
+  /** The script under which the image was uploaded; a copy of a script keeps it. */
+  readonly "image-script-id"?: ScriptId | null;
+};
+
 export type ScriptInfo = {
+  readonly page?: PageSettings | null;
+  readonly "title-page"?: TitlePageInfo | null;
+  /** The line above the author on the title page. */
+  readonly "written-by"?: string | null;
   readonly episode?: number | string | null;
   readonly notes?: { readonly categories?: Dict<string, unknown> };
   readonly production?: { readonly revisions?: Dict<string, unknown> };
@@ -23,6 +36,8 @@ export type Script = {
   readonly id?: ScriptId;
   readonly title?: string | null;
   readonly subtitle?: string | null;
+  /** The author. */
+  readonly "written-by"?: string | null;
   readonly "master-id"?: DraftId;
   readonly "draft-ids"?: readonly DraftId[] | ValueSet<DraftId>;
   readonly "project-id"?: ProjectId | null;

@@ -1,4 +1,5 @@
 import type { Keyword } from "../data";
+import type { OrderPath } from "../document/paragraph";
 import type { ParagraphId } from "../document/rich-text";
 
 declare module "../core/events" {
@@ -15,6 +16,17 @@ declare module "../core/events" {
     };
     /** Works out the lists of notes anew. */
     ":notes/apply-filters": null;
+    /** The room for notes has changed, and with it their lines. */
+    ":notes/run-analysis": null;
+    ":stash/edit": { readonly "close?"?: boolean };
+    ":stash/drop": {
+      readonly "stash-id": ParagraphId;
+      readonly "order-path": OrderPath;
+      readonly "after-paragraph-id": ParagraphId;
+    };
+    /** The citation that is being dragged; none when the drag ends. */
+    ":citations/drag": { readonly "paragraph-id": ParagraphId | null };
+    ":citations/drop": { readonly "paragraph-id": ParagraphId; readonly offset?: number };
     /** Opens what a paragraph link leads to. */
     ":notes/open-note-or-card-note": { readonly "card-or-note-id": ParagraphId };
   }

@@ -1,3 +1,4 @@
+import "./EditorLayout";
 import "./layout-metrics";
 import "./layout-queries";
 import "./links";

@@ -63,6 +63,7 @@ declare module "../core/state" {
 export const isDocumentFlavour = (state: State): boolean => state["env-info"]?.app === "plumetta";
 
 export const deviceSetting = (state: State, ...path: readonly Keyword[]): unknown =>
+  getIn(state, [":env-info", ":storage", "settings-non-persistent", ...path]) ??
   getIn(state, [":env-info", ":storage", "local", ...path]);
 
 const monospacedFonts: ReadonlySet<string> = new Set([

@@ -1,0 +1,75 @@
+import { event, handle } from "../core/events";
+import { action } from "../core/mutations";
+import type { State } from "../core/state";
+import { type Dict, entries, getIn, type Path } from "../data";
+import type { ScriptId } from "./script-records";
+
+type TextFields = { readonly [Field in "title" | "subtitle" | "written-by" | "genre" | "logline"]?: string };
+
+declare module "../core/mutations" {
+  interface Mutations {
+    ":scripts/update": (change: {
+      readonly "script-id": ScriptId;
+      readonly fields?: TextFields;
+      readonly "info-changes"?: Dict<Path, unknown>;
+    }) => object;
+    ":scripts/add-image": (to: { readonly "script-id": ScriptId }) => object;
+  }
+}
+
+declare module "../core/events" {
+  interface Events {
+    /** Stores values by their paths inside the script's info; null takes one away. */
+    ":scripts/update-info": { readonly "script-id": ScriptId; readonly overrides: Dict<Path, unknown> };
+    ":scripts/update-fields": { readonly "script-id": ScriptId; readonly fields: TextFields };
+    /** Uploads a picture for the open script; `then` gets its `image-id`. */
+    ":scripts/add-image": {
+      readonly file: File;
+      readonly key?: unknown;
+      readonly then?: AppEvent;
+      readonly "on-error"?: AppEvent;
+    };
+  }
+}
+
+const unsaved = { "default-message": "The change could not be saved. Please try again." };
+
+handle(":scripts/update-info", (_, { "script-id": id, overrides }) => ({
+  "apply-ops": Array.from(entries(overrides), ([path, value]) => ({
+    p: [":scripts", id, ":info", ...path],
+    set: value,
+  })),
+  mutate: [
+    {
+      action: action(":scripts/update", { "script-id": id, "info-changes": overrides }),
+      queue: [":scripts", id],
+      "error-notice": unsaved,
+    },
+  ],
+}));
+
+handle(":scripts/update-fields", (_, { "script-id": id, fields }) => ({
+  "apply-ops": Object.entries(fields).map(([name, value]) => ({
+    p: [":scripts", id, `:${name}`],
+    set: value,
+  })),
+  mutate: [
+    {
+      action: action(":scripts/update", { "script-id": id, fields }),
+      queue: [":scripts", id],
+      "error-notice": unsaved,
+    },
+  ],
+}));
+
+handle(":scripts/add-image", ({ state }, request) => {
+  const id = editedScriptId(state);
+  if (!id) return;
+  return {
+    dispatch: [event(":mutate", { ...request, action: action(":scripts/add-image", { "script-id": id }) })],
+  };
+});
+
+// Safe: the open draft names its script there.
+export const editedScriptId = (state: State) =>
+  getIn(state, [":edit", ":draft", ":script-id"]) as ScriptId | undefined;

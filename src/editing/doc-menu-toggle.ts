@@ -1,0 +1,41 @@
+import { closeOnEscape } from "../core/escape";
+import { event, handle } from "../core/events";
+import { query } from "../core/queries";
+import { getIn, type Keyword } from "../data";
+
+declare module "../core/events" {
+  interface Events {
+    /** The document's menu is the opened title page. */
+    ":doc-menu/toggle": {
+      readonly "open?"?: boolean;
+      readonly "close?"?: boolean;
+      readonly tab?: Keyword;
+      readonly "keep-scroll?"?: boolean;
+    };
+    /** Opens the settings of headers and footers. */
+    ":doc-menu/toggle-headers": null;
+  }
+}
+
+declare module "../core/queries" {
+  interface Queries {
+    ":doc-menu/open?": () => boolean | undefined;
+  }
+}
+
+const openPath = [":edit", ":doc-menu", ":open?"] as const;
+
+query(":doc-menu/open?", () => openPath);
+
+handle(":doc-menu/toggle", ({ state }, how = {}) => {
+  const isOpen = how["open?"] ?? (!how["close?"] && !getIn(state, openPath));
+  return {
+    "apply-ops": [
+      { p: openPath, set: isOpen },
+      ...(how.tab ? [{ p: [":edit", ":doc-menu", ":settings-tab"], set: how.tab }] : []),
+    ],
+    ...(isOpen && !how["keep-scroll?"] && { "scroll-into-view": { "scroll-top": 0 } }),
+  };
+});
+
+closeOnEscape("doc-menu", event(":doc-menu/toggle", { "close?": true }));

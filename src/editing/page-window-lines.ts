@@ -1,0 +1,53 @@
+import { isMergeView } from "../core/accessors";
+import type { State } from "../core/state";
+import { equal, getIn, lookup } from "../data";
+import type { Analysis } from "../document/analysis";
+import { effectiveFormat } from "../document/document-format";
+import { paragraphHeightLines } from "../document/page-geometry";
+import { mainOrder, type OrderPath, orderIds, paragraphById } from "../document/paragraph";
+import type { ParagraphId } from "../document/rich-text";
+
+export const analysisOf = (state: State): Analysis | undefined =>
+  state.edit?.analysis?.sections ? state.edit.analysis : undefined;
+
+export const isMasked = (state: State): boolean => Boolean(state.edit?.["page/mask"]?.["active?"]);
+
+const mergeOrder = [":edit", ":merge", ":comparisons-per-path", mainOrder, ":paragraph-order"] as const;
+const diffOrder = [":edit", ":diff", ":document", ":paragraph-order"] as const;
+
+/** The paragraphs that the page shows for an order: comparisons add some, a mask hides some. */
+export function displayedIds(state: State, path: OrderPath = mainOrder): readonly ParagraphId[] {
+  const compared = getIn(state, isMergeView(state) ? mergeOrder : diffOrder);
+  const ids: readonly ParagraphId[] = Array.isArray(compared) ? compared : orderIds(state, path);
+  const mask = state.edit?.["page/mask"];
+  return mask?.["active?"] && equal(path, mainOrder) ? ids.filter((id) => !mask.hidden.has(id)) : ids;
+}
+
+/** The lines that a paragraph takes on the page; one that the analysis hasn't seen yet is measured here. */
+export function linesOf(state: State, id: ParagraphId): number {
+  const known = lookup(analysisOf(state)?.heights, id);
+  if (known !== undefined) return known;
+  const paragraph = paragraphById(state, id);
+  return paragraph ? paragraphHeightLines(paragraph, effectiveFormat(state)) : 0;
+}
+
+/** The lines above the paragraph at an index. In the main order the sums of the sections spare most of the walk. */
+export function linesAbove(state: State, ids: readonly ParagraphId[], index: number): number {
+  const analysis = ids === state.document?.["paragraph-order"] ? analysisOf(state) : undefined;
+  const sectionAt = (at: number) => lookup(analysis?.paragraphs, ids[at] ?? "")?.section;
+  let lines = 0;
+  let section = sectionAt(index);
+  for (let at = index - 1; at >= 0; at--) {
+    const own = sectionAt(at);
+    if (analysis && own !== undefined && section !== undefined && own !== section) {
+      for (const each of analysis.sections) {
+        lines += each.lines;
+        if (each.id === own) break;
+      }
+      return lines;
+    }
+    section = own ?? section;
+    lines += linesOf(state, ids[at]!);
+  }
+  return lines;
+}

@@ -1,0 +1,204 @@
+import { isMergeView, isNarrowWindow, uiSetting, windowDimensions } from "../core/accessors";
+import { event, handle } from "../core/events";
+import { afterChangesOf } from "../core/path-watchers";
+import type { State } from "../core/state";
+import { equal, getIn, lookup, type Path } from "../data";
+import { pageOf } from "../document/analysis-readers";
+import { mainOrder, paragraphById } from "../document/paragraph";
+import type { ParagraphId } from "../document/rich-text";
+import type { PathOperation } from "../operations/types";
+import { isDocumentFlavour, pageLineHeight } from "../shell/layout-state";
+import { analysisOf, displayedIds, isMasked, linesAbove, linesOf } from "./page-window-lines";
+import { type PageWindow, pageWindowPath } from "./page-window-state";
+import { whenHandled } from "./when-handled";
+
+/** Smaller moves stay inside what is drawn. */
+const LEAST_SCROLL_PX = 150;
+const LINES_ABOVE = 100;
+const SPARE_LINES = 150;
+/** A very long paragraph must not use up the window by itself. */
+const MOST_LINES_COUNTED = 15;
+/** The closed title page and the upper margin of a script. */
+const LINES_OF_HEAD = 12;
+
+/** A paragraph of the order by its index, and the lines above it. */
+type Place = { readonly index: number; readonly lines: number };
+
+const windowOf = (state: State): PageWindow => state.edit?.["page/window"] ?? {};
+
+const isCondensed = (state: State): boolean =>
+  Boolean(getIn(state, [":current-account", ":settings", ":view", ":condensed?"]));
+
+function topLineAt(state: State, scrollTop: number): number {
+  const isSplit = isMergeView(state) && uiSetting(state, ":merge/mode") === ":split";
+  const head = isDocumentFlavour(state) || isNarrowWindow(state) || isSplit ? 0 : LINES_OF_HEAD;
+  return Math.floor(scrollTop / pageLineHeight(state)) - head;
+}
+
+/** Where the window begins now; nothing when its first paragraph has left the order. */
+function currentStart(state: State, ids: readonly ParagraphId[]): Place | undefined {
+  const first = windowOf(state)["rendered-ids"]?.[0];
+  const index = first ? ids.indexOf(first) : -1;
+  return index < 0 ? undefined : { index, lines: linesAbove(state, ids, index) };
+}
+
+/** The paragraph that covers a line. Walking from where the window is costs as much as the move is long. */
+function placeOfLine(state: State, ids: readonly ParagraphId[], line: number, from?: Place): Place {
+  if (line <= 0) return { index: 0, lines: 0 };
+  let { index, lines } = from ?? { index: 0, lines: 0 };
+  while (index > 0 && lines > line) lines -= linesOf(state, ids[--index]!);
+  if (index === 0) lines = 0;
+  for (; index < ids.length - 1; index++) {
+    const next = lines + linesOf(state, ids[index]!);
+    if (next > line) break;
+    lines = next;
+  }
+  return { index, lines };
+}
+
+function documentSize(state: State, ids: readonly ParagraphId[]) {
+  const analysis = analysisOf(state);
+  const perPage = getIn(state, [":document", ":format", ":page", ":type"]) === ":a4" ? 70 : 66;
+  const lines = isMasked(state) ? linesAbove(state, ids, ids.length) : (analysis?.["total-lines"] ?? 0);
+  const pages = isMasked(state) ? Math.floor(lines / perPage) : (analysis?.pages ?? 0);
+  const displayed = () => {
+    if (isNarrowWindow(state)) return lines;
+    if (isCondensed(state)) return Math.max(lines, 59);
+    return isDocumentFlavour(state) ? lines + 16 : (pages + 1) * perPage;
+  };
+  return { perPage, pages, displayLines: displayed() };
+}
+
+/** The window from a paragraph on. It reaches at least to `keptId`. */
+function windowFrom(
+  state: State,
+  ids: readonly ParagraphId[],
+  start: Place,
+  scrollTop: number,
+  keptId?: ParagraphId | null,
+): PageWindow {
+  const before = windowOf(state);
+  const topLine = topLineAt(state, scrollTop);
+  const budget = SPARE_LINES + Math.floor((windowDimensions(state)?.[1] ?? 0) / pageLineHeight(state));
+  const keptIndex = keptId ? ids.indexOf(keptId, start.index) : -1;
+  let end = start.index;
+  let lines = 0;
+  let topId: ParagraphId | null = null;
+  for (let spent = 0; end < ids.length && (spent < budget || end <= keptIndex); end++) {
+    if (!topId && start.lines + lines > topLine) topId = ids[end]!;
+    const own = linesOf(state, ids[end]!);
+    lines += own;
+    spent += Math.min(own, MOST_LINES_COUNTED);
+  }
+  const rendered = ids.slice(start.index, end);
+  const { perPage, pages, displayLines } = documentSize(state, ids);
+  const hasShortPages = isCondensed(state) || isNarrowWindow(state);
+  const topPage = hasShortPages && topId ? pageOf(analysisOf(state), topId) : undefined;
+  const focusId = state.edit?.selection?.["focus-id"];
+  return {
+    // The page is drawn again only when these are others.
+    "rendered-ids": equal(rendered, before["rendered-ids"]) ? before["rendered-ids"] : rendered,
+    "first-id": ids[0] ?? null,
+    "lines-before": start.lines,
+    "window-lines": lines,
+    "display-lines": displayLines,
+    "top-paragraph-id": topId,
+    "focus-rendered?": Boolean(focusId && rendered.includes(focusId)),
+    "total-pages": pages,
+    "page-position": topPage ?? Math.max(0, topLine) / perPage,
+    "relative-position": displayLines > 0 ? Math.max(0, topLine) / displayLines : 0,
+    "scroll-top": scrollTop,
+    "board-scroll-top": before["board-scroll-top"],
+    "rendered?": true,
+  };
+}
+
+const startForScroll = (state: State, ids: readonly ParagraphId[], scrollTop: number): Place =>
+  placeOfLine(state, ids, topLineAt(state, scrollTop) - LINES_ABOVE, currentStart(state, ids));
+
+const isMeasured = (state: State): boolean =>
+  typeof analysisOf(state)?.["total-lines"] === "number" && pageLineHeight(state) > 0;
+
+const topMenu = [":edit", ":top-menu"] as const;
+const showTopMenu = (y: number): PathOperation[] => [
+  { p: [...topMenu, ":show?"], set: true },
+  { p: [...topMenu, ":y"], set: y },
+];
+
+/** The menu at the top shows near the beginning and makes way when the writer scrolls on. */
+function topMenuOps(state: State, scrollTop: number, isForced: boolean): readonly PathOperation[] {
+  const isShown = Boolean(getIn(state, [...topMenu, ":show?"]));
+  const isDown = scrollTop > (windowOf(state)["scroll-top"] ?? 0);
+  if ((isForced && scrollTop > 0) || (isDown && isShown))
+    return [
+      { p: [...topMenu, ":show?"], set: false },
+      { p: [":edit", ":scenes", ":popover", ":open?"], set: false },
+    ];
+  return scrollTop < 200 && !isShown ? showTopMenu(0) : [];
+}
+
+/** Menus close while the page moves under them; a caret that has left the window gives way to the top paragraph. */
+function eventsAfterScroll(state: State, window: PageWindow, isForced: boolean) {
+  const { selection, tfm, sidebar } = state.edit ?? {};
+  const isAway = !window["focus-rendered?"];
+  const top = lookup(analysisOf(state)?.paragraphs, window["top-paragraph-id"] ?? "");
+  const focused = paragraphById(state, selection?.["focus-id"]);
+  const isOnPage = equal(selection?.["order-path"] ?? mainOrder, mainOrder);
+  const itemId = top?.["part-of-nav-item-id"];
+  const followsOutline =
+    (sidebar?.tab ?? ":nav") === ":nav" || Boolean(getIn(state, [":edit", ":breakdown-mode", ":open?"]));
+  const holdsMenu = Boolean(getIn(selection, [":hold-menu?"]));
+  return whenHandled(
+    isAway && event(":page/top-scene", { "scene-id": top?.["scene-id"] }),
+    !isForced && tfm?.["open?"] && !holdsMenu && event(":text-format-menu/close"),
+    !isForced && state.edit?.["expand-hover?"] && event(":focus/expand-hover", false),
+    isAway && focused && !focused["alt?"] && !tfm?.["macro?"] && isOnPage && event(":focus/blur"),
+    isAway &&
+      followsOutline &&
+      itemId !== undefined &&
+      event(":nav-outline/set-focus-id", { "item-id": itemId }),
+  );
+}
+
+handle(":page/update-window", ({ state, now }, payload) => {
+  const { "order-path": path = mainOrder, "force?": isForced = false } = payload ?? {};
+  const before = windowOf(state)["scroll-top"] ?? 0;
+  const scrollTop = payload?.["scroll-top"] ?? before;
+  if (!isMeasured(state) || (!isForced && Math.abs(scrollTop - before) <= LEAST_SCROLL_PX)) {
+    const isUp = scrollTop - before < -32 || scrollTop <= 0;
+    return isNarrowWindow(state) && isUp ? { "apply-ops": showTopMenu(scrollTop) } : undefined;
+  }
+  const ids = displayedIds(state, path);
+  const window = windowFrom(state, ids, startForScroll(state, ids, scrollTop), scrollTop);
+  const scrolling: Path = [":edit", ":ui", ":window"];
+  return {
+    "apply-ops": [
+      { p: pageWindowPath, set: window },
+      { p: [...scrolling, ":last-scroll"], set: now },
+      { p: [...scrolling, ":scrolled?"], set: true },
+      ...(equal(path, mainOrder) ? topMenuOps(state, scrollTop, isForced) : []),
+    ],
+    // At once: an event that waits in the queue may be the one that puts the caret into the new window.
+    "dispatch-after": eventsAfterScroll(state, window, isForced),
+  };
+});
+
+handle(":page/refit-window", ({ state }) => {
+  if (!state.document || !isMeasured(state)) return;
+  const before = windowOf(state);
+  const ids = displayedIds(state);
+  const kept = currentStart(state, ids);
+  // The browser holds the text still when the space above it changes, which moves the scroll position as much.
+  const shift = kept ? (kept.lines - (before["lines-before"] ?? 0)) * pageLineHeight(state) : 0;
+  const scrollTop = Math.max(0, (before["scroll-top"] ?? 0) + shift);
+  const start = kept ?? startForScroll(state, ids, scrollTop);
+  const focusId = state.edit?.selection?.["focus-id"];
+  const isFocusShown = Boolean(focusId && before["rendered-ids"]?.includes(focusId));
+  const window = windowFrom(state, ids, start, scrollTop, isFocusShown ? focusId : null);
+  return equal(window, before) ? undefined : { "apply-ops": [{ p: pageWindowPath, set: window }] };
+});
+
+afterChangesOf(
+  [mainOrder, [":edit", ":analysis", ":total-lines"], [":edit", ":analysis", ":pages"]],
+  event(":page/refit-window"),
+);

@@ -1,0 +1,89 @@
+import type { SyntheticEvent } from "react";
+import { uploadHost } from "../core/build";
+import { event } from "../core/events";
+import { useApp, useQuery } from "../core/view";
+import type { OrderPath, Paragraph } from "../document/paragraph";
+import { classes } from "../ui/colors";
+import { Icon } from "../ui/Icon";
+import { IconButton } from "../ui/IconButton";
+import { ImageUpload } from "../ui/ImageUpload";
+import { lines } from "./paragraph-box";
+
+declare module "../document/paragraph" {
+  interface Paragraph {
+    /** Where a pasted picture came from. */
+    readonly "source-url"?: string | null;
+    /** The picture belongs to this template, not to the script. */
+    readonly "template-id"?: string | null;
+  }
+}
+
+const keep = (pointer: SyntheticEvent) => pointer.stopPropagation();
+
+type Props = { readonly orderPath: OrderPath; readonly paragraph: Paragraph; readonly isReadOnly?: boolean };
+
+export const uploadEvent = (orderPath: OrderPath, id: Paragraph["id"], file: File, replaces = false) =>
+  event(":image/prep-upload", {
+    "image-file": file,
+    "mime-type": file.type,
+    "order-path": orderPath,
+    "paragraph-id": id,
+    "replace?": replaces,
+  });
+
+function FailedUpload({ orderPath, paragraph: { id } }: Props) {
+  const { dispatch, text } = useApp();
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the caret where it is
+    <div className="image-failed" onMouseUp={keep}>
+      <span className="flex-cc gap1 muted">
+        <Icon icon=":ui/warn" size={16} />
+        {text("paragraph.image/upload-failed", "Upload failed")}
+      </span>
+      <ImageUpload
+        className="primary medium pointer"
+        onUpload={(file) => dispatch(uploadEvent(orderPath, id, file, true))}
+      >
+        {text("paragraph.image/choose", "Click here to choose an image")}
+      </ImageUpload>
+    </div>
+  );
+}
+
+/** The picture of an image paragraph; its description follows as the paragraph's text. */
+export function ImageParagraph(props: Props) {
+  const { orderPath, paragraph, isReadOnly } = props;
+  const { id, "image-id": imageId, "template-id": templateId, "dims-px": pixels } = paragraph;
+  const { text } = useApp();
+  const scriptId = useQuery(":edited-script-id");
+  const isSelected = useQuery(":selected?", id);
+  if (!imageId && paragraph["source-url"]) return <FailedUpload {...props} />;
+  const owner = templateId ? `templates/${templateId}` : `scripts/${scriptId}`;
+  const url = imageId && `${uploadHost}/${owner}/${imageId}`;
+  const tool = (label: string) => ({ size: 16, keepFocus: true, tooltip: label, "aria-label": label });
+  return (
+    <div
+      className={classes("paragraph-image", isSelected && "is-selected")}
+      style={{ height: lines(paragraph["dims-printed"]?.lines ?? 1), aspectRatio: pixels?.join(" / ") }}
+    >
+      {url && <img src={url} alt={paragraph.content?.t ?? ""} draggable={false} />}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the caret where it is */}
+      <div className="image-menu" onMouseUp={keep}>
+        {url && (
+          <IconButton
+            icon=":phosphor/arrows-out"
+            {...tool(text("paragraph.image/view", "View full image"))}
+            onClick={event(":open-link", { url, target: "_blank" })}
+          />
+        )}
+        {!isReadOnly && (
+          <IconButton
+            icon=":ui/trash"
+            {...tool(text("paragraph.image/remove", "Remove image"))}
+            onClick={event(":image/remove", { "paragraph-id": id, "order-path": orderPath })}
+          />
+        )}
+      </div>
+    </div>
+  );
+}

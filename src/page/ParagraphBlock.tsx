@@ -1,0 +1,49 @@
+import { memo } from "react";
+import { useQuery } from "../core/view";
+import { paragraphFormat } from "../document/document-format";
+import type { Paragraph } from "../document/paragraph";
+import { classes } from "../ui/colors";
+import { ParagraphBody } from "./ParagraphBody";
+import type { FieldOptions } from "./ParagraphField";
+import { lines, surfaceStyle } from "./paragraph-box";
+import { useParagraphPointer } from "./paragraph-pointer";
+import type { AtParagraph } from "./places";
+
+type Props = AtParagraph &
+  FieldOptions & {
+    /** One that the open document doesn't hold: of the series bible, of a merge's result. */
+    readonly paragraph?: Paragraph;
+    readonly fillsWidth?: boolean;
+    readonly isCompact?: boolean;
+    readonly className?: string;
+  };
+
+/** A paragraph in its format outside the page: in a note, the stash or a preview. */
+export const ParagraphBlock = memo(function ParagraphBlock({
+  id,
+  paragraph: given,
+  className,
+  ...props
+}: Props) {
+  const surface = useQuery(":page/surface");
+  const own = useQuery(":paragraph-raw", id);
+  const extraClass = useQuery(":paragraph/edit-info", id)?.["extra-class"];
+  const pointer = useParagraphPointer({ id, orderPath: props.orderPath });
+  const paragraph = given ?? own;
+  if (!paragraph) return null;
+  const { isStatic } = props;
+  return (
+    <div
+      id={isStatic ? undefined : `p${id}`}
+      data-paragraph-id={isStatic ? undefined : id}
+      className={classes("paragraph", className, extraClass)}
+      style={{
+        ...surfaceStyle(surface),
+        paddingTop: lines(paragraphFormat(surface.format, paragraph).top ?? 0),
+      }}
+      {...(!isStatic && pointer)}
+    >
+      <ParagraphBody isReadOnly={isStatic || !surface.isEditable} {...props} paragraph={paragraph} />
+    </div>
+  );
+});

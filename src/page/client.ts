@@ -1,0 +1,3 @@
+// What this folder brings into the client: queries, handlers and views register as they load.
+import "./queries";
+import "./title-events";

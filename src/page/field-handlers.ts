@@ -1,0 +1,33 @@
+import { useApp, useQuery } from "../core/view";
+import type { OrderPath, Paragraph } from "../document/paragraph";
+import type { KeyContext } from "../document/paragraph-keys";
+import type { FieldProps } from "../richtext/field-props";
+import { paragraphKeyHandler } from "../richtext/paragraph-key-handler";
+
+type Handlers = Pick<FieldProps, "onKey" | "onSelection" | "onPaste" | "onCopy">;
+
+/** What connects the editor of a paragraph's field to the paragraphs around it. */
+export function useFieldHandlers(
+  orderPath: OrderPath,
+  paragraph: Paragraph,
+  field: KeyContext["field"],
+): Handlers {
+  const { dispatch } = useApp();
+  const { isDocument, isTouch } = useQuery(":page/surface");
+  const autocompleter = useQuery(":autocompleter", paragraph.id);
+  const isIos = useQuery(":system/ios?");
+  const isMerge = useQuery(":topic")?.[0] === ":merge";
+  const excerptStart = useQuery(":edited-draft")?.info?.["excerpt-config"]?.["focus-paragraph-id"];
+  return {
+    onKey: paragraphKeyHandler(dispatch, {
+      "order-path": orderPath,
+      field,
+      paragraph: { ...paragraph, autocompleter },
+      "plumetta?": isDocument,
+      "ios?": isIos,
+      "touch?": isTouch,
+      "merge-view?": isMerge,
+      "excerpt-start-id": typeof excerptStart === "string" ? excerptStart : undefined,
+    }),
+  };
+}

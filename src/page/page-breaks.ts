@@ -1,0 +1,39 @@
+import type { PageSettings } from "../document/headers-footers";
+import type { PageEntry } from "../document/paginate-paragraph";
+import type { NumberRecord } from "../document/paragraph";
+
+const CONDENSED_LINES = 2;
+/** The lower margin of one page and the upper one of the next. */
+const MARGIN_LINES = 12;
+
+/** The lines that a page break takes on the screen: the rest of the page, both margins and a repeated cue. */
+export const pageBreakLines = (entry: PageEntry, isCondensed: boolean): number =>
+  isCondensed ? CONDENSED_LINES : MARGIN_LINES + entry["lost-lines"] + (entry["character-name"] ? 1 : 0);
+
+type Seam = Pick<PageEntry, "page"> & Partial<Pick<PageEntry, "page*" | "prev-page*">>;
+
+export type SeamNumbers = {
+  readonly beginning: NumberRecord;
+  readonly ending: NumberRecord | undefined;
+  readonly hasHeader: boolean;
+  readonly hasFooter: boolean;
+};
+
+/** The numbers of the two pages that meet, and whether the one has a footer and the other a header. */
+export function seamNumbers(
+  seam: Seam,
+  settings: PageSettings | null | undefined,
+  isLocked: boolean,
+): SeamNumbers {
+  const intro = settings?.offset ?? 0;
+  const counted = seam.page - intro;
+  const afterFirst = seam.page - (settings?.["first-header-page"] ?? 1);
+  const own = seam["page*"] ?? { base: counted };
+  const isLockedStart = isLocked && seam.page === 0;
+  return {
+    beginning: intro > 0 ? { base: counted } : isLockedStart ? { ...own, "locked?": true } : own,
+    ending: intro > 0 ? { base: counted - 1 } : seam["prev-page*"],
+    hasHeader: counted >= 0 && (afterFirst >= 0 || isLockedStart),
+    hasFooter: counted > 0 && afterFirst > 0,
+  };
+}

@@ -1,0 +1,147 @@
+import { query, question } from "../core/queries";
+import { pathQueries } from "../core/query-table/path-queries";
+import type { EnvInfo } from "../core/state";
+import { getIn, type Keyword, lookup } from "../data";
+import type { Analysis, CollatedRevision, ParagraphAnalysis } from "../document/analysis";
+import { pageRevisions, tempSceneNumbersOf } from "../document/analysis-readers";
+import { type DocumentFormat, effectiveFormat } from "../document/document-format";
+import type { Document, NumberRecord, Paragraph } from "../document/paragraph";
+import type { ParagraphId } from "../document/rich-text";
+import type { EditDecorations } from "../richtext/edit-decorations";
+import { lineHeightOf, type ViewFont, type ViewFormat } from "../shell/layout-state";
+
+/** What the window notes about a paragraph beside the document. Features add their keys. */
+export interface ParagraphEditInfo {
+  readonly "extra-class"?: string | null;
+  readonly "comment-ms"?: EditDecorations["comments"];
+  readonly "remote-selections"?: EditDecorations["remote-selections"];
+  readonly "ref-ms"?: EditDecorations["references"];
+}
+
+/** What every paragraph needs to draw itself. It stays the same value while somebody types. */
+export type Surface = {
+  readonly format: DocumentFormat;
+  readonly layout: ViewFormat | undefined;
+  /** In pixels. */
+  readonly fontSize: number;
+  readonly lineHeight: number;
+  readonly isProportional: boolean;
+  /** A document, not a screenplay. */
+  readonly isDocument: boolean;
+  readonly isNarrow: boolean;
+  /** Page breaks are thin lines, without headers and footers. */
+  readonly isCondensed: boolean;
+  readonly isTouch: boolean;
+  readonly isEditable: boolean;
+  readonly hasSmartQuotes: boolean;
+  readonly capitalizes: boolean;
+};
+
+declare module "../core/queries" {
+  interface Queries {
+    ":paragraph-raw": (id: ParagraphId) => Paragraph | undefined;
+    ":paragraph/edit-info": (id: ParagraphId) => ParagraphEditInfo | undefined;
+    /** Another value rebuilds the paragraph's editor. */
+    ":paragraph/re-render-key": (id: ParagraphId) => string | number | undefined;
+    ":document/stored-format": () => Document["format"];
+    ":document/custom-elements": () => Document["custom-elements"];
+    /** The whole format of the open draft. */
+    ":document/format": () => DocumentFormat;
+    ":document/page-lock-level": () => number | undefined;
+    ":document/loaded?": () => boolean;
+    ":focus-mode?": () => boolean | undefined;
+    ":page/surface": () => Surface;
+    ":page/first-id": () => ParagraphId | undefined;
+    /** The first item of a numbered list has a whole line above it. */
+    ":page/begins-list?": (id: ParagraphId) => boolean;
+    ":page/temp-scene-number": (id: ParagraphId) => NumberRecord | undefined;
+    /** The revision that colours the page with this index. */
+    ":page/revision": (page: number) => CollatedRevision | undefined;
+    /** Of the revision that is being written. */
+    ":revisions/current-color": () => string | null | undefined;
+    ":revisions/current-label": () => string | null | undefined;
+  }
+}
+
+pathQueries({
+  ":paragraph-raw": (id) => [":document", ":paragraphs", id],
+  ":paragraph/edit-info": (id) => [":edit", ":paragraphs", id],
+  ":paragraph/re-render-key": (id) => [":edit", ":paragraphs", id, ":re-render-key"],
+  ":document/stored-format": [":document", ":format"],
+  ":document/custom-elements": [":document", ":custom-elements"],
+  ":document/page-lock-level": [":document", ":production", ":page-lock-level"],
+  ":revisions/current-color": [":edit", ":revision-color"],
+  ":revisions/current-label": [":edit", ":revision-label"],
+  ":focus-mode?": [":edit", ":view", ":focus-mode?"],
+  ":page/first-id": [":document", ":paragraph-order", 0],
+});
+
+query(":document/loaded?", () => ({
+  inputs: [question(":page/first-id")],
+  derive: (id: ParagraphId | undefined) => id !== undefined,
+}));
+
+query(":document/format", () => ({
+  inputs: [question(":app"), question(":document/stored-format"), question(":document/custom-elements")],
+  derive: (app: string, format: Document["format"], custom: Document["custom-elements"]) =>
+    // Safe: with the flavour known, the format depends on these two keys of the document alone.
+    effectiveFormat({ "env-info": { app }, document: { format, "custom-elements": custom } as Document }),
+}));
+
+query(":page/surface", () => ({
+  inputs: [
+    question(":document/format"),
+    question(":page/layout"),
+    question(":view/font"),
+    question(":env-info"),
+    question(":settings"),
+    question(":write-access?"),
+  ],
+  derive: (
+    format: DocumentFormat,
+    layout: ViewFormat | undefined,
+    font: ViewFont | undefined,
+    info: EnvInfo | undefined,
+    settings: object | undefined,
+    mayWrite: boolean | null,
+  ): Surface => {
+    const isSet = (...path: readonly Keyword[]) => Boolean(getIn(settings, path));
+    const isDocument = info?.app === "plumetta";
+    const isNarrow = layout?.["narrow?"] ?? false;
+    const isTouch = info?.platform === ":ios" || info?.platform === ":android";
+    return {
+      format,
+      layout,
+      fontSize: layout?.["font-size"] ?? 16,
+      lineHeight: layout ? lineHeightOf(layout, isDocument) : 16,
+      isProportional: font?.["proportional?"] ?? isDocument,
+      isDocument,
+      isNarrow,
+      isCondensed: isNarrow || isSet(":view", ":condensed?"),
+      isTouch,
+      isEditable: Boolean(mayWrite),
+      hasSmartQuotes: isDocument && isSet(":edit", ":smartquotes?"),
+      capitalizes: !isTouch && !isSet(":edit", ":no-auto-capitalize?"),
+    };
+  },
+  "check-equals?": true,
+}));
+
+query(":page/begins-list?", (id) => ({
+  inputs: [question(":analysis/paragraph", id)],
+  derive: (record: ParagraphAnalysis | undefined) => record?.["list-order"] === 1,
+}));
+
+query(":page/temp-scene-number", (id) => ({
+  inputs: [question(":analysis")],
+  derive: (analysis: Analysis | null | undefined) =>
+    analysis?.sections ? lookup(tempSceneNumbersOf(analysis), id) : undefined,
+  "check-equals?": true,
+}));
+
+query(":page/revision", (page) => ({
+  inputs: [question(":analysis")],
+  derive: (analysis: Analysis | null | undefined) =>
+    analysis?.sections ? pageRevisions(analysis).get(page) : undefined,
+  "check-equals?": true,
+}));
