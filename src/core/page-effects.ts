@@ -1,3 +1,4 @@
+import { flushSync } from "react-dom";
 import { print } from "../data";
 import { effect } from "./effects";
 import { event } from "./events";
@@ -80,14 +81,29 @@ effect("open-url", ({ href, target, "same-window?": isSameWindow }, { platform }
   else window.open(address.href, target ?? "_blank", "noopener");
 });
 
+/** The element may be one that the same event brings into the page, and views are drawn after the event. */
+function withDrawn<Found>(find: () => Found | null, use: (element: Found) => void): void {
+  const element = find();
+  if (element) use(element);
+  else {
+    queueMicrotask(() => {
+      flushSync(() => {});
+      const drawn = find();
+      if (drawn) use(drawn);
+    });
+  }
+}
+
 effect("scroll-to-selector", ({ selector, block = "start" }, { platform }) => {
-  platform.window.document.querySelector(selector)?.scrollIntoView({ block });
+  withDrawn(
+    () => platform.window.document.querySelector(selector),
+    (element) => element.scrollIntoView({ block }),
+  );
 });
 
 effect("dom", (calls, { platform }) => {
   for (const call of calls) {
-    const element = platform.window.document.getElementById(call.id);
-    if (element) call["with-element"](element);
+    withDrawn(() => platform.window.document.getElementById(call.id), call["with-element"]);
   }
 });
 

@@ -2,3 +2,4 @@
 import "./queries";
 import "./contact-queries";
 import "./collaborator-queries";
+import "./notices";

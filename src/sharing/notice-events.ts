@@ -1,11 +1,11 @@
 import type { ReactNode } from "react";
 import type { AppEvent } from "../core/events";
-import type { Keyword } from "../data";
+import type { Keyword, PathSegment } from "../data";
 
 /** A passing message to the writer. */
 export type Notice = {
   /** A later notice with the same id replaces this one, and its sender can dismiss it. */
-  readonly "notification-id"?: unknown;
+  readonly "notification-id"?: PathSegment;
   readonly kind?: ":error" | ":warn" | ":success" | ":info";
   readonly title?: string;
   readonly message?: ReactNode;
@@ -34,7 +34,7 @@ declare module "../core/events" {
     ":notifications/show": Notice;
     ":notifications/flash": Notice;
     ":notifications/shortcut-hint": { readonly shortcut: Keyword };
-    ":notifications/cancel-disappear": { readonly "notification-id": unknown };
-    ":notifications/dismiss": { readonly "notification-id": unknown; readonly "force?"?: boolean };
+    ":notifications/cancel-disappear": { readonly "notification-id": PathSegment };
+    ":notifications/dismiss": { readonly "notification-id": PathSegment; readonly "force?"?: boolean };
   }
 }

@@ -5,6 +5,8 @@ import { unsupportedBrowser } from "../core/start";
 import type { TopicKind } from "../core/topics";
 import { ViewBoundary } from "../core/ViewBoundary";
 import { useApp, useQuery } from "../core/view";
+import { NoticeLayer } from "../sharing/NoticeLayer";
+import { ContextMenu } from "../ui/ContextMenu";
 import { classes } from "../ui/colors";
 import { Icon } from "../ui/Icon";
 import { usePresence } from "../ui/instance";
@@ -13,6 +15,7 @@ import { OverlayHost } from "../ui/OverlayLayer";
 import { CrashScreen } from "./CrashScreen";
 import { dropFiles, hasFiles } from "./file-drop";
 import { Logo } from "./Logo";
+import { MainModal } from "./MainModal";
 import { Placed, placedModals } from "./places";
 import { UpdateRequired, UpgradingScreen } from "./UpgradingScreen";
 
@@ -159,13 +162,16 @@ export function RootView() {
           <Icon icon=":phosphor/quotes" size={16} />
         </div>
         {isDevelopment && <Placed at="developer-tools" />}
+        <NoticeLayer />
         <ViewBoundary failed={(retry) => <CrashScreen crash={crash} retry={retry} />}>
           <Placed at="always" />
           {(kind === ":reviews-pre" || kind === ":reviews") && <Placed at="try-signup-form" />}
           <Placed at="interface" />
+          <ContextMenu />
           <Placed at="cursor-guide" />
           <Placed at="panel" />
           {modalsOfWindow()}
+          <MainModal />
           <Placed at="help-video" />
           {isNarrow && (kind === ":desk" || isEditorTopic(kind)) && <Placed at="narrow-layout" />}
           <MainContent />

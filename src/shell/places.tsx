@@ -47,7 +47,6 @@ export function Placed({ at, otherwise = null }: PlacedProps) {
 const modalPlaces = [
   "support",
   "command-palette",
-  "main",
   "share",
   "notification-settings",
   "toggle-1",

@@ -75,7 +75,7 @@ function Face({ member, color, ...options }: AvatarProps & { readonly color: str
         options.className,
         options.plainColor ? `bg-${color}` : `bg-collab-${color}`,
         options.tintedText ? `${color}-70` : "white",
-        options.fontSize ?? (size < 2 ? "f9" : "f8"),
+        options.fontSize ?? (size < 2 || border ? "f9" : "f8"),
         border && `ba bw1 ${border}`,
         !(picture && pxSize) && sizeClasses(size),
         online ? "is-online" : options.onlineIndicator && "is-away",

@@ -70,7 +70,7 @@ export function RadioGroup({ setting, default: initial, choices, ...labels }: Ra
   const choose = (value: unknown) => dispatch(event(":ui/set-value", { setting, value }));
   const chosen = choices.findIndex(({ value }) => equal(value, current));
   return (
-    <div {...labels} role="radiogroup" className="flex-col gap2">
+    <div {...labels} role="radiogroup" className="flex-col gap2p5">
       {choices.map(({ value, label, description }, index) => (
         // biome-ignore lint/a11y/useSemanticElements: the mark has a look of its own
         <button
@@ -93,7 +93,7 @@ export function RadioGroup({ setting, default: initial, choices, ...labels }: Ra
         >
           <RadioMark on={index === chosen} />
           <span>
-            <span className="db semibold">{label}</span>
+            <span className="db medium">{label}</span>
             {description && <span className="db text-strong-muted">{description}</span>}
           </span>
         </button>

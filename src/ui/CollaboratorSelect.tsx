@@ -59,6 +59,7 @@ export function CollaboratorSelect({
           type="text"
           defaultValue={typeof stored === "string" ? stored : ""}
           aria-label={text("ui/filter", "Filter")}
+          placeholder="Filter..."
           autoComplete="off"
           onChange={(change) =>
             dispatch(event(":ui/set-value", { setting: queryKey, value: change.target.value }))

@@ -423,7 +423,7 @@ function EntryLabel({
           ) : popover ? (
             <Icon icon=":caret/right" size={14} color={caretColor ?? ":strong-muted"} />
           ) : (
-            reserveRightMargin && <span className="w2" />
+            reserveRightMargin && !shortcut && <span className="w2" />
           )}
         </span>
       )}

@@ -55,7 +55,7 @@ export function PromptModal() {
   return request ? <Prompt key={shown.count} request={request} /> : null;
 }
 
-function Prompt({ request }: { readonly request: PromptRequest }) {
+export function Prompt({ request }: { readonly request: PromptRequest }) {
   const { dispatch, text } = useApp();
   const { select, then } = request;
   const valueKey = request["value-key"];

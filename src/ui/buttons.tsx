@@ -58,12 +58,11 @@ export function LinkButton(props: LinkButtonProps) {
   );
 }
 
-// As wide as the label was: the button doesn't jump when it starts to wait.
-const waiting = (color: Color) => (
-  <span className="flex-c">
-    {"\u2003"}
-    <PlainLoadingDots color={color} className="f9" />
-    {"\u2003"}
+/** The label stays, unseen: the button doesn't jump when it starts to wait. */
+const Waiting = ({ color, children }: { readonly color: Color; readonly children: ReactNode }) => (
+  <span className="relative">
+    <span className="flex-c gap1p5 o-0">{children}</span>
+    <PlainLoadingDots color={color} className="f9 absolute absolute--fill justify-center" />
   </span>
 );
 
@@ -97,6 +96,7 @@ const spacing = (small: boolean | undefined) => (small ? "ph2" : "ph2p5");
 
 export function PrimaryButton(props: LabelledProps & { readonly submit?: boolean | undefined }) {
   const { disabled, loading, small } = props;
+  const content = <LabelWithIcon {...props} />;
   const run = useAction();
   return (
     <button
@@ -115,7 +115,7 @@ export function PrimaryButton(props: LabelledProps & { readonly submit?: boolean
       )}
       onClick={(click) => run(props.onClick, click)}
     >
-      {loading ? waiting(":primary-ink") : <LabelWithIcon {...props} />}
+      {loading ? <Waiting color=":primary-ink">{content}</Waiting> : content}
     </button>
   );
 }
@@ -143,6 +143,7 @@ const alignments = {
 export function SecondaryButton(props: SecondaryButtonProps) {
   const { align = ":center", borderColor, color, disabled, loading, small } = props;
   const run = useAction();
+  const content = <LabelWithIcon {...props} spins={props.spinningIcon} />;
   const alignment = alignments[align];
   if (!alignment) throw new Error(`No matching clause: ${align}`);
   return (
@@ -171,7 +172,7 @@ export function SecondaryButton(props: SecondaryButtonProps) {
       )}
       onClick={(click) => run(props.onClick, click)}
     >
-      {loading ? waiting(":muted") : <LabelWithIcon {...props} spins={props.spinningIcon} />}
+      {loading ? <Waiting color=":muted">{content}</Waiting> : content}
     </button>
   );
 }

@@ -1,14 +1,13 @@
 import { appOf } from "../core/app";
 import { event, handle } from "../core/events";
-import { query, question } from "../core/queries";
+import { type QueryId, query, question } from "../core/queries";
 import { testSystem } from "../core/test-system";
-import { useQuery } from "../core/view";
-import type { Keyword } from "../data";
+import { dict, getIn, type Keyword } from "../data";
 import "../core/page-effects";
 import "../core/query-table/window";
 import type { KeyChord } from "./key-chord";
-import { Modal } from "./Modal";
-import { PromptModal } from "./PromptModal";
+import { accounts, beats, contacts, groups, notes } from "./showcase/parts/records";
+import "../sharing/notices";
 import "./client";
 
 /**
@@ -23,36 +22,65 @@ const shortcuts: Readonly<Record<Keyword, KeyChord>> = {
 
 declare module "../core/queries" {
   interface Queries {
-    ":controls/main-modal": () => { readonly "open?"?: boolean } | null | undefined;
+    ":controls/done": () => readonly string[] | undefined;
   }
 }
 
-const mainModal = [":desk/state", ":main-modal"] as const;
+declare module "../core/events" {
+  interface Events {
+    ":controls/did": { readonly what: string };
+  }
+}
 
-query(":controls/main-modal", () => mainModal);
+const done = [":ui", ":controls-done"] as const;
+query(":controls/done", () => done);
+handle(":controls/did", ({ state }, { what }) => ({
+  "apply-ops": [{ p: done, set: [...((getIn(state, done) ?? []) as readonly string[]), what] }],
+}));
+
+const idsOf = (records: readonly { readonly id: string }[]) => records.map(({ id }) => id);
+const among =
+  <Known extends { readonly id: string }>(records: readonly Known[]) =>
+  (id: string) =>
+    records.find((record) => record.id === id);
+
+const answers: { readonly [Id in QueryId]?: (subject: string) => unknown } = {
+  ":current-account": () => accounts[0],
+  ":current-account/contacts": () => ({ "contact-ids": idsOf(accounts.slice(1)) }),
+  ":account-info": among(accounts),
+  ":collab/account": (id) => ({ info: among(accounts)(id) }),
+  ":project/current-id": () => "saltmarsh",
+  ":contacts/index": () => ({ "contact-ids": idsOf(contacts) }),
+  ":contacts/info": among(contacts),
+  ":contact-groups/index": () => ({ "group-ids": idsOf(groups) }),
+  ":contact-groups/info": among(groups),
+  ":notes/ids": () => idsOf(notes),
+  ":outline/beat-order": () => idsOf(beats),
+  ":paragraph-raw": among([...notes, ...beats]),
+  ":edited-script-id": () => undefined,
+  ":plumetta?": () => location.hash.includes("plumetta"),
+  ":ui/spinner": () => ({ title: "Importing Low Water" }),
+};
+for (const [id, answer] of Object.entries(answers)) {
+  // Safe: each gives as much of its query's answer as the controls read.
+  query(id as ":account-info", (subject) => ({ inputs: [], derive: () => answer(subject) as never }));
+}
+
 query(":commands/shortcut", (id) => ({ inputs: [], derive: () => shortcuts[id] }));
 
-handle(":main-modal/open", (_, modal) => ({
-  "apply-ops": [{ p: mainModal, set: { ...modal, "open?": true } }],
-}));
-handle(":main-modal/close", () => ({ "apply-ops": [{ p: mainModal, set: null }] }));
 handle(":settings/set", (_, { p, v }) => ({
   "apply-ops": [{ p: [":current-account", ":settings", ...p], set: v }],
 }));
-for (const id of [
-  ":notifications/show",
-  ":selection/pointer-up",
-  ":open-link",
-  ":spellcheck/suggest",
-] as const) {
+for (const id of [":selection/pointer-up", ":open-link", ":spellcheck/suggest"] as const) {
   handle(id, ({ event: dispatched }) => console.info(...dispatched));
 }
 
 const system = testSystem({
   state: {
+    edit: { ui: { settings: dict([[":spinner-message", "Reading the scenes"]]) } },
     "env-info": { window: { dimensions: [innerWidth, innerHeight], "narrow?": innerWidth <= 768 } },
   } as never,
-  run: ["dom", "scroll-to-selector", "confetti"],
+  run: ["dom", "scroll-to-selector", "confetti", "virtuoso/register", "scroll-to-index"],
   given: { platform: { window, now: () => Date.now(), newId: () => crypto.randomUUID() } } as never,
 });
 
@@ -60,18 +88,3 @@ export const showcaseApp = appOf(system.system);
 
 /** The state as the controls changed it, for people who look into the console. */
 Object.assign(window, { controls: { system, event, question } });
-
-/** As the client's own frame hosts it. */
-export function MainModal() {
-  const modal = useQuery(":controls/main-modal");
-  return (
-    <Modal
-      open={Boolean(modal?.["open?"])}
-      zIndex={20001}
-      aria-labelledby="ui-prompt-title"
-      shadowEvent={event(":main-modal/close", { "shadow?": true })}
-    >
-      <PromptModal />
-    </Modal>
-  );
-}

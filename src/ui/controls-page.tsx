@@ -1,10 +1,12 @@
 import "./styles";
 import "./styles/controls-page.css";
-import { type ComponentType, StrictMode, useState } from "react";
+import { type ComponentType, type CSSProperties, StrictMode, useState } from "react";
 import { createRoot } from "react-dom/client";
-import { AppContext } from "../core/view";
+import { AppContext, useQuery } from "../core/view";
+import { NoticeLayer } from "../sharing/NoticeLayer";
+import { MainModal } from "../shell/MainModal";
 import { ContextMenu } from "./ContextMenu";
-import { MainModal, showcaseApp } from "./controls-page-app";
+import { showcaseApp } from "./controls-page-app";
 import { SegmentedGrid } from "./SegmentedGrid";
 
 /** What a file in showcase/ exports: some controls in all their states. */
@@ -38,6 +40,12 @@ function show(look: string): void {
   classList.toggle("dark-mode", look.endsWith("dark"));
 }
 
+const LastDeeds = () => (
+  <output id="done" className="flex-g1 ph4 f7 strong-muted truncate">
+    {useQuery(":controls/done")?.slice(-4).join(" · ")}
+  </output>
+);
+
 function ControlsPage() {
   const [look, setLook] = useState(location.hash.slice(1));
   show(look);
@@ -49,6 +57,7 @@ function ControlsPage() {
     <>
       <header className="controls-head">
         <h1>Controls</h1>
+        <LastDeeds />
         <SegmentedGrid items={looks} active={look} onChange={choose} aria-label="Look" />
       </header>
       {look === "all" ? (
@@ -64,7 +73,7 @@ function ControlsPage() {
               key={title}
               aria-label={title}
               className={isBare ? "is-bare" : "is-paper"}
-              style={{ gridColumn: `span ${columns}` }}
+              style={{ "--columns": columns } as CSSProperties}
             >
               <h2>{title}</h2>
               <Content />
@@ -74,6 +83,7 @@ function ControlsPage() {
       )}
       <ContextMenu />
       <MainModal />
+      <NoticeLayer />
     </>
   );
 }

@@ -1,4 +1,4 @@
-import { type RefCallback, useCallback, useEffect, useRef, useState } from "react";
+import { createContext, type RefCallback, use, useCallback, useEffect, useRef, useState } from "react";
 
 let count = 0;
 
@@ -17,9 +17,12 @@ export function focusWhenShown(element: HTMLElement, { preventScroll, select }: 
   if (document.activeElement !== element) queueMicrotask(focus);
 }
 
+/** Around panels that stand in a page, where they were not opened to be typed into. */
+export const NoAutoFocus = createContext(false);
+
 /** Focuses the element when it is first there, and never again for this view. */
 export function useFocusOnce<T extends HTMLElement>(options?: FocusOptions): RefCallback<T> {
-  const isDone = useRef(false);
+  const isDone = useRef(use(NoAutoFocus));
   const { preventScroll, select } = options ?? {};
   return useCallback(
     (element: T | null) => {

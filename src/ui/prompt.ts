@@ -121,7 +121,7 @@ handle(":ui.prompt/close", ({ state }, payload) => {
   if (closed !== open) return { "dispatch-after": valueKey === open?.["value-key"] ? [] : clear };
   return {
     "apply-ops": [{ p: promptPath, set: null }],
-    "dispatch-after": [event(":main-modal/close"), ...clear],
+    "dispatch-after": [event(":main-modal/close", { component: ":prompt" }), ...clear],
   };
 });
 

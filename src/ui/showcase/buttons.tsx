@@ -4,7 +4,7 @@ import { IconButton } from "../IconButton";
 
 export const title = "Buttons";
 export const place = 10;
-export const columns = 6;
+export const columns = 5;
 
 const states = [
   ["At rest", {}],
@@ -44,7 +44,7 @@ const rows: readonly (readonly [string, (state: State) => ReactNode])[] = [
     "Link",
     ({ look, loading, ...state }) =>
       !loading && (
-        <LinkButton {...state} className={look}>
+        <LinkButton {...state} className={look === "is-pressed" ? "is-hovered" : look}>
           Show all
         </LinkButton>
       ),

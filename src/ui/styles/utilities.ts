@@ -256,7 +256,7 @@ const paints = (): Paint[] => {
 
 /** Names that stand alone as a class; the other neutrals would catch elements that are named after their content. */
 const standsAlone = (name: string) =>
-  /^(muted|strong-muted|primary|white|black|(collab|face|revision)-.+)$/.test(name) ||
+  /^(muted|strong-muted|primary|on-primary|white|black|(collab|face|revision)-.+)$/.test(name) ||
   /-(\d+|ink|mark|wash)$/.test(name) ||
   /^(gray|grey)$/.test(name) ||
   (hueNames as readonly string[]).includes(name);

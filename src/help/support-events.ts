@@ -1,0 +1,7 @@
+export {};
+
+declare module "../core/events" {
+  interface Events {
+    ":sidebar/toggle-support": null;
+  }
+}

@@ -1,0 +1,93 @@
+import { useState } from "react";
+import { setOf } from "../../data";
+import { Autocompleter, type Choice } from "../Autocompleter";
+import { Avatar } from "../Avatar";
+import { CollaboratorSelect } from "../CollaboratorSelect";
+import { ContactsList } from "../ContactsList";
+import { NoAutoFocus } from "../instance";
+import { Listbox } from "../Listbox";
+import { accounts } from "./parts/records";
+import { Sample } from "./parts/Sample";
+import { usePeople } from "./pickers";
+
+export const title = "Lists to choose from";
+export const place = 110;
+export const columns = 12;
+export const isBare = true;
+
+const tag = (t: string, color?: string): Choice => ({ id: t, title: { t }, color });
+
+const collaborators = accounts.slice(0, 3).map((account) => ({
+  accountId: account.id,
+  name: account.name,
+  row: (
+    <span className="flex-c gap2">
+      <Avatar member={account} size={1.5} />
+      {account.name}
+    </span>
+  ),
+}));
+
+export default function Choosing() {
+  const [tags, setTags] = useState([
+    tag("Night", "indigo"),
+    tag("Stunt", "red"),
+    tag("Water", "teal"),
+    tag("Crowd"),
+  ]);
+  const [active, setActive] = useState(setOf(["Water", "tom"]));
+  const toggle = (id: string) => setActive(active.has(id) ? active.delete(id) : active.add(id));
+  return (
+    <NoAutoFocus value>
+      <div className="samples">
+        <Sample name="Tags">
+          <Autocompleter
+            choices={tags}
+            activeIds={active}
+            pluralNoun="tags"
+            createNew
+            createNoun="tag"
+            onSelect={({ id }) => toggle(id)}
+            onCreate={(name) => setTags([...tags, tag(name)])}
+            onDismiss={() => {}}
+          />
+        </Sample>
+        <Sample name="Entries of a select" isColumn>
+          <Listbox
+            title="Export as"
+            activeValue="pdf"
+            entries={[
+              {
+                label: "PDF",
+                value: "pdf",
+                icon: ":phosphor/file-pdf",
+                description: "Pages as you see them",
+              },
+              { label: "Plain text", value: "text", icon: ":phosphor/file-text" },
+              { label: ":separator" },
+              {
+                label: "Table read",
+                value: "audio",
+                icon: ":phosphor/speaker-simple-high",
+                "disabled?": true,
+              },
+            ]}
+          />
+        </Sample>
+        <Sample name="Collaborators" isColumn>
+          <CollaboratorSelect
+            collaborators={collaborators}
+            selected={active}
+            onSelect={toggle}
+            onDismiss={() => {}}
+          />
+        </Sample>
+        <Sample name="Contacts" isColumn>
+          <div className="panel pa2">
+            <ContactsList {...usePeople([{ "account-id": "tom" }])} />
+          </div>
+        </Sample>
+      </div>
+    </NoAutoFocus>
+  );
+}

@@ -1,0 +1,168 @@
+import { useState } from "react";
+import { event } from "../../core/events";
+import { useApp } from "../../core/view";
+import { LinkButton, PrimaryButton, SecondaryButton } from "../buttons";
+import { CheckButton } from "../CheckButton";
+import { ColorPicker, colorSelectOptions } from "../ColorPicker";
+import { useContextMenu } from "../ContextMenu";
+import { CopyLinkButton } from "../CopyLinkButton";
+import type { Color } from "../colors";
+import { FuzzyList } from "../FuzzyList";
+import { IconButton } from "../IconButton";
+import type { PromptRequest } from "../interface-state";
+import { MenuButton, SegmentButton } from "../MenuButton";
+import { Select } from "../Select";
+import { ToolbarButton } from "../ToolbarButton";
+import { AnchoredTooltip } from "../Tooltip";
+import { useSampleMenu } from "./menu";
+import { scripts } from "./parts/records";
+import { did, Sample } from "./parts/Sample";
+
+export const title = "What opens";
+export const place = 70;
+export const columns = 7;
+
+const ask = (request: Omit<PromptRequest, "then">, ok = did("OK")) =>
+  event(":ui.prompt/open", { ...request, then: ok });
+
+const naming = { "value-key": ":sample/name", input: { caption: "Name" } } as const;
+
+const prompts = {
+  Rename: ask({ message: "Rename draft", ...naming, "default-value": "Second draft" }),
+  "Two in a row": ask(
+    { message: "New folder", ...naming },
+    ask({ message: "And its first script", ...naming }),
+  ),
+  Transfer: ask({
+    message: "Transfer the script",
+    info: ["You become an author.", { label: "About roles", href: "/help" }],
+    "value-key": ":sample/owner",
+    select: {
+      "none-label": "Choose the owner",
+      items: [
+        ["Mara", "mara"],
+        ["Wen", "wen"],
+      ],
+      "disallow-blank?": true,
+    },
+    inputs: [{ "value-key": ":sample/pass", caption: "Password", type: "password" }],
+    "required-toggle": { label: "I understand", "toggle-key": ":sample/understood?" },
+  }),
+};
+
+const many = Array.from({ length: 100 }, (_, index) => `Scene ${index + 1}`);
+
+export default function Openers() {
+  const { dispatch } = useApp();
+  const items = useSampleMenu();
+  const openContextMenu = useContextMenu(items);
+  const [color, setColor] = useState<Color | undefined>("violet");
+  const [script, setScript] = useState<unknown>();
+  const scenes = (
+    <FuzzyList
+      items={many}
+      initialLimit={64}
+      onSelect={(scene) => dispatch(did(scene))}
+      onDismiss={() => dispatch(event(":ui/toggle-off", { flag: ":sample/scenes?" }))}
+    />
+  );
+  return (
+    <div className="samples">
+      <Sample name="Menus">
+        <MenuButton items={items} aria-label="More" />
+        <MenuButton items={items} icon=":sidebar/search" aria-label="Find an action" fuzzySearch />
+        <SecondaryButton small transparent borderColor="dark-ui-off">
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: the same menu has a button beside it */}
+          <span onContextMenu={openContextMenu}>Right click</span>
+        </SecondaryButton>
+      </Sample>
+      <Sample name="Tools">
+        <ToolbarButton icon=":format/b" tooltip="Bold" active onClick={did("Bold")} />
+        <ToolbarButton
+          icon=":sidebar/focus"
+          tooltip="Focus mode"
+          tooltipShortcut=":focus-mode"
+          onClick={did("Focus")}
+        />
+        <ToolbarButton
+          icon=":sidebar/scenes"
+          tooltip="Go to scene"
+          popover={[":sample/scenes?", "bottom left", "top left", scenes]}
+        />
+        <ToolbarButton icon=":arrow/undo" tooltip="Undo" disabled />
+        <AnchoredTooltip label="Three new comments">
+          <IconButton icon=":sidebar/comments" size={16} badgeCount={3} bubbleColor=":primary" />
+        </AnchoredTooltip>
+      </Sample>
+      <Sample name="Prompts">
+        {Object.entries(prompts).map(([name, open]) => (
+          <LinkButton key={name} fontSize="f7" className="mr1 h2" onClick={open}>
+            {name}
+          </LinkButton>
+        ))}
+      </Sample>
+      <Sample name="Selects">
+        <Select
+          aria-label="Script"
+          entries={scripts}
+          activeValue={script}
+          noneLabel="No script"
+          fuzzySearch
+          onSelect={({ value }) => setScript(value)}
+          onClear={() => setScript(undefined)}
+        />
+        <Select aria-label="Locked" entries={[]} activeLabel="Letter" disabled />
+      </Sample>
+      <Sample name="Colours">
+        <Select
+          aria-label="Colour"
+          entries={colorSelectOptions("None", true)}
+          activeValue={color}
+          noneLabel="None"
+          onSelect={({ value }) => setColor(value ? String(value) : undefined)}
+        />
+        <ColorPicker color={color} onChange={setColor} horizontal />
+        <ColorPicker color={null} onChange={setColor} disabled />
+      </Sample>
+      <Sample name="Segments">
+        <div className="flex h2 ba b--dark-ui-off br2 f7 overflow-hidden">
+          <SegmentButton index={0} label="Draft 2" hoverColor="light-ui-off" onClick={did("Draft")} />
+          <SegmentButton
+            index={1}
+            label="Scene 14"
+            borderColor="dark-ui-off"
+            hoverColor="light-ui-off"
+            className="pr2"
+            popover={{ items, icon: ":caret/down", size: 12, "aria-label": "Scene menu" }}
+          />
+        </div>
+      </Sample>
+      <Sample name="With icons">
+        <PrimaryButton small icon=":ui/plus">
+          New
+        </PrimaryButton>
+        <SecondaryButton small pill iconRight=":arrow/right">
+          Next
+        </SecondaryButton>
+        <SecondaryButton small spinningIcon>
+          Sync
+        </SecondaryButton>
+      </Sample>
+      <Sample name="On">
+        <SecondaryButton small active>
+          Starred
+        </SecondaryButton>
+        <IconButton icon=":sidebar/pin" size={16} small active primaryFill variant="fill" />
+        <CheckButton state onClick={did("Checked")} label="Done" />
+      </Sample>
+      <Sample name="Copying">
+        <CopyLinkButton
+          value="https://example.com/low-water"
+          caption="Copy link"
+          event={did("Copied")}
+          className="button secondary-button is-small ph2 f7"
+        />
+      </Sample>
+    </div>
+  );
+}

@@ -1,0 +1,77 @@
+import { useEffect, useState } from "react";
+import { event } from "../../core/events";
+import { useApp } from "../../core/view";
+import { setOf } from "../../data";
+import type { ParagraphId } from "../../document/rich-text";
+import { AutocompleteInput } from "../AutocompleteInput";
+import { ContactSelect } from "../ContactSelect";
+import { EmailListInput } from "../EmailListInput";
+import { BeatSelect, NotesSelect } from "../ParagraphSelect";
+import { entryKey, type PeopleProps, type PersonEntry } from "../people";
+import { TextArea } from "../TextArea";
+import { notes, scripts } from "./parts/records";
+import { did, Sample } from "./parts/Sample";
+
+export const title = "Pickers";
+export const place = 90;
+export const columns = 7;
+
+export function usePeople(first: readonly PersonEntry[]): PeopleProps {
+  const [chosen, setChosen] = useState(first);
+  return {
+    chosen,
+    onAdd: (entry) => setChosen((all) => [...all, entry]),
+    onRemove: (entry) => setChosen((all) => all.filter((each) => entryKey(each) !== entryKey(entry))),
+  };
+}
+
+function useIds(first: readonly ParagraphId[]) {
+  const [chosen, setChosen] = useState(setOf(first));
+  return {
+    chosen,
+    onAdd: (id: ParagraphId) => setChosen(chosen.add(id)),
+    onRemove: (id: ParagraphId) => setChosen(chosen.delete(id)),
+  };
+}
+
+export default function Pickers() {
+  const { dispatch } = useApp();
+  useEffect(
+    () => dispatch(event(":fuzzy/start", { "fuzzy-id": ":sample/scripts", coll: scripts, field: ":label" })),
+    [dispatch],
+  );
+  return (
+    <div className="samples" style={{ gridTemplateColumns: "1fr 1fr" }}>
+      <Sample name="People">
+        <ContactSelect {...usePeople([{ "account-id": "mara" }, { email: "ann@" }])} projectId="saltmarsh" />
+      </Sample>
+      <Sample name="Notes">
+        <NotesSelect {...useIds([notes[0]!.id])} />
+      </Sample>
+      <Sample name="One beat">
+        <BeatSelect {...useIds([])} pickOne />
+      </Sample>
+      <Sample name="Suggestions">
+        <AutocompleteInput fuzzyId=":sample/scripts" aria-label="Series" onChange={() => {}} />
+      </Sample>
+      <Sample name="Text area">
+        <TextArea
+          target=":sample/logline"
+          aria-label="Logline"
+          styled
+          noAutoFocus
+          defaultValue="A clockmaker's daughter returns to the marsh and finds that every clock in the house keeps a different tide."
+        />
+      </Sample>
+      <Sample name="Addresses">
+        <EmailListInput
+          setting=":sample/members"
+          label="Add"
+          hint="One a line, or drop a file"
+          onSubmit={did("Added")}
+          textareaOpts={{ noAutoFocus: true }}
+        />
+      </Sample>
+    </div>
+  );
+}
