@@ -15,3 +15,5 @@ import "./WelcomePage";
 import "./welcome";
 import "./welcome-finish";
 import "./account.css";
+import "./reading-position";
+import "./zoom";

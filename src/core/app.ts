@@ -8,7 +8,8 @@ import type { App } from "./view";
 
 /** What views get of the running system. */
 export function appOf(system: System): App {
-  const { dispatch } = system;
+  // Views are mounted while the system starts, before it has a `dispatch` of its own.
+  const { dispatch } = system[":dispatcher"];
   const subscriptions = new Subscriptions(system, system.platform);
   const app: App = {
     dispatch,

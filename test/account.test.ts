@@ -1,0 +1,146 @@
+import type { Page } from "playwright-core";
+import { beforeAll, describe, expect, test } from "vitest";
+import { field, mailsTo } from "../src/service/test-client";
+import { startProduct } from "./browser";
+import type { Product } from "./product";
+import { Writer } from "./writer";
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+const stored = (page: Page, store: "localStorage" | "sessionStorage", key: string) =>
+  page.evaluate(([name, item]) => window[name].getItem(item), [store, key] as const);
+const mailed = (product: Product, email: string, pattern: RegExp) =>
+  pattern.exec(mailsTo(product.dataDir, email).at(-1) ?? "")?.[1] ?? "";
+
+async function signUp(product: Product, email: string) {
+  const page = await product.open("/");
+  await page.getByLabel("Email address").fill(email);
+  await page.keyboard.press("Enter");
+  await page.getByText("Please confirm your email").waitFor();
+  return { page, phrase: mailed(product, email, /welcome\/([\w-]+)/) };
+}
+
+async function logIn(page: Page, email: string, password: string) {
+  await page.getByLabel("Email address").fill(email);
+  await page.getByLabel("Password").fill(password);
+  await button(page, "Sign in").click();
+}
+
+test.each([
+  ["plumetta", ["Journalism", "I'm going solo!", "Never"]],
+  ["kestrane", ["I'm a professional screenwriter", "I use it regularly", "I'm a showrunner", "No"]],
+] as const)("from the first visit to the desk in %s", async (flavour, answers) => {
+  const product = await startProduct({ flavour });
+  const { page, phrase } = await signUp(product, "ann@example.com");
+  await page.getByText("Look in the terminal").waitFor();
+  await page.getByLabel("Confirmation token").fill(` ${phrase} `);
+  await page.keyboard.press("Enter");
+
+  await page.getByLabel("Your password").fill("12345");
+  await button(page, "Agree & Continue").click();
+  await expect
+    .poll(() => page.locator("#welcome-errors li").allTextContents())
+    .toEqual(["Name cannot be empty", "Password needs 6 characters minimum"]);
+  await page.getByLabel("Your name").fill("Ann");
+  await page.locator("#welcome-errors").waitFor({ state: "detached" });
+  await page.getByLabel("Your password").fill(":a-secret");
+  await page.keyboard.press("Enter");
+
+  await page.getByText(", Ann!").waitFor();
+  await page.reload();
+  if (flavour === "plumetta") {
+    await page.getByLabel("How did you first hear about us?").fill("A friend");
+    await button(page, "Send").click();
+  }
+  for (const answer of answers) await button(page, answer).click();
+  await page.waitForURL("/desk");
+
+  const other = await product.open("/login");
+  await logIn(other, "ann@example.com", ":a-secret");
+  await other.waitForURL("/desk");
+});
+
+describe("with a running service", () => {
+  let product: Product;
+  beforeAll(async () => {
+    product = await startProduct();
+  }, 120_000);
+
+  test("a wrong password is told; the right one lasts over a reload, for as long as was chosen", async () => {
+    await Writer.signUp(product, "Bea");
+    const page = await product.open("/drafts/unknown");
+    await button(page, "Sign in").click();
+    await page.getByText("Wrong email or password.").waitFor();
+
+    await page.getByRole("combobox", { name: "Session duration" }).click();
+    await page.getByRole("option", { name: "until I close my browser" }).click();
+    await Promise.all([page.waitForResponse("/login"), logIn(page, "bea@example.com", "wrong")]);
+    await page.getByText("Wrong email or password.").waitFor();
+    // Without its cookie the page's token is refused, and a new one is fetched on the way.
+    await page.context().clearCookies();
+    await logIn(page, "bea@example.com", "Bea-secret");
+    await page.waitForURL("/desk");
+
+    await page.goto("/");
+    await page.waitForURL("/desk");
+    expect(await stored(page, "sessionStorage", "auth-token")).not.toBeNull();
+    expect(await stored(page, "localStorage", "auth-token")).toBeNull();
+  });
+
+  test("a session that is ended leaves nothing behind, and the next login works", async () => {
+    const writer = await Writer.signUp(product, "Cal");
+    const page = await writer.open("/");
+    await page.waitForURL("/desk");
+    await writer.client.post("/logout");
+    await page.waitForURL("/login");
+    expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(/auth-token|cal@/);
+
+    await logIn(page, "cal@example.com", "Cal-secret");
+    await page.waitForURL("/desk");
+  });
+
+  test("the mailed link signs its own account in, whoever was signed in there", async () => {
+    const writer = await Writer.signUp(product, "Dot");
+    const { phrase } = await signUp(product, "eve@example.com");
+    const page = await writer.open(`/welcome/${phrase}`);
+    await page.getByLabel("Your name").fill("Eve");
+    await page.getByLabel("Your password").fill("Eve-secret");
+    await page.keyboard.press("Enter");
+    await page.getByText("Welcome, Eve!").waitFor();
+    expect(await writer.client.ask([":current-account"])).toMatchObject({ name: "Dot" });
+  });
+
+  test("a forgotten password is replaced through the mailed link", async () => {
+    await Writer.signUp(product, "Fay");
+    const page = await product.open("/login");
+    await button(page, "Forgot password").click();
+    await page.getByLabel("Your email address").fill("fay@example.com");
+    await page.keyboard.press("Enter");
+    await button(page, "Forgot password").waitFor();
+    const link = () => mailed(product, "fay@example.com", /(\/password-reset\/\S+)/);
+    await expect.poll(link).not.toBe("");
+    await page.goto(link());
+    await page.getByLabel("New password").fill("another-secret");
+    await page.keyboard.press("Enter");
+    await page.getByRole("link", { name: "Sign in" }).click();
+    await logIn(page, "fay@example.com", "another-secret");
+    await page.waitForURL("/desk");
+  });
+
+  test.each([
+    ["Gil", "/desk?from=app", "/desk?from=app"],
+    ["Hal", "https://elsewhere.example/", "/desk"],
+  ])("a login token of %s that asks for %s leads to %s", async (name, wanted, reached) => {
+    const writer = await Writer.signUp(product, name);
+    const token = field(
+      field((await writer.client.mutate(":account/login-token")).body, "then-params"),
+      "token",
+    );
+    const page = await product.open("/login");
+    const visited: string[] = [];
+    page.on("framenavigated", (frame) => visited.push(frame.url().replace(product.url, "")));
+    await page.goto(`/oauth/complete?login-token=${token}&continue_at=${encodeURIComponent(wanted)}`, {
+      waitUntil: "commit",
+    });
+    await expect.poll(() => visited, { timeout: 15_000 }).toContain(reached);
+  });
+});
