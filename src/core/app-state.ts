@@ -1,6 +1,6 @@
 import type { Path } from "../data";
 import { toPathOperations } from "../operations/document-operations";
-import { applyPathOperation } from "../operations/path-operations";
+import { applyPathOperation, joinRemovals } from "../operations/path-operations";
 import type { PathOperation } from "../operations/types";
 import type { Components, System } from "./components";
 import { effect } from "./effects";
@@ -33,7 +33,7 @@ export function applyToState(system: Store, operations: readonly PathOperation[]
   const before = cell.value;
   const touched: Path[] = [];
   try {
-    for (const operation of operations) {
+    for (const operation of joinRemovals(operations)) {
       cell.value = applyPathOperation(cell.value, operation);
       touched.push(touchedPath(operation));
     }

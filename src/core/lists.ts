@@ -50,3 +50,13 @@ export function placeByPosition<T>(
   }
   return result;
 }
+
+/** The items with one more at the end, unless an equal one is among them. */
+export const conjDistinct = <T>(items: readonly T[] | null | undefined, item: T): readonly T[] =>
+  items?.some((each) => equal(each, item)) ? items : [...(items ?? []), item];
+
+export const replaceById = <T extends { readonly id: unknown }>(
+  items: readonly T[],
+  id: T["id"],
+  change: (item: T) => T,
+): readonly T[] => items.map((item) => (item.id === id ? change(item) : item));

@@ -20,6 +20,11 @@ import type { PathOperation, TextChange } from "./types";
 /** The vector with the items after each element equal to `id`; null puts them in front. */
 export function insertAfterElement<T>(vector: readonly T[], id: unknown, items: readonly T[]): readonly T[] {
   if (id === null || id === undefined) return [...items, ...vector];
+  if (typeof id === "string") {
+    const at = (vector as readonly unknown[]).indexOf(id) + 1;
+    const isOnly = at > 0 && !(vector as readonly unknown[]).includes(id, at);
+    if (isOnly) return vector.slice(0, at).concat(items, vector.slice(at));
+  }
   const isTarget =
     typeof id === "object" ? (element: T) => equal(element, id) : (element: T) => element === id;
   const first = vector.findIndex(isTarget);
@@ -40,6 +45,12 @@ export function insertAfterElement<T>(vector: readonly T[], id: unknown, items: 
 }
 
 function without(vector: readonly unknown[], removed: unknown): readonly unknown[] {
+  if (typeof removed === "string") {
+    // An order is long and holds an id once; these two calls are far quicker than a filter.
+    const at = vector.indexOf(removed);
+    if (at < 0) return vector;
+    if (!vector.includes(removed, at + 1)) return vector.toSpliced(at, 1);
+  }
   const isRemoved =
     removed === null || removed === undefined
       ? (element: unknown) => element === null || element === undefined
@@ -74,11 +85,14 @@ export function applyPathOperation<State>(state: State, operation: PathOperation
   if ("insert-v" in operation && "after" in operation)
     return updateIn(state, p, (v) => insertAfterElement(vectorOf(v), operation.after, operation["insert-v"]));
   if ("append-v" in operation) return updateIn(state, p, (v) => [...vectorOf(v), ...operation["append-v"]]);
-  if ("remove-v" in operation) {
+  if ("remove-v" in operation || "remove-all" in operation) {
     const vector = getIn(state, p);
     if (!Array.isArray(vector)) return state;
-    const rest = without(vector, operation["remove-v"]);
-    return rest === vector ? state : setIn(state, p, rest);
+    const rest =
+      "remove-v" in operation
+        ? without(vector, operation["remove-v"])
+        : vector.filter((element) => !operation["remove-all"].has(element));
+    return rest.length === vector.length ? state : setIn(state, p, rest);
   }
   if ("change-text" in operation) return changeText(state, p, operation["change-text"]);
   if ("add" in operation) return updateIn(state, p, (v) => setAt(v).add(operation.add));
@@ -100,8 +114,32 @@ function changeText<State>(state: State, p: Path, change: TextChange): State {
   return value === undefined && changed.t === "" ? state : setIn(state, p, changed);
 }
 
+/**
+ * The same changes with each row of removals from one order as a single step. One by one, deleting a whole
+ * script would copy its order once for every paragraph.
+ */
+export function joinRemovals(operations: readonly PathOperation[]): readonly PathOperation[] {
+  if (operations.length < 16) return operations;
+  const joined: PathOperation[] = [];
+  let row: { readonly p: Path; readonly "remove-all": Set<unknown> } | undefined;
+  for (const operation of operations) {
+    if ("remove-v" in operation && typeof operation["remove-v"] === "string") {
+      if (row?.p !== operation.p) {
+        row = { p: operation.p, "remove-all": new Set() };
+        joined.push(row);
+      }
+      row["remove-all"].add(operation["remove-v"]);
+    } else {
+      // Whether a key goes before or after the removals makes no difference.
+      if (!("unset" in operation)) row = undefined;
+      joined.push(operation);
+    }
+  }
+  return joined;
+}
+
 export const applyPathOperations = <State>(state: State, operations: readonly PathOperation[]): State =>
-  operations.reduce(applyPathOperation, state);
+  joinRemovals(operations).reduce(applyPathOperation, state);
 
 type Changes = Iterable<readonly [key: PathSegment, value: unknown]>;
 

@@ -153,7 +153,11 @@ class Travelling {
   private readonly span: number;
   private readonly growth: number;
 
-  constructor(private readonly edit: TextEdit) {
+  constructor(
+    private readonly edit: TextEdit,
+    /** The number of the change that the edit belongs to. */
+    readonly owner: number,
+  ) {
     const { i, d, l } = edit as Partial<TextInsert & TextDelete & MarkChange>;
     this.p = edit.p;
     this.span = i !== undefined ? 0 : (d?.length ?? l ?? 0);
@@ -171,7 +175,8 @@ class Travelling {
   }
 }
 
-const travelling = (edits: Edits): readonly Travelling[] => listOf(edits).map((edit) => new Travelling(edit));
+const travelling = (edits: Edits, owner: number): readonly Travelling[] =>
+  listOf(edits).map((edit) => new Travelling(edit, owner));
 
 function pass(
   base: readonly Travelling[],
@@ -186,8 +191,8 @@ function pass(
       after.push(edit);
     } else if (only) {
       const [baseEdit, opEdit] = [edit.arrived(), only.arrived()];
-      after.push(...travelling(tfbaseEdit(baseEdit, opEdit, options)));
-      current = travelling(rebaseEdit(baseEdit, opEdit, options));
+      after.push(...travelling(tfbaseEdit(baseEdit, opEdit, options), edit.owner));
+      current = travelling(rebaseEdit(baseEdit, opEdit, options), op.owner);
     } else {
       let edits: readonly Travelling[] = [edit];
       const next: Travelling[] = [];
@@ -203,21 +208,35 @@ function pass(
   return [after, current];
 }
 
+/** Two rows of changes of one text, each as it applies after the other row. Every change keeps its place. */
+export function transformTextChangeRows(
+  bases: readonly TextChange[],
+  changes: readonly TextChange[],
+  options?: TransformOptions,
+): readonly [bases: readonly TextChange[], changes: readonly TextChange[]] {
+  let remaining: readonly Travelling[] = bases.flatMap(travelling);
+  const rebased: Travelling[] = [];
+  for (const edit of changes.flatMap(travelling)) {
+    const [after, edits] = pass(remaining, edit, options);
+    remaining = after;
+    rebased.push(...edits);
+  }
+  const arrived = (edits: readonly Travelling[], row: readonly TextChange[]) => {
+    const result = row.map((): TextEdit[] => []);
+    for (const edit of edits) result[edit.owner]!.push(edit.arrived());
+    return result;
+  };
+  return [arrived(remaining, bases), arrived(rebased, changes)];
+}
+
 /** Both changes as each applies after the other. */
 export function transformTextChanges(
   base: TextChange,
   change: TextChange,
   options?: TransformOptions,
 ): TransformedEdits {
-  let remaining = travelling(base);
-  const rebased: Travelling[] = [];
-  for (const edit of change) {
-    const [after, edits] = pass(remaining, new Travelling(edit), options);
-    remaining = after;
-    rebased.push(...edits);
-  }
-  const arrived = (edit: Travelling) => edit.arrived();
-  return [remaining.map(arrived), rebased.map(arrived)];
+  const [bases, changes] = transformTextChangeRows([base], [change], options);
+  return [bases[0]!, changes[0]!];
 }
 
 /** The base edits as they apply after the op, and the op as it applies after all of them. */

@@ -1,8 +1,10 @@
 import { InvariantError } from "../data";
+import { fieldKeys } from "./document-operations";
 import type { TransformedPair } from "./pairs/arrange-paragraphs";
+import { type TextOperation, textOperation } from "./pairs/pair-basics";
 import { transformPair } from "./pairs/transform-pair";
-import type { TransformOptions } from "./transform-text";
-import type { DocumentOperation } from "./types";
+import { type TransformOptions, transformTextChangeRows } from "./transform-text";
+import type { DocumentOperation, TextChange } from "./types";
 
 type Operations = readonly DocumentOperation[];
 
@@ -58,6 +60,73 @@ export const transformOpList = (
   options?: TransformOptions,
 ): TransformedPair => transformOne(remote, operation, options);
 
+const isText = (operation: DocumentOperation): operation is TextOperation =>
+  operation[0] === ":change-content";
+
+/** Rows of text changes, and the rows of other operations between them. */
+function runsOf(operations: Operations): readonly Operations[] {
+  const runs: DocumentOperation[][] = [];
+  for (const operation of operations) {
+    const run = runs.at(-1);
+    if (run && isText(run[0]!) === isText(operation)) run.push(operation);
+    else runs.push([operation]);
+  }
+  return runs;
+}
+
+function byField(operations: readonly TextOperation[]): ReadonlyMap<string, readonly number[]> {
+  const places = new Map<string, number[]>();
+  operations.forEach(([, params], place) => {
+    const key = `${params["paragraph-id"]} ${fieldKeys(params.field).join(" ")}`;
+    if (!places.get(key)?.push(place)) places.set(key, [place]);
+  });
+  return places;
+}
+
+/** The same as pair by pair, but after hours of typing offline it takes milliseconds and not seconds. */
+function transformTyping(
+  remote: readonly TextOperation[],
+  local: readonly TextOperation[],
+  options: TransformOptions | undefined,
+): TransformedPair {
+  const remoteChanges = remote.map(([, { change }]) => change);
+  const localChanges = local.map(([, { change }]) => change);
+  const remoteFields = byField(remote);
+  for (const [key, places] of byField(local)) {
+    const remotePlaces = remoteFields.get(key);
+    if (!remotePlaces) continue;
+    const [bases, changes] = transformTextChangeRows(
+      remotePlaces.map((place) => remoteChanges[place]!),
+      places.map((place) => localChanges[place]!),
+      options,
+    );
+    for (const [k, place] of remotePlaces.entries()) remoteChanges[place] = bases[k]!;
+    for (const [k, place] of places.entries()) localChanges[place] = changes[k]!;
+  }
+  const rewritten = (operations: readonly TextOperation[], changes: readonly TextChange[]) =>
+    operations.flatMap((operation, k) =>
+      changes[k] === operation[1].change ? [operation] : textOperation(operation, changes[k]!),
+    );
+  return [rewritten(remote, remoteChanges), rewritten(local, localChanges)];
+}
+
+function transformRuns(
+  remote: Operations,
+  local: Operations,
+  options: TransformOptions | undefined,
+): TransformedPair {
+  const areMany = remote.length * local.length > 8;
+  if (areMany && remote.every(isText) && local.every(isText)) return transformTyping(remote, local, options);
+  let after = remote;
+  const rebased: DocumentOperation[] = [];
+  for (const operation of local) {
+    const [newRemote, operations] = transformOne(after, operation, options);
+    after = newRemote;
+    rebased.push(...operations);
+  }
+  return [after, rebased];
+}
+
 /**
  * The remote operations as they apply after all local ones, and the local ones as they apply after them: one list,
  * or none when nothing is left to do.
@@ -68,13 +137,18 @@ export function transformOpLists(
   options?: TransformOptions,
 ): readonly [remote: Operations, local: readonly Operations[]] {
   let after = remote;
-  const rebased: DocumentOperation[] = [];
-  for (const operation of local) {
-    const [newRemote, operations] = transformOne(after, operation, options);
-    after = newRemote;
-    rebased.push(...operations);
+  const rebased: Operations[] = [];
+  for (const run of runsOf(local)) {
+    let current = run;
+    after = runsOf(after).flatMap((remoteRun) => {
+      const [newRemote, operations] = transformRuns(remoteRun, current, options);
+      current = operations;
+      return newRemote;
+    });
+    rebased.push(current);
   }
-  return [after, rebased.length > 0 ? [rebased] : []];
+  const operations = rebased.flat();
+  return [after, operations.length > 0 ? [operations] : []];
 }
 
 /**

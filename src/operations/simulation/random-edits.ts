@@ -97,7 +97,7 @@ function randomEdit(random: Random, { t }: RichText, source: Source): TextEdit {
   return random.once(4) ? { p, i, m: random.pick(marks) } : { p, i };
 }
 
-function randomChange(random: Random, value: RichText, source: Source): TextChange {
+export function randomChange(random: Random, value: RichText, source: Source): TextChange {
   const first = randomEdit(random, value, source);
   return random.once(4) ? [first, randomEdit(random, applyTextOp(value, first), source)] : [first];
 }

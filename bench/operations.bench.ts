@@ -1,0 +1,65 @@
+import { dictById } from "../src/data";
+import { mainOrder, type Paragraph } from "../src/document/paragraph";
+import { documentHash } from "../src/operations/document-hash";
+import { applyDocumentOperations } from "../src/operations/document-operations";
+import { exactOperations } from "../src/operations/exact-operations";
+import { splitParagraphOp } from "../src/operations/paragraph-ops";
+import { randomOf } from "../src/operations/random";
+import { rebuildDocument } from "../src/operations/rebuild-document";
+import { transformOpLists } from "../src/operations/transform";
+import type { DocumentOperation, TextChange } from "../src/operations/types";
+import { measure } from "./measure";
+
+const t = "the door opens and nobody is there except the rain on the old stone steps";
+const paragraphs = Array.from(
+  { length: 30_000 },
+  (): Paragraph => ({ id: crypto.randomUUID(), kind: ":action", content: { t } }),
+);
+const state = {
+  document: { paragraphs: dictById(paragraphs), "paragraph-order": paragraphs.map(({ id }) => id) },
+};
+const paragraphAt = (index: number) => paragraphs[(index * 7919) % paragraphs.length]!;
+const edit = (index: number, change: TextChange): DocumentOperation => [
+  ":change-content",
+  { "paragraph-id": paragraphAt(index).id, change },
+];
+const key = (index: number) => [edit(index, [{ p: 20, i: "x" }])];
+const after = (operations: readonly DocumentOperation[]) =>
+  applyDocumentOperations(state, exactOperations(state, operations));
+
+console.log(`  a document of ${paragraphs.length} paragraphs`);
+measure("a keystroke (aim: 50 µs)", (index) => after(key(index)));
+measure("Enter", (index) => after([splitParagraphOp(mainOrder, paragraphAt(index), 20)]));
+measure("deleting all paragraphs", () =>
+  after([[":remove-paragraphs-after", { path: mainOrder, paragraphs }]]),
+);
+measure("the first hash", () =>
+  documentHash({
+    paragraphs: dictById(paragraphs),
+    "paragraph-order": [...state.document["paragraph-order"]],
+  }),
+);
+measure("a keystroke and the hash", (index) => documentHash(after(key(index)).document));
+measure("a keystroke and the rebuilding", (index) =>
+  rebuildDocument({
+    base: state.document,
+    ordered: key(index),
+    unsent: [],
+    shown: after(key(index)).document,
+  }),
+);
+
+function typing(seed: number): TextChange {
+  const random = randomOf(seed);
+  return Array.from({ length: 1000 }, (_, count) => ({ p: random.below(5000 + count), i: "x" }));
+}
+const [ours, theirs] = [typing(1), typing(2)];
+const oneByOne = (change: TextChange) => change.map((each) => edit(0, [each]));
+measure("1,000 against 1,000 text edits (aim: 100 ms)", () =>
+  transformOpLists([edit(0, theirs)], [edit(0, ours)]),
+);
+measure("the same, each an operation of its own", () => transformOpLists(oneByOne(theirs), oneByOne(ours)));
+const spread = (change: TextChange, from: number) => change.map((each, index) => edit(from + index, [each]));
+measure("the same, all in different paragraphs", () =>
+  transformOpLists(spread(theirs, 0), spread(ours, 1000)),
+);

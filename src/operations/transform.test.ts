@@ -1,0 +1,116 @@
+import { expect, test } from "vitest";
+import { equal } from "../data";
+import { mainOrder, paragraphById } from "../document/paragraph";
+import { applyDocumentOperations } from "./document-operations";
+import { exactOperations } from "./exact-operations";
+import { splitParagraphOp } from "./paragraph-ops";
+import type { Holder } from "./simulation/random-edits";
+import { simulateSession } from "./simulation/session";
+import { scriptOf, textsOf } from "./test-documents";
+import { insertionOf } from "./text-change";
+import { transformOpLists } from "./transform";
+import type { DocumentOperation } from "./types";
+import { undoStep } from "./undo";
+
+/** "type a 2 X", "erase a 1 bc", "split a 3 n", "merge a b", "add x a", "remove a b", "move a c"; "-" is the front. */
+function operationOf(state: Holder, edit: string): DocumentOperation {
+  const [verb, id = "", second = "", third = ""] = edit.split(" ");
+  const paragraph = (named: string) => paragraphById(state, named)!;
+  const [path, p, after] = [mainOrder, Number(second), second === "-" ? null : second];
+  switch (verb) {
+    case "type":
+      return [":change-content", { "paragraph-id": id, change: [{ p, i: third }] }];
+    case "erase":
+      return [":change-content", { "paragraph-id": id, change: [{ p, d: third }] }];
+    case "split":
+      return splitParagraphOp(path, paragraph(id), p, { "force-id": third });
+    case "merge": {
+      const insertion = insertionOf(paragraph(second).content!, paragraph(id).content!.t.length);
+      return [":merge", { "base-id": id, "order-path": path, paragraph: paragraph(second), insertion }];
+    }
+    case "add": {
+      const paragraphs = [{ id, kind: ":action", content: { t: id } }] as const;
+      return [":insert-paragraphs-after", { path, "after-paragraph-id": after, paragraphs }];
+    }
+    case "remove":
+      return [":remove-paragraphs-after", { path, paragraphs: edit.split(" ").slice(1).map(paragraph) }];
+    default:
+      return [
+        ":paragraphs/move",
+        { "paragraph-ids": [id], "from-path": path, "to-path": path, "to-id": after },
+      ];
+  }
+}
+
+function edited(start: Holder, edits: string): readonly [Holder, readonly DocumentOperation[]] {
+  let state = start;
+  const operations = edits.split(", ").flatMap((edit) => {
+    const exact = exactOperations(state, [operationOf(state, edit)]);
+    state = applyDocumentOperations(state, exact);
+    return exact;
+  });
+  return [state, operations];
+}
+
+test.each([
+  ["a move lands after what was inserted there", "a b c d", "add N a", "move d a", "a|N|d|b|c"],
+  ["an insert travels with the paragraph before it", "a b c", "add N a", "move a c", "b|c|a|N"],
+  ["a move after a removed paragraph", "a b c d", "remove c d", "move b d", "a|b"],
+  ["one paragraph to two places", "a b c d", "move d a", "move d b", "a|b|d|c"],
+  ["an insert inside a removed block stays", "a b c", "remove a b", "add N a", "N|c"],
+  ["two cuts", "a:ABCDEFGHIJKLMN", "split a 4 r", "split a 10 l", "ABCD|EFGHIJ|KLMN"],
+  ["typing follows the tail of a cut", "a:abcdef", "split a 3 r", "type a 5 X", "abc|deXf"],
+  ["the same cut makes one paragraph", "a:abcd", "split a 2 r", "split a 2 l, type l 1 X", "ab|cXd"],
+  [
+    "text between two cuts at one place",
+    "a:abcd",
+    "split a 2 r",
+    "split a 2 l, split l 0 m, type l 0 X",
+    "ab|X|cd",
+  ],
+  ["typing follows a merge", "a:ab b:cd", "merge a b", "type b 1 X, type a 2 Y", "abYcXd"],
+  ["a merge into a removed paragraph keeps its text", "a:ab b:cd", "remove a", "merge a b", "cd"],
+  ["three paragraphs become one", "a b c", "merge a b", "merge b c", "abc"],
+  [
+    "much typing on both sides",
+    "a:abc b:def",
+    "type a 0 1, type b 1 2, erase a 1 ab",
+    "type a 3 X, erase b 0 d, erase a 0 a",
+    "1cX|2ef",
+  ],
+])("%s", (_, script, remoteEdits, localEdits, expected) => {
+  const [[theirs, remote], [ours, local]] = [
+    edited(scriptOf(script), remoteEdits),
+    edited(scriptOf(script), localEdits),
+  ];
+  const [remoteAfter, localAfter] = transformOpLists(remote, local);
+  const served = applyDocumentOperations(theirs, localAfter.flat());
+  expect(textsOf(served)).toBe(expected);
+  expect(equal(applyDocumentOperations(ours, remoteAfter), served)).toBe(true);
+});
+
+test.each([
+  ["inside the typed text", "a:", "type a 0 hello", "type a 2 X", "X"],
+  ["in the new paragraph", "a", "add new a", "type new 1 X", "a|X"],
+  [
+    "in a line of their own, begun in the new paragraph",
+    "a",
+    "add new a",
+    "split new 3 r, type r 0 X",
+    "a|X",
+  ],
+  ["after the cut", "a:abcd", "split a 2 n", "type n 1 X", "abcXd"],
+])("undo leaves what a co-writer typed %s", (_, script, own, others, expected) => {
+  const [mine, change] = edited(scriptOf(script), own);
+  const [state, remote] = edited(mine, others);
+  const undoing = undoStep(state, change, remote);
+  const undone = applyDocumentOperations(state, undoing.operations);
+  expect(textsOf(undone)).toBe(expected);
+  // The step below is undone past these.
+  expect(textsOf(applyDocumentOperations(scriptOf(script), undoing.remote))).toBe(expected);
+});
+
+test("writers on bad lines end with one document and all their letters", { timeout: 120_000 }, () => {
+  // `npm run simulate` is the long run.
+  for (let seed = 0; seed < 500; seed++) expect(() => simulateSession(seed), `seed ${seed}`).not.toThrow();
+});
