@@ -17,19 +17,25 @@ type Found = { readonly score: number; readonly indexes: readonly number[] };
 // Letters scattered over a long text are no match that anybody meant.
 const defaultThreshold = 0.15;
 
-const isPlain = (text: string) => !/[^\0-\x7f]/.test(text);
+const foldedUnits = new Map<string, string>();
 
-/** Small letters without accents. Every code unit keeps its place, so that positions fit the text itself. */
-export function fold(text: string): string {
-  const lower = text.toLowerCase();
-  if (isPlain(text)) return lower;
-  let folded = "";
-  for (let index = 0; index < text.length; index++) {
-    const unit = text[index]!;
+function foldUnit(unit: string): string {
+  let folded = foldedUnits.get(unit);
+  if (folded === undefined) {
     const base = unit.normalize("NFD")[0]!.toLowerCase();
-    folded += base.length === 1 ? base : unit;
+    folded = base.length === 1 ? base : unit;
+    foldedUnits.set(unit, folded);
   }
   return folded;
+}
+
+/** Small letters without accents. Every code unit keeps its place, so that positions fit the text itself. */
+export const fold = (text: string): string => text.replace(/[^\0-\x7f]/g, foldUnit).toLowerCase();
+
+function run(start: number, length: number): number[] {
+  const indexes = new Array<number>(length);
+  for (let offset = 0; offset < length; offset++) indexes[offset] = start + offset;
+  return indexes;
 }
 
 const isWordCharacter = (code: number) =>
@@ -46,8 +52,7 @@ function findWhole(word: string, text: string): Found | undefined {
   while (at >= 0 && !startsWord(text, at)) at = text.indexOf(word, at + 1);
   const start = at < 0 ? first : at;
   const place = start === 0 ? 0.9 : at >= 0 ? 0.8 : 0.6;
-  const indexes = Array.from(word, (_, offset) => start + offset);
-  return { score: place + 0.09 * (word.length / text.length), indexes: indexes.slice(0, word.length) };
+  return { score: place + 0.09 * (word.length / text.length), indexes: run(start, word.length) };
 }
 
 /** The letters in their order, starting from `from`; `leaps` lets a letter be looked for only at starts of words. */
@@ -73,8 +78,9 @@ function walk(word: string, text: string, leaps: boolean): number[] | undefined 
 
 function findLetters(word: string, text: string): Found | undefined {
   if (word.length < 2) return undefined;
-  const indexes = walk(word, text, true) ?? walk(word, text, false);
-  if (!indexes) return undefined;
+  const anywhere = walk(word, text, false);
+  if (!anywhere) return undefined;
+  const indexes = walk(word, text, true) ?? anywhere;
   let good = 0;
   for (let letter = 0; letter < indexes.length; letter++) {
     const at = indexes[letter]!;
@@ -89,19 +95,19 @@ function findLetters(word: string, text: string): Found | undefined {
 /** How well a folded query fits a text: as a whole, or each of its words somewhere. */
 function find(query: string, words: readonly string[], target: string): Found | undefined {
   const text = fold(target);
-  if (text === query) return { score: 1, indexes: Array.from({ length: text.length }, (_, index) => index) };
+  if (text === query) return { score: 1, indexes: run(0, text.length) };
   const whole = findWhole(query, text);
   if (whole) return whole;
   if (words.length < 2) return findLetters(query, text);
   let score = 1;
-  const indexes = new Set<number>();
+  const indexes: number[] = [];
   for (const word of words) {
     const found = findWhole(word, text) ?? findLetters(word, text);
     if (!found) return undefined;
     score = Math.min(score, found.score);
-    for (const index of found.indexes) indexes.add(index);
+    indexes.push(...found.indexes);
   }
-  return { score: score * 0.95, indexes: [...indexes].sort((a, b) => a - b) };
+  return { score: score * 0.95, indexes: [...new Set(indexes)].sort((a, b) => a - b) };
 }
 
 /** The items that match, best first and otherwise in their order. The texts of an item count as alternatives. */
@@ -122,7 +128,7 @@ export function fuzzySearch<Item>(
       const found = typeof text === "string" ? find(folded, words, text) : undefined;
       if (found && found.score > (best?.score ?? 0)) best = found;
     }
-    if (best && best.score >= threshold) matches.push({ item, ...best });
+    if (best && best.score >= threshold) matches.push({ item, score: best.score, indexes: best.indexes });
   }
   matches.sort((a, b) => b.score - a.score);
   return limit === undefined ? matches : matches.slice(0, limit);

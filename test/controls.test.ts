@@ -1,0 +1,329 @@
+import type { Locator, Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import { openAlone } from "./browser";
+
+let page: Page;
+beforeAll(async () => {
+  page = await openAlone("controls.html", {
+    viewport: { width: 1440, height: 900 },
+    timezoneId: "America/Los_Angeles",
+    permissions: ["clipboard-read", "clipboard-write"],
+  });
+});
+beforeEach(async () => {
+  await page.mouse.move(0, 0);
+  await page.reload();
+  await page.getByRole("heading", { name: "Icons" }).waitFor();
+});
+afterAll(() => page?.close());
+
+const eventually = <Value>(read: () => Promise<Value>) => expect.poll(read, { timeout: 10_000 });
+const button = (name: string, within: Page | Locator = page) =>
+  within.getByRole("button", { name, exact: true });
+const field = (name: string) => page.getByRole("combobox", { name, exact: true });
+const sample = (name: string) => page.getByRole("figure", { name, exact: true });
+const overlays = () => page.locator("#portal-container");
+const dialog = () => page.locator("dialog[open]");
+const gone = (locator: Locator) => locator.waitFor({ state: "detached" });
+const focused = (locator: Locator) => locator.and(page.locator(":focus")).waitFor();
+/** What the controls have done so far. */
+const done = () => eventually(() => page.locator("#done").innerText());
+const value = (setting: string) =>
+  eventually(() =>
+    page.evaluate(`controls.system.ask(controls.question(":ui/setting-value", "${setting}")) ?? null`),
+  );
+
+async function press(...keys: string[]) {
+  for (const key of keys) await page.keyboard.press(key);
+}
+
+/** True when the page kept the browser from opening the files. */
+const drop = (zone: Locator, files: readonly (readonly [name: string, type: string, text?: string])[]) =>
+  zone.evaluate((element, dropped) => {
+    const dataTransfer = new DataTransfer();
+    for (const [name, type, text = ""] of dropped) dataTransfer.items.add(new File([text], name, { type }));
+    return ["dragover", "drop"].every(
+      (type) =>
+        !element.dispatchEvent(new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true })),
+    );
+  }, files);
+
+describe("menus", () => {
+  test("the keyboard goes into a submenu and gets its place back", async () => {
+    await button("More").focus();
+    await press("Enter");
+    await focused(overlays().getByRole("menuitem", { name: "Rename" }));
+    await press("ArrowDown", "ArrowDown", "ArrowDown", "ArrowRight");
+    await focused(overlays().getByRole("menuitem", { name: "White", exact: true }));
+    await press("ArrowUp", "Enter");
+    await done().toBe("Pink");
+    await focused(button("More"));
+  });
+
+  test("a switch keeps the menu open, a disabled entry runs nothing, a submenu follows the pointer", async () => {
+    await button("More").click();
+    await overlays().getByRole("menuitemcheckbox").click();
+    await overlays().getByRole("menuitemcheckbox", { checked: false }).waitFor();
+    await overlays().getByText("Duplicate").click({ force: true });
+    await gone(overlays().getByRole("menu"));
+    await page.getByText("Right click").click({ button: "right" });
+    await overlays().getByText("Revision colour").hover();
+    await overlays().getByText("Blue").click();
+    await done().toBe("Blue");
+    await eventually(() => overlays().getByRole("menu").count()).toBe(0);
+  });
+
+  test("a filter drops the separators, and the arrows wrap around its matches", async () => {
+    await button("Find an action").click();
+    await focused(overlays().getByRole("searchbox"));
+    await page.keyboard.type("dupl");
+    await press("Enter");
+    await overlays().getByRole("searchbox").fill("e");
+    await gone(overlays().getByRole("separator"));
+    const last = await overlays().locator('[role^="menuitem"]').last().getAttribute("title");
+    await press("ArrowUp");
+    expect(await overlays().locator(".is-selected").getAttribute("title")).toBe(last);
+    await overlays().getByRole("searchbox").fill("del");
+    await press("Enter");
+    await done().toBe("Delete");
+    await gone(overlays().getByRole("menu"));
+  });
+});
+
+test("a tooltip goes at a press and stays away until the pointer has left", async () => {
+  await button("Focus mode").hover();
+  await overlays().getByRole("tooltip").waitFor();
+  await page.mouse.down();
+  await page.mouse.up();
+  await gone(overlays().getByRole("tooltip"));
+  await button("Bold").hover();
+  await overlays().getByRole("tooltip", { name: "Bold" }).waitFor();
+});
+
+test("a list in a popover takes the focus, says that it is cut, and gives the focus back", async () => {
+  await button("Go to scene").focus();
+  await press("Enter");
+  await overlays().getByText("Search to show more results.").waitFor();
+  expect(await overlays().getByRole("option").count()).toBe(64);
+  await page.keyboard.type("scene 87");
+  await gone(overlays().getByText("Search to show more results."));
+  await press("Enter");
+  await done().toBe("Scene 87");
+  await focused(button("Go to scene"));
+});
+
+test("selects are worked by arrows or by their filter", async () => {
+  await field("Font").focus();
+  await press("ArrowDown");
+  await overlays().getByRole("listbox").waitFor();
+  await press("ArrowDown", "ArrowDown", "Enter");
+  await eventually(() => field("Font").innerText()).toBe("Inter");
+  await focused(field("Font"));
+  await field("Script").click();
+  await page.keyboard.type("holl");
+  await press("Enter");
+  await eventually(() => field("Script").innerText()).toBe("The Hollow Year");
+  await gone(overlays().getByRole("listbox"));
+});
+
+describe("prompts", () => {
+  test("the field starts selected, and Enter is OK", async () => {
+    await button("Rename").click();
+    await focused(dialog().getByLabel("Name"));
+    await page.keyboard.type("Third");
+    await value(":sample/name").toBe("Third");
+    await press("Enter");
+    await done().toBe("OK");
+    await gone(dialog());
+    await focused(button("Rename"));
+  });
+
+  test("a question that follows at once starts with an empty field", async () => {
+    await button("Two in a row").click();
+    await dialog().getByLabel("Name").fill("Drafts");
+    await press("Enter");
+    await dialog().getByText("And its first script").waitFor();
+    await focused(dialog().getByLabel("Name"));
+    expect(await dialog().getByLabel("Name").inputValue()).toBe("");
+    await press("Escape");
+    await gone(dialog());
+  });
+
+  test("lists and notices work above it, Enter skips no requirement, and a password is forgotten", async () => {
+    await button("Failure").click();
+    await page.locator(".notices").getByRole("alert").hover();
+    await button("Transfer").click();
+    await button("Retry", dialog()).click();
+    await dialog().getByRole("combobox").click();
+    await press("Escape");
+    await gone(dialog().getByRole("listbox"));
+    await dialog().getByRole("combobox").click();
+    await dialog().getByRole("option", { name: "Wen" }).click();
+    await dialog().getByLabel("Password").fill("tide");
+    await press("Enter");
+    await value(":sample/pass").toBe("tide");
+    await dialog().getByRole("switch").click();
+    expect(await button("OK", dialog()).isEnabled()).toBe(true);
+
+    // Selecting text to beyond the edge is no click beside it.
+    await dialog().getByRole("heading").hover();
+    await page.mouse.down();
+    await page.mouse.move(5, 5);
+    await page.mouse.up();
+    expect(await dialog().count()).toBe(1);
+    await page.mouse.click(5, 5);
+    await gone(dialog());
+    await value(":sample/pass").toBe(null);
+    await done().toBe("Retried");
+  });
+});
+
+describe("pickers", () => {
+  const people = () => page.locator("#contact-select-input");
+  const chips = (name: string) => eventually(() => sample(name).locator(".pill").allInnerTexts());
+
+  test("a wrong address is marked until it changes, and comes back from its chip to be corrected", async () => {
+    await button("Remove ann@").click();
+    await focused(people());
+    expect(await people().inputValue()).toBe("ann@");
+    await press("Enter");
+    await overlays().getByText("Invalid email address").waitFor();
+    await page.keyboard.type("x");
+    await gone(overlays().getByText("Invalid email address"));
+    await page.keyboard.type(".org");
+    await press("Enter");
+    await chips("People").toEqual(["Mara Lindqvist", "ann@x.org"]);
+  });
+
+  test("nobody is added by a Tab that leaves, or by the text that found the clicked person", async () => {
+    await people().focus();
+    await press("Backspace");
+    await page.keyboard.type("tomas@example.co");
+    await overlays().getByText("Tomas Brandt").click();
+    await page.keyboard.type("camera");
+    await overlays().getByText("ines@example.com tomas@example.com, +1 more").waitFor();
+    await press("ArrowDown", "Enter", "Tab");
+    await focused(button("Remove Tide tables"));
+    await chips("People").toEqual(["Mara Lindqvist", "Tomas Brandt", "Camera crew (3 people)"]);
+    await people().fill("bo@example.com");
+    await page.getByRole("heading", { name: "Pickers" }).click();
+    await chips("People").toContain("bo@example.com");
+  });
+
+  test("after typing no note is active until an arrow is pressed; one beat closes its picker", async () => {
+    await page.locator("#notes-select-input").fill("clock");
+    await overlays().getByText("Clock makers").waitFor();
+    await press("Enter");
+    await chips("Notes").toEqual(["Tide tables"]);
+    await press("ArrowDown", "Enter");
+    await chips("Notes").toEqual(["Tide tables", "Clock makers"]);
+
+    await page.locator("#beat-select-input").click();
+    await overlays().getByText("Low water").click();
+    await eventually(() => page.locator("#beat-select-input").isDisabled()).toBe(true);
+    await button("Remove Low water").click();
+    await focused(page.locator("#beat-select-input"));
+  });
+
+  test("a suggestion is taken by Tab only while the list shows", async () => {
+    await field("Series").fill("salt");
+    await overlays().getByText("Saltmarsh").waitFor();
+    await press("Tab");
+    expect(await field("Series").inputValue()).toBe("Saltmarsh");
+    await press("Tab");
+    await focused(page.getByLabel("Logline"));
+  });
+
+  test("all of the filtered contacts are selected, and only they", async () => {
+    await page.getByLabel("Search contacts...").fill("gaffer");
+    await button("Select all").click();
+    await button("Unselect all").waitFor();
+    await page.getByLabel("Search contacts...").fill("");
+    await eventually(() => sample("Contacts").getByRole("option", { selected: true }).count()).toBe(2);
+  });
+
+  test("a tag is ticked or made by Enter, and typing in the middle keeps the caret", async () => {
+    await page.locator("#autocompleter-input").focus();
+    await page.keyboard.type("Fg");
+    await press("ArrowLeft");
+    await page.keyboard.type("oo");
+    await sample("Tags").getByText("Create tag 'Foog'").waitFor();
+    await press("Enter", "ArrowUp", "Enter");
+    await sample("Tags").getByRole("option", { name: "Foog", selected: true }).waitFor();
+  });
+
+  test("a date is picked by keys across the end of a month, or by the pointer, in one calendar", async () => {
+    await field("Deadline").focus();
+    await eventually(() => overlays().getByRole("dialog").count()).toBe(1);
+    await press("ArrowDown", "ArrowRight", "ArrowDown", "Enter");
+    await eventually(() => field("Deadline").inputValue()).toBe("Feb 08, 2031");
+    await gone(overlays().getByRole("dialog"));
+    await focused(field("Deadline"));
+    await field("Deadline").click();
+    await button("Next month", overlays()).click();
+    await button("March 1, 2031").click();
+    await eventually(() => field("Deadline").inputValue()).toBe("Mar 01, 2031");
+    await gone(overlays().getByRole("dialog"));
+  });
+});
+
+test("text areas grow; a list of addresses takes them from a dropped file and is sent by its keys", async () => {
+  const area = page.getByLabel("Enter email");
+  const height = async () => (await area.boundingBox())!.height;
+  const before = await height();
+  await area.fill("a@x.org");
+  await drop(area, [["crew.csv", "text/csv", 'Name,Mail\n"Bo",b@x.org\nCy,c@x.org']]);
+  await value(":sample/members").toBe("a@x.org\nb@x.org\nc@x.org");
+  expect(await height()).toBe(3 * before);
+  await press("Control+Shift+Enter");
+  await done().toBe("Added");
+  expect(await area.inputValue()).toBe("a@x.org\nb@x.org\nc@x.org");
+});
+
+test("of dropped files one image is uploaded; a disabled zone takes none and keeps the page", async () => {
+  const files = [
+    ["a.pdf", "application/pdf"],
+    ["b.png", "image/png"],
+    ["c.png", "image/png"],
+  ] as const;
+  expect(await drop(sample("No upload").locator("label"), files)).toBe(true);
+  await drop(sample("Upload").locator("label"), files);
+  await done().toBe("b.png");
+});
+
+test("an item is dragged behind another, or to the front", async () => {
+  const list = sample("Drag into order");
+  const item = (name: string) => list.locator(".orderable-item", { hasText: name });
+  await item("Cast").dragTo(item("Wardrobe"));
+  await value(":sample/order").toEqual(["Props", "Wardrobe", "Cast", "Vehicles", "Animals"]);
+  const top = (await item("Props").boundingBox())!;
+  await item("Animals").hover();
+  await page.mouse.down();
+  await page.mouse.move(top.x + 40, top.y + 2, { steps: 8 });
+  await page.mouse.move(top.x + 42, top.y + 2);
+  await list.locator(".drop-line").waitFor();
+  await page.mouse.up();
+  await value(":sample/order").toEqual(["Animals", "Props", "Wardrobe", "Cast", "Vehicles"]);
+  await gone(list.locator(".drop-line, .is-dragged"));
+});
+
+test("a long list draws few rows and tells when it shows its end", async () => {
+  const list = sample("Ten thousand");
+  await list.locator(".windowed-list").hover();
+  await page.mouse.wheel(0, 1_000_000);
+  await list.getByText("10000").waitFor();
+  await list.getByText("That is all of them.").waitFor();
+  expect(await list.locator(".list-row").count()).toBeLessThan(30);
+});
+
+test("one click turns a group once, opens a section, or copies", async () => {
+  await sample("Group").getByText("Mail").click();
+  await eventually(() => sample("Group").getByRole("checkbox", { checked: false }).count()).toBe(3);
+  await sample("Group").getByRole("checkbox", { name: "Mentions" }).click();
+  await sample("Group").getByRole("checkbox", { name: "Mentions", checked: true }).waitFor();
+  await sample("Accordion").getByText("Page", { exact: true }).click({ force: true });
+  await page.getByText("Margins and paper.").waitFor();
+  await button("Copy link").click();
+  await done().toBe("Copied");
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe("https://example.com/low-water");
+});
