@@ -252,7 +252,8 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
   const isCitedAlike =
     isMeasuredAlike &&
     previous.footnotes === document?.footnotes &&
-    [...changed].every((id) => sectionOf(cached, id));
+    // A new source comes with a change of its footnote.
+    [...changed].every((id) => sectionOf(cached, id) || !lookup(previous.paragraphs, id));
   const cited = isCitedAlike ? citedBefore : footnoteCitations(state, style, options.onCitationFailure);
   const changedCitations = isMeasuredAlike ? changedKeys(citedBefore, cited) : [];
   const measuring =

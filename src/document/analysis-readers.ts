@@ -1,4 +1,4 @@
-import { type Dict, dict, lookup } from "../data";
+import { type Dict, dict, type Keyword, lookup } from "../data";
 import type {
   Analysis,
   CollatedRevision,
@@ -105,6 +105,10 @@ export function sceneIndexOf(analysis: Known, id: ParagraphId): number | undefin
   if (!analysis || record?.["scene-index"] === undefined) return undefined;
   return startOf(analysis, record.section).scenes + record["scene-index"];
 }
+
+/** The paragraphs of a kind, in the order of the text. */
+export const kindOrder = (analysis: Analysis, kind: Keyword): readonly ParagraphId[] =>
+  analysis.sections.flatMap(({ kinds }) => kinds.find(([key]) => key === kind)?.[1] ?? []);
 
 /** For each page the paragraph in which it begins. */
 export const pageBreaks: (analysis: Analysis) => readonly ParagraphId[] = perSections((analysis) => {

@@ -31,7 +31,6 @@ export type Analysis = {
   readonly "word-count"?: number;
   readonly "char-count"?: number;
   readonly "temp-numbers?"?: boolean;
-  readonly "kind-order": Dict<Keyword, readonly ParagraphId[]>;
   /** The paragraphs from each scene heading or heading up to the next; those before the first are under null. */
   readonly outline: Dict<ParagraphId | null, readonly ParagraphId[]>;
   readonly "outline-order": readonly ParagraphId[];
