@@ -64,7 +64,6 @@ test("an input outside the document takes line breaks and pasted HTML, and has a
       "text/html",
       '<p><a href="javascript:alert(1)">x</a><b>y</b><img src=0 onerror="throw 1"></p>',
     );
-    document.dispatchEvent(new Event("selectionchange"));
     element.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
   });
   await expect.poll(value).toEqual({ t: "xy", ms: [{ start: 1, end: 2, marks: { b: true } }] });

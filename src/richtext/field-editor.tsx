@@ -56,6 +56,9 @@ export class FieldEditor {
   readonly view: EditorView;
   /** What the editor shows, with the marks that it doesn't know. */
   value: RichText;
+  /** The state has moved on, and a caret told now would be counted in the old text. */
+  private isShowing = false;
+  private isCaretUnreported = false;
   private readonly stopWatching: () => void;
 
   constructor(
@@ -80,12 +83,15 @@ export class FieldEditor {
         handlePaste: (view, paste, slice) =>
           this.props.onPaste?.(this.author, view, paste, slice) || this.paste(paste),
         handleDOMEvents: {
+          keydown: () => this.readSelection(),
           beforeinput: (_, input) => this.beforeInput(input),
           copy: (view, copy) => this.props.onCopy?.(view, copy, false),
           cut: (view, cut) => this.props.onCopy?.(view, cut, !this.props.disableKeys),
           focus: (view) => {
             const { offset, marks } = selectionInfo(view.state);
             this.props.onFocus?.(view, { offset, formats: marks });
+            // The editor's own handler takes back what a key does to the caret in the next moments.
+            return true;
           },
         },
       },
@@ -123,8 +129,16 @@ export class FieldEditor {
   /** Shows a value that the state has already, reached by that change when it is known. */
   show(value: RichText, change?: TextChange): void {
     this.value = value;
-    const transaction = showValue(this.view.state, value, change);
-    if (transaction) this.view.dispatch(this.withChangeMarks(transaction, change ?? []));
+    const { view } = this;
+    if (documentOf(view.state.schema, value).eq(view.state.doc)) return;
+    const { selection } = view.state;
+    this.isShowing = true;
+    this.readSelection();
+    this.isShowing = false;
+    const isNews = !view.state.selection.eq(selection);
+    view.dispatch(this.withChangeMarks(showValue(view.state, value, change), change ?? []));
+    // Whoever sends a change moves the state's caret along with it.
+    if (isNews || (!change && !view.state.selection.eq(selection))) this.isCaretUnreported = true;
   }
 
   /** Makes sure that the field shows what the document has, whoever changed it or refused to. */
@@ -134,12 +148,10 @@ export class FieldEditor {
     if (!paragraph) return;
     // Safe: a field with an editor holds rich text.
     const stored = (getIn(paragraph, fieldPath(field)) as RichText | undefined) ?? emptyRichText;
-    if (stored === this.value) return;
-    const { selection } = this.view.state;
-    this.show(stored);
-    const hasCaret = this.view.hasFocus() && selectionFocusId(state) === paragraphId;
-    if (hasCaret && !this.view.state.selection.eq(selection))
-      reportSelection(this.view, this.props, this.dispatch);
+    if (stored !== this.value) this.show(stored);
+    const reports = this.isCaretUnreported && this.view.hasFocus() && selectionFocusId(state) === paragraphId;
+    this.isCaretUnreported = false;
+    if (reports) reportSelection(this.view, this.props, this.dispatch);
   }
 
   update(props: FieldProps): void {
@@ -232,6 +244,11 @@ export class FieldEditor {
     return { "author-id": this.props.authorId, "track?": this.props.isTracking };
   }
 
+  /** The browser tells of a moved caret in a later task; the next key or a co-writer's edit may come first. */
+  private readSelection(): void {
+    if (this.view.hasFocus() && !this.view.composing) document.dispatchEvent(new Event("selectionchange"));
+  }
+
   private dispatchTransaction(transaction: Transaction): void {
     if (this.view.isDestroyed) return;
     try {
@@ -259,7 +276,7 @@ export class FieldEditor {
     // Whoever takes a change knows the caret from it; but a selection that it replaced is gone, with its marks.
     const hasMoved =
       !isFromState(transaction) && (isEdit ? !selection.empty : !state.selection.eq(selection));
-    if ((hasMoved || transaction.getMeta("focus-move")) && !view.isDestroyed)
+    if ((hasMoved || transaction.getMeta("focus-move")) && !view.isDestroyed && !this.isShowing)
       reportSelection(view, props, this.dispatch);
   }
 

@@ -42,12 +42,11 @@ function align(transaction: Transaction, target: Node): void {
 }
 
 /**
- * The transaction after which the editor shows the value; nothing when it does already. The change that led to
+ * The transaction after which the editor shows the value. The change that led to
  * the value tells how caret and decorations move; without it they keep to the text that stayed.
  */
-export function showValue(state: EditorState, value: RichText, change?: TextChange): Transaction | undefined {
+export function showValue(state: EditorState, value: RichText, change?: TextChange): Transaction {
   const target = documentOf(state.schema, value);
-  if (target.eq(state.doc)) return undefined;
   const transaction = state.tr.setMeta("origin", "api").setMeta("addToHistory", false);
   for (const edit of change ?? differenceOf(state.doc.textContent, target.textContent)) {
     if (isDelete(edit)) transaction.delete(edit.p, edit.p + edit.d.length);

@@ -1,0 +1,125 @@
+import type { Page } from "playwright-core";
+import { beforeAll, describe, expect, test } from "vitest";
+import type { Keyword } from "../src/data";
+import type { TextChange } from "../src/operations/types";
+import { type Product, startProduct } from "./browser";
+import { paragraphsOf, Writer } from "./writer";
+
+const editorOf = (page: Page) => page.locator(".paragraph-text:focus");
+const shown = (page: Page) => page.locator(".paragraph-text[data-text-of]").allTextContents();
+
+async function press(page: Page, ...keys: readonly string[]): Promise<void> {
+  for (const key of keys) await page.keyboard.press(key);
+}
+
+describe.each([
+  ["kestrane", ":action"],
+  ["plumetta", ":general"],
+] as const)("typing in %s", (flavour, kind: Keyword) => {
+  let product: Product;
+  let writer: Writer;
+  beforeAll(async () => {
+    product = await startProduct({ flavour });
+    writer = await Writer.signUp(product);
+  });
+
+  /** With the caret at the end of the first paragraph. */
+  async function write(...texts: readonly string[]) {
+    const draft = await writer.newDraft(texts.map((text) => [kind, text]));
+    const { id } = paragraphsOf(await writer.document(draft))[0]!;
+    const open = async () => {
+      const page = await writer.open(`/drafts/${draft}`);
+      await page.locator(`[data-text-of="${id}"]`).click();
+      await editorOf(page).waitFor();
+      await page.keyboard.press("Control+End");
+      return page;
+    };
+    const saved = async () => (await writer.texts(draft)).map(([, text]) => text);
+    return {
+      page: await open(),
+      open,
+      saved,
+      remote: (change: TextChange) => writer.edit(draft, [":change-content", { "paragraph-id": id, change }]),
+      async expectEverywhere(page: Page, ...expected: readonly string[]) {
+        await expect.poll(() => shown(page), { timeout: 15_000 }).toEqual(expected);
+        await expect.poll(saved, { timeout: 15_000 }).toEqual(expected);
+      },
+    };
+  }
+
+  test("no letter is lost around Enter and Backspace, however fast the keys come", async () => {
+    const { page, expectEverywhere } = await write("One");
+    await page.keyboard.type(" two\nThree four\nFive");
+    await press(page, "Home", "Backspace");
+    await page.keyboard.type("+\n-");
+    await press(page, "ArrowLeft", "ArrowLeft");
+    await page.keyboard.type("!");
+    await expectEverywhere(page, "One two", "Three four+!", "-Five");
+  });
+
+  test("the caret keeps its column through a short paragraph, and leaves a wrapped one from its last line", async () => {
+    const long = "Word word ".repeat(12).trim();
+    const { page, expectEverywhere } = await write("Word word", "W", long, "End");
+    await press(page, "ArrowDown", "ArrowDown", "1", "End", "ArrowDown");
+    expect(await editorOf(page).textContent()).toBe(`Word word1${long.slice(9)}`);
+    await press(page, "Control+Home", "ArrowUp", "2");
+    await expectEverywhere(page, "Word word", "2W", `Word word1${long.slice(9)}`, "End");
+  });
+
+  test("a co-writer's text at the caret stands after it, and text before it moves it", async () => {
+    const { page, remote, expectEverywhere } = await write("Ab");
+    await remote([
+      { p: 2, i: "Z" },
+      { p: 0, i: "X" },
+    ]);
+    await expect.poll(() => shown(page), { timeout: 15_000 }).toEqual(["XAbZ"]);
+    await page.keyboard.type("y");
+    await expectEverywhere(page, "XAbyZ");
+  });
+
+  test("two writers type into one paragraph at the same time", async () => {
+    const { page, open, expectEverywhere } = await write("Left | right");
+    const other = await open();
+    await press(other, "Home", ...Array(4).fill("ArrowRight"));
+    const [mine, theirs] = [" the quick brown fox".repeat(3), " 1234567890".repeat(5)];
+    await Promise.all([page.keyboard.type(mine, { delay: 30 }), other.keyboard.type(theirs, { delay: 30 })]);
+    for (const each of [page, other]) await expectEverywhere(each, `Left${theirs} | right${mine}`);
+  });
+
+  test("a co-writer's edit waits for the end of a composition", async () => {
+    const { page, open, remote, expectEverywhere } = await write("Ab");
+    const witness = await open();
+    const session = await page.context().newCDPSession(page);
+    const compose = (text: string) =>
+      session.send("Input.imeSetComposition", {
+        text,
+        selectionStart: text.length,
+        selectionEnd: text.length,
+      });
+    await compose("n");
+    await compose("に");
+    await remote([{ p: 0, i: "X" }]);
+    await expect.poll(async () => (await shown(witness))[0]?.[0], { timeout: 15_000 }).toBe("X");
+    await compose("にほん");
+    expect(await shown(page)).toEqual(["Abにほん"]);
+    await session.send("Input.insertText", { text: "日本" });
+    await page.keyboard.type("!");
+    for (const each of [page, witness]) await expectEverywhere(each, "XAb日本!");
+  });
+
+  test("the browser's own undo and redo are those of the document", async () => {
+    const { page, expectEverywhere } = await write("Ab");
+    const ask = (inputType: string) =>
+      editorOf(page).evaluate(
+        (editor, inputType) =>
+          editor.dispatchEvent(new InputEvent("beforeinput", { inputType, cancelable: true })),
+        inputType,
+      );
+    await page.keyboard.type("c");
+    await ask("historyUndo");
+    await expectEverywhere(page, "Ab");
+    await ask("historyRedo");
+    await page.keyboard.type("d");
+    await expectEverywhere(page, "Abcd");
+  });
+});
