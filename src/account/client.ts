@@ -17,3 +17,4 @@ import "./welcome-finish";
 import "./account.css";
 import "./reading-position";
 import "./zoom";
+import "./dismiss-events";

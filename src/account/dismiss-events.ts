@@ -1,3 +1,5 @@
+import { event, handle } from "../core/events";
+
 declare module "../core/events" {
   interface Events {
     /** The message with this key is not shown to the account again. */
@@ -5,4 +7,6 @@ declare module "../core/events" {
   }
 }
 
-export {};
+handle(":account/dismiss", (_, { "dismiss-key": item }) => ({
+  dispatch: [event(":ui/mark-seen", { item })],
+}));
