@@ -105,13 +105,16 @@ const KINDS: Readonly<Record<string, (params: Params) => boolean>> = {
   ":cards/remove": (params) => isReference(params["paragraph"]),
 };
 
+const isChildOrder = (field: unknown): boolean => CHILD_ORDERS.has(Array.isArray(field) ? field[0] : field);
+
 function isPlaced(params: Params, isItem: (value: unknown) => boolean): boolean {
   return (
     Array.isArray(params["paragraphs"]) &&
     params["paragraphs"].every(isItem) &&
     optional((path) => isOrderPath(path) || (Array.isArray(path) && path.length === 0), params["path"]) &&
     optional(isUuid, params["paragraph-id"]) &&
-    optional((field) => CHILD_ORDERS.has(Array.isArray(field) ? field[0] : field), params["field"]) &&
+    // With a container the field names one of its orders; without one it only tells where the caret goes.
+    optional(isNothing(params["paragraph-id"]) ? isField : isChildOrder, params["field"]) &&
     optional(isUuid, params["after-paragraph-id"])
   );
 }
