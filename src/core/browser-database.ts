@@ -30,7 +30,11 @@ export type UnreadableWork = {
  * that couldn't be read when its draft opened, found when a new record was about to replace it. Opening the draft sends such records one
  * after the other and cleans each by its `work-id`.
  */
-export type LeftWork = WorkInProgress & { readonly "work-id": string };
+export type LeftWork = WorkInProgress & {
+  readonly "work-id": string;
+  /** Holds all of the draft's own record, as that was at the time, and more. */
+  readonly "replaces-record?"?: boolean;
+};
 
 type Commands = {
   ":db/init-wip": (record: WorkInProgress) => null;
@@ -202,6 +206,22 @@ function writeWork(context: Context, topic: Topic | undefined, record?: WorkInPr
   });
 }
 
+function leaveWork(database: IDBDatabase, work: LeftWork): Promise<null> {
+  const { topic } = work;
+  if (!topic) return Promise.resolve(null);
+  return inTransaction(database, ["wip", "ops-buffers"], "readwrite", (store) => {
+    store("wip").put(encode(work), leftKey(topic, work["work-id"]));
+    if (!work["replaces-record?"]) return nothing;
+    readStored(store, print(topic), ({ text, rows }) => {
+      const record = decodedOrNull(text) as WorkInProgress | null;
+      if (Number(record?.["persisted-at"]) > Number(work["persisted-at"])) return;
+      store("wip").delete(print(topic));
+      for (const row of rows) store("ops-buffers").delete(row.id);
+    });
+    return nothing;
+  });
+}
+
 async function readWork(context: Context, topic: Topic): Promise<WorkInProgress | UnreadableWork | null> {
   const key = print(topic);
   const { database } = context;
@@ -273,10 +293,7 @@ function start(context: Context, [kind, payload]: DatabaseCommand): Promise<unkn
     case ":db/init-wip":
       return writeWork(context, payload.topic, payload);
     case ":db/leave-wip":
-      return inTransaction(database, ["wip"], "readwrite", (store) => {
-        if (payload.topic) store("wip").put(encode(payload), leftKey(payload.topic, payload["work-id"]));
-        return nothing;
-      });
+      return leaveWork(database, payload);
     case ":db/first-wip":
       return writeWork(context, payload.topic, payload, true);
     case ":db/find-work":

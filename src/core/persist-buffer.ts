@@ -19,10 +19,12 @@ export type OperationsMessage = { readonly topic: Topic } & (
 
 export type PersistMessage = (OperationsMessage | { readonly event: DatabaseCommand }) & Callbacks;
 
+/** Takes a message and returns at once; messages are stored one after the other. */
+export type PersistBuffer = ((message: PersistMessage) => void) & { isBusy(): boolean };
+
 declare module "./components" {
   interface Components {
-    /** Takes a message and returns at once; messages are stored one after the other. */
-    readonly ":editor.system/persist-buffer": (message: PersistMessage) => void;
+    readonly ":editor.system/persist-buffer": PersistBuffer;
   }
 }
 
@@ -73,7 +75,7 @@ function listsOf(message: PersistMessage): readonly OperationList[] {
 export function openPersistBuffer(
   database: RunDatabaseCommand,
   put: (event: AppEvent) => void,
-): (message: PersistMessage) => void {
+): PersistBuffer {
   const queue: PersistMessage[] = [];
   let isRunning = false;
   let row: Row | undefined;
@@ -163,10 +165,11 @@ export function openPersistBuffer(
     isRunning = false;
   }
 
-  return (message) => {
+  const take = (message: PersistMessage) => {
     queue.push(message);
     if (!isRunning) void drain();
   };
+  return Object.assign(take, { isBusy: () => isRunning });
 }
 
 component(":editor.system/persist-buffer", {

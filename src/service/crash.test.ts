@@ -1,39 +1,13 @@
-import { type ChildProcess, spawn } from "node:child_process";
-import { once } from "node:events";
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { afterEach, expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { lookup } from "../data";
 import { newScript, signedUp } from "./test-client";
+import { serviceProcess } from "./test-process";
 import { TestWriter } from "./test-writer";
 
-const dataDir = mkdtempSync(join(tmpdir(), "service-"));
-let child: ChildProcess;
-
-async function start(port = "0"): Promise<string> {
-  child = spawn(process.execPath, ["--import", "tsx", join(import.meta.dirname, "main.ts")], {
-    env: { ...process.env, PORT: port, DATA_DIR: dataDir },
-    stdio: ["ignore", "pipe", "inherit"],
-  });
-  const [output] = (await once(child.stdout!, "data")) as [Buffer];
-  return /http:\S+/.exec(output.toString())![0];
-}
-
-async function kill(): Promise<void> {
-  const ended = once(child, "exit");
-  child.kill("SIGKILL");
-  await ended;
-}
-
-afterEach(async () => {
-  if (child.exitCode === null && child.signalCode === null) await kill();
-  rmSync(dataDir, { recursive: true, force: true });
-});
-
 test("a service killed while somebody types loses and doubles nothing", { timeout: 60_000 }, async () => {
-  const url = await start();
-  const client = await signedUp({ url, dataDir }, "Ada");
+  const service = await serviceProcess();
+  onTestFinished(service.close);
+  const client = await signedUp(service, "Ada");
   const writer = new TestWriter(client, (await newScript(client)).draft);
   client.connect();
   await expect.poll(() => writer.isSettled).toBe(true);
@@ -50,9 +24,9 @@ test("a service killed while somebody types loses and doubles nothing", { timeou
   for (let crash = 0; crash < 3; crash++) {
     await type(150);
     const typing = type(100);
-    await kill();
+    await service.kill();
     await typing;
-    await start(new URL(url).port);
+    await service.startAgain();
     await expect.poll(() => writer.isSettled, { timeout: 20_000 }).toBe(true);
   }
   const reader = new TestWriter(client, writer.draft);

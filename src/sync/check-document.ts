@@ -1,12 +1,15 @@
 import type { Effects } from "../core/effects";
 import { event, handle } from "../core/events";
 import type { State } from "../core/state";
-import { getIn, setIn } from "../data";
+import { dict, getIn, setIn } from "../data";
 import type { Document } from "../document/paragraph";
+import type { Field } from "../document/rich-text";
 import { documentHash } from "../operations/document-hash";
 import { rebuildDocument } from "../operations/rebuild-document";
+import type { OperationList } from "../operations/squash";
 import type { PathOperation } from "../operations/types";
 import { unsentOperations, wholeOutbox } from "./outbox";
+import { changesFormat } from "./remote-events";
 import { showsChangeMarks } from "./tracked-operations";
 
 declare module "../core/events" {
@@ -63,7 +66,12 @@ handle(":sync/check-document", ({ state }, { "doc-hash": hash }) => {
   const unsent = unsentOperations(wholeOutbox(state));
   if (hash !== undefined && unsent.length === 0 && hash !== documentHash(known))
     return reloadEffects(state, "sync--hash-mismatch");
-  const from = { base: withOwnSettings(known, shown), ordered: [], unsent, shown };
+  // An unsent edit may replace the whole format.
+  const own = dict<Field, unknown>([[shortBreaks, getIn(shown, shortBreaks)]]);
+  const onTop: OperationList = unsent.some(changesFormat)
+    ? [...unsent, [":set-fields", { to: own }]]
+    : unsent;
+  const from = { base: withOwnSettings(known, shown), ordered: [], unsent: onTop, shown };
   const { base, document, difference } = rebuildDocument(from);
   const keepBase: PathOperation = { p: [":edit", ":base-document"], set: base };
   if (!difference) return base === known ? undefined : { "apply-ops": [keepBase] };

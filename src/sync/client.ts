@@ -1,6 +1,7 @@
 // What this folder brings into the client: handlers and effects register as they load.
 import "./acknowledgement";
 import "./check-document";
+import "./closing-page";
 import "./connection";
 import "./database-events";
 import "./document-ops";

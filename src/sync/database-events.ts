@@ -1,8 +1,7 @@
 import { event, handle } from "../core/events";
-import { mergeEffects } from "../core/merge-effects";
 import type { State } from "../core/state";
 import { getIn } from "../data";
-import { storeRescuedWork } from "./left-work";
+import { rescuedTopics } from "./closing-page";
 
 declare module "../core/events" {
   interface Events {
@@ -30,18 +29,14 @@ export const isWindowHidden = (state: State): boolean =>
 
 const attemptOf = (state: State): number => state["env-info"]?.db?.attempt ?? 1;
 
-handle(":db/opened", ({ state }) =>
-  mergeEffects(
-    {
-      "apply-ops": [
-        { p: [":env-info", ":db", ":db-open?"], set: true },
-        { p: [":env-info", ":db", ":connection-closed?"], set: false },
-      ],
-      dispatch: state.edit?.wip?.["outdated?"] ? [event(":rejoin")] : [],
-    },
-    storeRescuedWork(state),
-  ),
-);
+handle(":db/opened", ({ state }) => ({
+  "apply-ops": [
+    { p: [":env-info", ":db", ":db-open?"], set: true },
+    { p: [":env-info", ":db", ":connection-closed?"], set: false },
+  ],
+  "rescued-work/store": rescuedTopics(state),
+  dispatch: state.edit?.wip?.["outdated?"] ? [event(":rejoin")] : [],
+}));
 
 handle(":db/re-open", ({ state }) => {
   const attempt = attemptOf(state) + 1;

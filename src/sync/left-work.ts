@@ -2,14 +2,13 @@ import { isChannelConnected } from "../core/accessors";
 import type { LeftWork, UnreadableWork } from "../core/browser-database";
 import type { Effects } from "../core/effects";
 import { event, type HandlerContext, handle } from "../core/events";
-import { listenOnPage } from "../core/page-listeners";
 import type { ServiceMessage } from "../core/realtime-channel";
 import type { State } from "../core/state";
 import type { Topic } from "../core/topics";
-import { dict, encode, entries, equal } from "../data";
+import { encode } from "../data";
 import type { DraftId } from "../document/paragraph";
 import { conflictNotice } from "./forks";
-import { hasUnsentWork, pendingLists, wholeOutbox } from "./outbox";
+import { hasUnsentWork, pendingLists } from "./outbox";
 import { exitWriteFailed, unlockRequest, wipRecord } from "./stored-work";
 
 // Left work is the outbox of a window that no longer shows its draft. Any window may hand it to the service, any
@@ -27,13 +26,10 @@ declare module "../core/events" {
       readonly "refused?"?: boolean;
     };
     ":sync/set-aside-uploaded": { readonly work: LeftWork };
-    /** The browser is about to close the page; only what happens at once still happens. */
-    ":sync/page-closing": null;
-    ":sync/page-restored": null;
   }
 }
 
-const handOver = ({ topic, outbox, "work-id": id }: LeftWork): ServiceMessage => [
+export const handOver = ({ topic, outbox, "work-id": id }: LeftWork): ServiceMessage => [
   ":editor/left-work",
   { topic, outbox, "work-id": id },
 ];
@@ -113,64 +109,4 @@ handle(":backend/left-work-taken", (context, taken) => ({
     ...(taken["draft-id"] ? [conflictNotice(context)] : []),
     ...(taken["refused?"] ? [resetNotice(context, taken.topic[1])] : []),
   ],
-}));
-
-const RESCUED = "left-work ";
-
-// The browser database would not finish a write any more; local storage does.
-handle(":sync/page-closing", ({ state, now, newId }) => {
-  if (state.topic?.[0] !== ":drafts" || !hasUnstoredWork(state)) return;
-  const id = newId();
-  const work = {
-    topic: state.topic,
-    outbox: wholeOutbox(state),
-    "persisted-at": new Date(now),
-    "work-id": id,
-  };
-  return {
-    "apply-ops": [
-      { p: [], unset: ":outbox" },
-      { p: [":edit", ":opened?"], set: false },
-      { p: [":edit", ":readonly?"], set: true },
-    ],
-    storage: { items: dict([[RESCUED + id, work]]) },
-    backend: [handOver(work)],
-  };
-});
-
-// The browser kept the page and shows it again, but its work has been handed over.
-handle(":sync/page-restored", ({ state }) =>
-  state.topic?.[0] === ":drafts" && !state.outbox ? { reload: { "same-page?": true } } : undefined,
-);
-
-listenOnPage(({ dispatch, platform: { window } }) => {
-  window.addEventListener("pagehide", () => dispatch(event(":sync/page-closing")));
-  window.addEventListener("pageshow", ({ persisted }) => persisted && dispatch(event(":sync/page-restored")));
-});
-
-declare module "../core/events" {
-  interface Events {
-    ":sync/rescued-work-stored": { readonly key: string; readonly topic: Topic };
-  }
-}
-
-/** Moves what closing pages left in local storage into the browser database. */
-export const storeRescuedWork = (state: State): Effects => ({
-  db: Array.from(entries(state["env-info"]?.storage))
-    .filter(([key]) => key.startsWith(RESCUED))
-    .map(([key, value]) => {
-      // Safe: only the handler above writes these keys.
-      const work = value as LeftWork & { readonly topic: Topic };
-      return {
-        event: [":db/leave-wip", work],
-        then: event(":sync/rescued-work-stored", { key, topic: work.topic }),
-        "on-error": event(":no-op", null),
-      };
-    }),
-});
-
-handle(":sync/rescued-work-stored", ({ state }, { key, topic }) => ({
-  "apply-ops": [{ p: [":env-info", ":storage"], unset: key }],
-  storage: { items: dict([[key, null]]) },
-  dispatch: equal(topic, state.topic) ? [event(":sync/send-left-work", { topic })] : [],
 }));

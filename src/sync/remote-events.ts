@@ -46,7 +46,7 @@ export const noteRemoteOps = (state: State, ops: OperationList): readonly PathOp
     return [{ p: [":edit", ":history", `:${name}`, last, ":remote-opss"], push: ops }];
   });
 
-const changesFormat = ([kind, params]: DocumentOperation): boolean =>
+export const changesFormat = ([kind, params]: DocumentOperation): boolean =>
   kind === ":set-fields" && !params["paragraph-id"];
 
 const bulkEffects = (ops: OperationList, flag: "remote?" | "undo?"): Effects => ({

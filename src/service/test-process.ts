@@ -1,0 +1,39 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+
+/** A service in a process of its own, which a test can kill. */
+export async function serviceProcess() {
+  const dataDir = mkdtempSync(join(tmpdir(), "service-"));
+  let child: ChildProcess;
+
+  async function start(port: string): Promise<string> {
+    child = spawn(process.execPath, ["--import", "tsx", join(import.meta.dirname, "main.ts")], {
+      env: { ...process.env, PORT: port, DATA_DIR: dataDir },
+      stdio: ["ignore", "pipe", "inherit"],
+    });
+    const [output] = (await once(child.stdout!, "data")) as [Buffer];
+    return /http:\S+/.exec(output.toString())![0];
+  }
+
+  async function kill(): Promise<void> {
+    if (child.exitCode !== null || child.signalCode !== null) return;
+    const ended = once(child, "exit");
+    child.kill("SIGKILL");
+    await ended;
+  }
+
+  const url = await start("0");
+  return {
+    url,
+    dataDir,
+    kill,
+    startAgain: async (): Promise<void> => void (await start(new URL(url).port)),
+    async close(): Promise<void> {
+      await kill();
+      rmSync(dataDir, { recursive: true, force: true });
+    },
+  };
+}

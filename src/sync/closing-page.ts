@@ -1,0 +1,122 @@
+import type { LeftWork } from "../core/browser-database";
+import type { System } from "../core/components";
+import { effect } from "../core/effects";
+import { event, handle } from "../core/events";
+import { log } from "../core/log";
+import { listenOnPage } from "../core/page-listeners";
+import type { State } from "../core/state";
+import { type Topic, topic as topicOf } from "../core/topics";
+import { keys } from "../data";
+import type { DraftId } from "../document/paragraph";
+import { handOver } from "./left-work";
+import { hasUnsentWork, wholeOutbox } from "./outbox";
+
+// The browser database finishes no write for a page that is being closed. Local storage does, so the last edits
+// wait there until the next page takes them in as left work.
+
+declare module "../core/events" {
+  interface Events {
+    /** `storing?`: edits are still on their way into the browser database. */
+    ":sync/page-closing": { readonly "storing?": boolean };
+    /** The browser had kept the closed page and shows it again. */
+    ":sync/page-restored": null;
+  }
+}
+
+declare module "../core/effects" {
+  interface Effects {
+    readonly "rescued-work/add"?: LeftWork & { readonly topic: Topic };
+    /** Moves it into the browser database, before anything that is asked of that later. */
+    readonly "rescued-work/store"?: readonly Topic[];
+  }
+}
+
+const PREFIX = "left-work ";
+const keyOf = (topic: Topic): string => PREFIX + topic[1];
+
+export const rescuedTopics = (state: State): readonly Topic[] =>
+  Array.from(keys(state["env-info"]?.storage))
+    .filter((key) => key.startsWith(PREFIX))
+    .map((key) => topicOf(":drafts", key.slice(PREFIX.length) as DraftId));
+
+function rescuedWork(system: System, topic: Topic): readonly LeftWork[] {
+  try {
+    // Safe: only this file writes these keys.
+    return (system[":editor.system/storage"].read(keyOf(topic)) ?? []) as readonly LeftWork[];
+  } catch (error) {
+    log.warn("editor.events.db", "Unreadable rescued work", error);
+    return [];
+  }
+}
+
+function keep(system: System, topic: Topic, works: readonly LeftWork[]): void {
+  const storage = system[":editor.system/storage"];
+  try {
+    if (works.length > 0) storage.write(keyOf(topic), works);
+    else storage.clear(keyOf(topic));
+  } catch (error) {
+    log.warn("editor.events.db", "Rescued work not stored", error);
+  }
+}
+
+effect("rescued-work/add", (work, system) =>
+  keep(system, work.topic, [...rescuedWork(system, work.topic), work]),
+);
+
+effect("rescued-work/store", (topics, system) => {
+  for (const topic of topics) {
+    for (const work of rescuedWork(system, topic)) {
+      const isOther = (other: LeftWork) => other["work-id"] !== work["work-id"];
+      system[":editor.system/persist-buffer"]({
+        event: [":db/leave-wip", work],
+        then: () => keep(system, topic, rescuedWork(system, topic).filter(isOther)),
+        // Without a database the service gets it from here, each time the draft is opened.
+        "on-error": () => work["replaces-record?"] || system[":channel"].publish(handOver(work)),
+      });
+    }
+  }
+});
+
+handle(":sync/page-closing", ({ state, now, newId }, { "storing?": isStoring }) => {
+  const { topic, edit } = state;
+  const outbox = wholeOutbox(state);
+  if (topic?.[0] !== ":drafts" || !outbox || !hasUnsentWork(state)) return;
+  const hasRecord = Boolean(edit?.wip?.["persisted?"] || edit?.wip?.["init-id"]);
+  if (hasRecord && !isStoring && !edit?.wip?.["init-id"] && !edit?.standby?.["disk?"]) return;
+  const work = {
+    topic,
+    outbox,
+    "persisted-at": new Date(now),
+    "work-id": newId(),
+    "replaces-record?": hasRecord,
+  };
+  return {
+    "apply-ops": [
+      { p: [], unset: ":outbox" },
+      { p: [":edit"], unset: ":wip" },
+      { p: [":edit", ":opened?"], set: false },
+      { p: [":edit", ":readonly?"], set: true },
+    ],
+    "rescued-work/add": work,
+    // A record would bring the same edits again if local storage failed.
+    backend: hasRecord ? [] : [handOver(work)],
+  };
+});
+
+handle(":sync/page-restored", ({ state }) =>
+  state.topic?.[0] === ":drafts" && !state.outbox ? { reload: { "same-page?": true } } : undefined,
+);
+
+export const closePage = (system: System): void =>
+  system.dispatch(
+    event(":sync/page-closing", { "storing?": system[":editor.system/persist-buffer"].isBusy() }),
+  );
+
+listenOnPage((system) => {
+  const { window } = system.platform;
+  window.addEventListener("pagehide", () => closePage(system));
+  window.addEventListener(
+    "pageshow",
+    (shown) => shown.persisted && system.dispatch(event(":sync/page-restored")),
+  );
+});
