@@ -7,6 +7,7 @@ import {
   type MarkKey,
   markSegments,
   type RichText,
+  splitRichText,
 } from "../document/rich-text";
 import type { MarkChange, TextChange, TextDelete, TextEdit, TextInsert } from "./types";
 
@@ -80,6 +81,19 @@ export function insertionOf(value: RichText, at: number): TextChange {
       Object.keys(marks).length > 0 ? { p: at + start, i, m: marks } : { p: at + start, i },
     value,
   );
+}
+
+/** Replaces as little as can be, since what is typed inside the replaced text goes with it. */
+export function replacementOf(old: RichText, wanted: RichText): TextChange {
+  const most = Math.min(old.t.length, wanted.t.length);
+  let [start, end] = [0, 0];
+  while (start < most && old.t[start] === wanted.t[start]) start++;
+  while (start + end < most && old.t.at(-1 - end) === wanted.t.at(-1 - end)) end++;
+  const [, middle] = splitRichText(splitRichText(wanted, wanted.t.length - end)[0], start);
+  const change = [...deletionOf(old, start, old.t.length - end), ...insertionOf(middle, start)];
+  return equal(applyTextChange(old, change), wanted)
+    ? change
+    : [...deletionOf(old, 0), ...insertionOf(wanted, 0)];
 }
 
 /**

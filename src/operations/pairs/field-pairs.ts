@@ -1,9 +1,17 @@
-import { dict, entries, equal, getIn, type Path, removeIn, setIn } from "../../data";
-import type { Field } from "../../document/rich-text";
+import { dict, entries, equal, getIn, lookup, type Path, put, removeIn, setIn } from "../../data";
+import type { Field, ParagraphId } from "../../document/rich-text";
 import { fieldKeys } from "../document-operations";
-import type { DocumentOperation } from "../types";
+import { inverse } from "../inverse";
+import { applyTextChange, replacementOf } from "../text-change";
 import type { TransformedPair } from "./arrange-paragraphs";
-import type { FieldsOperation } from "./pair-basics";
+import {
+  type FieldsOperation,
+  isRichText,
+  type Merge,
+  type PairTransform,
+  type Split,
+  type TextOperation,
+} from "./pair-basics";
 
 const isPrefix = (start: Path, path: Path): boolean =>
   start.length <= path.length && start.every((segment, k) => segment === path[k]);
@@ -83,14 +91,40 @@ export function fieldsAndFields(a: FieldsOperation, b: FieldsOperation): Transfo
   return [fieldsOperation(a, left), [[":set-fields", { ...b[1], from: before }]]];
 }
 
-/** A value put in place of a whole text. */
-export function fieldsAndContent(
+const replaces = (fields: FieldsOperation, id: ParagraphId, field?: Field): boolean =>
+  fields[1]["paragraph-id"] === id &&
+  writesOf(fields).some((write) => isPrefix(write.path, fieldKeys(field)));
+
+/** A value put in place of a whole text stands, whatever was typed there. */
+export function fieldsAndText(fields: FieldsOperation, [, text]: TextOperation): TransformedPair | undefined {
+  if (!replaces(fields, text["paragraph-id"], text.field)) return undefined;
+  const field = fieldOf(fieldKeys(text.field));
+  const old = lookup(fields[1].from, field);
+  if (!isRichText(old)) return [[fields], []];
+  const from = put(fields[1].from, field, applyTextChange(old, text.change));
+  return [[[":set-fields", { ...fields[1], from }]], []];
+}
+
+/** A text that is replaced while it is cut or joined counts as retyped. */
+export function fieldsAndCut(
   fields: FieldsOperation,
-  other: DocumentOperation,
+  cut: Split | Merge,
+  transform: PairTransform,
 ): TransformedPair | undefined {
-  const id = fields[1]["paragraph-id"];
-  if (other[0] !== ":change-content" || other[1]["paragraph-id"] !== id) return undefined;
-  const path = fieldKeys(other[1].field);
-  if (!writesOf(fields).some((write) => isPrefix(write.path, path))) return undefined;
-  return [[fields], []];
+  const ids = cut[0] === ":split" ? [cut[1]["paragraph-id"]] : [cut[1]["base-id"], cut[1].paragraph.id];
+  const id = ids.find((each) => replaces(fields, each));
+  if (!id) return undefined;
+  const [old, wanted] = [lookup(fields[1].from, ":content"), lookup(fields[1].to, ":content")];
+  if (!isRichText(old) || !isRichText(wanted)) return [[inverse(cut), fields], []];
+  const [typed, cuts] = transform(
+    [":change-content", { "paragraph-id": id, change: replacementOf(old, wanted) }],
+    cut,
+  );
+  const [others] = fieldsOperation(
+    fields,
+    writesOf(fields).filter(({ path }) => path[0] !== ":content"),
+  );
+  if (!others) return [typed, cuts];
+  const [set, rest] = cuts[0] ? transform(others, cuts[0]) : [[others], []];
+  return [[...typed, ...set], rest];
 }

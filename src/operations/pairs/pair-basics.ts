@@ -1,6 +1,6 @@
-import { equal } from "../../data";
+import { equal, getIn } from "../../data";
 import { mainOrder, type OrderPath } from "../../document/paragraph";
-import type { Field } from "../../document/rich-text";
+import type { Field, RichText } from "../../document/rich-text";
 import { fieldKeys } from "../document-operations";
 import { inverse } from "../inverse";
 import { type TransformOptions, transformTextChanges } from "../transform-text";
@@ -57,3 +57,8 @@ export const undoneBy = (first: DocumentOperation, second: DocumentOperation): T
   [],
   [inverse(second), first],
 ];
+
+export const isRichText = (value: unknown): value is RichText => typeof getIn(value, [":t"]) === "string";
+
+/** For rules that trace their pair back to others. */
+export type PairTransform = (a: DocumentOperation, b: DocumentOperation) => TransformedPair;

@@ -1,15 +1,15 @@
 import { dict, entries, equal, getIn, hashValue } from "../../data";
 import type { Paragraph } from "../../document/paragraph";
 import { emptyRichText, type Field, type ParagraphId, splitRichText } from "../../document/rich-text";
-import { fieldKeys } from "../document-operations";
 import { inverse } from "../inverse";
-import { applyTextChange, deletionOf, insertionOf } from "../text-change";
+import { applyTextChange, deletionOf, insertionOf, replacementOf } from "../text-change";
 import type { DocumentOperation, TextChange } from "../types";
 import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
 import {
-  type FieldsOperation,
   isKind,
+  isRichText,
   orderOf,
+  type PairTransform,
   type Split,
   shifted,
   type TextOperation,
@@ -23,6 +23,19 @@ const addedParagraphs = (operation: DocumentOperation): readonly Paragraph[] => 
     : [];
 };
 
+/** What turns one state of a paragraph into another. */
+function patch(old: Paragraph, wanted: Paragraph): readonly DocumentOperation[] {
+  const target = { "paragraph-id": wanted.id };
+  return Array.from(entries({ ...old, ...wanted })).flatMap(([field]): DocumentOperation[] => {
+    const [from, to] = [getIn(old, [field]), getIn(wanted, [field])];
+    if (equal(from, to)) return [];
+    if (isRichText(from) && isRichText(to))
+      return [[":change-content", { ...target, field, change: replacementOf(from, to) }]];
+    const [before, after] = [from, to].map((value) => dict<Field, unknown>([[field, value ?? null]]));
+    return [[":set-fields", { ...target, from: before, to: after, unset: to === undefined ? [field] : [] }]];
+  });
+}
+
 /** What turns the outcome of one split into that of another with the same two paragraphs. */
 function recut(made: Split, wanted: Split): readonly DocumentOperation[] {
   const { "paragraph-id": id, paragraph } = wanted[1];
@@ -35,21 +48,11 @@ function recut(made: Split, wanted: Split): readonly DocumentOperation[] {
   ];
   const moved = applyTextChange(made[1].paragraph.content ?? emptyRichText, changes[1]![1]);
   const outcome: Paragraph = { ...made[1].paragraph, content: moved };
-  const fields = Array.from(entries({ ...outcome, ...paragraph }), ([field]): Field => field).filter(
-    (field) => !equal(getIn(outcome, fieldKeys(field)), getIn(paragraph, fieldKeys(field))),
-  );
-  const valuesOf = (source: Paragraph) =>
-    dict(fields.map((field) => [field, getIn(source, fieldKeys(field)) ?? null] as const));
-  const unset = fields.filter((field) => getIn(paragraph, fieldKeys(field)) === undefined);
-  const set: FieldsOperation = [
-    ":set-fields",
-    { "paragraph-id": paragraph.id, from: valuesOf(outcome), to: valuesOf(paragraph), unset },
-  ];
   return [
     ...changes
       .filter(([, change]) => change.length > 0)
       .map(([changed, change]): TextOperation => [":change-content", { "paragraph-id": changed, change }]),
-    ...(fields.length > 0 ? [set] : []),
+    ...patch(outcome, paragraph),
   ];
 }
 
@@ -78,19 +81,25 @@ function renaming(split: Split): readonly [steps: readonly DocumentOperation[], 
 export function restoredTwice(
   a: DocumentOperation,
   b: DocumentOperation,
-  transform: (a: DocumentOperation, b: DocumentOperation) => TransformedPair,
+  transform: PairTransform,
 ): TransformedPair | undefined {
   const [addedByA, addedByB] = [addedParagraphs(a), addedParagraphs(b)];
   if (addedByA.length === 0 || addedByB.length === 0) return undefined;
   const byId = new Map(addedByA.map((paragraph) => [paragraph.id, paragraph]));
   const shared = addedByB.filter(({ id }) => byId.has(id));
   if (shared.length === 0) return undefined;
-  const areEqual = shared.every((paragraph) => equal(paragraph, byId.get(paragraph.id)));
+  const patches = shared.flatMap((paragraph) => patch(paragraph, byId.get(paragraph.id)!));
   if (isArranging(a) && isArranging(b)) {
     const [afterB, afterA] = transformArrangements(a, b);
-    return [areEqual ? afterB : [inverse(b), a, ...afterA], afterA];
+    // What a container holds can't be set like a field.
+    const holdOthers = shared.some((paragraph) =>
+      (["paragraph-order", "alts"] as const).some(
+        (key) => !equal(paragraph[key], byId.get(paragraph.id)![key]),
+      ),
+    );
+    return [holdOthers ? [inverse(b), a, ...afterA] : [...afterB, ...patches], afterA];
   }
-  if (areEqual && isKind(a, ":cards/add") && isKind(b, ":cards/add")) return [[], []];
+  if (isKind(a, ":cards/add") && isKind(b, ":cards/add")) return [patches, []];
   if (!isKind(b, ":split")) return [[inverse(b), a], []];
   if (isKind(a, ":split") && a[1]["paragraph-id"] === b[1]["paragraph-id"]) return [recut(b, a), []];
   const [steps, renamed] = renaming(b);

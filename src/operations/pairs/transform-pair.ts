@@ -1,7 +1,7 @@
 import type { TransformOptions } from "../transform-text";
 import type { DocumentOperation } from "../types";
 import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
-import { fieldsAndContent, fieldsAndFields } from "./field-pairs";
+import { fieldsAndCut, fieldsAndFields, fieldsAndText } from "./field-pairs";
 import { isContent, isKind, sameField, textAndText } from "./pair-basics";
 import { insertionAndOther, removalAndOther, textAndUndoneInsertion } from "./removal-pairs";
 import { restoredTwice } from "./restored-pairs";
@@ -17,6 +17,10 @@ import {
 
 /** The pairs for which it doesn't matter which operation came first. */
 function eitherOrder(x: DocumentOperation, y: DocumentOperation): TransformedPair | undefined {
+  if ((isKind(x, ":split") || isKind(x, ":merge")) && isKind(y, ":set-fields")) {
+    const result = fieldsAndCut(y, x, transformPair);
+    if (result) return [result[1], result[0]];
+  }
   if (isKind(x, ":remove-paragraphs-after") || isKind(x, ":cards/remove") || isKind(x, ":merge")) {
     // The text of a merged paragraph lives on, all else about it goes.
     const isMergedText = isKind(x, ":merge") && isKind(y, ":change-content") && isContent(y[1].field);
@@ -37,7 +41,7 @@ function eitherOrder(x: DocumentOperation, y: DocumentOperation): TransformedPai
     if (isKind(y, ":merge")) return mergeAndMerge(x, y);
     if (isArranging(y)) return mergeAndArranging(x, y);
   }
-  return isKind(x, ":set-fields") ? fieldsAndContent(x, y) : undefined;
+  return isKind(x, ":set-fields") && isKind(y, ":change-content") ? fieldsAndText(x, y) : undefined;
 }
 
 /** Each operation as it applies after the other; `a` came first. */

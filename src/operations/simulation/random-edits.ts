@@ -1,4 +1,4 @@
-import { dict, dictById, put, setOf } from "../../data";
+import { dict, dictById, has, put, setOf } from "../../data";
 import {
   childOrder,
   type Document,
@@ -163,6 +163,9 @@ function randomOperation(random: Random, state: Holder, source: Source): Documen
       },
     ];
   }
+  if (choice === 10 && !isContainers && random.once(4)) {
+    return [":set-fields", { "paragraph-id": id, to: dict([[":content", { t: source.newLetters(3) }]]) }];
+  }
   if (choice < 11) return randomFields(random, id);
   const field = isContainers ? ":title" : ":content";
   const content = (isContainers ? paragraph.title : paragraph.content) ?? emptyRichText;
@@ -189,6 +192,7 @@ function randomOperation(random: Random, state: Holder, source: Source): Documen
 export const isDeletion = ([kind, params]: DocumentOperation): boolean =>
   kind === ":remove-paragraphs-after" ||
   kind === ":cards/remove" ||
+  (kind === ":set-fields" && has(params.to, ":content")) ||
   (kind === ":change-content" && params.change.some(isDelete));
 
 /** A random edit in the form in which the application applies and sends it. */
