@@ -46,9 +46,16 @@ try {
   const page = await browser.newPage();
   await page.goto(`${server.resolvedUrls?.local[0]}controls.html`);
   await page.waitForSelector(".windowed-list .list-row");
+  // Painting the other controls and their hundreds of icons would be most of what is measured.
+  await page.addStyleTag({ content: '.controls-grid > :not([aria-label="Rows"]) { display: none }' });
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Performance.enable", { timeDomain: "threadTicks" });
   const frames = await page.evaluate<number[]>(scrolling);
+  const { metrics } = await devtools.send("Performance.getMetrics");
+  const work = ((metrics.find(({ name }) => name === "TaskDuration")?.value ?? 0) * 1000) / frames.length;
   const dropped = frames.filter((ms) => ms > 25).length;
   console.log(`  scroll 10,000 rows: a frame in ${frames[150]?.toFixed(1)} ms, ${dropped} of 300 dropped`);
+  console.log(`  the page's own work for a frame: ${work.toFixed(1)} ms`);
 } finally {
   await browser.close();
   await server.close();

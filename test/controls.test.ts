@@ -73,6 +73,19 @@ describe("menus", () => {
     await eventually(() => overlays().getByRole("menu").count()).toBe(0);
   });
 
+  test("a right click in a dialog opens its menu above it, and Escape closes one after the other", async () => {
+    await button("Modal").click();
+    await dialog().getByRole("heading").click({ button: "right" });
+    await dialog().getByText("Rename").click();
+    await done().toBe("Rename");
+    await button("Actions").click();
+    await dialog().getByRole("menu").waitFor();
+    await press("Escape");
+    await gone(dialog().getByRole("menu"));
+    await press("Escape");
+    await gone(dialog());
+  });
+
   test("a filter drops the separators, and the arrows wrap around its matches", async () => {
     await button("Find an action").click();
     await focused(overlays().getByRole("searchbox"));

@@ -4,6 +4,7 @@ import { useApp, useQuery } from "../core/view";
 import type { ContextMenuState } from "./context-menu";
 import { Menu } from "./Menu";
 import type { MenuItems } from "./menu-item";
+import { OverlayLayer } from "./OverlayLayer";
 import { Popover } from "./Popover";
 
 /** For an element's right click: opens these entries at the pointer. `extra` is laid over what the menu is told. */
@@ -21,23 +22,25 @@ export function useContextMenu(
   };
 }
 
-/** The open context menu. It belongs into the page once. */
+/** The open context menu. It belongs into the page once, and serves the dialogs too. */
 export function ContextMenu() {
   const menu = useQuery(":ui/context-menu");
   if (!menu) return null;
   const close = event(":ui/context-menu", null);
   const edge = menu["above?"] ? "bottom left" : "top left";
   return (
-    <Popover
-      open=":context-menu?"
-      anchor={null}
-      anchorCorner={edge}
-      popoverCorner={edge}
-      contextMenuCoords={menu.position}
-      shadowEvent={close}
-      preventOverflow
-    >
-      <Menu items={menu.items ?? []} shadowEvent={close} parentFlag=":context-menu?" />
-    </Popover>
+    <OverlayLayer isTopmost>
+      <Popover
+        open=":context-menu?"
+        anchor={null}
+        anchorCorner={edge}
+        popoverCorner={edge}
+        contextMenuCoords={menu.position}
+        shadowEvent={close}
+        preventOverflow
+      >
+        <Menu items={menu.items ?? []} shadowEvent={close} parentFlag=":context-menu?" />
+      </Popover>
+    </OverlayLayer>
   );
 }

@@ -63,7 +63,7 @@ export function OverlayLayer({ children, isTopmost = false }: LayerProps) {
       onTouchMove={stop}
       onTouchEnd={stop}
     >
-      {children}
+      <LayerContext value={layer}>{children}</LayerContext>
     </div>,
     layer ?? pageLayer(),
   );

@@ -57,7 +57,10 @@ const answers: { readonly [Id in QueryId]?: (subject: string) => unknown } = {
   ":notes/ids": () => idsOf(notes),
   ":outline/beat-order": () => idsOf(beats),
   ":paragraph-raw": among([...notes, ...beats]),
-  ":edited-script-id": () => undefined,
+  ":topic": () => undefined,
+  ":sidebar-left": () => undefined,
+  ":left-gutter": () => undefined,
+  ":view-format/gutter-left": () => undefined,
   ":plumetta?": () => location.hash.includes("plumetta"),
   ":ui/spinner": () => ({ title: "Importing Low Water" }),
 };

@@ -391,7 +391,7 @@ handle(":ui/popover-off-soon", (context, { flag, "parent-flag": parent }) => {
 handle(":view/cycle-view", ({ state }, payload) => {
   const isBack = payload?.["previous?"];
   const isBoard = isOn(getIn(state, [...togglesPath, ":outline/board?"]));
-  const isTreatment = getIn(state, settingPath(":outline/layout")) === ":treatment";
+  const isTreatment = getIn(state, settingPath(":board-layout")) === ":treatment";
   const board = (): AppEvent => event(":outline/show-board", isBack ? {} : { layout: null });
   const treatment = (): AppEvent => event(":outline/show-board", { layout: ":treatment" });
   const document = (): AppEvent => event(":outline/hide-board");

@@ -11,7 +11,9 @@ import { FuzzyList } from "../FuzzyList";
 import { IconButton } from "../IconButton";
 import type { PromptRequest } from "../interface-state";
 import { MenuButton, SegmentButton } from "../MenuButton";
+import { DialogPanel, Modal } from "../Modal";
 import { Select } from "../Select";
+import { FormErrorList } from "../small-views";
 import { ToolbarButton } from "../ToolbarButton";
 import { AnchoredTooltip } from "../Tooltip";
 import { useSampleMenu } from "./menu";
@@ -58,6 +60,7 @@ export default function Openers() {
   const openContextMenu = useContextMenu(items);
   const [color, setColor] = useState<Color | undefined>("violet");
   const [script, setScript] = useState<unknown>();
+  const [panel, setPanel] = useState<"modal" | "slide">();
   const scenes = (
     <FuzzyList
       items={many}
@@ -136,6 +139,29 @@ export default function Openers() {
             popover={{ items, icon: ":caret/down", size: 12, "aria-label": "Scene menu" }}
           />
         </div>
+      </Sample>
+      <Sample name="Over the page">
+        <LinkButton fontSize="f7" className="mr1 h2" onClick={() => setPanel("modal")}>
+          Modal
+        </LinkButton>
+        <LinkButton fontSize="f7" className="h2" onClick={() => setPanel("slide")}>
+          Sliding panel
+        </LinkButton>
+        <Modal open={panel === "modal"} shadowEvent={() => setPanel(undefined)}>
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: the same menu has a button in it */}
+          <div className="dialog-card" onContextMenu={openContextMenu}>
+            <h2 className="dialog-title flex-bc">
+              Menus open above a dialog <MenuButton items={items} aria-label="Actions" />
+            </h2>
+            <FormErrorList errors={["The title is missing.", "The date has passed."]} />
+          </div>
+        </Modal>
+        <DialogPanel open={panel === "slide"} deskOnly>
+          <div className="flex-bc pa3p5">
+            <span className="dialog-title">Three scenes were changed</span>
+            <PrimaryButton onClick={() => setPanel(undefined)}>Done</PrimaryButton>
+          </div>
+        </DialogPanel>
       </Sample>
       <Sample name="With icons">
         <PrimaryButton small icon=":ui/plus">
