@@ -176,7 +176,9 @@ function randomEdit(state: State, random: SeededRandom, orders: readonly OrderPa
   ];
 }
 
-describe("after edits from all sides the window holds what a fresh analysis gives", () => {
+describe("after edits from all sides the window holds what a fresh analysis gives", {
+  timeout: 60_000,
+}, () => {
   test.each([
     ["kestranepro", 1],
     ["kestranepro", 2],

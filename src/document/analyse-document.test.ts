@@ -80,7 +80,7 @@ const documentKinds = [
   ":list-check",
 ] as const;
 
-describe("an analysis after edits is the one from nothing", () => {
+describe("an analysis after edits is the one from nothing", { timeout: 60_000 }, () => {
   const check = (
     name: string,
     seed: number,

@@ -5,6 +5,7 @@ import {
   equal,
   isEmptyMap,
   lookup,
+  mapValues,
   put,
   putAll,
   setOf,
@@ -290,26 +291,36 @@ function mergeFootnotes(analysis: Analysis, change: Change): Pick<Analysis, "par
   return { paragraphs, "footnote-order": [...order] };
 }
 
+type ByParagraph = Pick<Analysis, "paragraphs" | "lines" | "edited-lines" | "heights">;
+
+function mergeParagraphs(before: Analysis, delta: AnalysisDelta): ByParagraph {
+  const records = mapValues(
+    delta.paragraphs,
+    (changes, id) => changes && mergeRecord(lookup(before.paragraphs, id), changes),
+  );
+  return {
+    paragraphs: mergeValues(before.paragraphs, records),
+    lines: mergeValues(before.lines, delta.lines),
+    "edited-lines": mergeValues(before["edited-lines"], delta["edited-lines"]),
+    heights: mergeValues(before.heights, delta.heights),
+  };
+}
+
+/** Safe: a run from nothing removes nothing, so what it found stands as it is. */
+const firstParagraphs = (delta: AnalysisDelta): ByParagraph =>
+  ({
+    paragraphs: delta.paragraphs ?? dict(),
+    lines: delta.lines ?? dict(),
+    "edited-lines": delta["edited-lines"] ?? dict(),
+    heights: delta.heights ?? dict(),
+  }) as ByParagraph;
+
 /** The analysis with what a run found to have changed. The client and the analyzer merge alike. */
 export function mergeAnalysis(before: Analysis | null | undefined, delta: AnalysisDelta): Analysis {
   const analysis = before ?? emptyAnalysis;
   const change = changeSections(analysis.sections, delta);
   const { after } = change;
-  const records = Array.from(
-    entries(delta.paragraphs),
-    ([id, changes]) =>
-      [id, changes ? mergeRecord(lookup(analysis.paragraphs, id), changes) : undefined] as [
-        ParagraphId,
-        ParagraphAnalysis,
-      ],
-  );
-  const content = {
-    ...analysis,
-    paragraphs: records.length > 0 ? putAll(analysis.paragraphs, records) : analysis.paragraphs,
-    lines: mergeValues(analysis.lines, delta.lines),
-    "edited-lines": mergeValues(analysis["edited-lines"], delta["edited-lines"]),
-    heights: mergeValues(analysis.heights, delta.heights),
-  };
+  const content = { ...analysis, ...(before ? mergeParagraphs(before, delta) : firstParagraphs(delta)) };
   const merged: Analysis = {
     ...content,
     ...mergeFootnotes(content, change),
