@@ -91,7 +91,7 @@ test("the three views of a script come in turn, both ways", () => {
     return system.events().at(-1);
   };
   const board = { "outline/board?": true };
-  const treatment = { "outline/layout": ":treatment" };
+  const treatment = { "board-layout": ":treatment" };
   expect([step({}, {}, false), step(board, {}, false), step(board, treatment, false)]).toEqual([
     [":outline/show-board", { layout: null }],
     [":outline/show-board", { layout: ":treatment" }],
