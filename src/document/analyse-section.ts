@@ -141,6 +141,12 @@ function mayStayBefore(
   return fits(afterNext, linesAfter - next.height);
 }
 
+/** Larger type and padding take room on the screen, which the page window has to keep free for them. */
+const extraOnScreen = ({ format, lines }: MeasuredParagraph): number =>
+  lines.length * (format["line-height"] ?? 1) * ((format["size-factor"] ?? 1) - 1) +
+  (format["padding-top"] ?? 0) +
+  (format["padding-bottom"] ?? 0);
+
 /** Analyses a run of paragraphs; `following` are the two after it, which decide what may end a page. */
 export function analyseSection(
   id: SectionId,
@@ -294,7 +300,7 @@ export function analyseSection(
             mayStayBefore(current, linesAfter, next, afterNext, format))));
 
     let { lines } = current;
-    let shownHeight = height;
+    let shownHeight = hasPageBreaks ? height : height + extraOnScreen(current);
     let ownPage = page;
     let entries: readonly StoredPageEntry[] | undefined;
     let linesRemaining: number | undefined;

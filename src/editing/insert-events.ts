@@ -22,17 +22,9 @@ import { whenHandled } from "./when-handled";
 
 type Insertion = Events[":insert-paragraphs-after"];
 
-/** The page has drawn the new paragraph by then. */
-const SCROLL_DELAY_MS = 100;
-
 const scrollTo = (id: ParagraphId, path: OrderPath): Effects => ({
   dispatch: equal(path, mainOrder)
-    ? [
-        {
-          event: event(":focus/scroll-to", { "paragraph-id": id, "conservative?": true }),
-          "delay-ms": SCROLL_DELAY_MS,
-        },
-      ]
+    ? [event(":focus/scroll-to", { "paragraph-id": id, "order-path": path, "conservative?": true })]
     : [],
 });
 
@@ -79,7 +71,9 @@ export function insertParagraphsAfter(state: State, insertion: Insertion): Effec
   const isOwn = isOwnEdit(params);
   const paragraphs =
     isOwn && !params["keep-locked-pages?"] ? params.paragraphs.map(withoutLockedPage) : params.paragraphs;
-  const operation: DocumentOperation = [":insert-paragraphs-after", { ...params, paragraphs }];
+  // Without a container the field only says where the caret goes, which is nothing to tell co-writers.
+  const container = params["paragraph-id"] ? params.field : undefined;
+  const operation: DocumentOperation = [":insert-paragraphs-after", { ...params, field: container, paragraphs }];
   const last = paragraphs.at(-1);
   if (!last) return { "document-ops": [operation] };
   const path = opOrderPath(params);

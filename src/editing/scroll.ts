@@ -1,3 +1,4 @@
+import { readingPosition } from "../account/reading-position";
 import type { Effects } from "../core/effects";
 import { event, handle } from "../core/events";
 import { log } from "../core/log";
@@ -37,11 +38,10 @@ function lastPlaceOf(state: State, accountId: string): ParagraphId | undefined {
 }
 
 /** The paragraph at which the writer last was in the open draft. */
-export const rememberedParagraphId = (state: State) => {
-  const draftId = getIn(state, [":edit", ":draft", ":id"]) as string | undefined;
-  const focus = getIn(state, [":current-account", ":settings", ":drafts", draftId ?? "", ":focus"]);
-  return getIn(focus, [":paragraph-id"]) as ParagraphId | undefined;
-};
+export function rememberedParagraphId(state: State): ParagraphId | undefined {
+  const draftId = state.edit?.draft?.id;
+  return draftId && readingPosition(state, draftId)?.["paragraph-id"];
+}
 
 handle(":focus/scroll-to", ({ state }, payload) => {
   const { "account-id": accountId, "direct-scroll-top": direct, block, behavior } = payload;

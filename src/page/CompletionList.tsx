@@ -39,7 +39,7 @@ export function CompletionList({ paragraph: { id, kind }, anchor }: Props) {
   const completer = useQuery(":autocompleter", id);
   if (!completer || !isAutocompleteVisible(completer)) return null;
   const side = kind === ":transition" ? "right" : "left";
-  const shift = side === "right" ? INSET_PX : (completer.offset ?? 0) * CHAR_EM * fontSize - INSET_PX;
+  const shift = (side === "left" ? (completer.offset ?? 0) * CHAR_EM * fontSize : 0) - INSET_PX;
   const chosen = selectedSuggestion(completer);
   const listId = `autocompleter-${id}-listbox`;
   return (

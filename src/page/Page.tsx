@@ -1,6 +1,7 @@
-import { memo } from "react";
+import { memo, useLayoutEffect, useRef } from "react";
 import { event } from "../core/events";
 import { useApp, useQuery } from "../core/view";
+import { PAGE_CONTAINER_ID } from "../editing/scroll-effects";
 import { classes } from "../ui/colors";
 import { LoadingDots } from "../ui/Dots";
 import { FirstPageHead, LastPageFoot } from "./PageBreak";
@@ -10,8 +11,24 @@ import { type OnPage, placedOnPage } from "./places";
 
 /** A spacer and no padding: only so does the browser hold the text still when the space changes. */
 function SpaceAbove() {
-  return <div className="page-space" style={{ height: lines(useQuery(":page/lines-before") ?? 0) }} />;
+  const count = useQuery(":page/lines-before") ?? 0;
+  const firstId = useQuery(":page/rendered-ids")?.[0];
+  const { lineHeight } = useQuery(":page/surface");
+  const drawn = useRef({ count, firstId });
+  // For browsers that don't: the same paragraph with more or less above it.
+  useLayoutEffect(() => {
+    const before = drawn.current;
+    drawn.current = { count, firstId };
+    if (firstId === before.firstId && !CSS.supports("overflow-anchor", "auto"))
+      document.getElementById(PAGE_CONTAINER_ID)?.scrollBy({ top: (count - before.count) * lineHeight });
+  }, [count, firstId, lineHeight]);
+  return <div className="page-space" style={{ height: lines(count) }} />;
 }
+
+/** Stretches the sheet. A changing height of the sheet itself would stop the browser from holding the text still. */
+const SheetHeight = () => (
+  <div className="page-strut" style={{ height: lines(useQuery(":page/display-lines") ?? 66) }} />
+);
 
 const Paragraphs = memo(function Paragraphs({ orderPath }: OnPage) {
   const ids = useQuery(":page/rendered-ids");
@@ -31,7 +48,6 @@ const LastFoot = () => <LastPageFoot page={useQuery(":analysis/pages") ?? 0} />;
 export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { readonly isLoading: boolean }) {
   const { dispatch } = useApp();
   const { isDocument, isCondensed } = useQuery(":page/surface");
-  const height = useQuery(":page/display-lines") ?? 66;
   const isImporting = useQuery(":pending-import?");
   const hasMargins = !isDocument && !isCondensed;
   return (
@@ -44,7 +60,6 @@ export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { read
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the end by the text itself */}
       <div
         id="page-text-area"
-        style={{ minHeight: lines(height) }}
         onMouseDown={(press) => {
           if (press.target !== press.currentTarget || press.button !== 0) return;
           press.preventDefault();
@@ -57,6 +72,7 @@ export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { read
           );
         }}
       >
+        <SheetHeight />
         <div className="page-top">
           {hasMargins && <FirstHead />}
           {placedOnPage("intro", { orderPath })}

@@ -69,10 +69,9 @@ export function PageContainer({ orderPath = mainOrder }: { readonly orderPath?: 
   // Opening a draft starts the editor's state anew, also while this view stays.
   const isMeasured = layout !== undefined && fontClass !== undefined;
   // biome-ignore lint/correctness/useExhaustiveDependencies: another document may have other margins
-  useLayoutEffect(
-    () => dispatch(event(":layout/recalculate-view-font")),
-    [dispatch, isMeasured, hasDocument],
-  );
+  useLayoutEffect(() => {
+    dispatch(event(":layout/recalculate-view-font"));
+  }, [dispatch, isMeasured, hasDocument]);
 
   const clickBeside = ({ target }: MouseEvent) => {
     // A drag out of the text ends in a click as well.

@@ -108,13 +108,16 @@ query(":page/surface", () => ({
     const isSet = (...path: readonly Keyword[]) => Boolean(getIn(settings, path));
     const isDocument = info?.app === "plumetta";
     const isNarrow = layout?.["narrow?"] ?? false;
+    const isProportional = font?.["proportional?"] ?? isDocument;
+    const fontSize = layout?.["font-size"] ?? 16;
     const isTouch = info?.platform === ":ios" || info?.platform === ":android";
     return {
       format,
       layout,
-      fontSize: layout?.["font-size"] ?? 16,
+      // Browsers round odd sizes their own way, and measured lines would break a word later than the model's.
+      fontSize: isProportional ? Math.round(fontSize * 4) / 4 : fontSize,
       lineHeight: layout ? lineHeightOf(layout, isDocument) : 16,
-      isProportional: font?.["proportional?"] ?? isDocument,
+      isProportional,
       isDocument,
       isNarrow,
       isCondensed: isNarrow || isSet(":view", ":condensed?"),

@@ -1,0 +1,227 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { lookup } from "../src/data";
+import { effectiveFormat } from "../src/document/document-format";
+import { makeDocument, makeScript } from "../src/document/fixtures";
+import { newParagraph } from "../src/document/new-paragraph";
+import type { Paragraph } from "../src/document/paragraph";
+import { paragraphLines } from "../src/document/paragraph-lines";
+import { startProduct } from "./browser";
+import { type Given, paragraphsOf, Writer } from "./writer";
+
+type Flavour = "kestrane" | "plumetta";
+
+async function write(flavour: Flavour, given: readonly Given[]) {
+  const writer = await Writer.signUp(await startProduct({ flavour }));
+  const draft = await writer.newDraft(given);
+  const page = await writer.open(`/drafts/${draft}`);
+  await page.locator(".is-settled .paragraph [contenteditable=true]").first().waitFor();
+  await page.evaluate(() => document.fonts.ready);
+  return { writer, draft, page };
+}
+
+/** Generated paragraphs without what refers to things that a new draft lacks. */
+function generated(flavour: Flavour, length: Parameters<typeof makeScript>[0]) {
+  const made = (flavour === "kestrane" ? makeScript : makeDocument)(length);
+  const paragraphs = paragraphsOf(made.document)
+    .filter(({ kind, content }) => kind !== ":image" && !content?.ms?.some(({ marks }) => marks.footnote))
+    .map(({ "beat-id": _, ...paragraph }): Paragraph => paragraph);
+  return { made, paragraphs };
+}
+
+const scrollTo = (page: Page, top: number) =>
+  page.evaluate(async (to) => {
+    document.getElementById("page-container")!.scrollTop = to;
+    for (let frames = 0; frames < 2; frames++) await new Promise(requestAnimationFrame);
+  }, top);
+
+/** The drawn paragraphs with their lines as the browser broke them, and their places on the sheet. */
+const drawn = (page: Page) =>
+  page.evaluate(() => {
+    const sheet = document.getElementById("page-text-area")!.getBoundingClientRect();
+    return Array.from(document.querySelectorAll<HTMLElement>(".page .paragraph"), (paragraph) => {
+      const lines: string[] = [];
+      let bottom = Number.NEGATIVE_INFINITY;
+      const texts = document.createTreeWalker(
+        paragraph.querySelector(".paragraph-text")!,
+        NodeFilter.SHOW_TEXT,
+      );
+      for (let node = texts.nextNode() as Text | null; node; node = texts.nextNode() as Text | null) {
+        if (node.parentElement!.closest(".page-break")) continue;
+        for (let index = 0; index < node.length; index++) {
+          const range = new Range();
+          range.setStart(node, index);
+          range.setEnd(node, index + 1);
+          const box = [...range.getClientRects()].at(-1);
+          if (box && box.bottom > bottom + 5) {
+            lines.push("");
+            bottom = box.bottom;
+          }
+          lines[lines.length - 1] += node.data[index]!;
+        }
+      }
+      const isSplit = paragraph.querySelector(".paragraph-text .page-break") !== null;
+      const top = paragraph.getBoundingClientRect().top - sheet.top;
+      return { id: paragraph.dataset["paragraphId"]!, lines, isSplit, top };
+    });
+  });
+
+test.each(["kestrane", "plumetta"] as const)(
+  "%s: lines break where the model's do, and no paragraph moves when the window does",
+  async (flavour) => {
+    const { made, paragraphs } = generated(flavour, { pages: 14 });
+    const { page } = await write(flavour, paragraphs);
+    const editorInfo = { font: "Inter", "measure?": flavour === "plumetta" };
+    const format = { ...effectiveFormat(made), "editor-info": editorInfo };
+    const tops = new Map<string, number>();
+    for (let top = 0; !tops.has(paragraphs.at(-1)!.id); top += 1200) {
+      await scrollTo(page, top);
+      for (const { id, lines, isSplit, top: place } of await drawn(page)) {
+        const paragraph = lookup(made.document.paragraphs, id)!;
+        if (paragraph.kind !== ":dual" && !isSplit) expect(lines).toEqual(paragraphLines(paragraph, format));
+        expect(Math.abs(place - (tops.get(id) ?? place))).toBeLessThan(2);
+        tops.set(id, place);
+      }
+    }
+    expect(tops.size).toBe(paragraphs.length);
+  },
+);
+
+const sentence = "The tide comes in over the old road. ";
+const speech = "I counted the posts twice, you know. ".repeat(12).trim();
+const marked = {
+  t: "Bold, slanted and plain words in the office, with “quotes” that run on to a second line of text.",
+  ms: [
+    { start: 0, end: 4, marks: { b: true } },
+    { start: 6, end: 13, marks: { i: true, u: true } },
+  ],
+} as const;
+
+const samples: Record<Flavour, readonly Given[]> = {
+  kestrane: [
+    [":scene", "Int. tide house - night"],
+    newParagraph(":action", { content: marked }),
+    newParagraph(":dual", {
+      character: { t: "Nora" },
+      content: { t: "Nobody told me that the road goes under." },
+      "right-character": { t: "Ivo" },
+      "right-content": { t: "Twice a day." },
+    }),
+    [":transition", "Cut to the sea:"],
+    [":action", sentence.repeat(55).trim()],
+    [":character", "Nora"],
+    [":parens", "(catching her breath at the door)"],
+    [":dialogue", speech],
+  ],
+  plumetta: [
+    [":title", "What the River Kept"],
+    newParagraph(":general", { content: marked }),
+    [":heading-2", "Three ways to lose a river"],
+    [":list", sentence.repeat(3)],
+    [":list-numbered", "First"],
+    [":list-check", "Done"],
+    [":quote", sentence.repeat(3)],
+  ],
+};
+
+test.each(["kestrane", "plumetta"] as const)(
+  "%s: the editor takes a text's place without moving a pixel",
+  async (flavour) => {
+    const { page } = await write(flavour, samples[flavour]);
+    await page.setViewportSize({ width: 1440, height: 1800 });
+    await page.addStyleTag({ content: "[role=listbox], [role=toolbar] { visibility: hidden }" });
+    await page.locator(".page-spacer").last().click();
+    await page.locator("[contenteditable=true]").waitFor({ state: "detached" });
+    await page.evaluate(() => document.fonts.ready);
+    for (const paragraph of await page.locator(".page .paragraph").all()) {
+      const still = await paragraph.screenshot();
+      await paragraph
+        .locator(".paragraph-text")
+        .first()
+        .click({ position: { x: 3, y: 3 } });
+      await paragraph.locator("[contenteditable=true]").first().waitFor();
+      expect((await paragraph.screenshot()).equals(still), await paragraph.innerText()).toBe(true);
+    }
+  },
+);
+
+test("a speech that runs over a page is marked on both, and typing after the break lands after it", async () => {
+  const { page, writer, draft } = await write("kestrane", samples.kestrane);
+  const seam = page.locator('[data-kind=":dialogue"] .page-break');
+  await expect.poll(() => seam.innerText()).toMatch(/\(MORE\)\s+2\.\s+NORA \(CONT'D\)/);
+  await seam.scrollIntoViewIfNeeded();
+  const { y, height } = (await seam.boundingBox())!;
+  const { x } = (await page.locator('[data-kind=":dialogue"] .paragraph-text').boundingBox())!;
+  await page.mouse.click(x + 1, y + height + 5);
+  await page.keyboard.type("Well, ");
+  await expect.poll(async () => (await writer.texts(draft)).at(-1)?.[1]).toMatch(/know\. Well, I counted/);
+});
+
+test("a key press draws no paragraph but its own", async () => {
+  const { page } = await write("kestrane", generated("kestrane", { pages: 4 }).paragraphs);
+  const edited = page.locator('[data-kind=":dialogue"]').first();
+  await edited.locator(".paragraph-text").click();
+  await page.keyboard.press("ControlOrMeta+End");
+  // React hangs the properties of each drawing on the element, new ones every time.
+  const drawings = () =>
+    page.evaluateHandle(() =>
+      Array.from(document.querySelectorAll(".page .paragraph"), (element) => ({
+        id: element.id,
+        props: Object.entries(element).find(([key]) => key.startsWith("__reactProps"))![1] as unknown,
+      })),
+    );
+  const before = await drawings();
+  await page.keyboard.type("!");
+  await page.getByLabel("Undo").and(page.locator(":enabled")).waitFor();
+  const redrawn = await before.evaluate(
+    (old, now) => now.filter(({ props }, index) => props !== old[index]?.props).map(({ id }) => id),
+    await drawings(),
+  );
+  expect(redrawn).toEqual([await edited.getAttribute("id")]);
+});
+
+const rain = (length: number) =>
+  Array.from({ length }, () => newParagraph(":general", { content: { t: "Rain." } }));
+
+test("a long document draws only what is around the view; text that comes in above doesn't move the caret's line", async () => {
+  const { paragraphs } = generated("plumetta", { paragraphs: 3000 });
+  const last = newParagraph(":general", { content: { t: "The end" } });
+  const { page, writer, draft } = await write("plumetta", [...paragraphs, last, ...rain(30)]);
+  await scrollTo(page, 1e9);
+  const end = page.locator(`#p${last.id} .paragraph-text`);
+  await end.evaluate((text) => text.scrollIntoView({ block: "center" }));
+  await end.click();
+  await page.keyboard.type(" is");
+  expect(await page.locator(".paragraph").count()).toBeLessThan(200);
+
+  const height = () => page.locator("#page-text-area").evaluate((area) => area.clientHeight);
+  const [heightBefore, placeBefore] = [await height(), (await end.boundingBox())!.y];
+  await writer.edit(draft, [
+    ":insert-paragraphs-after",
+    { paragraphs: rain(300), "after-paragraph-id": paragraphs[0]!.id },
+  ]);
+  await expect.poll(height).toBeGreaterThan(heightBefore);
+  await page.keyboard.type(" near.");
+  await expect.poll(() => end.innerText()).toBe("The end is near.");
+  expect(Math.abs((await end.boundingBox())!.y - placeBefore)).toBeLessThan(3);
+});
+
+test("the title page keeps what is written on it", async () => {
+  const { page } = await write("kestrane", [[":action", "Rain."]]);
+  await page.getByPlaceholder("Untitled").fill("Low Water");
+  await page.getByLabel("Open title page").click();
+  await page.getByPlaceholder("Author").fill("Ines Ortiz");
+  await page.getByRole("button", { name: "Based on..." }).click();
+  await page.keyboard.type("The novel !");
+  await page.keyboard.press("ArrowLeft");
+  await page.getByRole("button", { name: "Script title" }).click();
+  await page.keyboard.type(", part 1");
+  const saved = page.waitForResponse((answer) => answer.request().postData()?.includes("part 1") ?? false);
+  await page.keyboard.press("Escape");
+  await saved;
+
+  await page.reload();
+  await page.getByLabel("Open title page").click();
+  await page.getByRole("button", { name: "The novel Low Water, part 1!" }).waitFor();
+  expect(await page.getByPlaceholder("Author").inputValue()).toBe("Ines Ortiz");
+});
