@@ -176,6 +176,8 @@ function parseString(text: string): unknown {
     case "t":
       return new Date(rest);
     case "u":
+      // A string of its own: a slice of the message compares five times slower, and orders are searched by id.
+      return [rest.slice(0, 8), rest.slice(8)].join("");
     case "r":
     case "c":
       return rest;

@@ -6,6 +6,8 @@ import type { ParagraphId } from "../document/rich-text";
 /** The paragraphs around the scroll position. Only they are drawn; blank space stands in for the rest. */
 export type PageWindow = {
   readonly "rendered-ids"?: readonly ParagraphId[];
+  /** Where the first of them stood in the order at the last update; it spares searching for it. */
+  readonly "start-index"?: number;
   /** The blank space above the window. */
   readonly "lines-before"?: number;
   readonly "window-lines"?: number;

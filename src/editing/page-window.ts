@@ -37,8 +37,8 @@ function topLineAt(state: State, scrollTop: number): number {
 
 /** Where the window begins now; nothing when its first paragraph has left the order. */
 function currentStart(state: State, ids: readonly ParagraphId[]): Place | undefined {
-  const first = windowOf(state)["rendered-ids"]?.[0];
-  const index = first ? ids.indexOf(first) : -1;
+  const { "rendered-ids": [first = ""] = [], "start-index": known = 0 } = windowOf(state);
+  const index = ids[known] === first ? known : ids.indexOf(first);
   return index < 0 ? undefined : { index, lines: linesAbove(state, ids, index) };
 }
 
@@ -99,6 +99,7 @@ function windowFrom(
     // The page is drawn again only when these are others.
     "rendered-ids": equal(rendered, before["rendered-ids"]) ? before["rendered-ids"] : rendered,
     "first-id": ids[0] ?? null,
+    "start-index": start.index,
     "lines-before": start.lines,
     "window-lines": lines,
     "display-lines": displayLines,
