@@ -107,6 +107,23 @@ describe.each([
     for (const each of [page, witness]) await expectEverywhere(each, "XAb日本!");
   });
 
+  test.runIf(flavour === "kestrane")("a page break inside the paragraph is no part of its text", async () => {
+    const sentences = (from: number, to: number) =>
+      Array.from({ length: to - from }, (_, k) => `Sentence ${from + k} goes on for a while. `).join("");
+    const { page, saved } = await write("One", ...Array(23).fill("Line"), sentences(0, 20));
+    const seam = page.locator(".inset-page-break");
+    await seam.scrollIntoViewIfNeeded();
+    const kept = await seam.evaluate((element) => element.previousSibling!.textContent!);
+    const { x, y } = (await seam.boundingBox())!;
+    await page.mouse.click(x + 30, y - 8);
+    await editorOf(page).waitFor();
+    await press(page, "ArrowDown", "Home", "Backspace");
+    await page.keyboard.type(" A b.\nC ");
+    await expect
+      .poll(async () => (await saved()).slice(-2), { timeout: 15_000 })
+      .toEqual([`${kept}A b.`, `C ${sentences(0, 20).slice(kept.length)}`]);
+  });
+
   test("the browser's own undo and redo are those of the document", async () => {
     const { page, expectEverywhere } = await write("Ab");
     const ask = (inputType: string) =>

@@ -21,24 +21,29 @@ function takeInitialFocus(editor: FieldEditor): void {
 function Editor(props: FieldProps) {
   const { dispatch, fieldCommands } = useApp();
   const element = useRef<HTMLDivElement>(null);
-  const editor = useRef<FieldEditor>(null);
+  const [editor, setEditor] = useState<FieldEditor>();
   const [portals] = useState(() => new Portals());
 
   // A layout effect: the next key may come before the next paint, and must find the editor.
   // biome-ignore lint/correctness/useExhaustiveDependencies: built once; later properties reach it below
   useLayoutEffect(() => {
     const built = new FieldEditor(element.current!, props, dispatch, portals);
-    editor.current = built;
+    setEditor(built);
     mountedEditors.add(built);
-    takeInitialFocus(built);
-    const unmount = fieldCommands.mount(props.paragraphId, props.field, (command) => built.run(command));
     return () => {
-      unmount();
       mountedEditors.delete(built);
       built.destroy();
     };
   }, []);
-  useLayoutEffect(() => editor.current?.update(props));
+  useLayoutEffect(() => editor?.update(props));
+  // One drawing later, still before the paint: page breaks have their height now, and the caret its place.
+  useLayoutEffect(() => {
+    if (!editor) return undefined;
+    takeInitialFocus(editor);
+    return fieldCommands.mount(editor.props.paragraphId, editor.props.field, (command) =>
+      editor.run(command),
+    );
+  }, [editor, fieldCommands]);
 
   const filled = useSyncExternalStore(portals.watch, portals.get);
   return (

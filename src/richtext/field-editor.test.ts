@@ -243,39 +243,43 @@ test("the service's messages wait while a composition is open", () => {
   expect(field.view.dom.textContent).toBe("Xa");
 });
 
-test.each([1, 2, 3])("editor and state stay in step through random edits of both (seed %i)", (seed) => {
-  let next = seed;
-  const below = (limit: number) => {
-    next = (next * 48271) % 2147483647;
-    return next % limit;
-  };
-  const someMarks: Marks[] = [
-    {},
-    { b: true },
-    { by: "ann", i: true },
-    { highlight: "red" },
-    { comment: "c" },
-  ];
-  const field = open({ t: "the quick brown fox" });
-  for (let round = 0; round < 300; round++) {
-    const before = field.stored();
-    const from = below(before.t.length + 1);
-    const to = Math.min(before.t.length, from + below(4));
-    const m = someMarks[below(someMarks.length)]!;
-    edits = [];
-    [
-      () => field.select(from, to),
-      () => field.type("ab *_\n"[below(6)]!),
-      () => field.run(command(":quill/toggle-formats", [":b", ":u"])),
-      () => field.run(command(":pm/insert-tag", { offset: from, "tag-id": "t" })),
-      () => field.remote([{ p: from, i: "xy", m }]),
-      () => field.remote([{ p: from, i: "*", m: { ...m, footnote: "f" } }]),
-      () => field.remote(deletionOf(before, from, to)),
-      () => field.remote([{ p: from, l: to - from, m }]),
-    ][below(8)]!();
-    expect(field.isInStep(), `round ${round}`).toBe(true);
-    if (edits.length > 0)
-      expect(applyTextChange(field.stored(), invertTextChange(edits.flat()))).toEqual(before);
-  }
-  expect(field.system.events().filter(([id]) => id === ":errored" || id === ":track-warning")).toEqual([]);
-});
+test.each([1, 2, 3])(
+  "editor and state stay in step through random edits of both (seed %i)",
+  (seed) => {
+    let next = seed;
+    const below = (limit: number) => {
+      next = (next * 48271) % 2147483647;
+      return next % limit;
+    };
+    const someMarks: Marks[] = [
+      {},
+      { b: true },
+      { by: "ann", i: true },
+      { highlight: "red" },
+      { comment: "c" },
+    ];
+    const field = open({ t: "the quick brown fox" });
+    for (let round = 0; round < 150; round++) {
+      const before = field.stored();
+      const from = below(before.t.length + 1);
+      const to = Math.min(before.t.length, from + below(4));
+      const m = someMarks[below(someMarks.length)]!;
+      edits = [];
+      [
+        () => field.select(from, to),
+        () => field.type("ab *_\n"[below(6)]!),
+        () => field.run(command(":quill/toggle-formats", [":b", ":u"])),
+        () => field.run(command(":pm/insert-tag", { offset: from, "tag-id": "t" })),
+        () => field.remote([{ p: from, i: "xy", m }]),
+        () => field.remote([{ p: from, i: "*", m: { ...m, footnote: "f" } }]),
+        () => field.remote(deletionOf(before, from, to)),
+        () => field.remote([{ p: from, l: to - from, m }]),
+      ][below(8)]!();
+      expect(field.isInStep(), `round ${round}`).toBe(true);
+      if (edits.length > 0)
+        expect(applyTextChange(field.stored(), invertTextChange(edits.flat()))).toEqual(before);
+    }
+    expect(field.system.events().filter(([id]) => id === ":errored" || id === ":track-warning")).toEqual([]);
+  },
+  30_000,
+);

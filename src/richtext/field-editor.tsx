@@ -1,6 +1,6 @@
 import { history, redo, undo } from "prosemirror-history";
 import { EditorState, type Plugin, type Transaction } from "prosemirror-state";
-import { Decoration, EditorView, type NodeViewConstructor } from "prosemirror-view";
+import { EditorView, type NodeViewConstructor } from "prosemirror-view";
 import { selectionFocusId } from "../core/accessors";
 import type { Command } from "../core/commands";
 import { event } from "../core/events";
@@ -17,10 +17,8 @@ import type { FieldSelection } from "./commands";
 import { watchComposition } from "./composition";
 import {
   type DecorationCommand,
-  type DecorationKind,
   decorate,
   decorationPlugin,
-  replacing,
   replacingSpans,
   spanDecorations,
 } from "./decoration-plugin";
@@ -32,7 +30,8 @@ import type { Authorship, FieldProps } from "./field-props";
 import { pasteText, selecting } from "./formatting";
 import { InlineReference } from "./InlineReference";
 import { inputRulesPlugin } from "./input-rules";
-import { deletionInsets, type Inset, insetHtml, pageBreakInsets } from "./insets";
+import { InsetWidgets } from "./inset-widgets";
+import { deletionInsets, type Inset, pageBreakInsets } from "./insets";
 import { type ReferenceKind, referenceHtml, referenceKinds } from "./mark-html";
 import type { Portals } from "./portals";
 import { reportClick, reportSelection } from "./report-selection";
@@ -59,6 +58,8 @@ export class FieldEditor {
   /** The state has moved on, and a caret told now would be counted in the old text. */
   private isShowing = false;
   private isCaretUnreported = false;
+  private readonly deletions: InsetWidgets;
+  private readonly pageBreaks: InsetWidgets;
   private readonly stopWatching: () => void;
 
   constructor(
@@ -68,6 +69,9 @@ export class FieldEditor {
     private readonly portals: Portals,
   ) {
     this.value = props.content;
+    const render = (inset: Inset) => insetContent(inset, this.props.renderPageBreak);
+    this.deletions = new InsetWidgets("deletions", portals, render);
+    this.pageBreaks = new InsetWidgets("page-breaks", portals, render);
     const doc = documentOf(schemaFor(props.docKind), props.content);
     this.view = new EditorView(
       { mount: element },
@@ -83,7 +87,13 @@ export class FieldEditor {
         handlePaste: (view, paste, slice) =>
           this.props.onPaste?.(this.author, view, paste, slice) || this.paste(paste),
         handleDOMEvents: {
-          keydown: () => this.readSelection(),
+          keydown: (view, pressed) => {
+            this.readSelection();
+            // The editor would claim every Escape, and so keep it from the menus that are open over the text.
+            if (pressed.key !== "Escape" || pressed.isComposing) return false;
+            if (handleFieldKey(view, pressed, this.props, dispatch)) pressed.preventDefault();
+            return true;
+          },
           beforeinput: (_, input) => this.beforeInput(input),
           copy: (view, copy) => this.props.onCopy?.(view, copy, false),
           cut: (view, cut) => this.props.onCopy?.(view, cut, !this.props.disableKeys),
@@ -167,7 +177,9 @@ export class FieldEditor {
     const commands = spanKeys.filter(differs).map((key) => replacingSpans(doc, decorations, key));
     if (differs("delete-marks") || differs("del-marker?"))
       commands.push(this.replacingDeletions(decorations));
-    if (!equal(before.pages, props.pages)) commands.push(this.replacingPageBreaks(this.presentPages()));
+    const isNewlyAnalysed = props.pages?.length && before.lines !== props.lines && !this.isAheadOfAnalysis;
+    if (isNewlyAnalysed || !equal(before.pages, props.pages))
+      commands.push(this.replacingPageBreaks(this.presentPages()));
     const looks = ["placeholder", "disableKeys", "disableBrowserSpellcheck"] as const;
     if (commands.length > 0 || looks.some((key) => before[key] !== props[key]))
       view.dispatch(decorate(tr, ...commands));
@@ -184,39 +196,21 @@ export class FieldEditor {
   }
 
   replacingDeletions(decorations: EditDecorations): DecorationCommand {
-    return this.replacingInsets("deletions", deletionInsets(decorations, this.value.t.length));
+    return this.deletions.replacing(deletionInsets(decorations, this.value.t.length));
   }
 
   private replacingPageBreaks(pages: readonly PageEntry[] | undefined): DecorationCommand {
     const insets = this.props.renderPageBreak ? pageBreakInsets(pages, this.value.t.length) : [];
-    return this.replacingInsets("page-breaks", insets);
+    return this.pageBreaks.replacing(insets);
   }
 
-  /** The analysis may be some letters behind the writer. */
+  private get isAheadOfAnalysis(): boolean {
+    const { lines } = this.props;
+    return lines !== undefined && lines.join("") !== this.value.t;
+  }
+
   private presentPages(): readonly PageEntry[] | undefined {
-    const { pages, lines } = this.props;
-    const isBehind = pages?.length && lines && lines.join("") !== this.value.t;
-    return (isBehind && repaginate(this.props, this.value.t)) || pages;
-  }
-
-  private replacingInsets(kind: DecorationKind, insets: readonly Inset[]): DecorationCommand {
-    const widget = (inset: Inset) => {
-      const draw = () => {
-        const { tag, className } = insetHtml(inset);
-        const element = Object.assign(document.createElement(tag), { className });
-        this.portals.add(element, () => insetContent(inset, this.props.renderPageBreak));
-        return element;
-      };
-      return Decoration.widget(inset.at, draw, {
-        kind,
-        key: inset.key,
-        side: inset.kind === "del-marker" ? 1 : -1,
-        marks: [],
-        stopEvent: () => true,
-        destroy: (element) => this.portals.remove(element),
-      });
-    };
-    return replacing(kind, insets.map(widget));
+    return (this.isAheadOfAnalysis && repaginate(this.props, this.value.t)) || this.props.pages;
   }
 
   private referenceView(kind: ReferenceKind): NodeViewConstructor {
@@ -224,7 +218,7 @@ export class FieldEditor {
       const dom = document.createElement("span");
       for (const [name, value] of Object.entries(htmlAttributes(referenceHtml(kind, target))))
         dom.setAttribute(name, value);
-      this.portals.add(dom, () => <InlineReference kind={kind} target={target} />);
+      this.portals.fill(dom, () => <InlineReference kind={kind} target={target} />);
       return { dom, destroy: () => this.portals.remove(dom) };
     };
   }

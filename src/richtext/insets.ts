@@ -1,4 +1,3 @@
-import { print } from "../data";
 import type { PageEntry } from "../document/paginate-paragraph";
 import type { RichText } from "../document/rich-text";
 import type { EditDecorations } from "./edit-decorations";
@@ -20,8 +19,7 @@ export const pageBreakInsets = (pages: readonly PageEntry[] = [], length: number
     .map((entry) => ({
       kind: "page-break",
       at: Math.min(entry.offset + 1, length),
-      // Without the offset, so that the seam isn't drawn anew for every letter before it.
-      key: print({ ...entry, offset: null }),
+      key: `page ${entry.page}`,
       entry,
     }));
 
@@ -30,7 +28,7 @@ export const deletionInsets = (decorations: EditDecorations = {}, length: number
     ({ offset, ...value }, index): Inset => ({
       kind: "deleted-text",
       at: Math.min(offset, length),
-      key: `${index} ${print(value)}`,
+      key: `deleted ${index}`,
       value,
     }),
   ),

@@ -21,8 +21,9 @@ export class Portals {
     };
   };
 
-  add(element: HTMLElement, render: () => ReactNode): void {
-    this.list = [...this.list, { key: this.count++, element, render }];
+  fill(element: HTMLElement, render: () => ReactNode): void {
+    const key = this.list.find((portal) => portal.element === element)?.key ?? this.count++;
+    this.list = [...this.list.filter((portal) => portal.key !== key), { key, element, render }];
     this.changed?.();
   }
 

@@ -41,7 +41,11 @@ function commandsOf(editor: FieldEditor): Commands {
       ),
     ":richtext/focus": (selection) => editor.focus(selection, false),
     ":quill/enable-and-focus": () => editor.focus(undefined, false),
-    ":quill/blur": () => view.dom.blur(),
+    ":quill/blur": () => {
+      // The browser would bring the keyboard back to its selection with the next letter.
+      if (view.hasFocus()) getSelection()?.removeAllRanges();
+      view.dom.blur();
+    },
     ":quill/set-selection": (selection) => view.dispatch(select(state.tr, selection)),
     ":quill/scroll-to-cursor": () => view.dispatch(state.tr.scrollIntoView()),
 
