@@ -9,6 +9,15 @@ import { clearSelection } from "./focus-events";
 import { currentOrder, fieldFor, focusedId, focusOps, selectionOps, writableBeside } from "./focus-ops";
 import type { Vertical } from "./state";
 
+const dualFields: readonly Field[] = [":character", ":content", ":right-character", ":right-content"];
+
+/** The next field of two speeches side by side: up and down stay in their column, left and right go as one reads. */
+function nextInDual(field: Field, direction: Vertical, isAsRead: boolean): Field | undefined {
+  const index = dualFields.indexOf(field);
+  const next = index + (direction === ":up" ? -1 : 1);
+  return isAsRead || Math.floor(next / 2) === Math.floor(index / 2) ? dualFields[next] : undefined;
+}
+
 /** Two speeches side by side are entered in their left column, or at the end that reading reaches last. */
 function enteredField(target: Paragraph, field: Field, direction: Vertical, isAsRead: boolean): Field {
   if (target.kind !== ":dual") return fieldFor(target, field, direction);
@@ -24,10 +33,11 @@ handle(":focus/move-to-adjacent", ({ state }, payload) => {
   );
   if (!start) return;
   const isAsRead = payload.offset === (direction === ":down" ? ":start" : ":end");
-  const target = writableBeside(state, path, start.id, direction);
+  const inner = start.kind === ":dual" ? nextInDual(from, direction, isAsRead) : undefined;
+  const target = inner ? start : writableBeside(state, path, start.id, direction);
   if (!target) return;
   const { id } = target;
-  const field = enteredField(target, from, direction, isAsRead);
+  const field = inner ?? enteredField(target, from, direction, isAsRead);
   const x = selection?.["x-anchor"] ?? pos?.[0] ?? 0;
   const edge = direction === ":down" ? 0 : fieldTextLength(target, field);
   const offset = isAsRead ? edge : fieldOffsetAtPoint(x, pos?.[1] ?? 0, id, { field, direction });

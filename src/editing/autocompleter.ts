@@ -1,7 +1,8 @@
 import { command } from "../core/commands";
 import { event, handle } from "../core/events";
+import { afterChangesOf } from "../core/path-watchers";
 import type { State } from "../core/state";
-import { equal, lookup } from "../data";
+import { equal, getIn, lookup } from "../data";
 import { type Autocompleter, completionRest } from "../document/autocompleter";
 import { completions, type HoldsCompletions } from "../document/completions";
 import { type Paragraph, paragraphById } from "../document/paragraph";
@@ -28,7 +29,8 @@ export const closeCompletionsOps = (state: State, id: ParagraphId): readonly Pat
 export function completionOps(state: State, paragraph: Paragraph, text: string): readonly PathOperation[] {
   const { suggestions, query, offset } = completions(paragraph, text, state as HoldsCompletions);
   // Enter takes what is offered: after a space that would tear a name apart, and it can't finish a heading.
-  const isFitting = text.endsWith(query) && (text !== "" || paragraph.kind !== ":scene");
+  const isFitting =
+    text.toLowerCase().endsWith(query.toLowerCase()) && (text !== "" || paragraph.kind !== ":scene");
   if (suggestions.length === 0 || !isFitting) return closeCompletionsOps(state, paragraph.id);
   const shown = listOf(state, paragraph.id);
   if (shown?.query === query && shown.offset === offset && equal(shown.suggestions, suggestions)) return [];
@@ -39,6 +41,17 @@ handle(":autocompleter/show", ({ state }, { "paragraph-id": id }) => {
   const paragraph = paragraphById(state, id);
   return paragraph && { "apply-ops": completionOps(state, paragraph, paragraph.content?.t ?? "") };
 });
+
+// The analysis follows the typing by a moment, and may have known only half of the name before.
+handle(":autocompleter/refresh", ({ state }) => {
+  const id = state.edit?.selection?.["focus-id"];
+  if (!id || getIn(state, [":edit", ":readonly?"])) return;
+  // A list must not spring up between the last letter of a new name and Enter.
+  const list = listOf(state, id);
+  if (list ? list["dismissed?"] : paragraphById(state, id)?.content?.t) return;
+  return { "dispatch-after": [event(":autocompleter/show", { "paragraph-id": id })] };
+});
+afterChangesOf([[":edit", ":analysis", ":parts"]], event(":autocompleter/refresh"));
 
 // A dismissed list stays, so that it doesn't come back before the text changes.
 handle(":autocompleter/reset", ({ state }, { "paragraph-id": id, "dismiss?": isDismissed }) => {

@@ -200,6 +200,7 @@ declare module "../core/events" {
     };
     /** Offers what can complete the paragraph's text. */
     ":autocompleter/show": { readonly "paragraph-id": ParagraphId };
+    ":autocompleter/refresh": null;
     ":autocompleter/choose": { readonly "paragraph-id": ParagraphId; readonly index: number };
     ":autocompleter/reset": { readonly "paragraph-id": ParagraphId; readonly "dismiss?"?: boolean };
     /** Highlights the next suggestion, or the one before with -1. */

@@ -1,4 +1,4 @@
-import { isNarrowWindow, isUiToggled, paragraphAnalysisField, recordCueHistory } from "../core/accessors";
+import { isNarrowWindow, isUiToggled, paragraphAnalysisField } from "../core/accessors";
 import { command } from "../core/commands";
 import { closeOnEscape } from "../core/escape";
 import { type AppEvent, event, handle } from "../core/events";
@@ -125,7 +125,6 @@ handle(":focus/selection-changed", ({ state }, payload) => {
       ...selectionOps(state, { "macro?": false, "x-anchor": isSideways ? null : undefined }),
       ...closeParagraphPanelOps(paragraphMenuPath, state),
       ...followerOps(state, id),
-      ...((paragraph.kind === ":character" && recordCueHistory(state, paragraph)) || []),
       ...(offers ? [] : closeCompletionsOps(state, id)),
     ],
     "dispatch-after": offers ? [event(":autocompleter/show", { "paragraph-id": id })] : [],

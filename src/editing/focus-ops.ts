@@ -1,3 +1,4 @@
+import { recordCueHistory } from "../core/accessors";
 import { command, type FieldCommand } from "../core/commands";
 import type { Effects } from "../core/effects";
 import type { State } from "../core/state";
@@ -109,17 +110,20 @@ export function focusOps(
 ): readonly PathOperation[] {
   const record = changedAt([":edit", ":focus"]);
   const left = focusedId(state);
-  const closed: PathOperation[] =
+  const leaving: PathOperation[] =
     left && left !== id && lookup(state.edit?.autocompleter, left)
       ? [{ p: [":edit", ":autocompleter"], unset: left }]
       : [];
+  // A cue counts once it is written, so that the next one can offer the speaker before it.
+  const cue = left === id ? undefined : paragraphById(state, left);
+  if (cue?.kind === ":character" && cue.content?.t) leaving.push(...(recordCueHistory(state, cue) ?? []));
   const choosing = state.edit?.["element-mode"]?.["paragraph-id"];
-  if (choosing && choosing !== id) closed.push({ p: [":edit", ":element-mode"], set: {} });
+  if (choosing && choosing !== id) leaving.push({ p: [":edit", ":element-mode"], set: {} });
   if (!id) {
     return [
       ...selectionOps(state, { "focus-id": null, focused: dict() }),
       ...record(state, { field: null, "focus-pos": null }),
-      ...closed,
+      ...leaving,
     ];
   }
   const position = typeof target === "object" ? target : { offset: target };
@@ -136,7 +140,7 @@ export function focusOps(
     ...selectionOps(state, { "focus-id": id, "order-path": order, focused: dict([[id, position]]) }),
     ...record(state, { "order-path": order, field, "focus-pos": position }),
     ...textFormatOps(state, { "paragraph-id": id, field, ...range, ...containerOf(state, order) }),
-    ...closed,
+    ...leaving,
   ];
 }
 

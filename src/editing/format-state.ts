@@ -35,6 +35,7 @@ export function selectedCountOps(
   state: State,
   selected?: readonly Paragraph[] | null,
 ): readonly PathOperation[] {
+  if (!state.edit?.analysis) return [];
   const sum = (count: (text: string) => number) =>
     selected?.reduce((total, { content }) => total + count(content?.t ?? ""), 0) ?? null;
   return setChangedOps(

@@ -73,7 +73,10 @@ export function insertParagraphsAfter(state: State, insertion: Insertion): Effec
     isOwn && !params["keep-locked-pages?"] ? params.paragraphs.map(withoutLockedPage) : params.paragraphs;
   // Without a container the field only says where the caret goes, which is nothing to tell co-writers.
   const container = params["paragraph-id"] ? params.field : undefined;
-  const operation: DocumentOperation = [":insert-paragraphs-after", { ...params, field: container, paragraphs }];
+  const operation: DocumentOperation = [
+    ":insert-paragraphs-after",
+    { ...params, field: container, paragraphs },
+  ];
   const last = paragraphs.at(-1);
   if (!last) return { "document-ops": [operation] };
   const path = opOrderPath(params);

@@ -92,7 +92,7 @@ handle(":paragraphs/set-kind", ({ state, now }, payload) => {
     caretEffects(state, null, id, { offset }),
     {
       "apply-ops": [
-        ...(isChanged && listKinds.has(kind)
+        ...(isChanged && listKinds.has(kind) && state.edit?.analysis
           ? [{ p: [":edit", ":analysis", ":paragraphs", id, ":list-order"], set: 1 }]
           : []),
         { p: [":edit", ":last-typed-at"], set: now },

@@ -1,3 +1,4 @@
 // What this folder brings into the client: queries, handlers and views register as they load.
 import "./queries";
 import "./title-events";
+import "./spinner-events";

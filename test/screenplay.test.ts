@@ -1,0 +1,187 @@
+import type { Page } from "playwright-core";
+import { beforeAll, describe, expect, test } from "vitest";
+import { newParagraph } from "../src/document/new-paragraph";
+import { type Product, startProduct } from "./browser";
+import { type Given, paragraphsOf, Writer } from "./writer";
+
+const paces = [
+  ["at fifteen characters a second", 66],
+  ["without a pause", 0],
+] as const;
+
+/** Types with real key events; a key by its name stands in braces, as "{Tab}". */
+async function type(page: Page, keys: string, delay = 0): Promise<void> {
+  for (const [part, name] of keys.matchAll(/\{([^}]+)\}|[^{]+/g)) {
+    if (name) await page.keyboard.press(name, { delay });
+    else await page.keyboard.type(part, { delay });
+  }
+}
+
+function desk(flavour: "kestrane" | "plumetta") {
+  let product: Product;
+  let writer: Writer;
+  beforeAll(async () => {
+    product = await startProduct({ flavour });
+    writer = await Writer.signUp(product);
+  });
+  /** A draft with the caret in its first field. */
+  return async (...given: readonly Given[]) => {
+    const draft = await writer.newDraft(given);
+    const page = await writer.open(`/drafts/${draft}`);
+    await page.locator("[data-text-of]").first().click();
+    await page.locator(".paragraph-text:focus").waitFor();
+    const document = () => writer.document(draft);
+    const saved = async () => (await writer.texts(draft)).map(([kind, text]) => `${kind.slice(1)} ${text}`);
+    return {
+      page,
+      document,
+      async expectText(...lines: readonly string[]) {
+        await expect.poll(saved, { timeout: 15_000 }).toEqual(lines);
+        const shown = await page.locator("[data-text-of]").allTextContents();
+        expect(shown).toEqual(lines.map((line) => line.slice(line.indexOf(" ") + 1)));
+      },
+    };
+  };
+}
+
+describe("a screenplay", () => {
+  const open = desk("kestrane");
+
+  test.each(paces)(
+    "is typed from a blank page by keyboard alone, %s",
+    { timeout: 90_000 },
+    async (_, delay) => {
+      const { page, expectText } = await open([":action", ""]);
+      const keys = [
+        "int tide house{Tab}ni\n",
+        "Rain ticks.\n",
+        "{Tab}Nora\nLate again.{Tab}softly\nOld girl.\n",
+        "Ivo{Tab}panting\nThe road went under.\n",
+        "Nora\nTwice a day.\n",
+        "{Tab}CUT TO:",
+        "EXT. CAUSEWAY - DAY\n",
+        "\ntfade o\n",
+      ];
+      await type(page, keys.join(""), delay);
+      await expectText(
+        "scene int. Tide house - niGHT",
+        "action Rain ticks.",
+        "character Nora",
+        "dialogue Late again.",
+        "parens (softly)",
+        "dialogue Old girl.",
+        "character Ivo",
+        "parens (panting)",
+        "dialogue The road went under.",
+        "character Nora",
+        "dialogue Twice a day.",
+        "transition CUT TO:",
+        "scene EXT. CAUSEWAY - DAY",
+        "transition Fade oUT.",
+        "scene ",
+      );
+    },
+  );
+
+  test.each(paces)("has two speeches side by side, %s", async (_, delay) => {
+    const { page, document } = await open(newParagraph(":dual"));
+    await type(page, "Nora\nGo.{Shift+Enter}Now.\nIvo\nNo.{ArrowUp}{End}r{ArrowDown}{End}\nQuiet.", delay);
+    await expect
+      .poll(async () => paragraphsOf(await document()), { timeout: 15_000 })
+      .toMatchObject([
+        {
+          character: { t: "Nora" },
+          content: { t: "Go.\nNow." },
+          "right-character": { t: "Ivor" },
+          "right-content": { t: "No." },
+        },
+        { kind: ":action", content: { t: "Quiet." } },
+      ]);
+  });
+
+  test("offers the other speaker first, and completes a name that is begun", async () => {
+    const { page, expectText } = await open([":scene", "INT. HALL"]);
+    const offers = (...names: readonly string[]) =>
+      expect.poll(() => page.getByRole("option").allTextContents(), { timeout: 15_000 }).toEqual(names);
+    await type(page, "{End}\n{Tab}Nora\nGo.\nIvo\nNo.\n");
+    await offers("NORA", "IVO");
+    await type(page, "\nPlease.\nI");
+    await offers("IVO");
+    await type(page, "{Tab} (v\nNever.");
+    await expectText(
+      "scene INT. HALL",
+      ...[
+        ["Nora", "Go."],
+        ["Ivo", "No."],
+        ["NORA", "Please."],
+        ["IVO (v.O.)", "Never."],
+      ].flatMap(([cue, speech]) => [`character ${cue}`, `dialogue ${speech}`]),
+    );
+  });
+
+  test("asks once whether speakers go on with CONT'D, and gives the caret back", async () => {
+    const { page, expectText } = await open([":character", ""]);
+    await type(page, "Ann\nOne.\nAnn\n");
+    await page.getByRole("button", { name: "No", exact: true }).waitFor();
+    await page.keyboard.press("Enter");
+    await page.locator(".paragraph-text:focus").waitFor();
+    await type(page, "Two.\nAnn\nThree.");
+    await expectText(
+      ...["One.", "Two.", "Three."].flatMap((speech) => ["character Ann", `dialogue ${speech}`]),
+    );
+  });
+});
+
+describe("a document", () => {
+  const open = desk("plumetta");
+
+  test.each(paces)("is typed with its lists, %s", async (_, delay) => {
+    const { page, expectText } = await open([":heading-1", ""], [":list", "Tea"]);
+    await type(
+      page,
+      "Plan\nFirst things.{ArrowDown}{End}\nMilk\n\nDone, almost{Home}\n{Backspace}{End}.",
+      delay,
+    );
+    await expectText(
+      "heading-1 Plan",
+      "general First things.",
+      "list Tea",
+      "list Milk",
+      "general Done, almost.",
+    );
+  });
+
+  test("is formatted from the toolbar, which leaves the caret in the text", async () => {
+    const { page, document } = await open([":general", ""]);
+    const toolbar = page.getByRole("toolbar", { name: "Formatting toolbar" });
+    const click = (name: string) => toolbar.getByRole("button", { name, exact: true }).click();
+    await type(page, "Go ");
+    await click("Bold");
+    await type(page, "far");
+    await click("Bold");
+    await type(page, " up{Shift+ArrowLeft}{Shift+ArrowLeft}");
+    await click("Add external link");
+    await page.getByLabel("Link address").fill("example.com");
+    await type(page, "\n{Home}{Shift+ArrowRight}");
+    await click("Highlight text");
+    await page.getByRole("button", { name: "Yellow" }).click();
+    await click("Choose element");
+    await page.getByRole("menuitemradio", { name: "Quote" }).click();
+    await type(page, "!");
+    await expect
+      .poll(async () => paragraphsOf(await document()), { timeout: 15_000 })
+      .toMatchObject([
+        {
+          kind: ":quote",
+          content: {
+            t: "G!o far up",
+            ms: [
+              { start: 0, marks: { highlight: "yellow" } },
+              { start: 4, end: 7, marks: { b: true } },
+              { start: 8, end: 10, marks: { link: "https://example.com" } },
+            ],
+          },
+        },
+      ]);
+  });
+});
