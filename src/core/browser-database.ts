@@ -1,4 +1,4 @@
-import { type Dict, decode, dict, encode, entries, type Path, print, read } from "../data";
+import { type Dict, decode, dict, encode, entries, getIn, type Path, print, read } from "../data";
 import type { DocumentOperation } from "../operations/types";
 import { component, kept } from "./components";
 import { event } from "./events";
@@ -342,7 +342,10 @@ function start(context: Context, [kind, payload]: DatabaseCommand): Promise<unkn
       return inTransaction(database, ["wip", "ops-buffers"], "readonly", (store) => {
         const wips = store("wip").getAll();
         const buffers = store("ops-buffers").getAll();
-        return () => (wips.result.length > 0 ? { wips: wips.result, buffers: buffers.result } : {});
+        return () => {
+          const unsent = wips.result.filter((text) => !getIn(decodedOrNull(text), [":uploaded?"]));
+          return unsent.length > 0 ? { wips: unsent, buffers: buffers.result } : {};
+        };
       });
     case ":db/set-cache":
       return inTransaction(database, ["state-cache"], "readwrite", (store) => {

@@ -1,4 +1,5 @@
 import { type Dict, decode, dict, encode, entries } from "../data";
+import { applyToState } from "./app-state";
 import { component, kept } from "./components";
 import { effect } from "./effects";
 import { log } from "./log";
@@ -170,5 +171,8 @@ effect("local-storage", (value, system) => {
   const storage = system[":editor.system/storage"];
   writeItems(value, storage.writeLocal, storage.clearLocal);
 });
-effect("storage/use", (backend, system) => system[":editor.system/storage"].use(backend));
+effect("storage/use", (backend, system) => {
+  system[":editor.system/storage"].use(backend);
+  applyToState(system, [{ p: [":env-info", ":storage", TAB_FLAG], set: backend === ":tab" }]);
+});
 effect("storage/clear-all", (_, system) => system[":editor.system/storage"].clearAll());

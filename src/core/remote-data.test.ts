@@ -151,6 +151,25 @@ test("an action keeps its status, shows that it works and brings its records", (
   ]);
 });
 
+test("actions on one record go one after the other, and an early answer doesn't undo a later change", () => {
+  const { system, reply } = client();
+  const sent = () =>
+    system.effects.flatMap(([key, value]) =>
+      key === "http" ? [getIn(value, [":params", ":mutation", 1])] : [],
+    );
+  const save = (title: string) =>
+    system.dispatch(event(":mutate", { action: action(":test/act", title), queue: path }));
+  for (const title of ["A", "AB", "ABC"]) save(title);
+  expect(sent()).toEqual(["A"]);
+  reply("then", { "state-updates": dict([[path, { title: "A" }]]) });
+  expect(getIn(system.state, [...path, ":title"])).toBeUndefined();
+  reply("on-error", { status: 0 });
+  reply("then", { "state-updates": dict([[path, { title: "ABC" }]]) });
+  expect(getIn(system.state, [...path, ":title"])).toBe("ABC");
+  save("ABCD");
+  expect(sent()).toEqual(["A", "AB", "ABC", "ABCD"]);
+});
+
 const refused = { status: 422, response: { "backend.mutations/error": "Taken" } };
 test.each<[string, object, object, readonly unknown[]]>([
   [

@@ -10,6 +10,7 @@ import { type Topic, topic as topicOf } from "../core/topics";
 import { equal, getIn, lookup, type Path, remove } from "../data";
 import type { DraftId } from "../document/paragraph";
 import { applyDocumentOperations } from "../operations/document-operations";
+import { applyPathOperations } from "../operations/path-operations";
 import { unsentOperations } from "../sync/outbox";
 import { fetchScript } from "../sync/service-messages";
 import { unlockRequest, type WipRecord } from "../sync/stored-work";
@@ -70,7 +71,7 @@ function installWork(context: HandlerContext, topic: Topic, wip: WorkInProgress)
   if (!reason) {
     try {
       const draft = applyDocumentOperations(record.draft, lists.flat());
-      const base = record["base-document"] ?? record.draft.document;
+      const base = applyPathOperations(record.draft.document, record["to-base"] ?? []);
       applyDocumentOperations({ document: base }, unsentOperations(record.outbox));
       return loadDraftEffects(context, draft, record.outbox, record.contexts ?? [], base);
     } catch (thrown) {

@@ -133,7 +133,7 @@ export function draftCacheOnExit(state: State): LoadedDraft | undefined {
 const unset = (p: Path, ...keys: readonly string[]): readonly PathOperation[] =>
   keys.map((key) => ({ p, unset: key }));
 
-function leave(state: State, _: Topic, context: TopicContext): Effects {
+function leave(state: State, next: Topic, context: TopicContext): Effects {
   const topic = state.topic as TopicOf<":drafts">;
   const id = topic[1];
   const cached = state.edit?.exit?.["no-cache?"] ? undefined : draftCacheOnExit(state);
@@ -144,7 +144,7 @@ function leave(state: State, _: Topic, context: TopicContext): Effects {
   });
   const pages = getIn(state, [":edit", ":analysis", ":pages"]);
   // After a logout nothing of the draft may stay behind, and a draft that never showed has no place to remember.
-  const wasShown = state.edit?.loading === ":done" && Boolean(state["current-account"]);
+  const wasShown = state.edit?.loading === ":done" && next[0] !== ":login";
   return mergeEffects(leaveWorkEffects({ ...context, state }), {
     backend: [[":editor/leave", { topic }]],
     dispatch: [

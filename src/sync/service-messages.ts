@@ -82,13 +82,13 @@ handle(":backend/show-message", ({ state }, message) => {
 
 handle(":backend/dismiss-message", ({ state }) => {
   const message = state.edit?.["backend-message"];
-  const dismiss = message?.["local-dismiss?"] ? ":desk/dismiss" : ":account/dismiss";
+  if (!message) return;
+  const dismiss = message["local-dismiss?"]
+    ? event(":desk/dismiss", { item: message.id })
+    : event(":account/dismiss", { "dismiss-key": message.id });
   return {
     "apply-ops": [{ p: [":edit", ":backend-message"], set: null }],
-    dispatch: [
-      ...(message ? [event(dismiss, { "dismiss-key": message.id })] : []),
-      event(":main-modal/close"),
-    ],
+    dispatch: [dismiss, event(":main-modal/close")],
   };
 });
 

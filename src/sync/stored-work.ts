@@ -5,8 +5,9 @@ import type { LoadedDraft } from "../core/load-draft";
 import { mergeEffects } from "../core/merge-effects";
 import type { State } from "../core/state";
 import { type Topic, topic as topicOf } from "../core/topics";
-import { equal } from "../data";
+import { equal, getIn, type Path } from "../data";
 import type { Document, DraftId } from "../document/paragraph";
+import { documentDifference } from "../operations/rebuild-document";
 import type { OperationList } from "../operations/squash";
 import type { PathOperation } from "../operations/types";
 import { hasUnsentWork, type Outbox, pendingLists, wholeOutbox } from "./outbox";
@@ -22,8 +23,8 @@ export type WipRecord = {
   readonly "app-version"?: string | undefined;
   readonly outbox: Outbox;
   readonly draft: LoadedDraft;
-  /** Missing when the outbox was empty: the draft's document is the one at the base then. */
-  readonly "base-document"?: Document | undefined;
+  /** What turns the draft's document into the one before the outbox's edits. */
+  readonly "to-base"?: readonly PathOperation[];
 };
 
 export type WipState = {
@@ -82,6 +83,19 @@ const setWip = (changes: WipState): readonly PathOperation[] =>
 
 const draftIdOf = (topic: Topic) => topic[1] as DraftId;
 
+function changesBetween(from: Document | undefined, to: Document | undefined): readonly PathOperation[] {
+  const difference = from && to && documentDifference(from, to);
+  if (!difference) return [];
+  const change = (p: Path, key: string): PathOperation => {
+    const value = getIn(to, [...p, key]);
+    return value === undefined ? { p, unset: key } : { p: [...p, key], set: value };
+  };
+  return [
+    ...difference["paragraph-ids"].map((id) => change([":paragraphs"], id)),
+    ...difference.keys.map((key) => change([], key)),
+  ];
+}
+
 export function wipRecord(state: State, now: number, context?: string): WipRecord {
   const time = new Date(now);
   const earlier = state.edit?.wip?.contexts || [];
@@ -95,7 +109,7 @@ export function wipRecord(state: State, now: number, context?: string): WipRecor
     outbox: wholeOutbox(state) ?? {},
     // Safe: work is stored only of a draft that has been installed.
     draft: { ...draft, document: state.document } as LoadedDraft,
-    "base-document": hasUnsentWork(state) ? state.edit?.["base-document"] : undefined,
+    "to-base": changesBetween(state.document, state.edit?.["base-document"]),
   };
 }
 

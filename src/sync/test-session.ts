@@ -7,6 +7,7 @@ import { randomOf } from "../operations/random";
 import { documentDifference } from "../operations/rebuild-document";
 import { checkOrders, shownLetters } from "../operations/simulation/ledger";
 import { isDeletion, newSource, randomStep } from "../operations/simulation/random-edits";
+import type { DocumentOperation } from "../operations/types";
 import { newScript, type TestClient } from "../service/test-client";
 import { storedDraft, TestBrowser, type TestWindow } from "./test-window";
 
@@ -15,6 +16,7 @@ export type Session = {
   readonly turns: number;
   /** Without deleting and undoing, every letter that was typed must be there in the end. */
   readonly deletes?: boolean;
+  readonly isWanted?: (operation: DocumentOperation) => boolean;
   /** Happens twice in the middle of the writing. */
   readonly disaster?: () => Promise<void>;
 };
@@ -29,7 +31,13 @@ const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(reso
  * service's document; gives what the windows reported on the way.
  */
 export async function writeTogether(client: TestClient, session: Session): Promise<readonly unknown[]> {
-  const { seed, turns, deletes, disaster } = session;
+  const {
+    seed,
+    turns,
+    deletes,
+    disaster,
+    isWanted = (operation) => deletes || !isDeletion(operation),
+  } = session;
   const random = randomOf(seed);
   const source = { ...newSource(), newId: randomUUID };
   const { draft } = await newScript(client);
@@ -40,11 +48,10 @@ export async function writeTogether(client: TestClient, session: Session): Promi
   const disasters: Promise<void>[] = [];
 
   const edit = (window: TestWindow) => {
-    if (!window.isOpen) return;
+    if (!window.isOpen || window.state.edit?.["forking?"]) return;
     const before = { document: window.state.document! };
     if (deletes && random.once(6)) window.app.dispatch(event(random.once(3) ? ":redo" : ":undo"));
-    else
-      window.write(...randomStep(random, before, source, (operation) => deletes || !isDeletion(operation)));
+    else window.write(...randomStep(random, before, source, isWanted));
     for (const letter of shownLetters({ document: window.state.document! })) typed.add(letter);
   };
 
@@ -81,6 +88,9 @@ export async function writeTogether(client: TestClient, session: Session): Promi
     await Promise.all(disasters);
     for (const window of windows) window.reconnect();
     for (const window of windows) {
+      // Edits that fit nowhere have taken their window to a copy of the draft.
+      await window.settled();
+      if (window.state.topic?.[1] !== draft) window.enter(draft);
       const [then, stored] = [event(":no-op", "all sent"), event(":no-op", "stored")];
       window.app.dispatch(event(":when-all-sent", { then, "on-stored-work": stored }));
       await window.until(() => window.app.events().some((seen) => seen[1] === "all sent"));

@@ -150,11 +150,11 @@ export class TestWindow {
     });
     requesters.set(this.app.system, (request) => {
       const platform = {
-        fetch: ((address, options) =>
-          fetch(address, {
-            ...options,
-            headers: { ...options?.headers, cookie: client.cookie },
-          })) as typeof fetch,
+        fetch: (address: RequestInfo | URL, options?: RequestInit) => {
+          const headers = new Headers(options?.headers);
+          headers.set("cookie", client.cookie);
+          return fetch(address, { ...options, headers });
+        },
         url: (path: string) => client.url + path,
         version: "0.225.0",
         csrfToken: () => client.csrfToken,
@@ -183,7 +183,10 @@ export class TestWindow {
   /** The ids of what was told to the error tracker, and what was thrown. */
   get problems(): readonly unknown[] {
     const told = this.app.effects.filter(([key]) => key === "error-tracker").map(([, report]) => report);
-    return [...this.reports, ...told.map((report) => getIn(report, [":error-msg"]) ?? report)];
+    return [
+      ...this.reports,
+      ...told.map((report) => getIn(report, [":error-msg"]) ?? getIn(report, [":context"])),
+    ];
   }
 
   get notices(): readonly unknown[] {
@@ -192,9 +195,7 @@ export class TestWindow {
   }
 
   until(condition: () => unknown): Promise<void> {
-    return expect
-      .poll(condition, { timeout: Number(process.env["PATIENCE"] ?? 30_000), interval: 5 })
-      .toBeTruthy();
+    return expect.poll(condition, { timeout: 30_000, interval: 5 }).toBeTruthy();
   }
 
   settled = (): Promise<void> => this.until(() => this.isSettled);

@@ -1,0 +1,58 @@
+import { randomUUID } from "node:crypto";
+import "../src/core/transition";
+import type { System } from "../src/core/components";
+import { event, handle } from "../src/core/events";
+import { testSystem } from "../src/core/test-system";
+import { topic } from "../src/core/topics";
+import { dictById, encode } from "../src/data";
+import type { Document } from "../src/document/paragraph";
+import { documentHash } from "../src/operations/document-hash";
+import type { DocumentOperation } from "../src/operations/types";
+import "../src/sync/client";
+import { wipRecord } from "../src/sync/stored-work";
+import { measure } from "./measure";
+
+declare module "../src/core/events" {
+  interface Events {
+    ":bench/write": DocumentOperation;
+  }
+}
+handle(":bench/write", (_, operation) => ({ "document-ops": [operation] }));
+
+for (const count of [2_500, 100_000]) {
+  const ids = Array.from({ length: count }, () => randomUUID());
+  const document: Document = {
+    paragraphs: dictById(
+      ids.map((id) => ({ id, kind: ":action", content: { t: "The door opens slowly." } })),
+    ),
+    "paragraph-order": ids,
+  };
+  const app = testSystem({
+    state: {
+      topic: topic(":drafts", "d1"),
+      document,
+      outbox: { "base-id": 1 },
+      edit: { "base-document": document, "subscribed?": true },
+    },
+    given: { ":channel": { publish: encode }, ":analyzer": { post: encode } } as unknown as Partial<System>,
+  });
+  const type = (index: number) =>
+    app.dispatch(
+      event(":bench/write", [
+        ":change-content",
+        { "paragraph-id": ids[index % 50]!, change: [{ p: 0, i: "a" }] },
+      ]),
+    );
+
+  console.log(`  a document of ${count} paragraphs`);
+  measure("a key is applied, sent, acknowledged and checked", (index) => {
+    type(index);
+    const { opss, "base-id": baseId, ...envelope } = app.state.outbox!["in-flight"]!;
+    const head = { "change-id": baseId + 1, "doc-hash": documentHash(app.state.document!) };
+    app.dispatch(event(":backend/ack", { ...envelope, ...head, opss: [], "ordered-opss": opss }));
+  });
+  if (app.effect("error-tracker")) throw new Error("The documents differed");
+  type(0);
+  measure("the record of unsent work is encoded", () => encode(wipRecord(app.state, 0)));
+}
+process.exit(); // the watch over the edits keeps timers

@@ -1,0 +1,259 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { applyToState } from "../core/app-state";
+import { event } from "../core/events";
+import { getIn, lookup, type Path } from "../data";
+import type { Document } from "../document/paragraph";
+import type { DocumentOperation, TextEdit } from "../operations/types";
+import { newScript, signedUp, type TestClient, testService } from "../service/test-client";
+import { storedDraft, TestBrowser, TestWindow } from "./test-window";
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
+let service: Awaited<ReturnType<typeof testService>>;
+let client: TestClient;
+const windows: TestWindow[] = [];
+
+beforeAll(async () => {
+  for (const level of ["debug", "info", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
+  service = await testService();
+  client = await signedUp(service, "Ada");
+});
+afterEach(() => {
+  for (const window of windows.splice(0)) window.crash();
+});
+afterAll(() => service.close());
+
+const bodyId = (document: Document) => document["paragraph-order"].at(-1)!;
+const body = (document: Document | undefined) =>
+  document && lookup(document.paragraphs, bodyId(document))?.content?.t;
+const shown = (window: TestWindow) => body(window.state.document);
+const saved = async (draft: string) => body((await storedDraft(client, draft)).document);
+
+const change = (window: TestWindow, edit: TextEdit): DocumentOperation => [
+  ":change-content",
+  { "paragraph-id": bodyId(window.state.document!), change: [edit] },
+];
+
+function type(window: TestWindow, text: string, at = shown(window)!.length): void {
+  for (const [k, i] of [...text].entries()) window.write(change(window, { p: at + k, i }));
+}
+
+async function open(browser: TestBrowser, draft: string, options?: { isOffline: boolean }) {
+  const window = await browser.open(draft, options);
+  windows.push(window);
+  if (!options) await window.settled();
+  return window;
+}
+
+async function start() {
+  const { draft } = await newScript(client);
+  const browser = await TestBrowser.of(client);
+  return { draft, browser, window: await open(browser, draft) };
+}
+
+const agree = (text: string, ...all: readonly TestWindow[]) =>
+  Promise.all(all.map((window) => window.until(() => window.isSettled && shown(window) === text)));
+
+test("undo takes back a run of typing in one step and leaves what a co-writer typed inside it", async () => {
+  const { draft, window } = await start();
+  const other = await open(await TestBrowser.of(client), draft);
+  type(window, "hello");
+  await agree("hello", window, other);
+  type(other, "X", 2);
+  await agree("heXllo", window, other);
+  window.app.dispatch(event(":undo"));
+  await agree("X", window, other);
+  window.app.dispatch(event(":redo"));
+  await agree("heXllo", window, other);
+  other.app.dispatch(event(":undo"));
+  await agree("hello", window, other);
+});
+
+test("an undo that is refused leaves its step on the stack", async () => {
+  const { window } = await start();
+  const setReadonly = (set: boolean) =>
+    applyToState(window.app.system, [{ p: [":edit", ":readonly?"], set }]);
+  type(window, "abc");
+  setReadonly(true);
+  window.app.dispatch(event(":undo"));
+  setReadonly(false);
+  window.app.dispatch(event(":redo"));
+  expect(shown(window)).toBe("abc");
+  window.app.dispatch(event(":undo"));
+  await agree("", window);
+});
+
+test("offline work survives a power cut, opens offline, and arrives once", async () => {
+  const { draft, browser, window } = await start();
+  window.line = "deaf";
+  type(window, "one ");
+  await expect.poll(() => saved(draft)).toBe("o");
+  window.disconnect();
+  type(window, "two");
+  await window.stored();
+  window.crash();
+  const next = await open(browser, draft, { isOffline: true });
+  expect(shown(next)).toBe("one two");
+  type(next, "!");
+  next.reconnect();
+  await agree("one two!", next);
+  expect(await saved(draft)).toBe("one two!");
+});
+
+test("what is typed on a line that only looks open gets stored", async () => {
+  const { draft, browser, window } = await start();
+  window.line = "dead";
+  type(window, "silence");
+  await window.stored();
+  window.crash();
+  await agree("silence", await open(browser, draft));
+});
+
+test("a second window takes stored work over from the first", async () => {
+  const { draft, browser, window } = await start();
+  window.disconnect();
+  type(window, "first");
+  await window.stored();
+  const second = await open(browser, draft, { isOffline: true });
+  expect(window.state.topic).toEqual([":desk"]);
+  type(second, " second");
+  window.reconnect();
+  second.reconnect();
+  await agree("first second", second);
+  expect(await saved(draft)).toBe("first second");
+});
+
+test("when two windows lose the line, the one that has to leave loses nothing", async () => {
+  const { draft, browser, window } = await start();
+  const leader = await open(browser, draft);
+  await window.until(() => !window.state.edit?.["leader?"]);
+  window.line = leader.line = "dead";
+  type(window, "aa");
+  type(leader, "bb");
+  leader.disconnect();
+  await window.until(() => window.state.topic?.[0] === ":desk");
+  await leader.stored();
+  leader.reconnect();
+  await leader.until(() => leader.isSettled && /^(aabb|bbaa)$/.test(shown(leader)!));
+});
+
+test("a draft that was left opens from the cache without the service, and catches up in bulk", async () => {
+  const { draft, browser, window } = await start();
+  type(window, "kept");
+  await window.settled();
+  window.leave();
+  const other = await open(await TestBrowser.of(client), draft);
+  other.write(...Array.from({ length: 200 }, () => change(other, { p: 0, i: "x" })));
+  await other.settled();
+  const offline = await open(browser, draft, { isOffline: true });
+  expect(shown(offline)).toBe("kept");
+  offline.reconnect();
+  await agree(`${"x".repeat(200)}kept`, offline);
+  expect(offline.problems).toEqual([]);
+});
+
+test("a window whose text isn't the service's loads the draft anew", async () => {
+  const { draft, window } = await start();
+  const content: Path = [":paragraphs", bodyId(window.state.document!), ":content"];
+  applyToState(window.app.system, [
+    { p: [":document", ...content], set: { t: "wrong" } },
+    { p: [":edit", ":base-document", ...content], set: { t: "wrong" } },
+  ]);
+  type(await open(await TestBrowser.of(client), draft), "r");
+  await agree("r", window);
+  expect(window.problems).toEqual(["sync--hash-mismatch"]);
+});
+
+test("edits that fit nowhere become one copy, also when the answer is lost, and leave the draft alone", async () => {
+  const { draft, window } = await start();
+  window.disconnect();
+  type(window, "mine");
+  await window.stored();
+  window.app.dispatch(event(":backend/request-fork", {}));
+  window.write(change(window, { p: 0, i: "too late" }));
+  window.reconnect();
+  await window.until(() => window.isSettled && window.state.topic?.[1] !== draft);
+  expect(shown(window)).toBe("mine");
+  expect(window.notices.at(-1)).toMatch(/^Could not auto-resolve conflict/);
+  window.enter(draft);
+  await agree("", window);
+  expect(window.state.topic?.[1]).toBe(draft);
+});
+
+test("stored work that can't be loaded is kept, uploaded and told of", async () => {
+  const { draft, browser, window } = await start();
+  window.disconnect();
+  await window.stored();
+  const { topic } = window.state;
+  window.app.system[":editor.system/persist-buffer"]({
+    topic: topic!,
+    ops: [change(window, { p: 99, i: "lost?" })],
+  });
+  await window.stored();
+  window.crash();
+  const next = await open(browser, draft);
+  expect(shown(next)).toBe("");
+  expect(next.notices).toEqual([expect.stringContaining(`reference ID: ${draft}`)]);
+  const left = () =>
+    new Promise((resolve) =>
+      next.app.system[":indexed-db"]([":db/read-left-wips", { topic: topic! }], resolve),
+    );
+  await expect
+    .poll(left)
+    .toMatchObject([{ "uploaded?": true, outbox: { buffer: [[[":change-content", {}]]] } }]);
+});
+
+test("a draft that the account may not see sends the writer back to the desk", async () => {
+  const { draft } = await newScript(client);
+  const window = new TestWindow(await TestBrowser.of(await signedUp(service, "Eve")), false);
+  windows.push(window);
+  window.enter(draft);
+  await window.until(() => window.state.topic?.[0] === ":desk");
+  expect(window.notices).toEqual(["Failed to load Draft"]);
+});
+
+test("a step waits until all is sent, and is not run past stored work of another draft", async () => {
+  const { draft, window } = await start();
+  const wait = (name: string, ids: readonly string[] = []) => {
+    const [then, stored] = [event(":no-op", name), event(":no-op", `${name} has stored work`)];
+    window.app.dispatch(event(":when-all-sent", { then, "on-stored-work": stored, "draft-ids": ids }));
+  };
+  const steps = () => window.app.events().flatMap(([id, name]) => (id === ":no-op" ? [name] : []));
+  window.disconnect();
+  type(window, "a");
+  wait("snapshot");
+  await window.stored();
+  expect(steps()).toEqual([]);
+  window.reconnect();
+  await window.until(() => steps().length === 1);
+  expect(await saved(draft)).toBe("a");
+
+  window.disconnect();
+  type(window, "b");
+  await window.stored();
+  window.enter((await newScript(client)).draft);
+  window.reconnect();
+  wait("merge", [draft]);
+  await window.until(() => steps().length === 2);
+  expect(steps()).toEqual(["snapshot", "merge has stored work"]);
+});
+
+test("without any acknowledgement the window reconnects, then stops and uploads its state without secrets", async () => {
+  const { window } = await start();
+  applyToState(window.app.system, [{ p: [":auth-token"], set: "open sesame" }]);
+  const bodies = vi.spyOn(globalThis, "fetch");
+  window.line = "dead";
+  type(window, "unheard");
+  window.runTimers();
+  expect(window.app.effect("connect")).toBe(true);
+  expect(window.state.edit?.standby).toBeUndefined();
+  await window.stored();
+  window.runTimers();
+  expect(window.state.edit?.standby).toMatchObject({ "active?": true, message: "Sync error" });
+  await window.until(() => getIn(window.state, [":edit", ":report-status"]) === ":done");
+  const sent = String(
+    bodies.mock.calls.find(([address]) => String(address).endsWith("/debug/state"))?.[1]?.body,
+  );
+  expect(sent).toContain("unheard");
+  expect(sent).not.toContain("open sesame");
+});

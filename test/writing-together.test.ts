@@ -1,0 +1,66 @@
+import type { Page } from "playwright-core";
+import { beforeAll, expect, test, vi } from "vitest";
+import { startProduct } from "./browser";
+import type { Product } from "./product";
+import { Writer } from "./writer";
+
+vi.setConfig({ testTimeout: 120_000 });
+const patient = { timeout: 40_000 };
+
+let product: Product;
+let ada: Writer;
+
+beforeAll(async () => {
+  product = await startProduct();
+  ada = await Writer.signUp(product, "Ada");
+}, 180_000);
+
+const saved = (draft: string) =>
+  expect.poll(async () => (await ada.texts(draft)).map(([, text]) => text), patient);
+
+async function typeAtEndOf(page: Page, text: string, typed: string): Promise<void> {
+  await page.getByText(text).first().click();
+  await page.locator("[contenteditable=true]:focus", { hasText: text }).waitFor();
+  await page.keyboard.press("End");
+  await page.keyboard.type(typed);
+}
+
+const sees = (page: Page, text: string) => page.getByText(text).first().waitFor(patient);
+
+test("two writers type at once, through a crash of the service", async () => {
+  const bob = await Writer.signUp(product, "Bob");
+  const draft = await ada.newDraft([
+    [":general", "Upper"],
+    [":general", "Lower"],
+  ]);
+  await ada.share(draft, bob);
+  const [first, second] = await Promise.all([ada.open(`/drafts/${draft}`), bob.open(`/drafts/${draft}`)]);
+  await Promise.all([typeAtEndOf(first, "Upper", " one two"), typeAtEndOf(second, "Lower", " three four")]);
+  await product.kill();
+  await Promise.all([first.keyboard.type(" offline"), second.keyboard.type(" as well")]);
+  await product.restart();
+  await saved(draft).toEqual(["Upper one two offline", "Lower three four as well"]);
+  await Promise.all([sees(first, "Lower three four as well"), sees(second, "Upper one two offline")]);
+});
+
+test.each(["while the service is down", "on a line that only looks open", "on a sound line"])(
+  "a tab that is closed in the middle of a word %s loses and doubles nothing",
+  async (when) => {
+    const draft = await ada.newDraft([[":general", "Start"]]);
+    const page = await ada.open(`/drafts/${draft}`);
+    await typeAtEndOf(page, "Start", " of");
+    await saved(draft).toEqual(["Start of"]);
+    if (when.includes("down")) await product.kill();
+    if (when.includes("looks"))
+      await page.evaluate(() => void Object.assign(WebSocket.prototype, { send() {} }));
+    await page.keyboard.type(" a wo");
+    const next = await page.context().newPage();
+    await page.close({ runBeforeUnload: true });
+    await expect.poll(() => page.isClosed(), patient).toBe(true);
+    if (when.includes("down")) await product.restart();
+    await next.goto(`/drafts/${draft}`);
+    await sees(next, "Start of a wo");
+    await typeAtEndOf(next, "Start of a wo", "rd");
+    await saved(draft).toEqual(["Start of a word"]);
+  },
+);
