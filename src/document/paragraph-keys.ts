@@ -54,7 +54,6 @@ const DEFAULT = true;
 const HANDLED = false;
 
 const SCENE_PREFIXES = new Set(["int", "int.", "ext", "ext.", "i/e", "i/e."]);
-const TRANSITION = /^[A-Z][A-Z ]* TO$/;
 const MOST_INDENT = 8;
 
 const isBlank = ({ view }: KeyContext) => view.text.trim() === "";
@@ -329,12 +328,6 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
       if (!SCENE_PREFIXES.has(text)) return DEFAULT;
       view.replaceText(`${text.slice(0, 3)}. `);
       send(":paragraphs/set-kind", { "paragraph-id": paragraph.id, kind: ":scene" });
-      return HANDLED;
-    },
-    ":": (context) => {
-      const { send, paragraph, view, "order-path": path } = context;
-      if (!isAtEnd(context) || staysWhole(context) || !TRANSITION.test(view.text)) return DEFAULT;
-      send(":change-to-transition", { "paragraph-id": paragraph.id, "order-path": path, offset: view.text.length });
       return HANDLED;
     },
     Tab: (context) => (context.view.text === "" ? changeKind(context, ":character", "tabbed?") : HANDLED),
