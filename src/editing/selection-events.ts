@@ -24,9 +24,6 @@ declare module "../core/events" {
     ":selection/hide-marks": null;
     ":selection/hide-all-marks": null;
     ":stash/selection": null;
-    /** A co-writer's caret has moved; without one they have left. */
-    ":collab/cursor": { readonly account: unknown; readonly cursor: unknown };
-    ":clipboard/reset-cut": null;
     ":clipboard/copy-paragraphs": { readonly "cut?"?: boolean; readonly "system-clipboard?"?: boolean };
   }
 }
