@@ -300,7 +300,9 @@ export function analyseSection(
             mayStayBefore(current, linesAfter, next, afterNext, format))));
 
     let { lines } = current;
-    let shownHeight = hasPageBreaks ? height : height + extraOnScreen(current);
+    // On the screen a list inside a list follows without a free line.
+    const shownTop = !startsPage && paragraph["indent-level"] ? (own.top ?? 0) : top;
+    let shownHeight = hasPageBreaks ? height : shownTop + current.height + extraOnScreen(current);
     let ownPage = page;
     let entries: readonly StoredPageEntry[] | undefined;
     let linesRemaining: number | undefined;

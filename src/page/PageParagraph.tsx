@@ -51,7 +51,11 @@ export const PageParagraph = memo(function PageParagraph({ isFirst, ...at }: Pro
   if (!paragraph) return null;
   const breakBefore = pages[0]?.offset === 0 ? pages[0] : undefined;
   const top =
-    isFirst || breakBefore ? 0 : beginsList ? 1 : (paragraphFormat(surface.format, paragraph).top ?? 0);
+    isFirst || breakBefore
+      ? 0
+      : beginsList && !paragraph["indent-level"]
+        ? 1
+        : (paragraphFormat(surface.format, paragraph).top ?? 0);
   const isMarked = !paragraph["un-marked?"];
   return (
     <div

@@ -52,7 +52,7 @@ declare module "../core/queries" {
     ":focus-mode?": () => boolean | undefined;
     ":page/surface": () => Surface;
     ":page/first-id": () => ParagraphId | undefined;
-    /** The first item of a numbered list has a whole line above it. */
+    /** The first item of a list has a whole line above it. */
     ":page/begins-list?": (id: ParagraphId) => boolean;
     ":page/temp-scene-number": (id: ParagraphId) => NumberRecord | undefined;
     /** The revision that colours the page with this index. */
