@@ -66,7 +66,8 @@ export function removalAndOther(removal: Removal, other: DocumentOperation): Tra
   }
   const [source, target] = ordersOf(other).map((path) => containerOf(path, removed));
   if (!source && !target) return undefined;
-  if (isKind(other, ":paragraphs/move") && !source) {
+  // Also a move that starts in a removed container: it would pull back what somebody else has taken out.
+  if (isKind(other, ":paragraphs/move") && target && !(source && other[1]["restoring?"])) {
     // Paragraphs that have no other place to go keep the container alive.
     if (other[1]["restoring?"]) return [[], [inverse(removal), other]];
     // What was put into the removed container goes back where it came from.
