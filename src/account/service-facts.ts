@@ -8,6 +8,8 @@ export type ServiceFacts = {
   readonly "from-app?"?: boolean;
   /** The service can't send mail; it shows its messages to whoever runs it. */
   readonly "local-mail?"?: boolean;
+  /** The service turns uploaded files into scripts. */
+  readonly "imports?"?: boolean;
   readonly "sign-in-providers"?: readonly Provider[];
   readonly "captcha-site-key"?: string;
 };

@@ -2,3 +2,13 @@
 import "./queries";
 import "./script-info";
 import "./topics";
+import "./database-index";
+import "./desk-queries";
+import "./fetch";
+import "./folder-events";
+import "./imports";
+import "./list-events";
+import "./new-script";
+import "./project-events";
+import "./script-events";
+import "./desk-events";

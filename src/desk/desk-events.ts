@@ -1,11 +1,25 @@
+import { handle } from "../core/events";
+import { setOf } from "../data";
+import { setDeskState } from "./desk-state";
+
 declare module "../core/events" {
   interface Events {
     ":desk/add-draft-to-history": { readonly "draft-id": string };
-    /** The message with this key is not shown on this device again. */
+    /** The message with this key is not shown again until the client starts anew. */
     ":desk/dismiss": { readonly item: string };
+    ":desk/undismiss": { readonly item: string };
     /** Fetches the desk's records; with `max-age` only when they are older than so many milliseconds. */
     ":desk/fetch": { readonly "force?"?: boolean; readonly "max-age"?: number };
   }
 }
 
-export {};
+for (const [id, change] of [
+  [":desk/dismiss", "add"],
+  [":desk/undismiss", "delete"],
+] as const) {
+  handle(id, ({ state }, { item }) => ({
+    "apply-ops": setDeskState({
+      dismissed: (state["desk/state"]?.dismissed ?? setOf<string>())[change](item),
+    }),
+  }));
+}

@@ -3,7 +3,7 @@ import { topicProjectId } from "../core/desk-records";
 import type { Topic } from "../core/topics";
 import { type Dict, lookup, size, values } from "../data";
 import { fuzzySearch } from "../ui/fuzzy";
-import type { Script } from "./script-records";
+import { editedAt, type Script } from "./script-records";
 
 /** The lists of the desk, each with a view state of its own. */
 export type ScriptsViewKind = ":all" | (`:${string}` & {});
@@ -43,7 +43,6 @@ const isNothing = (value: unknown): boolean => value === undefined || value === 
 const count = (many: Script["draft-ids"]): number =>
   isNothing(many) ? 0 : Array.isArray(many) ? many.length : size(many as object);
 
-const editedAt = ({ "last-edited-at": at }: Script): number => (at ? Number(at) : 0);
 const byText = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
 
 /** Episodes by their number; the others, by their subtitle, follow. */
@@ -67,9 +66,7 @@ function isKnown(script: Script): boolean {
 function isInView(script: Script, { kind, topic, account }: Inputs): boolean {
   if (kind === ":projects") return script["project-id"] === topicProjectId(topic);
   if (kind !== ":starred" && kind !== ":pinned-only") return true;
-  const pinned = (account?.settings as { "pinned-script-ids"?: Iterable<string> } | undefined)?.[
-    "pinned-script-ids"
-  ];
+  const pinned = account?.settings?.["pinned-script-ids"];
   return script.id !== undefined && new Set(pinned ?? []).has(script.id);
 }
 

@@ -4,6 +4,7 @@ import { pathQueries } from "../core/query-table/path-queries";
 import type { Topic } from "../core/topics";
 import { type Dict, lookup } from "../data";
 import type { DraftId } from "../document/paragraph";
+import type { DeskData } from "./desk-state";
 import {
   type FilteredScripts,
   filteredScripts,
@@ -14,7 +15,7 @@ import type { CustomTag, Script, ScriptId, ScriptInfo } from "./script-records";
 
 declare module "../core/queries" {
   interface Queries {
-    ":desk": () => unknown;
+    ":desk": () => DeskData | undefined;
     ":scripts": (id: ScriptId) => Script | undefined;
     ":draft-infos": (id: DraftId) => unknown;
     ":nanowrimo": () => unknown;
@@ -131,7 +132,7 @@ query(":current-script-id", () => ({
 query(":desk/filtered-scripts", (kind, all = false) => ({
   inputs: [
     question(":plumetta?"),
-    question(":topic"),
+    question(":desk/topic"),
     question(":current-account"),
     question(":desk/scripts-view", kind ?? ":all"),
     question(":scripts/all"),

@@ -4,6 +4,7 @@ import type { DraftId } from "../document/paragraph";
 
 export type ScriptId = Id<"script">;
 export type ProjectId = Id<"project">;
+export type FolderId = Id<"folder">;
 
 export type CustomTag = {
   readonly id: string;
@@ -25,6 +26,10 @@ export type ScriptInfo = {
   readonly "title-page"?: TitlePageInfo | null;
   /** The line above the author on the title page. */
   readonly "written-by"?: string | null;
+  /** Names that nest with "/". */
+  readonly tags?: readonly string[];
+  readonly "bible?"?: boolean;
+  readonly "schedule?"?: boolean;
   readonly episode?: number | string | null;
   readonly notes?: { readonly categories?: Dict<string, unknown> };
   readonly production?: { readonly revisions?: Dict<string, unknown> };
@@ -41,6 +46,12 @@ export type Script = {
   readonly "master-id"?: DraftId;
   readonly "draft-ids"?: readonly DraftId[] | ValueSet<DraftId>;
   readonly "project-id"?: ProjectId | null;
+  readonly "folder-id"?: FolderId | null;
+  /** The signed-in account's; missing when only single drafts are shared with it. */
+  readonly role?: string | null;
+  readonly "access-level"?: ":project" | ":draft";
+  readonly "comments-count"?: number;
+  readonly "deleted-at"?: Date | null;
   readonly "created-by"?: Id<"account">;
   readonly "archived?"?: boolean | null;
   readonly "last-edited-at"?: Date | number | null;
@@ -49,3 +60,21 @@ export type Script = {
   readonly info?: ScriptInfo;
   readonly "scripts/stale?"?: boolean;
 };
+
+export const isAdminRole = (role: string | null | undefined): boolean => role === "owner" || role === "admin";
+export const isWritingRole = (role: string | null | undefined): boolean =>
+  isAdminRole(role) || role === "author";
+
+export const editedAt = (script: Script): number => Number(script["last-edited-at"] ?? 0);
+
+export const hasDraft = (script: Script, id: DraftId | undefined): id is DraftId =>
+  id !== undefined && [...(script["draft-ids"] ?? [])].includes(id);
+
+/** Where the writer left off, if that was in this script; else the main draft, if they may see it. */
+export const draftToOpen = (script: Script, lastDraftId: DraftId | undefined): DraftId | undefined =>
+  [lastDraftId, script["master-id"], ...(script["draft-ids"] ?? [])].find((id) => hasDraft(script, id));
+
+export function displayTitle({ title, subtitle }: Script, untitled: string): string {
+  const name = title?.trim() ? title : untitled;
+  return subtitle?.trim() ? `${name} – ${subtitle}` : name;
+}

@@ -14,11 +14,39 @@ declare module "../core/events" {
       readonly "right-side?"?: boolean;
       readonly "research?"?: boolean;
     };
+    ":notes/drop-file": {
+      readonly file: File;
+      readonly "mime-type": string;
+      readonly "order-path"?: OrderPath | undefined;
+      readonly "paragraph-id"?: ParagraphId | undefined;
+      readonly "at-end?"?: boolean;
+    };
     /** Works out the lists of notes anew. */
     ":notes/apply-filters": null;
     /** The room for notes has changed, and with it their lines. */
     ":notes/run-analysis": null;
-    ":stash/edit": { readonly "close?"?: boolean };
+    /** Opens an item of the stash; again for the same one, or without one, it closes. */
+    ":stash/edit": {
+      readonly id?: ParagraphId | null;
+      readonly "open?"?: boolean;
+      readonly "close?"?: boolean;
+    };
+    /** Stashes what is selected in the field that has the caret. */
+    ":stash/micro-selection": null;
+    /** Puts an item's paragraphs into an order. */
+    ":stash/return": {
+      readonly "stash-id": ParagraphId;
+      readonly "order-path": OrderPath;
+      readonly "after-paragraph-id": ParagraphId | null;
+    };
+    /** Puts them back where they came from. */
+    ":stash/return-to-script": { readonly "stash-id": ParagraphId };
+    /** Takes the title from the prompt, and gives the caret back. */
+    ":stash/set-title": {
+      readonly "stash-id": ParagraphId;
+      readonly "cursor-id"?: ParagraphId;
+      readonly "focus-offset"?: number | ":end";
+    };
     ":stash/drop": {
       readonly "stash-id": ParagraphId;
       readonly "order-path": OrderPath;

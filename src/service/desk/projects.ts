@@ -1,10 +1,10 @@
 import { dict, type Path } from "../../data";
 import { fieldsOf, notFound, optionalId, Refusal, refused, requiredId, requiredText } from "../check";
 import { newId } from "../ids";
-import { type ActionReply, type SignedIn, serveAction } from "../registry";
+import { type ActionReply, type SignedIn, serveAction, serveQuery } from "../registry";
 import { scriptEntries } from "../scripts/views";
 import { projectRole, scriptFor } from "../sharing/access";
-import { implies, type Role } from "../sharing/records";
+import { implies, isPending, type Role } from "../sharing/records";
 import type { Service } from "../start";
 import type { Folder, Project } from "./records";
 
@@ -28,7 +28,7 @@ export function projectEntries({ store }: Service, accountId: string, project: P
   const folders = store.find(":folders", "project-id", project.id);
   const role = projectRole(store, accountId, project.id);
   const invitations = implies(role, "admin")
-    ? store.find(":invitations", "project-id", project.id).filter((invitation) => !invitation["revoked-at"])
+    ? store.find(":invitations", "project-id", project.id).filter(isPending)
     : [];
   const record = {
     ...project,
@@ -62,6 +62,11 @@ const withProject = (request: SignedIn, project: Project, others: readonly Entry
   updates: dict([...projectEntries(request, request.account.id, project), ...others]),
 });
 
+serveQuery(":projects", (request, id) => {
+  const project = projectFor(request, request.account.id, String(id), "readonly");
+  return dict(projectEntries(request, request.account.id, project));
+});
+
 serveAction(":projects/create", (request, params) => {
   const { store, account } = request;
   const name = requiredText(fieldsOf(params), "name", 500).trim();
@@ -90,6 +95,19 @@ serveAction(":projects/rename", (request, params) => {
   if (name === "") throw refused("Please enter a name.");
   return withProject(request, request.store.put(":projects", project.id, { ...project, name }));
 });
+
+for (const id of [":projects/archive", ":projects/unarchive"] as const) {
+  serveAction(id, (request, params) => {
+    const project = projectFor(
+      request,
+      request.account.id,
+      requiredId(fieldsOf(params), "project-id"),
+      "admin",
+    );
+    const changed = { ...project, "archived?": id === ":projects/archive" };
+    return withProject(request, request.store.put(":projects", project.id, changed));
+  });
+}
 
 serveAction(":projects/delete", (request, params) => {
   const { store, account } = request;
@@ -193,4 +211,16 @@ serveAction(":scripts/set-folder", (request, params) => {
   if (folderId && store.get(":folders", folderId)?.["project-id"] !== script["project-id"]) throw notFound();
   const moved = store.put(":scripts", script.id, { ...script, "folder-id": folderId });
   return { updates: dict(scriptEntries(request, account.id, moved)) };
+});
+
+serveAction(":scripts/move-to-project", (request, params) => {
+  const { store, account } = request;
+  const fields = fieldsOf(params);
+  const { script, role } = scriptFor(store, account.id, requiredId(fields, "script-id"), "readonly");
+  if (!implies(role, "admin") && script["created-by"] !== account.id)
+    throw new Refusal(422, { "backend.mutations/error": "You don't have the rights to do this." });
+  const project = projectFor(request, account.id, requiredId(fields, "project-id"), "author");
+  if (script["project-id"] === project.id) return {};
+  const moved = store.put(":scripts", script.id, { ...script, "project-id": project.id, "folder-id": null });
+  return withProject(request, project, scriptEntries(request, account.id, moved));
 });

@@ -71,8 +71,10 @@ serveRoute("POST /scripts", (request) => {
   const fields = fieldsOf(request.params);
   const projectId = optionalId(fields, "project-id");
   if (projectId && !implies(projectRole(store, account.id, projectId), "author")) throw notFound();
+  // A folder that was deleted meanwhile, or is another project's, would hide the script.
+  const folder = store.get(":folders", optionalId(fields, "folder-id"));
   const place = projectId
-    ? { "project-id": projectId, "folder-id": optionalId(fields, "folder-id") ?? null }
+    ? { "project-id": projectId, "folder-id": folder?.["project-id"] === projectId ? folder.id : null }
     : {};
 
   const copiedId = optionalId(fields, "script-id");

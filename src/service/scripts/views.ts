@@ -1,8 +1,8 @@
 import { type Dict, dict, type Path } from "../../data";
 import type { Account } from "../accounts/records";
 import type { Draft } from "../drafts/records";
-import { collaboratorsOf, draftRole, scriptRole } from "../sharing/access";
-import { type Collaborator, implies } from "../sharing/records";
+import { collaboratorsOf, draftRole, invitationsOf, scriptRole } from "../sharing/access";
+import type { Collaborator } from "../sharing/records";
 import type { Service } from "../start";
 import type { Script } from "./records";
 
@@ -50,13 +50,6 @@ export function scriptView(service: Service, accountId: string, script: Script):
   const drafts = visibleDrafts(service, accountId, script);
   const role = scriptRole(store, accountId, script);
   const collaborators = collaboratorsOf(store, script, drafts);
-  const isAdmin = implies(role, "admin");
-  const invitations = isAdmin
-    ? [
-        ...store.find(":invitations", "script-id", script.id),
-        ...drafts.flatMap((draft) => store.find(":invitations", "draft-id", draft.id)),
-      ]
-    : [];
   const edited = drafts.map((draft) => (store.changes.last(draft.id) ?? draft)["inserted-at"].getTime());
   return {
     drafts,
@@ -66,12 +59,13 @@ export function scriptView(service: Service, accountId: string, script: Script):
       "draft-ids": drafts.map(({ id }) => id),
       "hidden-draft-ids": drafts.filter((draft) => !draft.master && !draft["published?"]).map(({ id }) => id),
       "collab-ids": collaborators.map(({ id }) => id),
-      "invite-ids": invitations.filter((invitation) => !invitation["revoked-at"]).map(({ id }) => id),
+      "invite-ids": invitationsOf(store, accountId, script, drafts).map(({ id }) => id),
       "review-ids": [],
       "tag-ids": [],
       "comment-ids": [],
       "comments-count": 0,
       "last-edited-at": new Date(Math.max(script["inserted-at"].getTime(), ...edited)),
+      role: role ?? null,
       "access-level": role ? ":project" : ":draft",
     },
   };

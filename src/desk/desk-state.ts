@@ -1,0 +1,99 @@
+import { uiSetting } from "../core/accessors";
+import { topicProjectId } from "../core/desk-records";
+import { event } from "../core/events";
+import type { State } from "../core/state";
+import type { Topic } from "../core/topics";
+import { type Dict, getIn, type Keyword, keywordOf, lookup, type ValueSet } from "../data";
+import type { DraftId } from "../document/paragraph";
+import type { PathOperation } from "../operations/types";
+import type { Folders, Project } from "./project-records";
+import type { ProjectId, Script, ScriptId } from "./script-records";
+
+/** What the service lists for an account. */
+export type DeskData = {
+  readonly "script-ids"?: readonly ScriptId[];
+  /** Sent in place of `script-ids` when the client is to fetch the records itself. */
+  readonly "all-script-ids"?: readonly ScriptId[];
+  readonly "project-ids"?: readonly ProjectId[];
+  readonly "template-ids"?: readonly string[];
+  readonly "invitation-ids"?: readonly string[];
+  readonly "remote/fetched-at"?: number;
+  readonly "remote/loading?"?: boolean;
+  readonly "remote/error"?: boolean;
+};
+
+/** What this window knows of the desk by itself. Features add their keys. */
+export interface DeskState {
+  /** Null on the dashboard and away from the desk. */
+  readonly tab?: Keyword | null;
+  readonly "last-tab"?: Keyword | null;
+  readonly "projects/last-viewed"?: ProjectId;
+  /** A topic that was entered before its project or folder was there. */
+  readonly "pending-topic"?: Topic | null;
+  readonly dismissed?: ValueSet<string>;
+}
+
+declare module "../core/state" {
+  interface State {
+    readonly desk?: DeskData;
+    readonly "desk/state"?: DeskState;
+    readonly projects?: Dict<ProjectId, Project | null>;
+    readonly folders?: NonNullable<Folders>;
+    readonly "scripts/stale"?: Dict<ScriptId, Script>;
+  }
+}
+
+declare module "../core/account" {
+  interface AccountSettings {
+    readonly "pinned-script-ids"?: ValueSet<ScriptId>;
+    /** The draft that was left last. */
+    readonly "last-draft-id"?: DraftId;
+    readonly "show-archive-info"?: boolean;
+    readonly "desk-visits"?: number;
+  }
+}
+
+export const isDeskTopic = (topic: Topic | null | undefined): boolean =>
+  topic?.[0] === ":desk" || topic?.[0] === ":desk/project-folder";
+
+/** The tab that a topic of the desk shows; null is the dashboard. */
+export function tabOf(topic: Topic | null | undefined): Keyword | null {
+  if (topic?.[0] === ":desk/project-folder") return ":projects";
+  if (topic?.[0] !== ":desk" || !topic[1]) return null;
+  const tab = keywordOf(topic[1].replace(/^:/, ""));
+  return tab === ":scripts" ? ":documents" : tab;
+}
+
+export const currentProjectId = (state: State): ProjectId | undefined =>
+  topicProjectId(state.topic) ?? undefined;
+
+/** The whole record if it is loaded, else the desk's entry. */
+export const knownScript = (
+  records: Dict<ScriptId, Script> | undefined,
+  stubs: Dict<ScriptId, Script> | undefined,
+  id: ScriptId,
+): Script | undefined => [lookup(records, id), lookup(stubs, id)].find((script) => script?.id);
+
+// Safe: the service's script records are kept there.
+export const scriptRecords = (state: State) =>
+  getIn(state, [":scripts"]) as Dict<ScriptId, Script> | undefined;
+
+export const findScript = (state: State, id: ScriptId): Script | undefined =>
+  knownScript(scriptRecords(state), state["scripts/stale"], id);
+
+/** Changes a script's record and its entry on the desk, as far as they are there. */
+export const changeScriptOps = (state: State, id: ScriptId, changes: Script): readonly PathOperation[] =>
+  ([":scripts", ":scripts/stale"] as const)
+    .filter((root) => getIn(state, [root, id, ":id"]))
+    .flatMap((root) => Object.entries(changes).map(([name, set]) => ({ p: [root, id, `:${name}`], set })));
+
+export const setDeskState = (changes: DeskState): readonly PathOperation[] =>
+  Object.entries(changes).map(([name, set]) => ({ p: [":desk/state", `:${name}`], set }));
+
+export const refetchDesk = event(":desk/fetch", { "force?": true });
+
+export const warning = (message: string, milliseconds = 2000) =>
+  event(":notifications/show", { kind: ":warn", message, "disappear-after": milliseconds });
+
+/** What stands in a field of a prompt. */
+export const typedText = (state: State, setting: Keyword): string => String(uiSetting(state, setting) ?? "");

@@ -1,0 +1,112 @@
+import { type AppEvent, event, handle } from "../core/events";
+import { question } from "../core/queries";
+import type { PathValues } from "../core/remote-data";
+import type { State } from "../core/state";
+import { getIn, has, isMap, keys, lookup, type Path } from "../data";
+import { whenHandled } from "../editing/when-handled";
+import type { PathOperation } from "../operations/types";
+import { currentProjectId, isDeskTopic, scriptRecords } from "./desk-state";
+import type { ProjectId, ScriptId } from "./script-records";
+
+declare module "../core/events" {
+  interface Events {
+    /** Without `subscription/data` what was there already was fresh enough. */
+    ":desk/loaded": { readonly "subscription/data"?: PathValues };
+    ":desk/fetch-failed": null;
+    /** What the offline cache holds for a path. */
+    ":desk/restore": { readonly path: Path; readonly data?: unknown };
+    ":desk/?fetch-scripts": null;
+    ":projects/fetch-scripts": { readonly "project-id": ProjectId };
+    ":templates/fetch": null;
+  }
+}
+
+const MOST_PER_REQUEST = 1000;
+
+handle(":desk/fetch", ({ state }, request) => {
+  if (!state["current-account"]?.id) return;
+  const fetch = event(":remote/fetch", {
+    ...request,
+    path: [":desk"],
+    remote: question(":desk"),
+    then: event(":desk/loaded"),
+    "on-error": event(":desk/fetch-failed"),
+  });
+  return { dispatch: [fetch] };
+});
+
+/** Only some scripts come whole; the records of the others would hide what their entries now say. */
+function catchUpOps(state: State, received: PathValues): readonly PathOperation[] {
+  const records = scriptRecords(state);
+  return [...keys(state["scripts/stale"])].flatMap((id) => {
+    const record = lookup(records, id);
+    if (!record?.id || has(received, [":scripts", id])) return [];
+    const set = { ...record, ...lookup(state["scripts/stale"], id), "scripts/stale?": false };
+    return [{ p: [":scripts", id], set }];
+  });
+}
+
+handle(":desk/loaded", ({ state }, payload) => {
+  const received = payload?.["subscription/data"];
+  const allIds = state.desk?.["all-script-ids"];
+  const projectId = currentProjectId(state);
+  return {
+    "apply-ops": [
+      ...(allIds ? [{ p: [":desk", ":script-ids"], set: allIds }] : []),
+      ...(received ? catchUpOps(state, received) : []),
+    ],
+    dispatch: whenHandled(
+      received && event(":templates/fetch"),
+      received && projectId && event(":desk/resolve-topic"),
+      projectId && event(":projects/fetch-scripts", { "project-id": projectId }),
+      allIds && event(":desk/?fetch-scripts"),
+      isDeskTopic(state.topic) && event(":desk/index-database"),
+    ),
+  };
+});
+
+function fetchMissing(state: State, ids: readonly ScriptId[] = []): readonly AppEvent[] {
+  const missing = ids.filter((id) => !lookup(scriptRecords(state), id)?.id).slice(0, MOST_PER_REQUEST);
+  if (missing.length === 0) return [];
+  const remote = [":scripts", { ids: missing }] as const;
+  return [event(":remote/fetch", { path: [":desk/state", ":scripts-fetch"], remote, "force?": true })];
+}
+
+handle(":desk/?fetch-scripts", ({ state }) => ({
+  dispatch: fetchMissing(state, state.desk?.["script-ids"]),
+}));
+handle(":projects/fetch-scripts", ({ state }, { "project-id": id }) => ({
+  dispatch: fetchMissing(state, lookup(state.projects, id)?.scripts),
+}));
+
+// Without the service the desk is put together from the offline cache, so that cached drafts can be reached.
+const readCached = (state: State, paths: readonly Path[]) =>
+  paths
+    .filter((path) => !getIn(state, path.length === 1 ? path : [...path, ":id"]))
+    .map((path) => ({
+      event: [":db/read-cache", { path }] as const,
+      then: event(":desk/restore", { path }),
+    }));
+
+handle(":desk/fetch-failed", ({ state }) => ({
+  db: readCached(state, [
+    [":scripts/stale"],
+    ...(state.desk?.["script-ids"] ?? []).map((id): Path => [":scripts", id]),
+    ...(state.desk?.["project-ids"] ?? []).map((id): Path => [":projects", id]),
+  ]),
+  dispatch: [event(":desk/index-database")],
+}));
+
+handle(":desk/restore", ({ state }, { path, data }) => {
+  if (!isMap(data) || !state["current-account"] || readCached(state, [path]).length === 0) return;
+  const folderIds = getIn(data, [":folder-ids"]);
+  return {
+    "apply-ops": [{ p: path, set: data }],
+    db:
+      Array.isArray(folderIds) &&
+      readCached(
+        state,
+        folderIds.map((id): Path => [":folders", id]),
+      ),
+  };
+});
