@@ -24,6 +24,7 @@ declare module "../core/events" {
     ":settings/display-mode": { readonly mode: DisplayMode };
     ":settings/set-locale": { readonly locale: Keyword };
     ":settings/sync-tz-offset": null;
+    ":settings/open": { readonly tab?: Keyword; readonly "project-id"?: string };
   }
 }
 

@@ -1,0 +1,127 @@
+import type { ReactNode } from "react";
+import { event } from "../core/events";
+import { topic } from "../core/topics";
+import { useApp, useQuery } from "../core/view";
+import { placeView } from "../shell/places";
+import { classes } from "../ui/colors";
+import { LoadingDots } from "../ui/Dots";
+import { Modal } from "../ui/Modal";
+import { Dashboard } from "./Dashboard";
+import { DeleteScriptDialog } from "./DeleteScriptDialog";
+import { DeskSidebar, NarrowDeskBar } from "./DeskSidebar";
+import { DropZone } from "./DropZone";
+import { NewProjectDialog } from "./NewProjectDialog";
+import { NewScriptDialog } from "./NewScriptDialog";
+import { ProjectsHeader, ProjectsTab } from "./ProjectsTab";
+import { ScriptListHeader, ScriptSection } from "./ScriptSection";
+
+function DeskLayout() {
+  const isNarrow = useQuery(":window/narrow?");
+  if (!useQuery(":desk/loaded?")) return <LoadingScreen />;
+  return (
+    <div className={classes("desk", isNarrow && "is-narrow")}>
+      <Dialogs />
+      {isNarrow ? <NarrowDeskBar /> : <DeskSidebar />}
+      <main id="desk-area" className="desk-area">
+        <TabContent />
+      </main>
+    </div>
+  );
+}
+
+placeView("desk", DeskLayout);
+
+function LoadingScreen() {
+  const { text, transition } = useApp();
+  const desk = useQuery(":desk/data");
+  return (
+    <div className="desk-loading">
+      <LoadingDots color=":primary" />
+      {desk?.["remote/error"] && (
+        <button
+          type="button"
+          className="desk-retry"
+          onClick={() => transition(topic(":desk"), { "force?": true })}
+        >
+          <b>{text("desk/error-fetching", "Error fetching desk")}</b>
+          {desk["remote/loading?"] ? (
+            <LoadingDots color=":primary" />
+          ) : (
+            text("desk/click-to-retry", "Click to retry")
+          )}
+        </button>
+      )}
+    </div>
+  );
+}
+
+function Dialogs() {
+  const isNewProject = useQuery(":desk.projects/new")?.["open?"];
+  const isNewScript = useQuery(":scripts/new")?.["open?"];
+  const deletedId = useQuery(":scripts/delete");
+  return (
+    <>
+      <Modal
+        open={isNewProject}
+        shadowEvent={event(":projects.new/cancel")}
+        aria-labelledby="new-project-title"
+      >
+        {isNewProject && <NewProjectDialog />}
+      </Modal>
+      <Modal open={isNewScript} shadowEvent={event(":scripts.new/cancel")} aria-labelledby="new-script-title">
+        {isNewScript && <NewScriptDialog />}
+      </Modal>
+      <Modal
+        open={Boolean(deletedId)}
+        shadowEvent={event(":scripts/request-delete", { "script-id": null })}
+        role="alertdialog"
+        aria-labelledby="delete-script-title"
+      >
+        {deletedId && <DeleteScriptDialog key={deletedId} id={deletedId} />}
+      </Modal>
+    </>
+  );
+}
+
+function TabContent() {
+  const { text } = useApp();
+  const tab = useQuery(":desk/tab");
+  if (tab === ":projects") {
+    return (
+      <Page header={<ProjectsHeader />} keepsHeader>
+        <ProjectsTab />
+      </Page>
+    );
+  }
+  if (tab === ":documents" || tab === ":starred") {
+    return (
+      <Page key={tab} header={<ScriptListHeader view={tab} />}>
+        <ScriptSection view={tab} listId="desk-scripts-list" />
+      </Page>
+    );
+  }
+  return (
+    <Page header={<h1>{text("dashboard", "Dashboard")}</h1>}>
+      <Dashboard />
+    </Page>
+  );
+}
+
+type PageProps = {
+  readonly header: ReactNode;
+  /** It has controls that a phone needs too. */
+  readonly keepsHeader?: boolean;
+  readonly children: ReactNode;
+};
+
+function Page({ header, keepsHeader, children }: PageProps) {
+  const isNarrow = useQuery(":window/narrow?");
+  const canImport = useQuery(":desk/imports?");
+  return (
+    <div className="desk-page">
+      {(keepsHeader || !isNarrow) && <header className="desk-header">{header}</header>}
+      <div className="desk-panel">{children}</div>
+      {canImport && !isNarrow && <DropZone />}
+    </div>
+  );
+}

@@ -1,0 +1,46 @@
+import { useApp } from "../core/view";
+import { SecondaryButton } from "../ui/buttons";
+import { classes } from "../ui/colors";
+import { Icon } from "../ui/Icon";
+import { ScriptMenu } from "./ScriptMenu";
+import {
+  loadScript,
+  ScriptBadges,
+  type ScriptItemProps,
+  ScriptTitle,
+  scriptIcon,
+  useScriptItem,
+} from "./script-parts";
+
+export function ScriptRow(props: ScriptItemProps) {
+  const { script } = props;
+  const { text } = useApp();
+  const { title, projectName, draftId, isLast, drag } = useScriptItem(props);
+  const isStale = script["scripts/stale?"];
+  return (
+    <li className={classes("desk-row", script["archived?"] && "is-archived")} {...drag}>
+      <div className="desk-row-name">
+        <Icon icon={scriptIcon(script)} size={20} color=":strong-muted" />
+        <ScriptTitle script={script} draftId={draftId}>
+          {title}
+        </ScriptTitle>
+        <ScriptBadges script={script} isLast={isLast} />
+      </div>
+      {projectName && script["access-level"] === ":project" && (
+        <span className="desk-where">
+          <Icon icon=":phosphor/squares-four" size={16} noColor />
+          <span className="truncate">{projectName}</span>
+        </span>
+      )}
+      <div className="desk-row-end">
+        {isStale && script.id ? (
+          <SecondaryButton small extraClass="desk-on-hover" onClick={loadScript(script.id)}>
+            {text("desk/load-info", "Load info")}
+          </SecondaryButton>
+        ) : (
+          script["access-level"] !== ":draft" && <ScriptMenu script={script} />
+        )}
+      </div>
+    </li>
+  );
+}

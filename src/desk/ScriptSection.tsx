@@ -1,0 +1,148 @@
+import { event } from "../core/events";
+import { topic } from "../core/topics";
+import { useApp, useQuery } from "../core/view";
+import { LinkButton, PrimaryButton, SecondaryButton } from "../ui/buttons";
+import { classes } from "../ui/colors";
+import { EmptyState } from "../ui/EmptyState";
+import { Icon } from "../ui/Icon";
+import type { ScriptsViewKind } from "./filtered-scripts";
+import { ListControls, useScriptsView } from "./ListControls";
+import { ScriptCard } from "./ScriptCard";
+import { ScriptRow } from "./ScriptRow";
+import { ScriptSearch } from "./ScriptSearch";
+import type { ScriptId } from "./script-records";
+
+type Props = {
+  readonly view: ScriptsViewKind;
+  readonly title?: string;
+  readonly limit?: number;
+  /** Only these, in the list's own order. */
+  readonly scriptIds?: ReadonlySet<ScriptId | undefined>;
+  readonly noFilters?: boolean;
+  readonly hideSearch?: boolean;
+  readonly hideShowAll?: boolean;
+  /** Rows also where the writer has chosen cards. */
+  readonly listView?: boolean;
+  readonly listId?: string;
+  /** There are folders to drag a script to. */
+  readonly folders?: boolean;
+};
+
+const toAllScripts = event(":transition", { topic: topic(":desk", ":documents") });
+
+export function ScriptListHeader({ view }: Pick<Props, "view">) {
+  const { text } = useApp();
+  const count = useQuery(":desk/script-count");
+  if (view === ":starred") return <h1>{text("desk/pinned-scripts", "Pinned scripts")}</h1>;
+  return (
+    <h1>
+      {text("desk/your-scripts", "Your scripts")} <span className="desk-count">{count}</span>
+    </h1>
+  );
+}
+
+export function ScriptSection(props: Props) {
+  const { view, title, noFilters } = props;
+  const { text } = useApp();
+  const isEmpty = useQuery(":desk/script-count") === 0;
+  const [anyPinned] = useQuery(":settings")?.["pinned-script-ids"] ?? [];
+  return (
+    <section className="desk-section">
+      {title && <h2>{title}</h2>}
+      {!props.hideSearch && <ScriptSearch view={view} />}
+      {!noFilters && <ArchiveNotice />}
+      {!noFilters && <ListControls view={view} />}
+      {view === ":starred" && !anyPinned ? (
+        <EmptyState
+          icon=":phosphor/push-pin"
+          title={text(
+            "desk/no-pinned-scripts",
+            'You currently have no scripts pinned. Pin them through the "..." menu.',
+          )}
+        >
+          <LinkButton fontSize="f7" color=":primary" onClick={toAllScripts}>
+            {text("desk/show-all", "Show all scripts")}
+          </LinkButton>
+        </EmptyState>
+      ) : isEmpty ? (
+        <GetStarted />
+      ) : (
+        <ListBody {...props} />
+      )}
+    </section>
+  );
+}
+
+function GetStarted() {
+  const { text } = useApp();
+  return (
+    <div className="desk-get-started">
+      <Icon icon=":phosphor/file" color=":ui-gray" />
+      <h2>{text("desk/get-started-script", "Get started on your first script")}</h2>
+      <PrimaryButton onClick={event(":scripts/new")}>
+        {text("desk/start-script", "Start a new script")}
+      </PrimaryButton>
+    </div>
+  );
+}
+
+function ListBody({ view, limit, scriptIds, noFilters, hideShowAll, listView, listId, folders }: Props) {
+  const { text } = useApp();
+  const result = useQuery(":desk/filtered-scripts", view, Boolean(noFilters));
+  const count = useQuery(":desk/script-count");
+  const isNarrow = useQuery(":window/narrow?");
+  const { listing } = useScriptsView(view);
+  const scripts = result.scripts.filter(({ id }) => scriptIds?.has(id) ?? true).slice(0, limit);
+  const showsCards = isNarrow || (listing === ":card" && !listView);
+  const Item = showsCards ? ScriptCard : ScriptRow;
+  const hasMore = !hideShowAll && limit !== undefined && result["total-count"] > limit;
+  return (
+    <>
+      {scripts.length > 0 && (
+        <ul
+          id={listId}
+          className={showsCards ? classes("desk-cards", scripts.length < 3 && "is-few") : "desk-rows"}
+        >
+          {scripts.map((script) => (
+            <Item key={script.id} script={script} folders={folders} />
+          ))}
+        </ul>
+      )}
+      {hasMore && (
+        <LinkButton fontSize="f8" className="mt2p5" onClick={toAllScripts}>
+          {text("desk/show-all-n", "Show all scripts (%1)", [count])}
+        </LinkButton>
+      )}
+      {!hasMore && !noFilters && result["hidden-count"] > 0 && (
+        <p className="mt3 f7 tc strong-muted">
+          {text("desk/filtered-out", "%1 scripts have been filtered out.", [result["hidden-count"]])}{" "}
+          <LinkButton fontSize="f7" color=":primary" onClick={event(":desk/clear-filters", { key: view })}>
+            {text("desk/remove-filters", "Remove all filters.")}
+          </LinkButton>
+        </p>
+      )}
+    </>
+  );
+}
+
+function ArchiveNotice() {
+  const { text } = useApp();
+  if (!useQuery(":settings")?.["show-archive-info"]) return null;
+  return (
+    <div className="message-box flex-c flex-wrap gap2p5 mb3 f7 bg-blue-10 blue-90">
+      <Icon icon=":snapshots/archive" size={16} noColor />
+      <p className="mr-auto">
+        {text("desk/archived-notice", "Some of your scripts have been archived due to inactivity.")}
+      </p>
+      <LinkButton fontSize="f8" onClick={event(":settings/set", { p: [":show-archive-info"], v: false })}>
+        {text("desk/dismiss-message", "Dismiss this message")}
+      </LinkButton>
+      <SecondaryButton
+        small
+        onClick={[toAllScripts, event(":desk/set-filter-id", { key: ":documents", id: ":archived" })]}
+      >
+        {text("desk/show-archive", "Show Archive")}
+      </SecondaryButton>
+    </div>
+  );
+}
