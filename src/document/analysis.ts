@@ -199,8 +199,6 @@ export type AnalysisDelta = {
   readonly "temp-numbers?"?: boolean;
   readonly "last-page-revision"?: CollatedRevision | null;
   readonly "scene-numbers"?: Analysis["scene-numbers"] | null;
-  /** Other orders than the main one have no pages and no navigation. */
-  readonly "main?"?: boolean;
 };
 
 export type ParagraphChanges = {

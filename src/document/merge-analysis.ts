@@ -104,13 +104,17 @@ const entriesIn = <Field extends GroupField>(section: Section | undefined, field
   (section?.[field] ?? []) as unknown as Entries<KeyOf<Field>, ValueOf<Field>>;
 
 /** The keys whose entries differ in some section. */
-function changedGroups<Field extends GroupField>({ pairs }: Change, field: Field): Set<KeyOf<Field>> {
+function changedGroups<Field extends GroupField>(
+  { pairs }: Change,
+  field: Field,
+  isAlike: (before: ValueOf<Field> | undefined, after: ValueOf<Field>) => boolean = equal,
+): Set<KeyOf<Field>> {
   const changed = new Set<KeyOf<Field>>();
   for (const [old, section] of pairs) {
     if (entriesIn(old, field) === entriesIn(section, field)) continue;
     const known = new Map(entriesIn(old, field));
     for (const [key, value] of entriesIn(section, field)) {
-      if (!known.has(key) || !equal(known.get(key), value)) changed.add(key);
+      if (!known.has(key) || !isAlike(known.get(key), value)) changed.add(key);
       known.delete(key);
     }
     for (const key of known.keys()) changed.add(key);
@@ -133,6 +137,30 @@ function gather<Field extends GroupField>(
 
 const regroup = <Field extends GroupField>(change: Change, field: Field) =>
   gather(change.after, field, changedGroups(change, field));
+
+type Homes = Map<ParagraphId | null, Set<SectionId>>;
+
+/**
+ * The sections that have ever held a part of a scene or a navigation item, so that a new paragraph needn't look
+ * through all of them. Naming too many does no harm, which lets each analysis hand the map on to the next.
+ */
+const homesBySections = new WeakMap<readonly Section[], Homes>();
+
+function noteHomes(before: readonly Section[], { after, pairs }: Change): void {
+  if (pairs.length === 0) return;
+  const known = homesBySections.get(before);
+  const homes: Homes = known ?? new Map();
+  for (const section of known ? pairs.flatMap(([, section]) => section ?? []) : after)
+    for (const [key] of [...section.outline, ...section["nav-items"]])
+      homes.set(key, (homes.get(key) ?? new Set<SectionId>()).add(section.id));
+  homesBySections.set(after, homes);
+}
+
+function sectionsWith({ after }: Change, keys: ReadonlySet<ParagraphId | null>): readonly Section[] {
+  const homes = homesBySections.get(after);
+  const ids = new Set([...keys].flatMap((key) => [...(homes?.get(key) ?? [])]));
+  return ids.size > 0 ? after.filter(({ id }) => ids.has(id)) : [];
+}
 
 /** The dictionary with the groups that changed laid over it; a group without entries is gone. */
 const regrouped = <Key, Value, Result>(
@@ -197,6 +225,18 @@ const combineCharacter = (reports: readonly SectionCharacter[], before: Characte
   ),
 });
 
+function mergeCharacters(before: Analysis["characters"], change: Change): Analysis["characters"] {
+  // Pages shift with every added line, and the reports don't hold them.
+  const changed = changedGroups(
+    change,
+    "characters",
+    (old, report) => old?.lines === report.lines && equal(old["scene-ids"], report["scene-ids"]),
+  );
+  return regrouped(before, gather(change.after, "characters", changed), (reports, name) =>
+    combineCharacter(reports, lookup(before, name)),
+  );
+}
+
 /** What the sections hold of an item before the one in which `end` lies. */
 function partsBefore(sections: readonly Section[], id: ParagraphId, end: NavigationPart): NavigationPart[] {
   const parts: NavigationPart[] = [];
@@ -238,10 +278,10 @@ function combineItem(
 function mergeItems(before: Analysis["nav-items"], change: Change): Analysis["nav-items"] {
   const changed = changedGroups(change, "nav-items");
   if (changed.size === 0) return before;
-  // A copy changes with its original.
-  for (const { "nav-items": items } of change.after)
-    for (const item of items) if (item[1]["copy-of"] && changed.has(item[1]["copy-of"])) changed.add(item[0]);
-  return regrouped(before, gather(change.after, "nav-items", changed), (parts, id) => {
+  // A copy changes with its original, which has a part in the section of the copy.
+  for (const { "nav-items": items } of sectionsWith(change, changed))
+    for (const [id, { "copy-of": original }] of items) if (original && changed.has(original)) changed.add(id);
+  return regrouped(before, gather(sectionsWith(change, changed), "nav-items", changed), (parts, id) => {
     const item = combineItem(change.after, id, parts);
     // Safe: a missing value is taken as a removal.
     return (item && { ...item, "line-count": rounded(item["line-count"]) }) as StoredNavigationItem;
@@ -320,6 +360,8 @@ export function mergeAnalysis(before: Analysis | null | undefined, delta: Analys
   const analysis = before ?? emptyAnalysis;
   const change = changeSections(analysis.sections, delta);
   const { after } = change;
+  noteHomes(analysis.sections, change);
+  const scenes = changedGroups(change, "outline");
   const content = { ...analysis, ...(before ? mergeParagraphs(before, delta) : firstParagraphs(delta)) };
   const merged: Analysis = {
     ...content,
@@ -341,12 +383,10 @@ export function mergeAnalysis(before: Analysis | null | undefined, delta: Analys
     "total-lines": rounded(total(after, ({ lines }) => lines)),
     "word-count": total(after, ({ words }) => words),
     "char-count": total(after, ({ chars }) => chars),
-    outline: regrouped(analysis.outline, regroup(change, "outline"), joined),
+    outline: regrouped(analysis.outline, gather(sectionsWith(change, scenes), "outline", scenes), joined),
     "outline-order": concatenated(analysis["outline-order"], change, "outline-order"),
     "beat-order": concatenated(analysis["beat-order"], change, "beat-order"),
-    characters: regrouped(analysis.characters, regroup(change, "characters"), (reports, name) =>
-      combineCharacter(reports, lookup(analysis.characters, name)),
-    ),
+    characters: mergeCharacters(analysis.characters, change),
     locations: regrouped(analysis.locations, regroup(change, "locations"), (lists) => ({
       "scene-ids": united(lists),
     })),
