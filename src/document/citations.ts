@@ -22,7 +22,13 @@ export type CitationItem = {
 };
 
 /** What a citation in the text says of its source. */
-type Source = { readonly names: readonly string[]; readonly title: string; readonly year: string };
+type Source = {
+  readonly names: readonly string[];
+  /** In the order of the names; empty for institutions. */
+  readonly givenNames: readonly string[];
+  readonly title: string;
+  readonly year: string;
+};
 
 type Style = {
   readonly and: string;
@@ -33,7 +39,7 @@ type Style = {
   readonly cite: (who: string, year: string, place: string, hasLabel: boolean) => string;
 };
 
-const joined = (separator: string, ...parts: readonly (string | undefined)[]): string =>
+export const joined = (separator: string, ...parts: readonly (string | undefined)[]): string =>
   parts.filter(Boolean).join(separator);
 
 const styles: Readonly<Record<string, Style>> = {
@@ -66,12 +72,12 @@ const shortLabels: Readonly<Record<string, readonly [one: string, several: strin
   volume: ["vol.", "vols."],
 };
 
-const textAt = (value: unknown, ...path: readonly (Keyword | number)[]): string => {
+export const textAt = (value: unknown, ...path: readonly (Keyword | number)[]): string => {
   const text = getIn(value, path);
   return typeof text === "string" || typeof text === "number" ? String(text).trim() : "";
 };
 
-function readSource(item: unknown): Source {
+export function readSource(item: unknown): Source {
   if (!isRecord(item)) throw new TypeError("A cited source is no CSL-JSON item");
   const people = item["author"] ?? item["editor"] ?? [];
   if (!Array.isArray(people)) throw new TypeError("The authors of a cited source are no list");
@@ -79,9 +85,11 @@ function readSource(item: unknown): Source {
     joined(" ", textAt(person, ":non-dropping-particle"), textAt(person, ":family")) ||
     textAt(person, ":literal") ||
     textAt(person, ":given");
+  const named = people.filter(nameOf);
   const date = textAt(item, ":issued", ":raw") || textAt(item, ":issued", ":literal");
   return {
-    names: people.map(nameOf).filter(Boolean),
+    names: named.map(nameOf),
+    givenNames: named.map((person) => (textAt(person, ":family") ? textAt(person, ":given") : "")),
     title: textAt(item, ":title-short") || textAt(item, ":title"),
     year: textAt(item, ":issued", ":date-parts", 0, 0) || (/\d{4}/.exec(date)?.[0] ?? "n.d."),
   };
@@ -111,7 +119,8 @@ export function formatCitations(items: readonly CitationItem[], styleName?: stri
   return `(${items.map((item) => cite(item, style)).join("; ")})`;
 }
 
-function citationItem(paragraph: Paragraph): CitationItem[] {
+/** What a child of a footnote cites, if anything. */
+export function citationItem(paragraph: Paragraph): CitationItem[] {
   const csljson = getIn(paragraph["zotero-item"], [":csljson"]) ?? getIn(paragraph.metadata, [":csljson"]);
   const { locator, prefix, suffix } = paragraph;
   return csljson ? [{ csljson, locator: locator?.t, prefix: prefix?.t, suffix: suffix?.t }] : [];
