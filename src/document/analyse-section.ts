@@ -15,6 +15,7 @@ import { latestRevisionColor, type MeasuredParagraph, type RevisionsInfo } from 
 import { NavigationBuilder, type NavigationContext, startOfNavigation } from "./navigation";
 import { fitsInLines, type PageEntry, paginateParagraph } from "./paginate-paragraph";
 import type { NumberRecord, Paragraph } from "./paragraph";
+import { imageLineCount } from "./paragraph-lines";
 import type { ParagraphId } from "./rich-text";
 import { isNumberedScene } from "./scene-number";
 
@@ -358,7 +359,7 @@ export function analyseSection(
             (sum, entry) => sum + entry["lost-lines"] + LINES_OF_PAGE_BREAK + (kind === ":dialogue" ? 1 : 0),
             isSplit ? top : 0,
           );
-      shownHeight = lines.length + breakLines;
+      shownHeight = lines.length + imageLineCount(paragraph) + breakLines;
       if (itemBefore) navigation.breaksTo(itemBefore.id, page + 1);
       for (let i = 0; i < count && !isDocument; i++) pageStarts.push(paragraphId);
       const newUnlocked = count - (startsLock ? 1 : 0);

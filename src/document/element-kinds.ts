@@ -350,22 +350,6 @@ const kindsWhere = (flag: "list?" | "heading?"): ReadonlySet<Keyword> =>
 export const listKinds = kindsWhere("list?");
 export const headingKinds = kindsWhere("heading?");
 
-export const documentKindChoices: readonly { readonly kind: DocumentElementKind; readonly label: string }[] =
-  (
-    [
-      ":general",
-      ":heading-1",
-      ":heading-2",
-      ":heading-3",
-      ":heading-4",
-      ":list",
-      ":list-numbered",
-      ":list-check",
-      ":quote",
-      ":image",
-    ] as const
-  ).map((kind) => ({ kind, label: lookup(documentElementTable, kind)?.label ?? "" }));
-
 /** A kind as menus offer it. Kinds without a row in the table have no label here. */
 export type ElementChoice = {
   readonly kind: Keyword;

@@ -32,6 +32,9 @@ export const documentKinds = elementKindList([
   ":image",
 ]);
 
+/** What a paragraph of a document can be changed to. */
+export const documentKindChoices = documentKinds.map(({ kind, label }) => ({ kind, label }));
+
 export const templateKinds: Dict<ElementsTemplate, readonly ElementChoice[]> = dict<
   ElementsTemplate,
   readonly ElementChoice[]

@@ -28,13 +28,13 @@ function measureWords(value: RichText, options: MeasuringOptions): MeasuredWord[
       Boolean(format?.["bold?"] || marks.b),
       Boolean(format?.["italic?"] || marks.i),
     );
-    for (const text of splitWords(run)) {
+    for (const [index, text] of splitWords(run).entries()) {
       const ink = text.trimEnd();
       const inkWidth = measure(ink) * size;
       const width = ink === text ? inkWidth : measure(text) * size;
       const before = words.at(-1);
       // A change of style inside a word is no place to break.
-      if (before && /[^\s-]$/.test(before.text) && /^[^\s-]/.test(text) && text !== "") {
+      if (index === 0 && before && /[^\s-]$/.test(before.text) && /^[^\s-]/.test(text)) {
         words[words.length - 1] = {
           text: before.text + text,
           width: before.width + width,
@@ -63,5 +63,6 @@ export function measureLineWords(value: RichText, widthPx: number, options: Meas
     }
   }
   lines.push(line);
+  if (line.endsWith("\n")) lines.push("");
   return lines;
 }

@@ -113,7 +113,7 @@ export class NavigationBuilder {
     this.context = {
       item: item ?? before.item,
       path: heading?.path ?? before.path,
-      top: heading?.isTop ? { id, level: heading.level } : before.top,
+      top: heading?.isTop ? { id, level: headingLevel(paragraph.kind) } : before.top,
       combo: kind === ":combo" ? { id: item!.id, "paragraph-id": id } : isSplit ? undefined : before.combo,
       "combo-beat-id": kind === ":combo" ? ownBeat : before["combo-beat-id"],
       "nav-scene-id":
@@ -204,7 +204,8 @@ export class NavigationBuilder {
     const path = startsAct ? [] : this.context.path;
     if (startsAct || path.length === 0) this.isRestarted = true;
     const shownLevel = path.length === 0 || !top || level <= top.level ? 1 : level;
-    return { level, path: nextHeadingPath(path, shownLevel), isTop: !top || shownLevel <= top.level };
+    const isTop = !top || shownLevel <= top.level;
+    return { level: shownLevel, path: nextHeadingPath(path, shownLevel), isTop };
   }
 
   private part(id: ParagraphId): Part {

@@ -265,7 +265,7 @@ export function pageLayout(inputs: LayoutInputs): PageLayout {
     },
     "aux-view": {
       width: shares.aux,
-      ratio: shares.aux / room.available,
+      ratio: shares.aux / (room.available + (room.isNarrow ? shares.aux : 0)),
       "show?": shares.showsAux && Boolean(inputs.isAuxOpen),
       "min-width": room.leastAux,
       "research-note-width": Math.max(

@@ -83,7 +83,32 @@ describe("pages of a screenplay", () => {
   test("a text without sentences begins on the first page", () => {
     const written = analyse([p(":action", "word ".repeat(720).trim())]);
     expect(pageOf(written.analysis, written.paragraphs[0]!.id)).toBe(0);
+    expect(breakOf(written, 0)?.offset).toBe(53 * 60 - 1);
     expect(pageEntriesOf(written.analysis, written.paragraphs[0]!.id).map(({ page }) => page)).toEqual([1]);
+  });
+
+  test("the break in a paragraph that moved whole and fills a page lies at the end of a line", () => {
+    const written = analyse([action(), p(":action", "word ".repeat(720).trim())]);
+    const offsets = pageEntriesOf(written.analysis, written.paragraphs[1]!.id).map(({ offset }) => offset);
+    expect(offsets).toEqual([0, 54 * 60 - 1]);
+  });
+
+  test("a long heading is not left at the foot of a page where sentences may be parted", () => {
+    const paragraphs = [...many(25, action), p(":scene", sentence.repeat(4)), action()];
+    expect(breakOf(analyse(paragraphs, { format: { "partial-sentences?": true } }), 25)?.offset).toBe(0);
+  });
+
+  test("two columns take the lines of the longer one onto the next page", () => {
+    const advert = { ...p(":advert", sentence.repeat(5)), "right-content": { t: sentence.repeat(9) } };
+    const written = analyse([...many(25, action), advert]);
+    expect(breakOf(written, -1)?.offset).toBe(0);
+    expect(lookup(written.analysis.paragraphs, advert.id)?.["num-lines-remaining"]).toBe(54 - 9);
+  });
+
+  test("a picture that moves to the next page keeps its height", () => {
+    const image = p(":image", "", { "dims-printed": { lines: 20 } });
+    const { analysis } = analyse([...many(25, action), image]);
+    expect(lookup(analysis.heights, image.id)).toBe(5 + 12 + 20 + 1);
   });
 
   test("acts begin on new pages, though not on a second first one", () => {
@@ -125,6 +150,11 @@ describe("navigation", () => {
       [2],
       [1],
     ]);
+  });
+
+  test("the first heading is of the first level, whatever its kind", () => {
+    const { analysis } = analyse([p(":heading-2", "One"), p(":heading-3", "Two")], {}, "plumetta");
+    expect(navigationItems(analysis).map((item) => item["heading-level"])).toEqual([1, 3]);
   });
 
   test.each([1, 150])("a beat's second scene, %i paragraphs on, makes both its children", (count) => {

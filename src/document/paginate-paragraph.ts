@@ -1,7 +1,7 @@
 import { type Keyword, lookup } from "../data";
 import { type DocumentFormat, paragraphFormat } from "./document-format";
 import type { NumberRecord, Paragraph } from "./paragraph";
-import { charsPerLine, imageLineCount, paragraphLines } from "./paragraph-lines";
+import { charsPerLine, imageLineCount, paragraphLines, wrappedText } from "./paragraph-lines";
 import type { ParagraphId } from "./rich-text";
 import { isNumberedScene, nextSceneNumber } from "./scene-number";
 import { wrapByChars } from "./wrap-lines";
@@ -82,8 +82,10 @@ export function pageSplitPoint(
   const kept = lines.slice(0, fitting);
   const rest = lines.slice(fitting);
   const text = kept.join("");
+  // It fits, but may not end the page: a break after its last line would leave it there all the same.
+  if (allowsPartialSentences && rest.length === 0) return whole;
   if (allowsPartialSentences || (endsSentence(text) && rest.length > 1))
-    return { offset: text.length - 1, "lost-lines": fitting - kept.length };
+    return { offset: text.length - 1, "lost-lines": 0 };
 
   const sentences = [...splitSentences(text)];
   let carried = sentences.pop() + rest.join("");
@@ -98,6 +100,11 @@ export function pageSplitPoint(
 const fittingLines = (linesLeft: number, top: number, lineHeight: number): number =>
   Math.floor(Math.max(0, Math.floor(linesLeft - top)) / lineHeight);
 
+/** Whether the lines are those of the paragraph's content, which is the only text that a page can break in. */
+const linesAreContent = (paragraph: Paragraph, format: DocumentFormat): boolean =>
+  paragraph.kind !== ":dual" &&
+  wrappedText(paragraph, paragraphFormat(format, paragraph)) !== paragraph["right-content"];
+
 function splitPoint(
   paragraph: Paragraph,
   format: DocumentFormat,
@@ -108,29 +115,21 @@ function splitPoint(
   const { "lines-left": linesLeft } = options;
   const whole: SplitPoint = { offset: 0, "lost-lines": linesLeft };
   const isUntouched = options["untouched?"] ?? false;
-  const movesWhole =
-    options["locked-page"] || own["page-break?"] || paragraph.kind === ":dual" || paragraph.kind === ":image";
-  if (movesWhole && !isUntouched) return whole;
-  const fitting = fittingLines(linesLeft, isUntouched ? 0 : (own.top ?? 0), own["line-height"] ?? 1);
-  const split = movesWhole
-    ? whole
-    : pageSplitPoint(
-        lines,
-        fitting,
-        linesLeft,
-        charsPerLine(paragraph, format),
-        format["partial-sentences?"],
-      );
+  if (paragraph.kind === ":image" || !linesAreContent(paragraph, format)) return whole;
+  if ((options["locked-page"] || own["page-break?"]) && !isUntouched) return whole;
+  const fitting = fittingLines(linesLeft, own.top ?? 0, own["line-height"] ?? 1);
+  const maxChars = charsPerLine(paragraph, format);
+  const split = pageSplitPoint(lines, fitting, linesLeft, maxChars, format["partial-sentences?"]);
   if (split.offset > 0 || !isUntouched || fitting === 0 || fitting >= lines.length) return split;
   return { offset: charCount(lines.slice(0, fitting)) - 1, "lost-lines": 0 };
 }
 
 /** Offsets are counted on the paragraph's own text; citations and the like may show another one. */
-const linesOfText = (paragraph: Paragraph, lines: readonly string[], maxChars: number): readonly string[] => {
+function linesOfText(paragraph: Paragraph, format: DocumentFormat, lines: readonly string[]) {
   const text = paragraph.content?.t ?? "";
-  if (paragraph.kind === ":dual" || charCount(lines) === text.length) return lines;
-  return wrapByChars(text, maxChars);
-};
+  if (charCount(lines) === text.length || !linesAreContent(paragraph, format)) return lines;
+  return wrapByChars(text, charsPerLine(paragraph, format));
+}
 
 /** Breaks a paragraph that does not fit: where, onto which pages, and how many lines the last of them has left. */
 export function paginateParagraph(
@@ -148,7 +147,7 @@ export function paginateParagraph(
   // One line of a page of dialogue tells that it goes on.
   const pageLines = format.page.lines - (isDialogue ? 1 : 0);
   const maxChars = charsPerLine(paragraph, format);
-  const lines = linesOfText(paragraph, shownLines, maxChars);
+  const lines = linesOfText(paragraph, format, shownLines);
   const split = splitPoint(paragraph, format, lines, options);
 
   const locked = options["locked-page"];
@@ -192,7 +191,9 @@ export function paginateParagraph(
 
   const text = paragraph.content?.t ?? "";
   const isWhole = split.offset === 0;
-  const continued = isWhole ? lines : wrapByChars(text.slice(split.offset + 1), maxChars);
+  // Only further breaks need offsets in the paragraph's own text; without them it takes the lines that it shows.
+  const moved = shownLines.length > pageLines ? lines : shownLines;
+  const continued = isWhole ? moved : wrapByChars(text.slice(split.offset + 1), maxChars);
   const imageLines = imageLineCount(paragraph);
   const chunks: (readonly string[])[] = imageLines > 0 ? [continued.slice(0, imageLines)] : [];
   for (let i = imageLines; i < continued.length; i += pageLines)
@@ -239,6 +240,6 @@ export function fitsInLines(
   const { top = 0, "line-height": lineHeight = 1 } = lookup(format.elements, paragraph.kind) ?? {};
   if (shown.length * lineHeight + imageLineCount(paragraph) + top <= available) return true;
   if (shown.length < 4) return false;
-  const own = linesOfText(paragraph, shown, charsPerLine(paragraph, format));
+  const own = linesOfText(paragraph, format, shown);
   return splitPoint(paragraph, format, own, { "lines-left": available, "prev-page": 1 }).offset > 0;
 }

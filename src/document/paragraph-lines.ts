@@ -1,6 +1,6 @@
 import { type Dict, lookup } from "../data";
 import { type DocumentFormat, paragraphFormat } from "./document-format";
-import { listKinds } from "./element-kinds";
+import { type ElementFormat, listKinds } from "./element-kinds";
 import { measureLineWords } from "./measure-lines";
 import type { Paragraph } from "./paragraph";
 import {
@@ -90,9 +90,9 @@ function dualLines(paragraph: Paragraph): string[] {
 }
 
 /** The text that decides the height: of two columns the longer one. */
-function wrappedText(paragraph: Paragraph, hasColumns: boolean | undefined): RichText {
+export function wrappedText(paragraph: Paragraph, format: ElementFormat): RichText {
   const { content = emptyRichText, "right-content": right } = paragraph;
-  return hasColumns && right && right.t.length >= content.t.length ? right : content;
+  return format["columns?"] && right && right.t.length >= content.t.length ? right : content;
 }
 
 /** The lines that a paragraph takes, each with the spaces at its end; an empty paragraph has one. */
@@ -100,7 +100,7 @@ export function paragraphLines(paragraph: Paragraph, format: DocumentFormat): re
   if (paragraph.kind === ":dual") return dualLines(paragraph);
   const info = format["editor-info"];
   const own = paragraphFormat(format, paragraph);
-  const text = wrappedText(paragraph, own["columns?"]);
+  const text = wrappedText(paragraph, own);
   const citations = format["footnote-citations"];
   const chars = info?.["max-chars"] ? editorCharsPerLine(paragraph, format) : charsPerLine(paragraph, format);
   const firstIndent = own["indent-first"] ?? 0;

@@ -24,6 +24,7 @@ test.each<[string, string, number, number, string[]]>([
   ["a dash run breaks inside", "He said word--next", 13, 0, ["He said word-", "-next"]],
   ["spaces at the end take no room", "abcde   fgh", 5, 0, ["abcde   ", "fgh"]],
   ["a line break is kept", "ab\ncd ef", 60, 0, ["ab\n", "cd ef"]],
+  ["empty lines count", "ab\n\n  cd\n", 60, 0, ["ab\n", "\n", "  cd\n", ""]],
   ["a hanging first line holds more", "abc def ghi jkl", 6, -1, ["abc def ", "ghi ", "jkl"]],
 ])("%s", (_, text, chars, indent, lines) => {
   expect(wrapByChars(text, chars, indent)).toEqual(lines);
@@ -58,5 +59,6 @@ test("text in proportional fonts is measured", () => {
   const lines = (t: string) => paragraphLines(newParagraph(":general", { content: { t } }), format);
   expect(lines("i".repeat(40))).toHaveLength(1);
   expect(lines("")).toEqual([""]);
+  expect(lines("😀".repeat(20))).toHaveLength(2);
   expect(lines("WWWWWWWWWW WWWWWWWWWW")).toEqual(["WWWWWWWWWW ", "WWWWWWWWWW"]);
 });

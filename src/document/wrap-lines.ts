@@ -19,6 +19,13 @@ const symbolLength = (text: string, at: number): number => {
   return symbol.test(character) ? character.length : 0;
 };
 
+/** Where the white space from `start` on ends. A line feed ends it, since what follows is on the next line. */
+function spacesEnd(text: string, start: number): number {
+  let i = start;
+  while (isSpace(text.charCodeAt(i))) if (text.charCodeAt(i++) === LINE_FEED) break;
+  return i;
+}
+
 /** Where the word that starts at `start` ends, with the spaces or dashes that part it from the next. */
 function wordEnd(text: string, start: number, hasSymbols: boolean): number {
   const { length } = text;
@@ -37,8 +44,7 @@ function wordEnd(text: string, start: number, hasSymbols: boolean): number {
     }
   }
   while (text.charCodeAt(i) === DASH) i++;
-  while (i < length && isSpace(text.charCodeAt(i))) i++;
-  return i;
+  return spacesEnd(text, i);
 }
 
 const countSymbols = (text: string): number => text.match(symbols)?.length ?? 0;
@@ -47,8 +53,7 @@ const countSymbols = (text: string): number => text.match(symbols)?.length ?? 0;
 function wordEnds(text: string): number[] {
   const hasSymbols = symbol.test(text);
   const ends: number[] = [];
-  let start = 0;
-  while (start < text.length && isSpace(text.charCodeAt(start))) start++;
+  let start = spacesEnd(text, 0);
   if (start > 0 || text === "") ends.push(start);
   while (start < text.length) {
     let end = wordEnd(text, start, hasSymbols);
@@ -111,5 +116,6 @@ export function wrapByChars(text: string, maxChars: number, firstIndent = 0): st
     wordStart = end;
   }
   lines.push(text.slice(lineStart));
+  if (text.endsWith("\n")) lines.push("");
   return lines;
 }
