@@ -53,16 +53,8 @@ export const selectionFocusId = (state: State) => at<ParagraphId>(state, ":edit"
 export const selectionOrderPath = (state: State) =>
   at<OrderPath>(state, ":edit", ":selection", ":order-path");
 
-export function isMultiParagraphSelection(state: State): boolean {
-  const selected = at<ValueSet<ParagraphId> | readonly ParagraphId[]>(
-    state,
-    ":edit",
-    ":selection",
-    ":selected",
-  );
-  if (!selected) return false;
-  return (selected instanceof ValueSet ? selected.size : selected.length) > 1;
-}
+export const isMultiParagraphSelection = (state: State): boolean =>
+  isSet(at(state, ":edit", ":selection", ":macro?"));
 
 /** The selected text of the paragraph, once the selection stands and doesn't begin at its start. */
 export function textSelectionRange(state: State, id: ParagraphId) {

@@ -11,6 +11,7 @@ declare module "./events" {
 const places = [
   "hover",
   "image",
+  "selection",
   "focus",
   "aux-view",
   "sprint",

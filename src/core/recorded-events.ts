@@ -12,7 +12,7 @@ const skipped: ReadonlySet<string> = new Set([
   ":ui/tooltip-leave",
   ":ui/tooltip-hide-all",
   ":autocompleter/show",
-  ":selection/drag-over",
+  ":selection/extend",
   ":support/set-body",
   ":remote/fetch",
   ":remote/loaded",

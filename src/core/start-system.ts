@@ -78,7 +78,10 @@ function linksOf(registered: ReadonlyMap<string, AnyComponent>, options: StartOp
 /** Starts every component once, in dependency order. Throws a `StartError` that names the one that failed. */
 export function startSystem(platform: Platform, options: StartOptions = {}): System {
   const registered = registeredComponents() as ReadonlyMap<string, AnyComponent>;
-  const system: Record<string, unknown> = { ...options.given, platform };
+  // There from the start: components hand it to the listeners that they install.
+  const dispatch: System["dispatch"] = (event) =>
+    (system[":dispatcher"] as Components[":dispatcher"]).dispatch(event);
+  const system: Record<string, unknown> = { ...options.given, platform, dispatch };
   for (const key of startOrder(linksOf(registered, options))) {
     const { start, resume } = registered.get(key)!;
     try {
@@ -91,7 +94,6 @@ export function startSystem(platform: Platform, options: StartOptions = {}): Sys
       throw new StartError(key, system, error);
     }
   }
-  const { dispatch } = system[":dispatcher"] as Components[":dispatcher"];
   // Safe: every declared component was started or given, or nothing in this system asks for it.
-  return Object.assign(system, { dispatch }) as unknown as System;
+  return system as unknown as System;
 }

@@ -54,7 +54,7 @@ const DEFAULT = true;
 const HANDLED = false;
 
 const SCENE_PREFIXES = new Set(["int", "int.", "ext", "ext.", "i/e", "i/e."]);
-const MOST_INDENT = 8;
+export const MOST_INDENT = 8;
 
 const isBlank = ({ view }: KeyContext) => view.text.trim() === "";
 const isSelecting = ({ view }: KeyContext) => view.selection.length > 0;

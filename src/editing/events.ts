@@ -47,7 +47,6 @@ declare module "../core/events" {
       readonly formats?: Marks;
       readonly "doc-kind"?: Keyword;
       readonly text?: string;
-      readonly "from-beat-field?"?: boolean;
     };
     /** The caret moved inside its field, without a selection. */
     ":focus/move-internal": { readonly "paragraph-id": ParagraphId; readonly offset: number };
@@ -88,6 +87,7 @@ declare module "../core/events" {
       readonly offset?: CaretOffset;
       readonly length?: number;
     };
+    ":selection/center-paragraph": null;
     ":text-format-menu/show": TextFormatRequest;
     ":text-format-menu/close": { readonly "restore-focus?"?: boolean };
     ":format-menu/toggle": { readonly "paragraph-id": ParagraphId };
@@ -245,6 +245,12 @@ declare module "../core/events" {
       readonly "paragraph-id": ParagraphId;
       readonly "order-path": OrderPath;
       readonly offset: number;
+    };
+    /** Gives paragraphs these classes for a moment. */
+    ":paragraphs/flash-class": {
+      readonly class: readonly string[];
+      readonly "paragraph-ids": readonly ParagraphId[];
+      readonly "delay-ms": number;
     };
     ":doc-menu/apply-template-prompt": null;
     ":doc-menu/open-panel": { readonly kind?: Keyword; readonly "close?"?: boolean };

@@ -100,7 +100,7 @@ handle(":focus/selection-changed", ({ state }, payload) => {
   const lineOf = (at: number) => caretLinePosition(state, id, at).line;
   const isSideways = before !== undefined && before !== offset && lineOf(before) === lineOf(offset);
   return {
-    "dispatch-first": payload["from-beat-field?"] ? clearSelection(state) : [],
+    "dispatch-first": clearSelection(state),
     "host/events": [[":app/element-kind", { "element-kind": paragraph.kind }]],
     "error-tracker": !path && {
       "error-msg": "focus--no-order-path",

@@ -26,6 +26,7 @@ import {
   textFormatOps,
 } from "./focus-ops";
 import { formatsAt, impliedMarks, isInCapitals, paragraphMenuPath, selectedCountOps } from "./format-state";
+import { setFieldsOp } from "./set-fields-op";
 import type { TextFormatState } from "./state";
 import { whenHandled } from "./when-handled";
 
@@ -61,7 +62,7 @@ function formatParagraphs(state: State, request: Format): Effects | undefined {
 
 type Range = { readonly offset: number; readonly length: number };
 
-const colorName = (color: string | null | undefined): string | null =>
+export const colorName = (color: string | null | undefined): string | null =>
   !color || color === ":none" ? null : color.replace(/^:/, "");
 
 function formatCommands(request: Format, range: Range | null): readonly Command[] {
@@ -116,6 +117,12 @@ function formatField(state: State, request: Format): Effects | undefined {
 handle(":focus/format", ({ state }, request = {}) =>
   state.edit?.selection?.["macro?"] ? formatParagraphs(state, request) : formatField(state, request),
 );
+
+handle(":selection/center-paragraph", ({ state }) => {
+  const paragraph = paragraphById(state, focusedId(state));
+  if (!paragraph || paragraph.format?.align === ":center") return;
+  return { "document-ops": [setFieldsOp(paragraph, [[":format", ":align"], ":center"])] };
+});
 
 /** What the menu of revision marks goes by. */
 function changeFacts(

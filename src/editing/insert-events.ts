@@ -29,7 +29,7 @@ const scrollTo = (id: ParagraphId, path: OrderPath): Effects => ({
 });
 
 /** A beat has one paragraph: those that were cut take the link from whichever held it meanwhile. */
-function releaseBeatOps(state: State, inserted: readonly Paragraph[]): readonly DocumentOperation[] {
+export function releaseBeatOps(state: State, inserted: readonly Paragraph[]): readonly DocumentOperation[] {
   const beats = new Set(inserted.flatMap((paragraph) => paragraph["beat-id"] ?? []));
   if (beats.size === 0) return [];
   const ids = new Set(inserted.map(({ id }) => id));

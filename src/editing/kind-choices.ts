@@ -4,8 +4,10 @@ import type { State } from "../core/state";
 import { type Dict, dict, entries, type Keyword, lookup } from "../data";
 import { editedScriptId } from "../desk/script-info";
 import type { ScriptId } from "../desk/script-records";
+import { containerKind } from "../document/containers";
 import type { ElementChoice } from "../document/element-kinds";
 import { documentKinds, elementChoices, nextKind } from "../document/kinds-by-template";
+import type { OrderPath } from "../document/paragraph";
 
 type KindChoices<Key> = Dict<Key, Keyword | null>;
 
@@ -64,4 +66,17 @@ export function kindChoices(state: State, isInNote = false): readonly ElementCho
       ? noteChoices
       : elementChoices(state.document, state["env-info"]?.app ?? flavourId);
   return boundChoices(choices, ofScript(state, settingsOf(state)["key-bindings"]));
+}
+
+const holdsProse = (state: State, path: OrderPath) =>
+  isPlumetta(state) || containerKind(state, path) === ":note";
+
+/** The kind of text about which nothing else is known. */
+export const defaultKind = (state: State, path: OrderPath): Keyword =>
+  holdsProse(state, path) ? ":general" : ":action";
+
+/** The kinds that may stand in an order; some of them are never chosen from a menu. */
+export function kindsOffered(state: State, path: OrderPath): ReadonlySet<Keyword> {
+  const chosen = kindChoices(state, containerKind(state, path) === ":note").map(({ kind }) => kind);
+  return new Set([...chosen, ":image", holdsProse(state, path) ? ":title" : ":dual"]);
 }

@@ -53,6 +53,17 @@ const keepsKind = (state: State, paragraph: Paragraph): boolean =>
   isOutlineKind(paragraph) ||
   Boolean(state.document?.cards?.has(paragraph.id));
 
+/** For a paragraph of one text that has no caret. */
+export function kindChangeOps(paragraph: Paragraph, kind: Keyword): readonly DocumentOperation[] {
+  if (kind === paragraph.kind) return [];
+  const change = bracketChange(paragraph.content ?? emptyRichText, paragraph.kind, kind);
+  return [
+    setFieldsOp(paragraph, [":kind", kind]),
+    ...(change.length > 0 ? [[":change-content", { "paragraph-id": paragraph.id, change }] as const] : []),
+    ...otherFieldOps(paragraph, kind),
+  ];
+}
+
 handle(":paragraphs/set-kind", ({ state, now }, payload) => {
   const { "paragraph-id": id, kind } = payload;
   const paragraph = paragraphById(state, id);

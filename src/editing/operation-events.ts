@@ -11,7 +11,15 @@ import { opOrderPath, paragraphPath } from "../operations/document-operations";
 import { applyTextChange } from "../operations/text-change";
 import type { DocumentOperation, PathOperation, TextChange } from "../operations/types";
 import { closeCompletionsOps, completionOps } from "./autocompleter";
-import { caretBeside, followMerge, followSplit, offsetAfter, rangeIn } from "./caret-follows";
+import {
+  caretBeside,
+  followMerge,
+  followSplit,
+  offsetAfter,
+  rangeIn,
+  selectionFollowsOps,
+} from "./caret-follows";
+import { coWritersFollowOps } from "./co-writer-places";
 import { changeTextCommand, fieldValue, focusedId, focusOps, isSameField, selectionOps } from "./focus-ops";
 
 type Origin = { readonly "remote?"?: boolean; readonly "undo?"?: boolean };
@@ -43,8 +51,12 @@ export const deletionMarkOps = (
 
 handle(":change-content", ({ state, now }, { "order-path": _, ...params }) => {
   const { "paragraph-id": id, field, change } = params;
+  const isContent = isSameField(field, ":content");
+  const movedEnds = isContent ? selectionFollowsOps(state, id, change) : [];
   const effects = {
     "document-ops": [[":change-content", params]],
+    "apply-ops": isContent ? [...movedEnds, ...coWritersFollowOps(state, id, change)] : [],
+    "dispatch-after": movedEnds.length > 0 ? [event(":selection/settled")] : [],
     ...tellEditor(params, id, field, change),
   } as const;
   const paragraph = paragraphById(state, id);
@@ -60,6 +72,7 @@ handle(":change-content", ({ state, now }, { "order-path": _, ...params }) => {
   return {
     ...effects,
     "apply-ops": [
+      ...effects["apply-ops"],
       ...focusOps(state, null, id, { field, offset: start, length: end - start }),
       ...(offers ? completionOps(state, paragraph, text) : closeCompletionsOps(state, id)),
       ...(isOwn

@@ -22,7 +22,7 @@ export const hasColumns = (kind: Keyword): boolean =>
   Boolean(lookup(defaultFormat.elements, kind)?.["columns?"]);
 
 /** Text joined to any other paragraph would be out of sight, and joining that one would lose what it shows. */
-const isJoinable = (paragraph: Paragraph): boolean =>
+export const isJoinable = (paragraph: Paragraph): boolean =>
   takesCaret(paragraph) && paragraph.kind !== ":dual" && !hasColumns(paragraph.kind);
 
 handle(":paragraphs/join", ({ state, text }, { "paragraph-id": id, "order-path": path, direction }) => {

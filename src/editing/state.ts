@@ -43,6 +43,18 @@ export type CaretRecord = {
   readonly "at-end?"?: boolean;
 };
 
+/** What a double and a triple click select, and by what a drag that follows them grows. */
+export type SelectionUnit = ":word" | ":paragraph";
+
+/** What the press selected with which a drag began. */
+export type Drag = {
+  readonly "paragraph-id": ParagraphId;
+  readonly field?: Field;
+  readonly start: number;
+  readonly end: number;
+  readonly unit?: SelectionUnit;
+};
+
 export interface Selection {
   readonly "focus-id"?: ParagraphId | null;
   readonly "order-path"?: OrderPath | null;
@@ -52,7 +64,7 @@ export interface Selection {
   readonly "macro?"?: boolean;
   readonly "anchor-id"?: ParagraphId | null;
   readonly "head-id"?: ParagraphId | null;
-  /** True for a whole paragraph, a place for the two ends, false for one that has left the selection. */
+  /** True for a whole paragraph, a place for an end that lies in the text. */
   readonly selected?: Dict<ParagraphId, CaretRecord | boolean>;
   readonly caret?: CaretRecord | null;
   readonly "anchor-xy"?: Point | null;
@@ -64,13 +76,11 @@ export interface Selection {
   readonly "ended?"?: boolean;
   /** The pointer is dragging. */
   readonly "selecting?"?: boolean;
-  readonly "shifted?"?: boolean;
+  readonly drag?: Drag | null;
+  /** The fixed end of a selection over several paragraphs; `caret` is the moving one. */
   readonly "selected-anchor"?: CaretRecord | null;
-  readonly "saved-format-menu"?: TextFormatRequest | null;
   /** A press extends the selection, for screens without a Shift key. */
   readonly "click-selects?"?: boolean | null;
-  readonly "current-id"?: ParagraphId | null;
-  readonly current?: Dict<ParagraphId, boolean>;
   readonly "highlighted-pids"?: readonly ParagraphId[] | null;
   /** Of the selection that the text-format menu was shown for. */
   readonly offset?: number;
@@ -154,6 +164,12 @@ declare module "../core/state" {
     readonly "format-menu/paragraph"?: {
       readonly "paragraph-id"?: ParagraphId | null;
       readonly "open?"?: Dict<ParagraphId, boolean>;
+    };
+    readonly stash?: {
+      readonly "edited-id"?: ParagraphId | null;
+      readonly "editing?"?: boolean;
+      /** The paragraph after which the edited item stood is still in the script. */
+      readonly "returnable?"?: boolean;
     };
     readonly moved?: ValueSet<ParagraphId>;
     /** In milliseconds since 1970. */

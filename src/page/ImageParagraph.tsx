@@ -1,4 +1,3 @@
-import type { SyntheticEvent } from "react";
 import { uploadHost } from "../core/build";
 import { event } from "../core/events";
 import { useApp, useQuery } from "../core/view";
@@ -18,8 +17,6 @@ declare module "../document/paragraph" {
   }
 }
 
-const keep = (pointer: SyntheticEvent) => pointer.stopPropagation();
-
 type Props = { readonly orderPath: OrderPath; readonly paragraph: Paragraph; readonly isReadOnly?: boolean };
 
 export const uploadEvent = (orderPath: OrderPath, id: Paragraph["id"], file: File, replaces = false) =>
@@ -34,8 +31,7 @@ export const uploadEvent = (orderPath: OrderPath, id: Paragraph["id"], file: Fil
 function FailedUpload({ orderPath, paragraph: { id } }: Props) {
   const { dispatch, text } = useApp();
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the caret where it is
-    <div className="image-failed" onMouseUp={keep}>
+    <div className="image-failed">
       <span className="flex-cc gap1 muted">
         <Icon icon=":ui/warn" size={16} />
         {text("paragraph.image/upload-failed", "Upload failed")}
@@ -67,8 +63,7 @@ export function ImageParagraph(props: Props) {
       style={{ height: lines(paragraph["dims-printed"]?.lines ?? 1), aspectRatio: pixels?.join(" / ") }}
     >
       {url && <img src={url} alt={paragraph.content?.t ?? ""} draggable={false} />}
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the caret where it is */}
-      <div className="image-menu" onMouseUp={keep}>
+      <div className="image-menu">
         {url && (
           <IconButton
             icon=":phosphor/arrows-out"

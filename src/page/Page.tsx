@@ -1,7 +1,7 @@
 import { memo, useLayoutEffect, useRef } from "react";
-import { event } from "../core/events";
 import { useApp, useQuery } from "../core/view";
 import { PAGE_CONTAINER_ID } from "../editing/scroll-effects";
+import { pressBelowText } from "../selection/pointer";
 import { classes } from "../ui/colors";
 import { LoadingDots } from "../ui/Dots";
 import { FirstPageHead, LastPageFoot } from "./PageBreak";
@@ -62,14 +62,7 @@ export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { read
         id="page-text-area"
         onMouseDown={(press) => {
           if (press.target !== press.currentTarget || press.button !== 0) return;
-          press.preventDefault();
-          dispatch(
-            event(":focus/set", {
-              "order-path": orderPath,
-              "scroll?": true,
-              "scroll-mode": ":conservatively",
-            }),
-          );
+          pressBelowText(dispatch, press.nativeEvent, orderPath);
         }}
       >
         <SheetHeight />

@@ -48,20 +48,21 @@ function selectedRange(selected: CaretRecord | boolean | undefined, length: numb
 function useDecorations({ paragraph: { id }, field = ":content", hideComments }: Props, content: RichText) {
   const info = useQuery(":paragraph/edit-info", id);
   const selected = useQuery(":selected?", id);
+  const remote = useQuery(":collab/selections", id);
   const misspellings = useQuery(":spellcheck/misspellings", id);
   const { length } = content.t;
   return useMemo((): EditDecorations | undefined => {
     // These ranges are counted in the content; other fields show only whether the paragraph is selected.
     if (field !== ":content") return selected === true ? { selection: [0, length] } : undefined;
-    if (!info && !selected && !misspellings) return undefined;
+    if (!info && !selected && !remote && !misspellings) return undefined;
     return {
       comments: (!hideComments && info?.["comment-ms"]) || undefined,
-      "remote-selections": info?.["remote-selections"] ?? undefined,
+      "remote-selections": remote,
       references: info?.["ref-ms"] ?? undefined,
       misspellings: misspellings ?? undefined,
       selection: selectedRange(selected, length),
     };
-  }, [field, hideComments, info, selected, misspellings, length]);
+  }, [field, hideComments, info, selected, remote, misspellings, length]);
 }
 
 function usePlaceholder({ paragraph, placeholder }: Props, isEmpty: boolean): string | undefined {

@@ -1,10 +1,12 @@
+import { fieldPasteHandler } from "../clipboard/clipboard-listeners";
 import { useApp, useQuery } from "../core/view";
 import type { OrderPath, Paragraph } from "../document/paragraph";
 import type { KeyContext } from "../document/paragraph-keys";
 import type { FieldProps } from "../richtext/field-props";
 import { paragraphKeyHandler } from "../richtext/paragraph-key-handler";
+import { fieldSelectionHandler, wideningEvent } from "../selection/field-selection";
 
-type Handlers = Pick<FieldProps, "onKey" | "onSelection" | "onPaste" | "onCopy">;
+type Handlers = Pick<FieldProps, "onKey" | "onSelection" | "onPaste">;
 
 /** What connects the editor of a paragraph's field to the paragraphs around it. */
 export function useFieldHandlers(
@@ -18,16 +20,24 @@ export function useFieldHandlers(
   const isIos = useQuery(":system/ios?");
   const isMerge = useQuery(":topic")?.[0] === ":merge";
   const excerptStart = useQuery(":edited-draft")?.info?.["excerpt-config"]?.["focus-paragraph-id"];
+  const place = { "order-path": orderPath, "paragraph-id": paragraph.id, field };
+  const onKey = paragraphKeyHandler(dispatch, {
+    "order-path": orderPath,
+    field,
+    paragraph: { ...paragraph, autocompleter },
+    "plumetta?": isDocument,
+    "ios?": isIos,
+    "touch?": isTouch,
+    "merge-view?": isMerge,
+    "excerpt-start-id": typeof excerptStart === "string" ? excerptStart : undefined,
+  });
   return {
-    onKey: paragraphKeyHandler(dispatch, {
-      "order-path": orderPath,
-      field,
-      paragraph: { ...paragraph, autocompleter },
-      "plumetta?": isDocument,
-      "ios?": isIos,
-      "touch?": isTouch,
-      "merge-view?": isMerge,
-      "excerpt-start-id": typeof excerptStart === "string" ? excerptStart : undefined,
-    }),
+    onKey(chord, ...more) {
+      const widening = orderPath.at(-1) === ":paragraph-order" && wideningEvent(chord);
+      if (widening) dispatch(widening);
+      return !widening && onKey(chord, ...more);
+    },
+    onSelection: fieldSelectionHandler(dispatch, place),
+    onPaste: fieldPasteHandler(dispatch, place),
   };
 }

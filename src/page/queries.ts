@@ -14,7 +14,6 @@ import { lineHeightOf, type ViewFont, type ViewFormat } from "../shell/layout-st
 export interface ParagraphEditInfo {
   readonly "extra-class"?: string | null;
   readonly "comment-ms"?: EditDecorations["comments"];
-  readonly "remote-selections"?: EditDecorations["remote-selections"];
   readonly "ref-ms"?: EditDecorations["references"];
 }
 

@@ -3,6 +3,8 @@ import type { Field, ParagraphId } from "../document/rich-text";
 
 declare module "../core/events" {
   interface Events {
+    /** Closes the suggestions. */
+    ":spellcheck/hide": null;
     /** A draft has been opened. */
     ":spellcheck/init": null;
     /** Asks for the corrections of a misspelled word, which then show beside it. */

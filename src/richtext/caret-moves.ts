@@ -4,7 +4,6 @@ import { getIn } from "../data";
 import { isOffsetOnFirstLine, isOffsetOnLastLine } from "../document/caret-lines";
 import { type OrderPath, orderIds, paragraphById } from "../document/paragraph";
 import type { ParagraphId } from "../document/rich-text";
-import type { PathOperation } from "../operations/types";
 import {
   caretCoordsAtOffset,
   caretPointForLineMove,
@@ -92,13 +91,4 @@ export function caretMoveByLine(state: State, head: Head, path: OrderPath, direc
   const [ownX, y] = caretPointForLineMove(from, offset, direction);
   const x = anchor && (isLeaving || anchorId !== id) ? anchor.x : ownX;
   return moveTo(state, id, fieldOffsetAtPoint(x, y, id, { direction: isLeaving ? direction : null }));
-}
-
-/** Names the one paragraph whose editor a selection wants; nothing when it is that already. */
-export function setCurrentParagraphOps(state: State, id: ParagraphId | null): readonly PathOperation[] {
-  const current = state.edit?.selection?.["current-id"] ?? null;
-  if (current === id) return [];
-  const flag = (of: ParagraphId | null, set: boolean) =>
-    of ? [{ p: [":edit", ":selection", ":current", of], set }] : [];
-  return [{ p: [":edit", ":selection", ":current-id"], set: id }, ...flag(current, false), ...flag(id, true)];
 }

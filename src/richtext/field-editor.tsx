@@ -95,8 +95,6 @@ export class FieldEditor {
             return true;
           },
           beforeinput: (_, input) => this.beforeInput(input),
-          copy: (view, copy) => this.props.onCopy?.(view, copy, false),
-          cut: (view, cut) => this.props.onCopy?.(view, cut, !this.props.disableKeys),
           focus: (view) => {
             const { offset, marks } = selectionInfo(view.state);
             this.props.onFocus?.(view, { offset, formats: marks });

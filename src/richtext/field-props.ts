@@ -78,9 +78,8 @@ export type FieldProps = TextProps & {
   readonly onSelection?: (view: EditorView, selection: SelectionInfo) => void;
   /** Called when the field takes the keyboard. */
   readonly onFocus?: (view: EditorView, at: { readonly offset: number; readonly formats: Marks }) => void;
-  /** These answer true when they have dealt with the clipboard; otherwise the field does it within its text. */
+  /** Answers true when it has dealt with the clipboard; otherwise the field does it within its text. */
   readonly onPaste?: (author: Authorship, view: EditorView, paste: ClipboardEvent, slice: Slice) => boolean;
-  readonly onCopy?: (view: EditorView, copy: ClipboardEvent, isCut: boolean) => boolean;
 
   readonly isTracking?: boolean;
   /** An account, or "owner". */

@@ -82,7 +82,6 @@ export const beatFieldSelectionHandler =
         field,
         offset,
         formats,
-        "from-beat-field?": true,
       }),
     );
   };

@@ -9,6 +9,7 @@ export type KeyDescriptor = {
   readonly "ctrl?": boolean;
   readonly "shift?": boolean;
   readonly "mac?": boolean;
+  /** No field of text has the keyboard. */
   readonly "body-target?": boolean;
 };
 
@@ -30,7 +31,7 @@ export function keyDescriptor(pressed: KeyboardEvent, isMac = isApple(navigator)
     "ctrl?": pressed.ctrlKey && !isAltGraph,
     "shift?": pressed.shiftKey,
     "mac?": isMac,
-    "body-target?": (target as Element | null)?.nodeName === "BODY",
+    "body-target?": Boolean((target as Element | null)?.matches?.("body, .selection-keys")),
   };
 }
 

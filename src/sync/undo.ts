@@ -2,6 +2,7 @@ import type { Effects } from "../core/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "../core/events";
 import { refusalOf } from "../core/guards";
 import { type StackKey, undoPushOp } from "../core/history";
+import { mergeEffects } from "../core/merge-effects";
 import { getIn, has } from "../data";
 import { cursor } from "../operations/cursor";
 import { opOrderPath } from "../operations/document-operations";
@@ -95,10 +96,11 @@ export function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | 
   };
 }
 
+// Undoing a cut brings its paragraphs back, so they no longer wait to be pasted.
 handle(":undo", (context) =>
-  getIn(context.state, [":edit", ":clipboard", ":cut?"])
-    ? { dispatch: [event(":clipboard/reset-cut")] }
-    : undoOrRedo(context, ":undos"),
+  mergeEffects(undoOrRedo(context, ":undos"), {
+    dispatch: getIn(context.state, [":edit", ":clipboard", ":cut?"]) ? [event(":clipboard/reset-cut")] : [],
+  }),
 );
 
 handle(":redo", (context) => undoOrRedo(context, ":redos"));

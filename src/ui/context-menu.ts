@@ -66,7 +66,7 @@ handle(":ui/context-menu", ({ state }, menu) => {
   return {
     "apply-ops": [{ p: [":edit", ":ui", ":context-menu"], set: menu ?? null }],
     dispatch: isOpen
-      ? [event(":ui/toggle-on", { flag }), event(":selection/pointer-up")]
+      ? [event(":ui/toggle-on", { flag }), event(":selection/end")]
       : [event(":ui/toggle-off", { flag })],
   };
 });

@@ -74,7 +74,7 @@ query(":commands/shortcut", (id) => ({ inputs: [], derive: () => shortcuts[id] }
 handle(":settings/set", (_, { p, v }) => ({
   "apply-ops": [{ p: [":current-account", ":settings", ...p], set: v }],
 }));
-for (const id of [":selection/pointer-up", ":open-link", ":spellcheck/suggest"] as const) {
+for (const id of [":selection/end", ":open-link", ":spellcheck/suggest"] as const) {
   handle(id, ({ event: dispatched }) => console.info(...dispatched));
 }
 

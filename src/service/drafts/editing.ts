@@ -58,12 +58,13 @@ serveMessage(":editor/open", (service, connection, payload) => {
   connection.send(":backend/opened", { topic, "open-id": openId, "change-id": changeId, data });
 });
 
-/** The other drafts of the script with the windows that have them open. */
-function alternateSessions(service: Service, draft: Draft): Dict<string, unknown> {
+/** The other drafts of the script that the account may see, with the windows that have them open. */
+function alternateSessions(service: Service, accountId: string, draft: Draft): Dict<string, unknown> {
   const others = service.store.find(":drafts", "script-id", draft["script-id"]);
   return dict(
     others
       .filter(({ id }) => id !== draft.id && service.presence.watchers(id).size > 0)
+      .filter(({ id }) => allowedDraft(service, accountId, id, "readonly"))
       .map(({ id }) => [id, service.presence.others(id)] as const),
   );
 }
@@ -78,7 +79,10 @@ function announce(service: Service, draftId: string, connection: Connection, wha
   });
   for (const { id } of store.find(":drafts", "script-id", store.get(":drafts", draftId)?.["script-id"])) {
     if (id === draftId) continue;
-    for (const other of presence.watchers(id)) if (other !== connection) other.sendText(alternate);
+    for (const other of presence.watchers(id)) {
+      if (other !== connection && allowedDraft(service, other.accountId, draftId, "readonly"))
+        other.sendText(alternate);
+    }
   }
 }
 
@@ -116,13 +120,24 @@ export function allowedDraft(
   }
 }
 
-serveMessage(":editor/join", (service, connection, payload) => {
-  const fields = fieldsOf(payload);
+/** Tells a window that it may not write in the draft, or not even see it. `isOwn`: its writer wanted it so. */
+export function refuseAccess(service: Service, connection: Connection, draftId: string, isOwn = false): void {
+  const mayRead = allowedDraft(service, connection.accountId, draftId, "readonly") !== undefined;
+  if (!mayRead) unsubscribe(service, draftId, connection);
+  connection.send(":backend/access-refused", {
+    topic: [":drafts", draftId],
+    "may-read?": mayRead,
+    "own?": isOwn,
+  });
+}
+
+/** Subscribes the window and tells it what happened after its base. */
+function join(service: Service, connection: Connection, fields: Fields): void {
   const draftId = draftIdOf(fields["topic"]);
   const draft = allowedDraft(service, signedInAccount(service, connection).id, draftId, "readonly");
   // The client has opened its cached copy and would go on writing in it.
-  if (!draft) return crashed(connection, "insufficient-rights", draftId);
-  const baseId = wholeNumber(fields, "base-id");
+  if (!draft) return refuseAccess(service, connection, draftId);
+  const baseId = "base-id" in fields ? wholeNumber(fields, "base-id") : headOf(service, draftId)["change-id"];
   const since = service.documents.since(draftId, baseId);
   if (!since) return crashed(connection, "unknown-base", draftId);
   subscribe(service, draftId, connection);
@@ -135,13 +150,22 @@ serveMessage(":editor/join", (service, connection, payload) => {
     account: null,
     "no-cursor?": true,
     "tracking-base-id": draft["tracking-base-id"] ?? null,
-    "alt-draft-sessions": alternateSessions(service, draft),
+    "alt-draft-sessions": alternateSessions(service, connection.accountId, draft),
     "catch-up": null,
     "pending-import?": false,
     meeting: null,
     "ai-edits-running?": false,
   });
+}
+
+serveMessage(":editor/join", (service, connection, payload) => {
+  const fields = fieldsOf(payload);
+  join(service, connection, { topic: fields["topic"], "base-id": fields["base-id"] });
 });
+
+serveMessage(":editor/revert-mode-join", (service, connection, payload) =>
+  join(service, connection, { topic: fieldsOf(payload)["topic"] }),
+);
 
 serveMessage(":editor/leave", (service, connection, payload) =>
   unsubscribe(service, draftIdOf(fieldsOf(payload)["topic"]), connection),
@@ -240,7 +264,7 @@ serveMessage(":editor/opss", (service, connection, payload) => {
   // The client keeps its unsent work through a forced sign-out.
   if (!account) return connection.send(":logout", { "force?": true });
   if (!allowedDraft(service, account.id, draftId, "author"))
-    return crashed(connection, "insufficient-rights", draftId);
+    return refuseAccess(service, connection, draftId);
   let envelope: Envelope;
   let accepted: ReturnType<typeof accept>;
   try {
@@ -284,6 +308,11 @@ serveMessage(":editor/cursor", (service, connection, payload) => {
           offset: wholeNumber(fields, "offset"),
           length:
             fields["length"] === undefined || fields["length"] === null ? 0 : wholeNumber(fields, "length"),
+          ...(fields["macro?"] === true && {
+            "macro?": true,
+            "anchor-id": requiredUuid(fields, "anchor-id"),
+            "anchor-offset": wholeNumber(fields, "anchor-offset"),
+          }),
         }
       : null,
   });

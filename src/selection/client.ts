@@ -1,0 +1,11 @@
+// What this folder brings into the client: queries, handlers and views register as they load.
+import { placeOnPage } from "../page/places";
+import { CoWriterCarets } from "./CoWriterCarets";
+import { SelectionKeys } from "./SelectionKeys";
+import "./delete-selection";
+import "./mark-events";
+import "./select-events";
+import "./stash-events";
+
+placeOnPage("overlay", SelectionKeys);
+placeOnPage("right-gutter", CoWriterCarets);

@@ -1,0 +1,54 @@
+import { type AppEvent, event } from "../core/events";
+import type { App } from "../core/view";
+import type { OrderPath } from "../document/paragraph";
+import type { Field, ParagraphId } from "../document/rich-text";
+import { whenHandled } from "../editing/when-handled";
+import type { FieldProps } from "../richtext/field-props";
+import { caretCoordsAtOffset } from "../richtext/text-offsets";
+
+/** The keys that select up to an end of the whole text. */
+export function wideningEvent(chord: string | null | undefined): AppEvent | undefined {
+  if (chord === "Mod-A") return event(":selection/all");
+  if (chord !== "Mod-S-Home" && chord !== "Mod-S-End") return undefined;
+  return event(":selection/jump-to-edge", { "top?": chord === "Mod-S-Home", "shift?": true });
+}
+
+export type FieldPlace = {
+  readonly "order-path": OrderPath;
+  readonly "paragraph-id": ParagraphId;
+  readonly field: Field;
+};
+
+/** Opens the text-format menu over a selection, a link or a footnote, and closes it at a bare caret. */
+export const fieldSelectionHandler =
+  (dispatch: App["dispatch"], place: FieldPlace): NonNullable<FieldProps["onSelection"]> =>
+  (view, { offset, length, marks, footnote, "full?": isFull }) => {
+    const { "paragraph-id": id, field } = place;
+    const { link, "paragraph-link": target } = marks;
+    if (length === 0) dispatch(event(":focus/move-internal", { "paragraph-id": id, offset }));
+    if (length === 0 && !link && !target && !footnote) {
+      const closing = [
+        event(":text-format-menu/close"),
+        event(":focus/expand-hover", false),
+        event(":spellcheck/hide"),
+      ];
+      for (const each of whenHandled(...closing)) dispatch(each);
+      return;
+    }
+    const { top, bottom, left, right } = view.coordsAtPos(offset);
+    const [x, y] = caretCoordsAtOffset(id, offset, { field });
+    dispatch(
+      event(":text-format-menu/show", {
+        ...place,
+        offset,
+        length,
+        formats: marks,
+        "full?": isFull,
+        link: link ?? null,
+        "paragraph-link": target ?? null,
+        footnote: footnote || null,
+        "selection-pos": { top, bottom, left, right },
+        "caret-pos": { x, y },
+      }),
+    );
+  };

@@ -1,0 +1,260 @@
+import { paragraphAnalysisField, uiSetting } from "../core/accessors";
+import type { Effects } from "../core/effects";
+import { type AppEvent, event, type HandlerContext, handle } from "../core/events";
+import { mergeEffects } from "../core/merge-effects";
+import type { State } from "../core/state";
+import { getIn, InvariantError, setOf } from "../data";
+import { newParagraph } from "../document/new-paragraph";
+import {
+  childOrder,
+  mainOrder,
+  type OrderPath,
+  orderIds,
+  type Paragraph,
+  paragraphById,
+} from "../document/paragraph";
+import { fieldTextLength } from "../document/paragraph-text";
+import type { ParagraphId } from "../document/rich-text";
+import { rangeIn } from "../editing/caret-follows";
+import {
+  changeTextCommand,
+  currentOrder,
+  fieldValue,
+  focusedId,
+  focusPosition,
+  neighbourOf,
+} from "../editing/focus-ops";
+import { defaultKind } from "../editing/kind-choices";
+import { isJoinable } from "../editing/remove-events";
+import { setFieldsOp } from "../editing/set-fields-op";
+import type { CaretOffset } from "../editing/state";
+import { whenHandled } from "../editing/when-handled";
+import { stashParagraphsOps, unstashOps } from "../operations/stash";
+import { deletionOf } from "../operations/text-change";
+import type { DocumentOperation } from "../operations/types";
+import { type SelectedPart, trimmedPart } from "../richtext/selected-paragraphs";
+import { caretAfterEdit, wholePart } from "./span";
+
+type Text = HandlerContext["text"];
+
+export function omittedRefusal(parts: readonly SelectedPart[], text: Text): Effects | undefined {
+  if (!parts.some(([paragraph]) => getIn(paragraph, [":omitted?"]))) return undefined;
+  const message = text("stash/omitted", "Omitted scenes must be un-omitted before they can be stashed.");
+  return { dispatch: [event(":notifications/show", { kind: ":error", message })] };
+}
+
+const titleOf = (state: State, id: unknown): string | undefined =>
+  // Safe: only a paragraph's id finds one.
+  paragraphById(state, id as ParagraphId | undefined)?.title?.t || undefined;
+
+const sectionTitle = (state: State, { id }: Paragraph) =>
+  titleOf(state, paragraphAnalysisField(state, id, ":part-of-beat-id"));
+
+type Material = {
+  readonly path: OrderPath;
+  readonly "after-paragraph-id": ParagraphId | null;
+  readonly moved: readonly Paragraph[];
+  /** Text from the paragraphs before and after the moved ones; whoever asks deletes it there. */
+  readonly front?: SelectedPart;
+  readonly back?: SelectedPart;
+  readonly title?: string;
+  readonly now: HandlerContext["now"];
+};
+
+/** What makes a new stash item, and the events that must follow. */
+export function stashing(state: State, material: Material) {
+  const { path, moved, front, back } = material;
+  const title = material.title ?? moved.map((paragraph) => sectionTitle(state, paragraph)).find(Boolean);
+  const [{ id }, insert, move] = stashParagraphsOps(
+    state,
+    {
+      "beat-ids": setOf(moved.flatMap((paragraph) => paragraph["beat-id"] ?? [])),
+      ...(title && { "stash-title": title }),
+    },
+    {
+      "order-path": path,
+      "move-ids": moved.map((paragraph) => paragraph.id),
+      "after-id": material["after-paragraph-id"],
+      now: new Date(material.now),
+    },
+  );
+  const copyOps = (
+    part: SelectedPart | undefined,
+    after: ParagraphId | null,
+  ): readonly DocumentOperation[] => {
+    if (!part) return [];
+    const { kind, content } = trimmedPart(part);
+    const copy = newParagraph(isJoinable(part[0]) ? kind : defaultKind(state, path), {
+      content: content && { ...content, t: content.t.replaceAll("\n", " ") },
+    });
+    return [
+      [":insert-paragraphs-after", { path: childOrder(id), "after-paragraph-id": after, paragraphs: [copy] }],
+    ];
+  };
+  return {
+    id,
+    operations: [
+      insert,
+      ...(move ? [move] : []),
+      ...copyOps(back, moved.at(-1)?.id ?? null),
+      ...copyOps(front, null),
+    ],
+    events: [event(":document/update-doc-infos"), analysing(id)],
+  };
+}
+
+const analysing = (id: ParagraphId) =>
+  event(":analyzer/init-order-path", { "order-path": childOrder(id), "editor-info": {} });
+
+export function askStashTitle(
+  text: Text,
+  id: ParagraphId,
+  caretId: ParagraphId,
+  offset: CaretOffset,
+): AppEvent {
+  return event(":ui.prompt/open", {
+    message: text("stash/choose-title", "Choose a title"),
+    input: { type: "text" },
+    "value-key": ":stash-title",
+    "focus-key": ":stash-title",
+    "default-value": "",
+    then: event(":stash/set-title", { "stash-id": id, "cursor-id": caretId, "focus-offset": offset }),
+    "cancel-event": event(":focus/set", { "paragraph-id": caretId, offset }),
+  });
+}
+
+handle(":stash/set-title", ({ state }, { "stash-id": id, "cursor-id": caretId, "focus-offset": offset }) => {
+  const item = paragraphById(state, id);
+  const title = String(uiSetting(state, ":stash-title") ?? "").trim();
+  return {
+    "document-ops": item && title ? [setFieldsOp(item, [":stash-title", title])] : undefined,
+    dispatch: caretId ? [event(":focus/set", { "paragraph-id": caretId, offset })] : [],
+  };
+});
+
+handle(":stash/selection", () => ({ "dispatch-after": [event(":selection/delete", { "stash?": true })] }));
+
+function stashWhole({ state, text, now }: HandlerContext, paragraph: Paragraph, path: OrderPath): Effects {
+  const above = neighbourOf(state, path, paragraph.id, ":up");
+  const below = neighbourOf(state, path, paragraph.id, ":down");
+  const section = sectionTitle(state, paragraph);
+  const title = section
+    ? text("stash/section-from", "Section from %1", [section])
+    : titleOf(state, paragraph["beat-id"]);
+  const place = { path, "after-paragraph-id": above?.id ?? null };
+  const { operations, events } = stashing(state, { ...place, moved: [paragraph], title, now });
+  // There must always be a paragraph to type in.
+  const next = above ?? below ?? newParagraph(defaultKind(state, path));
+  const filling =
+    above || below ? [] : [[":insert-paragraphs-after", { ...place, paragraphs: [next] }] as const];
+  return mergeEffects(
+    { "document-ops": [...operations, ...filling], "dispatch-after": events },
+    caretAfterEdit(state, path, next.id, { offset: above ? ":end" : 0 }),
+  );
+}
+
+handle(":stash/micro-selection", (context) => {
+  const { state, text, now } = context;
+  const paragraph = paragraphById(state, focusedId(state));
+  const field = paragraph && focusPosition(state, paragraph.id)?.field;
+  const [start = 0, end = 0] = (paragraph && rangeIn(state, paragraph.id, field)) ?? [];
+  if (!paragraph || start === end) return;
+  const refusal = omittedRefusal([wholePart(paragraph)], text);
+  if (refusal) return refusal;
+  const { id } = paragraph;
+  const path = currentOrder(state);
+  const closing = { "dispatch-after": [event(":text-format-menu/close")] };
+  if (
+    end - start === fieldTextLength(paragraph) &&
+    isJoinable(paragraph) &&
+    path.at(-1) === ":paragraph-order"
+  )
+    return mergeEffects(stashWhole(context, paragraph, path), closing);
+
+  const content = fieldValue(paragraph, field);
+  const front: SelectedPart = [{ ...paragraph, content }, start, end];
+  const { operations, events } = stashing(state, { path, "after-paragraph-id": id, moved: [], front, now });
+  const change = deletionOf(content, start, end);
+  return mergeEffects(
+    {
+      "document-ops": [...operations, [":change-content", { "paragraph-id": id, field, change }]],
+      "send-commands": [changeTextCommand(id, field, change)],
+      "dispatch-after": events,
+    },
+    caretAfterEdit(state, path, id, { field, offset: start }),
+    closing,
+  );
+});
+
+function unstashing(
+  state: State,
+  id: ParagraphId,
+  path: OrderPath,
+  after?: ParagraphId | null,
+): Effects | undefined {
+  // An item can't be dropped into itself.
+  if (path[2] === id) return undefined;
+  const effects = unstashOps(state, { "stash-item-id": id, "order-path": path, "after-id": after });
+  return effects && { ...effects, "dispatch-after": [event(":document/update-doc-infos")] };
+}
+
+for (const id of [":stash/return", ":stash/drop"] as const)
+  handle(id, ({ state }, { "stash-id": itemId, "order-path": path, "after-paragraph-id": after }) =>
+    unstashing(state, itemId, path, after),
+  );
+
+function isReturnable(state: State, item: Paragraph | undefined): boolean {
+  const after = item?.["after-id"];
+  // What stood at the very top has nothing before it that could be gone.
+  return after ? orderIds(state).includes(after) : Boolean(item);
+}
+
+const NOTICE_MS = 3000;
+
+handle(":stash/return-to-script", ({ state, text }, { "stash-id": id }) => {
+  if (!id) throw new InvariantError("Assert failed: stash-id");
+  const item = paragraphById(state, id);
+  const notice = { "flash?": true, "disappear-after": NOTICE_MS };
+  if (!item || !isReturnable(state, item)) {
+    const message = text("stash/not-returnable", "The stash can't be returned to its previous position.");
+    return {
+      "apply-ops": [{ p: [":edit", ":stash", ":returnable?"], set: false }],
+      dispatch: [event(":notifications/show", { ...notice, message })],
+    };
+  }
+  const ids = item["paragraph-order"] ?? [];
+  return mergeEffects(unstashing(state, id, mainOrder, item["after-id"]), {
+    "dispatch-after": whenHandled(
+      event(":stash/edit", { "close?": true }),
+      event(":paragraphs/flash-class", { class: ["bg-ui-off"], "paragraph-ids": ids, "delay-ms": NOTICE_MS }),
+      event(":focus/scroll-to", { "order-path": mainOrder, "paragraph-id": ids[0] }),
+      event(":notifications/show", {
+        ...notice,
+        message: text("stash/returned", "Stash returned"),
+        emoji: "↺",
+      }),
+    ),
+  });
+});
+
+handle(":stash/edit", ({ state }, payload = {}) => {
+  const before = state.edit?.stash?.["edited-id"];
+  const item = payload.id === before ? undefined : paragraphById(state, payload.id);
+  const isEditing = item ? (payload["open?"] ?? !payload["close?"]) : false;
+  const opened = isEditing ? item : undefined;
+  const flag = (id: ParagraphId, set: boolean) => ({ p: [":edit", ":paragraphs", id, ":stash-open?"], set });
+  return {
+    "apply-ops": [
+      { p: [":edit", ":stash", ":editing?"], set: isEditing },
+      { p: [":edit", ":stash", ":edited-id"], set: item?.id ?? null },
+      { p: [":edit", ":stash", ":returnable?"], set: isReturnable(state, item) },
+      ...(before ? [flag(before, false)] : []),
+      ...(item ? [flag(item.id, isEditing)] : []),
+    ],
+    dispatch: opened ? [event(":focus/set", { "order-path": childOrder(opened.id), field: ":content" })] : [],
+    "dispatch-after": [
+      ...(opened ? [analysing(opened.id)] : []),
+      event(":aux-view/set-mode", { mode: ":stash", "close?": !isEditing }),
+    ],
+  };
+});

@@ -1,0 +1,311 @@
+import type { Page } from "playwright-core";
+import { beforeAll, describe, expect, test } from "vitest";
+import { encode, type Keyword, lookup } from "../src/data";
+import { type Product, startProduct } from "./browser";
+import { paragraphsOf, Writer } from "./writer";
+
+const patient = { timeout: 20_000 };
+const boxes = (page: Page) => page.locator(".paragraph-text[data-text-of]");
+
+async function press(page: Page, ...keys: readonly string[]): Promise<void> {
+  for (const key of keys) await page.keyboard.press(key);
+}
+
+const tool = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first().click();
+const undo = (page: Page) => press(page, "Control+z");
+const redo = (page: Page) => press(page, "Control+Shift+z");
+
+/** The place in the window before a character of a paragraph. */
+const pointAt = (page: Page, index: number, offset: number) =>
+  boxes(page)
+    .nth(index)
+    .evaluate((box, at) => {
+      const walker = document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
+      let rest = at;
+      while (walker.nextNode() && rest >= (walker.currentNode as Text).length)
+        rest -= (walker.currentNode as Text).length;
+      const range = document.createRange();
+      range.setStart(walker.currentNode, rest);
+      range.setEnd(walker.currentNode, rest + 1);
+      const { left, top, height } = range.getBoundingClientRect();
+      return [left + 1, top + height / 2] as const;
+    }, offset);
+
+type At = readonly [index: number, offset: number];
+
+const click = async (page: Page, at: At, clickCount = 1) =>
+  page.mouse.click(...(await pointAt(page, ...at)), { clickCount });
+
+async function drag(page: Page, from: At, ...stops: readonly At[]): Promise<void> {
+  await page.mouse.move(...(await pointAt(page, ...from)));
+  await page.mouse.down();
+  for (const stop of stops) await page.mouse.move(...(await pointAt(page, ...stop)), { steps: 4 });
+  await page.mouse.up();
+}
+
+/** What is drawn as selected, in an editor or over several paragraphs. */
+const selected = (page: Page) =>
+  page.evaluate(() =>
+    document.activeElement?.matches(".paragraph-text")
+      ? String(getSelection())
+      : Array.from(document.querySelectorAll(".page-text-selected"), (span) => span.textContent).join("|"),
+  );
+
+/** Fills the clipboard as another application would, and presses the keys. */
+async function pasteForeign(page: Page, contents: Record<string, string>): Promise<void> {
+  await page.evaluate((given) => {
+    const fill = (copy: ClipboardEvent) => {
+      copy.preventDefault();
+      copy.stopPropagation();
+      for (const [type, data] of Object.entries(given)) copy.clipboardData?.setData(type, data);
+    };
+    window.addEventListener("copy", fill, { capture: true, once: true });
+    document.execCommand("copy");
+  }, contents);
+  await press(page, "Control+v");
+}
+
+describe.each([
+  ["kestrane", ":action"],
+  ["plumetta", ":general"],
+] as const)("selecting in %s", (flavour, kind: Keyword) => {
+  let product: Product;
+  let writer: Writer;
+  beforeAll(async () => {
+    product = await startProduct({ flavour });
+    writer = await Writer.signUp(product);
+  });
+
+  const three = ["One two", "Middle", "Three four"];
+
+  async function write(texts: readonly string[] = three, options = {}) {
+    const draft = await writer.newDraft(texts.map((text) => [kind, text]));
+    const page = await writer.open(`/drafts/${draft}`, options);
+    await page
+      .locator(".page-container.is-settled:not(.is-read-only) .page-loaded .paragraph-text")
+      .first()
+      .waitFor();
+    await page.evaluate(() => document.fonts.ready);
+    const stored = async () => paragraphsOf(await writer.document(draft));
+    const saved = (expected: readonly string[]) =>
+      expect.poll(async () => (await stored()).map(({ content }) => content?.t), patient).toEqual(expected);
+    const everywhere = async (...expected: readonly string[]) => {
+      await expect.poll(() => boxes(page).allTextContents(), patient).toEqual(expected);
+      await saved(expected);
+    };
+    /** One undo brings back what was before, one redo the edit. */
+    const undoable = async (before: readonly string[], after: readonly string[]) => {
+      await everywhere(...after);
+      await undo(page);
+      await everywhere(...before);
+      await redo(page);
+      await everywhere(...after);
+    };
+    return { page, draft, stored, saved, everywhere, undoable };
+  }
+
+  test("the mouse selects in a paragraph and over several, from static text and from the editor", async () => {
+    const { page, everywhere } = await write();
+    const shows = (text: string) => expect.poll(() => selected(page)).toBe(text);
+    await drag(page, [2, 8], [2, 2]);
+    await shows("ree fo");
+    await drag(page, [2, 9], [0, 4]);
+    await shows("two|Middle|Three fou");
+    await drag(page, [0, 1], [2, 3], [0, 5]);
+    await shows("ne t");
+    await click(page, [2, 7], 2);
+    await shows("four");
+    await click(page, [1, 2], 3);
+    await shows("Middle");
+    await click(page, [0, 4]);
+    await page.keyboard.down("Shift");
+    await click(page, [1, 3]);
+    await shows("two|Mid");
+    await click(page, [2, 6]);
+    await page.keyboard.up("Shift");
+    await shows("two|Middle|Three ");
+    await page.keyboard.type("héllo there ");
+    await everywhere("One héllo there four");
+  });
+
+  test("Shift and the arrows grow a selection out of its paragraph and back into it", async () => {
+    const { page, everywhere } = await write(["Word word", "W", "Word word"]);
+    const selects = async (text: string, ...keys: readonly string[]) => {
+      await press(page, ...keys);
+      await expect.poll(() => selected(page)).toBe(text);
+    };
+    await click(page, [0, 4]);
+    await selects(" word|W|Word ", "Shift+ArrowRight", "Shift+ArrowDown", "Shift+ArrowDown");
+    await selects(" word|W|Word word", "Control+Shift+ArrowRight");
+    await selects(" word|W|Word ", "Control+Shift+ArrowLeft");
+    await selects(" ", "Shift+ArrowUp", "Shift+ArrowUp");
+    await selects("Word word|W|Word word", "Control+a");
+    await press(page, "ArrowRight", "!", "Home", "Shift+ArrowLeft", "Backspace");
+    await everywhere("Word word", "WWord word!");
+    await press(page, "Control+a", "Delete", "X");
+    await everywhere("X");
+  });
+
+  test("cut, paste and formats are one step each to undo and redo", async () => {
+    const { page, stored, undoable } = await write();
+    const bold = async () =>
+      (await stored()).map(
+        ({ content }) =>
+          content?.ms
+            ?.filter(({ marks }) => marks.b)
+            .map(({ start, end }) => `${start}-${end}`)
+            .join() ?? "",
+      );
+    await drag(page, [0, 4], [2, 6]);
+    await press(page, "Control+b");
+    await expect.poll(bold, patient).toEqual(["4-7", "0-6", "0-6"]);
+    await undo(page);
+    await expect.poll(bold, patient).toEqual(["", "", ""]);
+    await redo(page);
+    await drag(page, [0, 4], [2, 6]);
+    await press(page, "Control+x");
+    await undoable(three, ["One four"]);
+    await click(page, [0, 3]);
+    await press(page, "Shift+ArrowRight", "Control+v");
+    await undoable(["One four"], ["One", "two", "Middle", "Three ", "four"]);
+    expect(await bold()).toEqual(["", "0-3", "0-6", "0-6", ""]);
+  });
+
+  test("whole paragraphs that are cut and pasted are moved; pasted again they are copies", async () => {
+    const { page, stored, everywhere } = await write();
+    const [one, middle, last] = (await stored()).map(({ id }) => id);
+    await click(page, [0, 0]);
+    await press(page, "Shift+ArrowDown", "Shift+ArrowDown", "Control+x", "End", "Control+v", "Control+v");
+    await everywhere("Three four", "One two", "Middle", "One two", "Middle");
+    const ids = (await stored()).map(({ id }) => id);
+    expect(ids.slice(0, 3)).toEqual([last, one, middle]);
+    expect(new Set(ids).size).toBe(5);
+    await click(page, [0, 2], 3);
+    await press(page, "Control+x");
+    await everywhere("One two", "Middle", "One two", "Middle");
+    await click(page, [0, 5], 2);
+    await press(page, "Control+c", "Home", "Control+v", "Control+a");
+    await expect.poll(() => selected(page)).toContain("|Middle|");
+    await press(page, "Control+v");
+    await everywhere("two");
+  });
+
+  test("text and HTML of other applications become paragraphs, and nothing of them runs", async () => {
+    const { page, draft, stored, undoable } = await write(["End"]);
+    await click(page, [0, 0]);
+    const html = `<h2>Head</h2><script>window.ran = 1</script><img src=x onerror="window.ran = 1"><ul><li><b>Bold</b>
+      <a href="javascript:window.ran = 1">trap</a><ul><li><a href="https://example.com/">link</a></ul></ul>`;
+    await pasteForeign(page, {
+      "text/html": html,
+      "text/plain": "INT. HALL - DAY\r\n\r\nANN\r\nHello.",
+      "application/kestrane": "[broken",
+    });
+    const expected =
+      flavour === "plumetta"
+        ? [
+            [":heading-2", "Head"],
+            [":list", "Bold trap"],
+            [":list", "link"],
+            [kind, "End"],
+          ]
+        : [
+            [":scene", "INT. HALL - DAY"],
+            [":character", "ANN"],
+            [":dialogue", "Hello."],
+            [kind, "End"],
+          ];
+    const texts = expected.map(([, text]) => text!);
+    await undoable(["End"], texts);
+    expect(await writer.texts(draft)).toEqual(expected);
+
+    const { id } = (await stored()).at(-1)!;
+    const content = {
+      t: "Forged\nline",
+      ms: [{ start: 0, end: 6, marks: { link: "javascript:1", del: true } }],
+    };
+    const forged = {
+      topic: [":drafts", draft],
+      paragraphs: [{ id, kind: ":stash-item", content, alts: [id] }, 7],
+    };
+    await click(page, [3, 0]);
+    await pasteForeign(page, { "application/kestrane": encode(forged), "text/plain": "Forged" });
+    await undoable(texts, texts.toSpliced(3, 0, "Forged line"));
+    expect(JSON.stringify(await stored())).not.toMatch(/javascript|"del"|alts|stash-item/);
+    expect(await page.evaluate(() => "ran" in window)).toBe(false);
+  });
+
+  test("500 paragraphs are pasted, selected by a drag that scrolls, cut and brought back", async () => {
+    const { page, saved } = await write(["Start"]);
+    const many = Array.from({ length: 500 }, (_, index) => `Line number ${index}.`);
+    await click(page, [0, 1]);
+    await press(page, "End");
+    await pasteForeign(page, { "text/plain": many.join("\n\n") });
+    await page.keyboard.type("!");
+    const all = ["Start", ...many.slice(0, -1), "Line number 499.!"];
+    await saved(all);
+    const last = page.locator(".paragraph-text:focus");
+    await expect.poll(async () => (await last.boundingBox())!.y, patient).toBeLessThan(900);
+    const { x, y } = (await last.boundingBox())!;
+    await page.mouse.move(x + 1, y + 5);
+    await page.mouse.down();
+    await page.mouse.move(x + 1, -400, { steps: 10 });
+    await expect.poll(() => selected(page), { timeout: 60_000 }).toMatch(/^Start\|/);
+    await page.mouse.up();
+    await press(page, "Control+x");
+    await saved(all.slice(-1));
+    await press(page, "Control+v");
+    await saved(all);
+    await undo(page);
+    await undo(page);
+    await saved(all);
+    await press(page, "Control+a", "Backspace");
+    await saved([""]);
+    await undo(page);
+    await saved(all);
+  }, 120_000);
+
+  test("a selection moves into the stash, and back by undo", async () => {
+    const { page, draft, undoable } = await write();
+    await drag(page, [0, 4], [2, 6]);
+    await tool(page, "Stash");
+    await undoable(three, ["One four"]);
+    const document = await writer.document(draft);
+    const held = lookup(document.paragraphs, document.stash![0]!)!["paragraph-order"]!;
+    expect(held.map((id) => lookup(document.paragraphs, id)?.content?.t)).toEqual([
+      "two",
+      "Middle",
+      "Three ",
+    ]);
+  });
+
+  test("a tap puts the caret where the finger lands", async () => {
+    const { page, everywhere } = await write(three, { hasTouch: true });
+    await page.touchscreen.tap(...(await pointAt(page, 2, 6)));
+    await page.locator(".paragraph-text:focus").waitFor();
+    await page.keyboard.type("+");
+    await everywhere("One two", "Middle", "Three +four");
+  });
+
+  test("a co-writer sees the selection, and their typing before it doesn't change what it holds", async () => {
+    const { page, draft, everywhere } = await write();
+    const other = await Writer.signUp(product);
+    await writer.share(draft, other);
+    const theirs = await other.open(`/drafts/${draft}`);
+    await theirs.locator(".is-settled:not(.is-read-only) .page-loaded .paragraph-text").first().waitFor();
+    await click(theirs, [0, 0]);
+    await theirs.keyboard.type("A");
+    await everywhere("AOne two", "Middle", "Three four");
+    await drag(page, [0, 5], [2, 6]);
+    await theirs.keyboard.type("B ");
+    await everywhere("AB One two", "Middle", "Three four");
+    const seen = () => theirs.locator(".page-remote-text-selected").allTextContents();
+    await expect.poll(seen, patient).toEqual(["two", "Middle", "Three "]);
+    expect(await theirs.locator(".co-writer-caret").textContent()).toBe(writer.name);
+    await theirs.screenshot({ path: `/tmp/shots/sel-theirs-${flavour}.png` });
+    await page.screenshot({ path: `/tmp/shots/sel-mine-${flavour}.png` });
+    await press(page, "Backspace");
+    await everywhere("AB One four");
+    await page.close();
+    await expect.poll(() => theirs.locator(".co-writer-caret").count(), patient).toBe(0);
+  });
+});
