@@ -1,6 +1,5 @@
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
-import { newParagraph } from "../src/document/new-paragraph";
 import { type Product, startProduct } from "./browser";
 import { type Given, paragraphsOf, Writer } from "./writer";
 
@@ -84,8 +83,12 @@ describe("a screenplay", () => {
   );
 
   test.each(paces)("has two speeches side by side, %s", async (_, delay) => {
-    const { page, document } = await open(newParagraph(":dual"));
-    await type(page, "Nora\nGo.{Shift+Enter}Now.\nIvo\nNo.{ArrowUp}{End}r{ArrowDown}{End}\nQuiet.", delay);
+    const { page, document } = await open([":character", ""]);
+    await type(
+      page,
+      "Nora{Control+Alt+u}Go.{Shift+Enter}Now.\nIvo\nNo.{ArrowUp}{End}r{ArrowDown}{End}\nQuiet.",
+      delay,
+    );
     await expect
       .poll(async () => paragraphsOf(await document()), { timeout: 15_000 })
       .toMatchObject([

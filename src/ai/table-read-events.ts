@@ -2,6 +2,8 @@ declare module "../core/events" {
   interface Events {
     /** A soft stop keeps the place where reading stood. */
     ":table-read/stop": { readonly "soft?"?: boolean };
+    ":table-read/toggle": { readonly "open?"?: boolean; readonly "close?"?: boolean };
+    ":table-read/play-from": { readonly "once?"?: boolean };
   }
 }
 

@@ -2,6 +2,10 @@ declare module "../core/events" {
   interface Events {
     ":comments/open": { readonly "comment-id": string };
     ":comments/add": { readonly "from-selection?"?: boolean };
+    /** An idea is about the whole document. */
+    ":comments/start-thread": { readonly "idea?"?: boolean };
+    /** About the selection, else the focused paragraph. */
+    ":comments/start-focused": null;
   }
 }
 

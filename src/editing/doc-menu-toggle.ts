@@ -12,6 +12,8 @@ declare module "../core/events" {
       readonly tab?: Keyword;
       readonly "keep-scroll?"?: boolean;
     };
+    /** Opens the menu and shows the title page, also from the board. */
+    ":doc-menu/edit-title-page": null;
     /** Opens the settings of headers and footers. */
     ":doc-menu/toggle-headers": null;
   }

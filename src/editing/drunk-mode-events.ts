@@ -5,6 +5,7 @@ declare module "../core/events" {
     ":drunk-mode/exit": null;
     /** A key was pressed that would have taken something back. */
     ":drunk-mode/intercepted": { readonly reason?: ":deleted" | ":moved" };
+    ":drunk-mode/start": null;
   }
 }
 

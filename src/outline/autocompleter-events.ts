@@ -3,16 +3,18 @@ import type { ScreenRect } from "../editing/state";
 
 declare module "../core/events" {
   interface Events {
-    /** Offers elements of the board, and notes, to link at a place of a card's text. */
-    ":cards/open-autocompleter": {
-      readonly "paragraph-id": ParagraphId;
-      readonly offset: number;
-      readonly "focus-offset": number;
-      readonly "include-notes?"?: boolean;
-      readonly "notes-ref?"?: boolean;
-      readonly "caret-rect": ScreenRect;
-      readonly y: number;
-    };
+    /** Offers elements of the board, and notes, to link at a place of a card's text, or to filter the board by. */
+    ":cards/open-autocompleter":
+      | {
+          readonly "paragraph-id": ParagraphId;
+          readonly offset: number;
+          readonly "focus-offset": number;
+          readonly "include-notes?"?: boolean;
+          readonly "notes-ref?"?: boolean;
+          readonly "caret-rect": ScreenRect;
+          readonly y: number;
+        }
+      | { readonly "filter?": true };
     ":cards/close-autocompleter": null;
   }
 }

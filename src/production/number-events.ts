@@ -10,5 +10,6 @@ declare module "../document/paragraph" {
 declare module "../core/events" {
   interface Events {
     ":scenes/change-dialog-number": { readonly "paragraph-id": ParagraphId; readonly value: string };
+    ":scenes/toggle-scene-numbers": null;
   }
 }

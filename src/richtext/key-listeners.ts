@@ -1,5 +1,5 @@
 import type { System } from "../core/components";
-import { event, handle, handlerOf } from "../core/events";
+import { type Events, event, handle, handlerOf } from "../core/events";
 import { listenOnPage } from "../core/page-listeners";
 import { type KeyDescriptor, keyDescriptor } from "./key-descriptor";
 
@@ -9,10 +9,18 @@ declare module "../core/events" {
   }
 }
 
-export type KeyPlace = { readonly "in-input?": boolean; readonly "input-id"?: string };
+export type KeyPlace = {
+  readonly "in-input?"?: boolean;
+  readonly "input-id"?: string;
+  /** In an editable element, such as a paragraph or a comment. */
+  readonly "in-text?"?: boolean;
+  readonly "in-dialog?"?: boolean;
+};
+
+type Matched = Events[":keyboard/run-command"]["command"];
 
 /** Gives the command that a key stands for at the moment, if there is one. */
-type MatchShortcut = (system: System, descriptor: KeyDescriptor, place: KeyPlace) => object | undefined;
+type MatchShortcut = (system: System, descriptor: KeyDescriptor, place: KeyPlace) => Matched | undefined;
 
 let matchShortcut: MatchShortcut | undefined;
 
@@ -27,16 +35,22 @@ const heldKeys = new Set(["Control", "Meta", "Shift"]);
 
 listenOnPage((system) => {
   const { dispatch } = system;
-  const { document, navigator } = system.platform.window;
+  const { window } = system.platform;
+  const { document, navigator } = window;
   if (navigator.maxTouchPoints > 0) dispatch(event(":environment/touch-detected"));
 
-  document.addEventListener("keydown", (pressed) => {
-    if (pressed.isComposing) return;
+  // On the window, so that it comes after an open menu's Escape.
+  window.addEventListener("keydown", (pressed) => {
+    const target = pressed.target as HTMLElement;
+    // An editor prevents keys such as Mod-B without using them; those it uses don't get here.
+    if (pressed.isComposing || (pressed.defaultPrevented && !target.isContentEditable)) return;
     const descriptor = keyDescriptor(pressed);
-    const input = (pressed.target as Element).closest?.("input, textarea");
+    const input = target.closest?.("input, textarea, select");
     const command = matchShortcut?.(system, descriptor, {
       "in-input?": Boolean(input),
       "input-id": input?.id,
+      "in-text?": target.isContentEditable,
+      "in-dialog?": Boolean(target.closest?.("dialog")),
     });
     if (!command) return;
     pressed.preventDefault();

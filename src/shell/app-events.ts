@@ -7,6 +7,7 @@ declare module "../core/events" {
     /** Gives the app the login as a cookie, for addresses that it opens by itself. */
     ":app/set-auth-token": null;
     ":app/remove-auth-token": null;
+    ":app.updates/check": null;
   }
 }
 

@@ -1,0 +1,7 @@
+declare module "../core/events" {
+  interface Events {
+    ":ai.tasks/open-sidebar": null;
+  }
+}
+
+export {};

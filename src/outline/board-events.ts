@@ -1,0 +1,15 @@
+import type { ParagraphId } from "../document/rich-text";
+
+declare module "../core/events" {
+  interface Events {
+    ":outline/add-beat": { readonly "beat-id"?: ParagraphId };
+    ":outline.beats/add-act": null;
+    ":outline.beats/add-connected": { readonly "focused-paragraph?"?: boolean };
+    ":outline.beats/disconnect": null;
+    ":outline.beats/cycle-heading-level": { readonly direction: ":next" | ":prev" };
+    ":outline.arc/zoom-in": null;
+    ":outline.arc/zoom-out": null;
+    ":board/toggle-world-panel": null;
+    ":board/toggle-birds-eye": null;
+  }
+}
