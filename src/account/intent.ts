@@ -1,4 +1,5 @@
-import { type AppEvent, handle } from "../core/events";
+import { type AppEvent, event, handle } from "../core/events";
+import { type Topic, topic } from "../core/topics";
 import { dict } from "../data";
 
 declare module "../core/events" {
@@ -6,6 +7,8 @@ declare module "../core/events" {
     /** Keeps what a visitor wanted to do until there is an account for it. */
     ":set-auth-intent": { readonly event: AppEvent };
     ":handle-auth-intent": null;
+    ":request-login-then-event": { readonly event: AppEvent };
+    ":request-signup-then-event": { readonly event: AppEvent };
   }
 }
 
@@ -22,6 +25,14 @@ const keep = (intent: AppEvent | null) => ({
 });
 
 handle(":set-auth-intent", (_, payload) => keep(payload.event));
+
+const askFor = (screen: Topic, intent: AppEvent) => ({
+  ...keep(intent),
+  dispatch: [event(":transition", { topic: screen })],
+});
+
+handle(":request-login-then-event", (_, payload) => askFor(topic(":login"), payload.event));
+handle(":request-signup-then-event", (_, payload) => askFor(topic(":signup"), payload.event));
 
 handle(":handle-auth-intent", ({ state }) => {
   const intent = state["auth-intent"];

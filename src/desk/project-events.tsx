@@ -28,7 +28,6 @@ declare module "../core/mutations" {
   interface Mutations {
     ":projects/create": (project: { readonly name: string }) => object;
     ":projects/rename": (change: Of & { readonly name: string }) => object;
-    ":projects/leave": (membership: { readonly "collab-id": string }) => object;
     ":projects/archive": (project: Of) => object;
     ":projects/unarchive": (project: Of) => object;
     ":projects/delete": (project: Of) => object;
@@ -136,7 +135,7 @@ handle(":projects/?leave", ({ state, text }, { "project-id": id }) => {
 handle(":projects/leave", ({ text }, { "collab-id": collabId, "project-id": id }) => ({
   mutate: [
     {
-      action: action(":projects/leave", { "collab-id": collabId }),
+      action: action(":collaborators/leave", { "collaborator-id": collabId }),
       then: event(":projects/deleted", { "project-id": id }),
       "error-notice": { "default-message": cannotLeave(text) },
     },

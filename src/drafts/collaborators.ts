@@ -18,7 +18,12 @@ export type Collaborator = {
   readonly "script-id"?: string;
   readonly "draft-id"?: DraftId;
   readonly "revoked-at"?: Date | null;
-  readonly info?: { readonly color?: string };
+  readonly info?: {
+    readonly color?: string;
+    readonly "guest?"?: boolean;
+    /** Came with a branch copy; nobody gave it by hand. */
+    readonly "auto?"?: boolean;
+  };
 };
 
 declare module "../core/state" {

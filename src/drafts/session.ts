@@ -21,8 +21,8 @@ declare module "../core/state" {
   interface EditState {
     /** The open draft without its document. */
     readonly draft?: EditedDraft;
-    /** Looking for a copy; waiting for records that it needs; shown; all set up. */
-    readonly loading?: ":cache" | ":document" | ":script" | ":done";
+    /** Looking for a copy; waiting for records that it needs; shown; all set up. Or the way to it is an invitation. */
+    readonly loading?: ":cache" | ":document" | ":script" | ":done" | ":invitation";
     readonly "opened?"?: boolean;
     readonly "readonly?"?: boolean;
     readonly cache?: {

@@ -1,8 +1,8 @@
 // Answers for features that the service doesn't offer yet, so that no view waits for them. Whoever builds one
 // removes its line here and registers the real answer in the feature's folder.
-import { dict, type Keyword, type Path } from "../data";
+import { dict, isKeyword, type Keyword, type Path } from "../data";
 import { fieldsOf } from "./check";
-import { serveAction, serveMessage, serveQuery } from "./registry";
+import { serveAction, serveMessage, servePublicQuery, serveQuery } from "./registry";
 
 const queriesWithoutAnswer: readonly Keyword[] = [
   ":api-keys/for-project-id",
@@ -13,7 +13,6 @@ const queriesWithoutAnswer: readonly Keyword[] = [
   ":contact-groups/info",
   ":contacts/index",
   ":contacts/info",
-  ":current-account/contacts",
   ":desk/journal-entries",
   ":distros/info",
   ":groups",
@@ -26,7 +25,6 @@ const queriesWithoutAnswer: readonly Keyword[] = [
   ":reports/bible",
   ":review-info",
   ":reviews",
-  ":reviews/by-token",
   ":reviews/data",
   ":schedule.call-sheet/default-templates",
   ":schedule.call-sheet/info",
@@ -50,15 +48,10 @@ const pathOf = (id: Keyword, args: readonly unknown[]): Path => {
 };
 
 for (const id of queriesWithoutAnswer) serveQuery(id, (_, ...args) => dict([[pathOf(id, args), {}]]));
+servePublicQuery(":reviews/by-token", (_, token) => dict([[[":reviews/by-token", String(token)], {}]]));
 
 for (const id of [":track/event", ":notifications/mark-seen", ":notifications/archive"] satisfies Keyword[])
   serveAction(id, () => ({}));
-
-serveMessage(":authorization/invalidate-topic-cache", (_, connection, payload) =>
-  connection.send(":backend/authorization-cache-invalidated", {
-    "request-id": fieldsOf(payload)["request-id"],
-  }),
-);
 
 type Answer = readonly [event: Keyword, keys: readonly string[], more?: Readonly<Record<string, unknown>>];
 
@@ -70,13 +63,14 @@ const messagesWithoutFeature: readonly (readonly [request: Keyword, answer: Answ
   [":drafts.zoom/request-meeting", [":drafts.zoom/clear", []]],
   [":ai.tasks/run", [":ai.tasks.backend/command-finished", ["session-id"]]],
   [":ai.research/question", [":research.backend/done", ["note-id", "prompt-key"], { "error?": true }]],
-  [":ai.first-draft/question", [":research.backend/done", [], { "error?": true }]],
+  [":ai.first-draft/question", [":research.backend/done", ["note-id"], { "error?": true }]],
   [":ai.outlining/run", [":ai.outlining.backend/error", []]],
   [":ai.outlining.question/run", [":ai.outlining.backend/error", []]],
   [":ai.image-gen/for-card", [":ai.image-gen/for-card-failed", ["card-id"], unavailable]],
   [":ai.image-gen/for-note", [":ai.image-gen/for-note-failed", ["note-id", "paragraph-id"], unavailable]],
   [":ai.video-gen/request", [":ai.image-gen/video-failed", ["paragraph-id"], unavailable]],
   [":ai.import-url/start", [":ai.import-url/failed", ["source-id"]]],
+  [":ai.edits/start", [":notifications/show", [], { kind: ":info", message: unavailable.reason }]],
   [":merge/run", [":backend/merge-failed", []]],
 ];
 
@@ -87,6 +81,12 @@ for (const [request, [answer, keys, more]] of messagesWithoutFeature) {
     connection.send(answer, { topic: fields["topic"], ...told, ...more });
   });
 }
+
+// The event goes back to the window that wrote it, and to no other.
+serveMessage(":table-read/assign-voices", (_, connection, payload) => {
+  const onError = fieldsOf(payload)["on-error"];
+  if (Array.isArray(onError) && isKeyword(onError[0])) connection.send(onError[0], onError[1]);
+});
 
 serveMessage(":table-read/generate", (_, connection, payload) => {
   const ids = fieldsOf(payload)["paragraph-ids"];

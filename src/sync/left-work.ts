@@ -23,6 +23,8 @@ declare module "../core/events" {
       readonly topic: Topic;
       readonly "work-id": string;
       readonly "draft-id"?: DraftId;
+      /** The writer may no longer write there; the words are in this draft of a script of their own. */
+      readonly "kept-in"?: DraftId | null;
       readonly "refused?"?: boolean;
     };
     ":sync/set-aside-uploaded": { readonly work: LeftWork };
@@ -107,6 +109,7 @@ handle(":backend/left-work-taken", (context, taken) => ({
   db: [{ event: [":db/clean-wip", { topic: taken.topic, "work-id": taken["work-id"] }] }],
   dispatch: [
     ...(taken["draft-id"] ? [conflictNotice(context)] : []),
+    ...(taken["kept-in"] ? [event(":sharing/words-kept", { "draft-id": taken["kept-in"] })] : []),
     ...(taken["refused?"] ? [resetNotice(context, taken.topic[1])] : []),
   ],
 }));

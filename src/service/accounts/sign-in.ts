@@ -1,6 +1,7 @@
 import { fieldsOf, optionalText, Refusal } from "../check";
 import { type HttpAnswer, type HttpRequest, serveRoute } from "../registry";
 import type { Settings } from "../settings";
+import { guestByToken } from "../sharing/accepting";
 import { accountByEmail, attempt, createAccount, emailOf, sendConfirmation } from "./accounts";
 import { passesCaptcha } from "./captcha";
 import { isPassword } from "./passwords";
@@ -16,12 +17,16 @@ export const signUpFacts = ({ mailCommand, captcha }: Settings) => ({
 const MAX_AGES: ReadonlySet<unknown> = new Set([0, 30, 90, 3650]);
 
 /** Navigations such as a download carry no header, so the browser also gets the login as a cookie. */
-const sessionCookie = (token: string, maxAge: number): string =>
-  `session=${token}; Path=/; HttpOnly; SameSite=Lax${maxAge === 0 ? "" : `; Max-Age=${maxAge * 24 * 3600}`}`;
+const sessionCookie = ({ url }: HttpRequest, token: string, maxAge: number): string =>
+  [
+    `session=${token}; Path=/; HttpOnly; SameSite=Lax`,
+    ...(url.startsWith("https:") ? ["Secure"] : []),
+    ...(maxAge === 0 ? [] : [`Max-Age=${maxAge * 24 * 3600}`]),
+  ].join("; ");
 
-function logIn(request: HttpRequest, account: Account, maxAge: number): HttpAnswer {
+function logIn(request: HttpRequest, account: Account, maxAge: number, more?: object): HttpAnswer {
   const token = startSession(request.store, account, maxAge, request["user-agent"]);
-  return { body: { account, token }, headers: { "set-cookie": sessionCookie(token, maxAge) } };
+  return { body: { account, token, ...more }, headers: { "set-cookie": sessionCookie(request, token, maxAge) } };
 }
 
 async function accountByPassword(
@@ -49,6 +54,8 @@ serveRoute(
     const fields = fieldsOf(request.params);
     const maxAge = MAX_AGES.has(fields["max-age"]) ? (fields["max-age"] as number) : 3650;
     const loginToken = optionalText(fields, "token");
+    const guest = loginToken && guestByToken(request, loginToken);
+    if (guest) return logIn(request, guest, maxAge, { "guest-token": loginToken });
     const account = loginToken
       ? accountByToken(request, loginToken)
       : await accountByPassword(request, optionalText(fields, "email"), optionalText(fields, "password"));

@@ -25,7 +25,9 @@ export function projectEntries({ store }: Service, accountId: string, project: P
   const members = store
     .find(":collaborators", "project-id", project.id)
     .filter((record) => !record["revoked-at"]);
-  const folders = store.find(":folders", "project-id", project.id);
+  const folders = store
+    .find(":folders", "project-id", project.id)
+    .toSorted((a, b) => a.label.localeCompare(b.label, "en", { numeric: true }));
   const role = projectRole(store, accountId, project.id);
   const invitations = implies(role, "admin")
     ? store.find(":invitations", "project-id", project.id).filter(isPending)

@@ -114,7 +114,7 @@ test("rights are looked up for every message", async () => {
   const opened = (await open(bea, draft))!;
   const paragraph = opened.document["paragraph-order"][0]!;
   bea.send(":editor/opss", envelope(draft, 1, typed(paragraph, 0, "x")));
-  expect(await bea.next(":backend/crashed")).toMatchObject({ "crash-reason": "insufficient-rights" });
+  expect(await bea.next(":backend/access-refused")).toMatchObject({ "may-read?": true });
   expect((await open(ada, draft))!["change-id"]).toBe(1);
 
   expect(
@@ -137,7 +137,7 @@ test("rights are looked up for every message", async () => {
   await bea.next(":backend/subscribed");
   const { collaborators } = await grantsOf(draft);
   await ada.mutate(":collaborators/remove", { "collaborator-id": collaborators.find((id) => id !== "")! });
-  expect(await bea.next(":transition")).toEqual({ topic: [":desk"] });
+  expect(await bea.next(":backend/access-refused")).toMatchObject({ "may-read?": false });
   expect(await open(bea, draft)).toBeUndefined();
 });
 
@@ -177,6 +177,14 @@ test.each<[string, unknown]>([
   ["a negative position", [":change-content", { "paragraph-id": id, change: [{ p: -1, i: "x" }] }]],
   ["text as a number", [":change-content", { "paragraph-id": id, change: [{ p: 0, i: 5 }] }]],
   ["no operation", "hello"],
+  ["a number as a paragraph's text", [":insert-paragraphs-after", { paragraphs: [{ ...action, content: { t: 5 } }] }]],
+  ["marks beyond the text", [":set-fields", { "paragraph-id": id, to: { content: { t: "a", ms: [{ start: 0, end: 9, marks: { b: true } }] } } }]],
+  ["a map as a mark", [":change-content", { "paragraph-id": id, change: [{ p: 0, i: "x", m: { link: {} } }] }]],
+  ["a paragraph that loses its kind", [":set-fields", { "paragraph-id": id, unset: [":kind"] }]],
+  ["a text that loses its letters", [":set-fields", { "paragraph-id": id, unset: [[":content", ":t"]] }]],
+  ["typing into an order", [":change-content", { "paragraph-id": id, field: ":alts", change }]],
+  ["pages without lines", [":set-fields", { to: { format: { page: { lines: 0 } } } }]],
+  ["an outline that is none", [":set-fields", { to: { outline: { beats: "all" } } }]],
   ["text that isn't there", [":change-content", { "paragraph-id": id, change: [{ p: 3, d: "gone" }] }]],
   [
     "a missing place",

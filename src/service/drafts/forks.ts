@@ -6,10 +6,10 @@ import { type Fields, fieldsOf, Refusal, wholeNumber } from "../check";
 import { newId } from "../ids";
 import { log } from "../log";
 import { serveMessage } from "../registry";
-import { draftFor } from "../sharing/access";
 import type { Service } from "../start";
 import { keepReport } from "../support/reports";
 import { checkOperationLists } from "./check-operations";
+import { allowedDraft, refuseAccess } from "./editing";
 import { applied, Conflict } from "./rebase";
 import type { Draft } from "./records";
 import { takeSnapshot } from "./snapshots";
@@ -52,7 +52,7 @@ export function createCopy(service: Service, source: Draft, copy: NewCopy): Draf
 }
 
 /** The lists of an outbox that can be read; the others are skipped, since the whole outbox is kept. */
-function readableLists(outbox: Fields): DocumentOperation[][] {
+export function readableLists(outbox: Fields): DocumentOperation[][] {
   const inFlight = outbox["in-flight"];
   const lists = [isRecord(inFlight) ? inFlight["opss"] : [], outbox["buffer"]].flatMap((opss) =>
     Array.isArray(opss) ? (opss as unknown[]) : [],
@@ -108,7 +108,8 @@ export function forkOutbox(service: Service, draft: Draft, account: Account, out
 serveMessage(":editor/fork", (service, connection, payload) => {
   const { topic, outbox } = fieldsOf(payload);
   const account = signedInAccount(service, connection);
-  const { draft } = draftFor(service.store, account.id, draftIdOf(topic), "author");
+  const draft = allowedDraft(service, account.id, draftIdOf(topic), "author");
+  if (!draft) return refuseAccess(service, connection, draftIdOf(topic));
   const copy = forkOutbox(service, draft, account, fieldsOf(outbox));
   connection.send(":backend/forked", { topic, "draft-id": copy.id });
 });

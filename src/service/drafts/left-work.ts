@@ -2,6 +2,7 @@ import { isRecord } from "../../data";
 import { type Fields, fieldsOf, Refusal, requiredUuid, wholeNumber } from "../check";
 import { hourlyLimit } from "../limits";
 import { serveMessage } from "../registry";
+import { keepUnsentWords } from "../sharing/unsent-words";
 import type { Service } from "../start";
 import { keepReport } from "../support/reports";
 import { checkOperationLists } from "./check-operations";
@@ -40,8 +41,12 @@ serveMessage(":editor/left-work", (service, connection, payload) => {
   const answer = (outcome?: object) =>
     connection.send(":backend/left-work-taken", { topic, "work-id": id, ...outcome });
   const draft = allowedDraft(service, account.id, draftIdOf(topic), "author");
-  if (!draft || !Number.isSafeInteger(outbox["base-id"])) {
+  const hasBase = Number.isSafeInteger(outbox["base-id"]);
+  if (!draft || !hasBase) {
     if (!mayKeep(account.id)) return;
+    const work = { accountId: account.id, draftId: draftIdOf(topic), id, outbox };
+    const keptIn = hasBase ? keepUnsentWords(service, work) : undefined;
+    if (keptIn !== undefined) return answer({ "kept-in": keptIn });
     keepReport(service, "wip", { account: account.id, topic, outbox });
     return answer({ "refused?": true });
   }

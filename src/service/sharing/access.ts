@@ -2,7 +2,7 @@ import { notFound, Refusal } from "../check";
 import type { Draft } from "../drafts/records";
 import type { Script } from "../scripts/records";
 import type { Store } from "../store";
-import { type Collaborator, implies, type Role, roles } from "./records";
+import { type Collaborator, type Invitation, implies, isPending, type Role, roles } from "./records";
 
 type LevelKey = "project-id" | "script-id" | "draft-id";
 
@@ -106,3 +106,20 @@ export const collaboratorsOf = (store: Store, script: Script, drafts: readonly D
   ...grants(store, "project-id", script["project-id"]),
   ...drafts.flatMap((draft) => grants(store, "draft-id", draft.id)),
 ];
+
+/** The open invitations to a script, at the levels where the account may invite. */
+export function invitationsOf(
+  store: Store,
+  accountId: string,
+  script: Script,
+  drafts: readonly Draft[],
+): Invitation[] {
+  const at = (key: LevelKey, id: string | null | undefined, role: Role | undefined) =>
+    implies(role, "admin") ? store.find(":invitations", key, id).filter(isPending) : [];
+  const projectId = script["project-id"];
+  return [
+    ...at("project-id", projectId, grantTo(store, accountId, "project-id", projectId)),
+    ...at("script-id", script.id, scriptRole(store, accountId, script)),
+    ...drafts.flatMap((draft) => at("draft-id", draft.id, draftRole(store, accountId, draft, script))),
+  ];
+}

@@ -1,3 +1,4 @@
+import type { Account } from "../accounts/records";
 import { recordKind } from "../store";
 
 /** Strongest first; each role implies the weaker ones. */
@@ -8,6 +9,10 @@ export const isRole = (value: unknown): value is Role => roles.includes(value as
 
 export const implies = (role: Role | undefined, least: Role): boolean =>
   role !== undefined && roles.indexOf(role) <= roles.indexOf(least);
+
+export const colors = ["blue", "red", "green", "magenta", "purple", "brown", "teal", "taupe"] as const;
+
+export const isGuest = (account: Account): boolean => account.info["guest?"] === true;
 
 /** What is shared: exactly one of the three is named. */
 export type Level = {
@@ -21,6 +26,8 @@ export type Collaborator = Level & {
   readonly "account-id": string;
   readonly role: Role;
   readonly "revoked-at"?: Date;
+  /** When somebody else last lowered or revoked it. */
+  readonly "reduced-at"?: Date;
   readonly "inserted-at": Date;
   readonly info: Readonly<Record<string, unknown>>;
 };
@@ -31,6 +38,8 @@ export type Invitation = Level & {
   /** Missing on a link, which anybody who has it may accept. */
   readonly email?: string;
   readonly "accepted-at"?: Date;
+  /** The guest who has come by it. The token stays their key for as long as they have access. */
+  readonly "guest-id"?: string;
   readonly "revoked-at"?: Date;
   readonly "inserted-at": Date;
   readonly "created-by": string;
@@ -40,9 +49,18 @@ export type Invitation = Level & {
     readonly inviter?: string;
     readonly invitee?: string;
     readonly "link-description"?: string;
+    readonly "invitee-id"?: string;
     readonly "board?"?: boolean;
+    readonly "guest?"?: boolean;
+    /** Gives a copy of the draft in place of access to it. */
+    readonly "copy?"?: boolean;
+    readonly "kest-month?"?: boolean;
   };
 };
+
+/** A link that works, or a mail that hasn't been answered. */
+export const isPending = (invitation: Invitation): boolean =>
+  !invitation["revoked-at"] && !invitation["accepted-at"] && !invitation["guest-id"];
 
 declare module "../store" {
   interface Records {

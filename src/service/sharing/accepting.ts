@@ -1,0 +1,175 @@
+import { dict, type Path } from "../../data";
+import { attempt, createAccount } from "../accounts/accounts";
+import type { Account } from "../accounts/records";
+import { type Fields, fieldsOf, isText, notFound, optionalText, refused, requiredId } from "../check";
+import { newId } from "../ids";
+import { type SignedIn, serveAction, servePublicQuery } from "../registry";
+import { createScript, textFieldsOf } from "../scripts/new-script";
+import type { Script } from "../scripts/records";
+import { scriptEntries } from "../scripts/views";
+import type { Service } from "../start";
+import type { Store } from "../store";
+import { collaboratorsOf } from "./access";
+import {
+  entriesAt,
+  firstDraftId,
+  isSameLevel,
+  levelOf,
+  roleAt,
+  scriptAt,
+  tellWriters,
+  titleAt,
+} from "./levels";
+import { type Collaborator, colors, type Invitation, implies, isGuest, type Level } from "./records";
+
+const grantsOf = (store: Store, accountId: string, level: Level): Collaborator[] =>
+  store.find(":collaborators", "account-id", accountId).filter((grant) => isSameLevel(grant, level));
+
+/** What an admin took from somebody doesn't come back by a link that they already had. */
+const wasTakenSince = (store: Store, accountId: string, invitation: Invitation): boolean =>
+  grantsOf(store, accountId, invitation).some(
+    (grant) => grant["reduced-at"] && grant["reduced-at"] >= invitation["inserted-at"],
+  );
+
+function isValid(store: Store, invitation: Invitation, accountId: string | undefined): boolean {
+  if (invitation["revoked-at"] || titleAt(store, invitation) === undefined) return false;
+  const guestId = invitation["guest-id"];
+  if (guestId && !invitation["accepted-at"] && !roleAt(store, guestId, invitation)) return false;
+  return (
+    !accountId ||
+    !wasTakenSince(store, accountId, invitation) ||
+    Boolean(roleAt(store, accountId, invitation))
+  );
+}
+
+/** What the holder of the token may know. */
+function shownInvitation(store: Store, invitation: Invitation) {
+  const { role, inviter, "guest?": guest, "copy?": copy, "board?": board } = invitation.info;
+  return {
+    ...levelOf(invitation),
+    id: invitation.id,
+    token: invitation.token,
+    "accepted-at": invitation["accepted-at"],
+    "first-draft-id": firstDraftId(store, invitation),
+    info: {
+      role,
+      inviter,
+      title: titleAt(store, invitation),
+      "guest?": guest,
+      "copy?": copy,
+      "board?": board,
+    },
+  };
+}
+
+servePublicQuery(":invitations/by-token", async ({ store, address, account }, given) => {
+  const token = isText(given) && given.length < 100 ? given : "";
+  const found = await attempt(
+    `invitation ${address}`,
+    async () => store.find(":invitations", "token", token)[0],
+  );
+  // Without an info the client says that the invitation is no longer valid.
+  const shown = found && isValid(store, found, account?.id) ? shownInvitation(store, found) : {};
+  return dict([[[":invitations/by-token", token], shown]]);
+});
+
+/** The invitation, if it is meant for whoever asks: for the holder of its token, or for its address. */
+function invitationFor({ store, account }: SignedIn, fields: Fields): Invitation {
+  const token = optionalText(fields, "token", 100);
+  const invitation = token
+    ? store.find(":invitations", "token", token)[0]
+    : store.get(":invitations", requiredId(fields, "id"));
+  const isMine =
+    token !== "" || (account["confirmed-at"] !== undefined && invitation?.email === account.email);
+  if (!invitation || !isMine || !isValid(store, invitation, account.id))
+    throw refused("This invitation is no longer valid.");
+  if (invitation["accepted-at"]) throw refused("This invitation has already been accepted.");
+  return invitation;
+}
+
+/** The one that the fewest co-writers have; without one of their own they are drawn in the first. */
+function freeColor(store: Store, level: Level): string {
+  const script = scriptAt(store, level);
+  const others = script
+    ? collaboratorsOf(store, script, store.find(":drafts", "script-id", script.id))
+    : store.find(":collaborators", "project-id", level["project-id"]).filter((grant) => !grant["revoked-at"]);
+  const uses = (color: string) =>
+    others.filter((grant) => (grant.info["color"] ?? colors[0]) === color).length;
+  return colors.reduce((best, color) => (uses(color) < uses(best) ? color : best));
+}
+
+function grant(store: Store, account: Account, invitation: Invitation): void {
+  const level = levelOf(invitation);
+  const { role } = invitation.info;
+  // The nearest grant counts, so a weaker one would take rights away.
+  if (implies(roleAt(store, account.id, level), role) || wasTakenSince(store, account.id, invitation)) return;
+  const existing = grantsOf(store, account.id, level).find((own) => !own["revoked-at"]);
+  const record = existing ?? {
+    ...level,
+    id: newId(),
+    "account-id": account.id,
+    "inserted-at": new Date(),
+    info: { color: freeColor(store, level), ...(isGuest(account) && { "guest?": true }) },
+  };
+  store.put(":collaborators", record.id, { ...record, role });
+}
+
+function copyFor(request: SignedIn, invitation: Invitation): Script {
+  const { store, documents, account } = request;
+  const script = scriptAt(store, invitation);
+  if (!script) throw notFound();
+  const { document } = documents.head(invitation["draft-id"] ?? script["master-id"]);
+  return createScript(request, account.id, {
+    document,
+    fields: { ...textFieldsOf(script), info: script.info },
+  });
+}
+
+serveAction(":invitations/accept", (request, params) => {
+  const { store, account } = request;
+  // Whoever made a guest's invitation can sign in as that guest, who therefore never gets a second thing.
+  if (isGuest(account)) throw refused("Please sign in to accept this invitation.");
+  const found = invitationFor(request, fieldsOf(params));
+  const invitation = found.email ? { ...found, "accepted-at": new Date() } : found;
+  const copy = store.transaction(() => {
+    store.put(":invitations", invitation.id, invitation);
+    return invitation.info["copy?"] ? copyFor(request, invitation) : void grant(store, account, invitation);
+  });
+  tellWriters(request, invitation);
+  return {
+    updates: dict<Path, unknown>([
+      [[":invitations", invitation.id], shownInvitation(store, invitation)],
+      ...(copy ? scriptEntries(request, account.id, copy) : entriesAt(request, invitation)),
+    ]),
+    then: { id: invitation.id, "draft-id": copy?.["master-id"] ?? firstDraftId(store, invitation) },
+  };
+});
+
+serveAction(":invitations/reject", (request, params) => {
+  const invitation = invitationFor(request, fieldsOf(params));
+  if (!invitation.email) return {};
+  request.store.put(":invitations", invitation.id, { ...invitation, "revoked-at": new Date() });
+  tellWriters(request, invitation);
+  return { updates: dict([[[":invitations", invitation.id], null]]) };
+});
+
+/** The account that a guest's token stands for. It is made at the first visit, and has no address or password. */
+export function guestByToken(service: Service, token: string): Account | undefined {
+  const { store } = service;
+  const invitation = store.find(":invitations", "token", token)[0];
+  if (!invitation?.info["guest?"] || invitation["accepted-at"] || !isValid(store, invitation, undefined))
+    return undefined;
+  if (invitation["guest-id"]) return store.get(":accounts", invitation["guest-id"]);
+  return store.transaction(() => {
+    const name =
+      invitation.info.invitee ??
+      store.get(":accounts", invitation.info["invitee-id"])?.name ??
+      invitation.email?.split("@")[0];
+    const guest = { ...createAccount(service, ""), name, info: { "guest?": true } };
+    store.put(":accounts", guest.id, guest);
+    store.put(":invitations", invitation.id, { ...invitation, "guest-id": guest.id });
+    grant(store, guest, invitation);
+    tellWriters(service, invitation);
+    return guest;
+  });
+}

@@ -1,0 +1,101 @@
+import { dict, type Path } from "../../data";
+import { type Fields, fieldsOf, notFound, refused, requiredId } from "../check";
+import { projectEntries, projectFor } from "../desk/projects";
+import { allowedDraft, refuseAccess } from "../drafts/editing";
+import { type ActionReply, type SignedIn, serveAction, serveMessage, serveQuery } from "../registry";
+import { scriptView } from "../scripts/views";
+import { draftsAround, entriesAt, grantable, requireAdmin, roleAt, tellDesks, tellWriters } from "./levels";
+import { type Collaborator, colors, implies } from "./records";
+import { noteLastSeen } from "./unsent-words";
+
+serveQuery(":projects/collabs", (request, id) => {
+  const { store, account } = request;
+  const project = projectFor(request, account.id, String(id), "readonly");
+  const ofScripts = store
+    .find(":scripts", "project-id", project.id)
+    .flatMap((script) => (script["deleted-at"] ? [] : scriptView(request, account.id, script).collaborators));
+  const members = store
+    .find(":collaborators", "project-id", project.id)
+    .filter((grant) => !grant["revoked-at"]);
+  const grants = new Map([...members, ...ofScripts].map((grant) => [grant.id, grant]));
+  return dict<Path, unknown>([
+    ...projectEntries(request, account.id, project),
+    [[":projects/collabs", project.id], { "collab-ids": [...grants.keys()] }],
+    ...Array.from(grants.values(), (grant) => [[":collaborators", grant.id], grant] as const),
+  ]);
+});
+
+/** Changes a grant, and with it at once what the windows of its account can do. */
+function changeGrant(request: SignedIn, grant: Collaborator, change: Partial<Collaborator>): ActionReply {
+  const { store, connections, presence, account } = request;
+  const accountId = grant["account-id"];
+  const isOwn = accountId === account.id;
+  const drafts = draftsAround(store, grant);
+  const writable = () => drafts.filter(({ id }) => allowedDraft(request, accountId, id, "author"));
+  const changed = { ...grant, ...change };
+  store.transaction(() => {
+    const before = writable();
+    const isReduced = !isOwn && (changed["revoked-at"] || !implies(changed.role, grant.role));
+    store.put(":collaborators", grant.id, { ...changed, ...(isReduced && { "reduced-at": new Date() }) });
+    const after = new Set(writable());
+    for (const draft of drafts) {
+      if (after.has(draft)) continue;
+      const wasWritable = before.includes(draft);
+      if (wasWritable) noteLastSeen(request, accountId, draft.id);
+      else if (allowedDraft(request, accountId, draft.id, "readonly")) continue;
+      for (const connection of connections.ofAccount(accountId))
+        if (presence.watchers(draft.id).has(connection)) refuseAccess(request, connection, draft.id, isOwn);
+    }
+    tellWriters(request, grant);
+    if (!isOwn) tellDesks(request, accountId);
+  });
+  const entries = roleAt(store, account.id, grant) ? entriesAt(request, grant) : [];
+  return { updates: dict([...entries, [[":collaborators", grant.id], changed]]) };
+}
+
+function namedGrant({ store }: SignedIn, fields: Fields): Collaborator {
+  const grant = store.get(":collaborators", requiredId(fields, "collaborator-id"));
+  if (!grant || grant["revoked-at"]) throw notFound();
+  return grant;
+}
+
+function managedGrant(request: SignedIn, fields: Fields): Collaborator {
+  const grant = namedGrant(request, fields);
+  requireAdmin(request, grant);
+  return grant;
+}
+
+serveAction(":collaborators/set-role", (request, params) => {
+  const fields = fieldsOf(params);
+  const grant = managedGrant(request, fields);
+  if (grant.role === "owner") throw refused("The owner's role can't be changed.");
+  return changeGrant(request, grant, { role: grantable(fields["role"], grant.info["guest?"] === true) });
+});
+
+serveAction(":collaborators/set-color", (request, params) => {
+  const fields = fieldsOf(params);
+  const grant = managedGrant(request, fields);
+  const color = colors.find((known) => known === fields["color"]);
+  if (!color) throw refused("This color can't be given.");
+  return changeGrant(request, grant, { info: { ...grant.info, color } });
+});
+
+serveAction(":collaborators/remove", (request, params) => {
+  const grant = managedGrant(request, fieldsOf(params));
+  if (grant.role === "owner") throw refused("The owner can't be removed.");
+  return changeGrant(request, grant, { "revoked-at": new Date() });
+});
+
+serveAction(":collaborators/leave", (request, params) => {
+  const grant = namedGrant(request, fieldsOf(params));
+  if (grant["account-id"] !== request.account.id) throw notFound();
+  if (grant.role === "owner") throw refused("The owner can't leave.");
+  return changeGrant(request, grant, { "revoked-at": new Date() });
+});
+
+// Rights are looked up for every message, so there is nothing to forget.
+serveMessage(":authorization/invalidate-topic-cache", (_, connection, payload) =>
+  connection.send(":backend/authorization-cache-invalidated", {
+    "request-id": fieldsOf(payload)["request-id"],
+  }),
+);

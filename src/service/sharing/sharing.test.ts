@@ -1,0 +1,171 @@
+import { randomUUID } from "node:crypto";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Dict, dict, entries, getIn, lookup, type Path } from "../../data";
+import type { Document } from "../../document/paragraph";
+import { type Answer, field, mailsTo, newScript, signedUp, TestClient, testService } from "../test-client";
+import type { Collaborator, Invitation } from "./records";
+
+let service: Awaited<ReturnType<typeof testService>>;
+let ada: TestClient;
+let bea: TestClient;
+let cleo: TestClient;
+beforeAll(async () => {
+  service = await testService();
+  ada = await signedUp(service, "Ada");
+  bea = await signedUp(service, "Bea");
+  cleo = await signedUp(service, "Cleo");
+});
+afterAll(async () => {
+  for (const client of [ada, bea]) client.close();
+  await service.close();
+});
+
+const recordsIn = <Record_>(body: unknown, kind: string): Record_[] =>
+  [...entries(body as Dict<Path, Record_>)].flatMap(([path, record]) => (path[0] === kind ? [record] : []));
+const given = ({ body }: Answer, key: string) => field(field(body, "then-params"), key) as string;
+const lastToken = (email: string) => /collaborate\/(\S+)/.exec(mailsTo(service.dataDir, email).at(-1)!)![1]!;
+
+async function link(request: object): Promise<Invitation> {
+  const answer = await ada.mutate(":invitations/create", { "link?": true, ...request });
+  const updates = field(answer.body, "state-updates") as Dict<Path, Invitation>;
+  return lookup(updates, [":invitations", given(answer, "invitation-id")])!;
+}
+
+const accept = async (client: TestClient, { token }: { readonly token: string }) =>
+  (await client.mutate(":invitations/accept", { token })).status;
+const roleIn = async (client: TestClient, script: string) => (await client.ask([":scripts", script]))["role"];
+
+async function grantOf(client: TestClient, script: string) {
+  const { id } = await client.ask([":current-account"]);
+  const grants = recordsIn<Collaborator>((await ada.query(":scripts", script)).body, ":collaborators");
+  return { "collaborator-id": grants.find((grant) => grant["account-id"] === id)!.id };
+}
+
+test("only admins hand out or take access, and nobody touches the owner", async () => {
+  const { script } = await newScript(ada);
+  const level = { "script-id": script };
+  const open = await link(level);
+  await accept(bea, open);
+  await accept(cleo, await link({ ...level, role: "admin" }));
+  const [owner, author, admin] = [
+    await grantOf(ada, script),
+    await grantOf(bea, script),
+    await grantOf(cleo, script),
+  ];
+  for (const [client, ...mutation] of [
+    [bea, ":invitations/create", { ...level, "link?": true }],
+    [bea, ":invitations/revoke", { id: open.id }],
+    [bea, ":collaborators/set-role", { ...author, role: "admin" }],
+    [bea, ":collaborators/set-color", { ...author, color: "red" }],
+    [bea, ":collaborators/remove", admin],
+    [bea, ":collaborators/leave", admin],
+    [cleo, ":invitations/create", { ...level, "link?": true, role: "owner" }],
+    [cleo, ":collaborators/set-role", { ...admin, role: "owner" }],
+    [cleo, ":collaborators/set-role", { ...owner, role: "readonly" }],
+    [cleo, ":collaborators/set-color", { ...author, color: "red; display: none" }],
+    [cleo, ":collaborators/remove", owner],
+    [ada, ":collaborators/leave", owner],
+  ] as const)
+    expect([404, 422], JSON.stringify(mutation)).toContain((await client.mutate(...mutation)).status);
+  expect(recordsIn((await bea.query(":scripts", script)).body, ":invitations")).toEqual([]);
+  expect(recordsIn((await cleo.query(":scripts", script)).body, ":invitations")).toHaveLength(2);
+});
+
+test("an old link neither takes rights away nor brings back those that were taken", async () => {
+  const { script, draft } = await newScript(ada);
+  await accept(ada, await link({ "draft-id": draft, role: "readonly" }));
+  expect((await ada.mutate(":invitations/create", { "link?": true, "draft-id": draft })).status).toBe(200);
+
+  const old = await link({ "script-id": script });
+  await accept(bea, old);
+  const grant = await grantOf(bea, script);
+  await ada.mutate(":collaborators/set-role", { ...grant, role: "readonly" });
+  await accept(bea, old);
+  expect(await roleIn(bea, script)).toBe("readonly");
+  await ada.mutate(":collaborators/remove", grant);
+  expect(await accept(bea, old)).toBe(422);
+  expect(await accept(cleo, old)).toBe(200);
+
+  const fresh = await link({ "script-id": script });
+  await accept(bea, fresh);
+  expect(await roleIn(bea, script)).toBe("author");
+  await ada.mutate(":invitations/revoke", { id: fresh.id });
+  expect(await cleo.ask([":invitations/by-token", fresh.token])).toEqual({});
+});
+
+test("a mailed invitation is for its address or its token, once", async () => {
+  const { script, draft } = await newScript(ada);
+  const request = { "script-id": script, invitees: [{ email: "Bea@example.com" }] };
+  await ada.mutate(":invitations/create", request);
+  const token = lastToken("bea@example.com");
+  await ada.mutate(":invitations/create", { ...request, role: "readonly" });
+  const ids = (await bea.ask([":desk"]))["invitation-ids"] as string[];
+  expect(ids).toHaveLength(1);
+  expect(JSON.stringify(await cleo.ask([":invitations/by-token", token]))).not.toContain("@");
+  expect((await cleo.mutate(":invitations/accept", { id: ids[0] })).status).toBe(422);
+  expect(given(await bea.mutate(":invitations/accept", { id: ids[0] }), "draft-id")).toBe(draft);
+  expect(await roleIn(bea, script)).toBe("readonly");
+  expect(await accept(cleo, { token })).toBe(422);
+  expect((await ada.ask([":scripts", script]))["invite-ids"]).toEqual([]);
+});
+
+test("a copy link gives a script of one's own and nothing of the original", async () => {
+  const { script, draft } = await newScript(ada);
+  const { token } = await link({ "script-id": script, "copy?": true });
+  const copy = given(await bea.mutate(":invitations/accept", { token }), "draft-id");
+  expect((await bea.query(":drafts", copy)).status).toBe(200);
+  expect((await bea.query(":drafts", draft)).status).toBe(404);
+});
+
+test("a guest's token signs the same guest in until their access is taken, and no other token does", async () => {
+  const { script } = await newScript(ada);
+  const email = "gus@example.com";
+  const request = { "script-id": script, "guests?": true, invitees: [{ email }] };
+  expect((await ada.mutate(":invitations/create", { ...request, role: "admin" })).status).toBe(422);
+  await ada.mutate(":invitations/create", { ...request, "guest-names": dict([[email, "Gus Grey"]]) });
+  const guest = new TestClient(service.url);
+  await guest.hello();
+  const token = lastToken(email);
+  const [first, second] = [await guest.post("/login", { token }), await guest.post("/login", { token })];
+  expect(field(first.body, "account")).toMatchObject({ name: "Gus Grey", info: { "guest?": true } });
+  expect(field(second.body, "account")).toEqual(field(first.body, "account"));
+  guest.authToken = field(second.body, "token") as string;
+  expect(await roleIn(guest, script)).toBe("author");
+
+  const other = await link({ "script-id": (await newScript(ada)).script, "guests?": true });
+  expect((await guest.post("/login", { token: other.token })).status).toBe(401);
+  expect(await accept(guest, other)).toBe(422);
+  await ada.mutate(":collaborators/remove", await grantOf(guest, script));
+  expect((await guest.post("/login", { token })).status).toBe(401);
+});
+
+test("words that come after the removal are kept once, without anything written since", async () => {
+  const { script, draft } = await newScript(ada);
+  await accept(bea, await link({ "script-id": script }));
+  await Promise.all([ada.connected(), bea.connected()]);
+  const topic = [":drafts", draft];
+  const id = ((await ada.ask(topic))["document"] as Document)["paragraph-order"][1]!;
+  const typed = (i: string) => [[[":change-content", { "paragraph-id": id, change: [{ p: 0, i }] }]]];
+  await ada.mutate(":collaborators/remove", await grantOf(bea, script));
+  ada.send(":editor/opss", { topic, "envelope-id": randomUUID(), "base-id": 1, opss: typed("secret") });
+  await ada.next(":backend/ack");
+
+  const handOver = (workId: string, base: number) => {
+    bea.send(":editor/left-work", {
+      topic,
+      "work-id": workId,
+      outbox: { "base-id": base, buffer: typed("mine") },
+    });
+    return bea.next(":backend/left-work-taken");
+  };
+  expect(await handOver(randomUUID(), 2)).toMatchObject({ "refused?": true });
+  const workId = randomUUID();
+  const kept = (await handOver(workId, 1))["kept-in"];
+  expect((await handOver(workId, 1))["kept-in"]).toBe(kept);
+  const document = (await bea.ask([":drafts", kept]))["document"] as Document;
+  const texts = document["paragraph-order"].map((each) =>
+    getIn(document, [":paragraphs", each, ":content", ":t"]),
+  );
+  expect(texts).toEqual(["mine"]);
+  expect((await ada.query(":drafts", kept)).status).toBe(404);
+});

@@ -1,0 +1,89 @@
+import { dict, entries, lookup } from "../../data";
+import { newParagraph } from "../../document/new-paragraph";
+import type { Document, Paragraph } from "../../document/paragraph";
+import { type Fields, wholeNumber } from "../check";
+import { firstDocument } from "../drafts/first-document";
+import { readableLists } from "../drafts/forks";
+import { applied, Conflict } from "../drafts/rebase";
+import { createScript } from "../scripts/new-script";
+import type { Service } from "../start";
+import { recordKind } from "../store";
+
+// What somebody wrote before they learned that they no longer may can't go into the draft. The paragraphs that
+// they changed, and no others, become a script of their own.
+
+declare module "../store" {
+  interface Records {
+    /** By account and draft: the newest change that the account could have had as a writer. */
+    ":last-seen": { readonly "change-id": number; readonly title: string };
+    /** By account and work: where its words are. */
+    ":kept-words": { readonly "draft-id": string };
+  }
+}
+
+recordKind(":last-seen");
+recordKind(":kept-words");
+
+export function noteLastSeen({ store, documents }: Service, accountId: string, draftId: string): void {
+  const title = store.get(":scripts", store.get(":drafts", draftId)?.["script-id"])?.title ?? "";
+  const changeId = store.changes.last(draftId)?.["change-id"] ?? documents.head(draftId)["change-id"];
+  store.put(":last-seen", `${accountId} ${draftId}`, { "change-id": changeId, title });
+}
+
+function withOutbox(base: Document, outbox: Fields): Document {
+  return readableLists(outbox).reduce((document, ops) => {
+    try {
+      return applied(document, ops);
+    } catch (error) {
+      if (error instanceof Conflict) return document;
+      throw error;
+    }
+  }, base);
+}
+
+/** Those of the script in their order, then those of its notes. What they were tied to stays behind. */
+function changedParagraphs(before: Document, after: Document): Paragraph[] {
+  const main = new Set(after["paragraph-order"]);
+  const ids = new Set([...main, ...Array.from(entries(after.paragraphs), ([id]) => id)]);
+  return [...ids].flatMap((id) => {
+    const paragraph = lookup(after.paragraphs, id);
+    const t = paragraph?.content?.t;
+    if (!t || t === lookup(before.paragraphs, id)?.content?.t) return [];
+    return [newParagraph(main.has(id) ? paragraph.kind : ":general", { content: { t } })];
+  });
+}
+
+type Work = {
+  readonly accountId: string;
+  readonly draftId: string;
+  readonly id: string;
+  readonly outbox: Fields;
+};
+
+/** The draft that now holds the words; null when there were none, nothing when the account never could write them. */
+export function keepUnsentWords(
+  service: Service,
+  { accountId, draftId, id, outbox }: Work,
+): string | null | undefined {
+  const { store, documents, settings } = service;
+  const kept = store.get(":kept-words", `${accountId} ${id}`);
+  if (kept) return kept["draft-id"];
+  const seen = store.get(":last-seen", `${accountId} ${draftId}`);
+  const baseId = wholeNumber(outbox, "base-id");
+  // A later base would show them what has been written since.
+  const base = seen && baseId <= seen["change-id"] ? documents.at(draftId, baseId) : undefined;
+  if (!seen || !base) return undefined;
+  const paragraphs = changedParagraphs(base, withOutbox(base, outbox));
+  if (paragraphs.length === 0) return null;
+  const script = createScript(service, accountId, {
+    document: {
+      ...firstDocument(settings.flavour),
+      format: base.format,
+      "custom-elements": base["custom-elements"],
+      paragraphs: dict(paragraphs.map((paragraph) => [paragraph.id, paragraph])),
+      "paragraph-order": paragraphs.map((paragraph) => paragraph.id),
+    },
+    fields: { title: `${seen.title || "Untitled"} (unsent changes)` },
+  });
+  return store.put(":kept-words", `${accountId} ${id}`, { "draft-id": script["master-id"] })["draft-id"];
+}

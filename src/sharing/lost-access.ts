@@ -1,0 +1,99 @@
+import type { Effects } from "../core/effects";
+import { event, type HandlerContext, handle } from "../core/events";
+import { mergeEffects } from "../core/merge-effects";
+import { type Topic, topic as topicOf } from "../core/topics";
+import { dict, equal, type Path } from "../data";
+import type { DraftId } from "../document/paragraph";
+import { handOver } from "../sync/left-work";
+import { hasUnsentWork } from "../sync/outbox";
+import { fetchScript } from "../sync/service-messages";
+import { exitWriteFailed, wipRecord } from "../sync/stored-work";
+
+declare module "../core/events" {
+  interface Events {
+    /** This account may not write in the draft, or not any more. `own?`: by its own doing. */
+    ":backend/access-refused": {
+      readonly topic: Topic;
+      readonly "may-read?": boolean;
+      readonly "own?"?: boolean;
+    };
+    /** What the writer could no longer send stands in this draft. */
+    ":sharing/words-kept": { readonly "draft-id": DraftId };
+  }
+}
+
+/** The unsent edits become left work, which stays on this device until the service has found it a place. */
+function handOverEffects({ state, now, newId }: HandlerContext, topic: Topic): Effects {
+  const work = { ...wipRecord(state, now, "access-refused"), "work-id": newId() };
+  return {
+    "apply-ops": [
+      { p: [], unset: ":outbox" },
+      { p: [":edit", ":opened?"], set: false },
+      { p: [":edit", ":wip", ":pending-opss"], set: null },
+      { p: [":edit", ":wip", ":init-id"], set: null },
+      { p: [":desk/state", ":active-wips", topic as Path], set: false },
+    ],
+    db: [
+      { event: [":db/leave-wip", work], "on-error": exitWriteFailed },
+      state.edit?.wip?.lock === ":held" ? { event: [":db/clean-wip", { topic }] } : null,
+    ],
+    backend: [handOver(work)],
+  };
+}
+
+handle(
+  ":backend/access-refused",
+  (context, { topic, "may-read?": mayRead, "own?": isOwn }): Effects | undefined => {
+    const { state, text } = context;
+    if (!equal(topic, state.topic)) return undefined;
+    const message = mayRead
+      ? text("share/now-readonly", "You can still read this, but no longer edit it.")
+      : text("share/access-removed", "You no longer have access to what you had open.");
+    const title = text("share/access-changed", "Your access has changed");
+    const notice = event(":notifications/show", {
+      "notification-id": "access-refused",
+      kind: ":warn",
+      title,
+      message,
+    });
+    const told = isOwn ? [] : [notice];
+    const stopped = { p: [":edit", ":readonly?"], set: true };
+    const hasWork = hasUnsentWork(state);
+    if (mayRead && !hasWork) {
+      const scriptId = state.edit?.draft?.["script-id"];
+      const refetch = scriptId ? [fetchScript(scriptId, event(":share-modal/reload"))] : [];
+      return { "apply-ops": [stopped], dispatch: [...told, ...refetch] };
+    }
+    // A reader gets the draft anew, without the edits that didn't reach it.
+    const next = mayRead ? { topic, "force?": true, "no-cache?": true } : { topic: topicOf(":desk") };
+    return mergeEffects(hasWork ? handOverEffects(context, topic) : undefined, {
+      "apply-ops": [
+        stopped,
+        { p: [":edit", ":exit", ":no-cache?"], set: true },
+        { p: topic as Path, set: null },
+      ],
+      "cache-write": { content: dict([[topic as Path, null]]) },
+      "dispatch-after": [event(":transition", { ...next, dispatch: told })],
+    });
+  },
+);
+
+handle(":sharing/words-kept", ({ text }, { "draft-id": id }) => ({
+  dispatch: [
+    event(":desk/fetch", { "force?": true }),
+    event(":notifications/show", {
+      "notification-id": `words-kept ${id}`,
+      kind: ":info",
+      title: text("share/words-kept", "Your unsent changes are safe"),
+      message: text(
+        "share/words-kept-info",
+        "The paragraphs you changed last are on your desk, where only you can see them.",
+      ),
+      button: {
+        label: text("share/open", "Open"),
+        event: event(":transition", { topic: topicOf(":drafts", id) }),
+        "ok?": true,
+      },
+    }),
+  ],
+}));
