@@ -6,6 +6,7 @@ import type { Topic } from "../core/topics";
 import { getIn, isEmptyMap, setOf, type ValueSet } from "../data";
 import type { Script, ScriptId } from "../desk/script-records";
 import type { DraftId } from "../document/paragraph";
+import type { Outbox, OutboxStatus } from "../sync/outbox";
 import type { Role } from "./collaborators";
 
 export type EditedDraft = {
@@ -41,8 +42,8 @@ declare module "../core/queries" {
     ":script-access?": () => boolean | undefined;
     ":outline-access?": () => boolean | undefined;
     ":showrunner-mode?": (scriptId?: ScriptId) => boolean | undefined;
-    ":outbox": () => unknown;
-    ":outbox-status": () => unknown;
+    ":outbox": () => Outbox | undefined;
+    ":outbox-status": () => OutboxStatus | undefined;
     /** Edits that wait until the record of the stored work is written. */
     ":drafts/pending-opss": () => readonly unknown[] | null | undefined;
     /** When everything was last sent; nothing while something is on its way. */

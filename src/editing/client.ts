@@ -8,6 +8,7 @@ import "./doc-menu";
 import "./dual-events";
 import "./element-mode";
 import "./focus-events";
+import "./focus-mode";
 import "./format-events";
 import "./insert-events";
 import "./kind-events";

@@ -1,5 +1,6 @@
 declare module "../core/events" {
   interface Events {
+    ":research-mode/open": null;
     ":research-mode/exit": null;
     ":bible/refresh-index": null;
   }

@@ -1,12 +1,146 @@
+import type { MouseEvent } from "react";
+import { event } from "../core/events";
+import { useApp, useQuery } from "../core/view";
+import { PAGE_CONTAINER_ID } from "../editing/scroll-effects";
 import { FormattingToolbar } from "../editing/toolbar/FormattingToolbar";
 import { PageContainer } from "../page/PageContainer";
-import { placeView } from "./places";
+import { classes } from "../ui/colors";
+import { Icon } from "../ui/Icon";
+import { IconButton } from "../ui/IconButton";
+import { useOpen } from "../ui/open-flag";
+import { EditorToolbar } from "./bars/EditorToolbar";
+import { useNarrowTab } from "./bars/NarrowBars";
+import { Interruptions } from "./Interruptions";
+import { isPlaced, OverEditor, type Place, Placed, placeView } from "./places";
+import { Sidebar, useSidebar } from "./sidebar/Sidebar";
+import "./editor-layout.css";
 
-function EditorLayout() {
+/** The view that stands in place of the page. */
+function useOtherBody(): Place | undefined {
+  const isNarrow = useQuery(":window/narrow?");
+  const tab = useNarrowTab();
+  const wanted: readonly (Place | false | null | undefined)[] = [
+    useQuery(":drafts/schedule?") && "schedule",
+    useQuery(":research-mode/open?") && "research",
+    useOpen(":outline/board?") && !isNarrow && "board",
+    useQuery(":review-or-pre?") && "review-page",
+    // The comments of a narrow window lie over the text.
+    isNarrow && tab && tab !== "comments" && `narrow:${tab}`,
+  ];
+  return wanted.find((place): place is Place => Boolean(place && isPlaced(place)));
+}
+
+function BottomDrawer() {
+  const { text } = useApp();
+  const isFocusMode = useQuery(":focus-mode?");
+  const isRendered = useQuery(":page/rendered?");
+  const isImporting = useQuery(":pending-import?");
+  const hasRoom = !useQuery(":page/layout")?.["hide-bottom-buttons?"];
+  if (!isRendered || isImporting) return null;
+  const label = isFocusMode ? text("focus-mode/exit", "Exit focus mode") : text("focus-mode", "Focus mode");
   return (
-    <div className="relative flex vh-100">
-      <PageContainer />
+    <div id="bottom-drawer" className={classes("bottom-drawer", isFocusMode && "is-focus-mode")}>
+      {(hasRoom || isFocusMode) && (
+        <div className="drawer-buttons">
+          <IconButton
+            id="focus-mode-btn"
+            icon={isFocusMode ? ":sidebar/unfocus" : ":sidebar/focus"}
+            keepFocus
+            tooltip={{ label, placement: ":right" }}
+            onClick={event(":focus-mode/toggle", {})}
+          />
+          <Placed at="status-widget" />
+        </div>
+      )}
       <FormattingToolbar />
+      {hasRoom && (
+        <div className="drawer-buttons is-right">
+          <Placed at="bottom-buttons" />
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** Cut paragraphs stay where they are until they are pasted. */
+function CutBanner() {
+  const { text } = useApp();
+  if (!useQuery(":clipboard/cut?")) return null;
+  return (
+    <div role="status" className="cut-banner fade-in">
+      <Icon icon=":format/cut" size={16} />
+      {text("clipboard/paste-to-move", "Paste to move paragraphs")}
+      <IconButton
+        icon=":ui/close"
+        size={16}
+        small
+        circle
+        keepFocus
+        aria-label={text("cancel", "Cancel")}
+        onClick={event(":clipboard/reset-cut")}
+      />
+    </div>
+  );
+}
+
+/** The panel between the page and the right sidebar. In research it is the larger part. */
+function AuxView({ isResearch }: { readonly isResearch: boolean }) {
+  const aux = useQuery(":aux-view");
+  const place: Place | undefined =
+    isResearch && aux?.mode !== ":history"
+      ? "research-note"
+      : aux?.["show?"] && aux.mode
+        ? `aux${aux.mode}`
+        : undefined;
+  return (
+    <div
+      className={classes("aux-view", isResearch && "is-research", aux?.["resizing?"] && "is-resizing")}
+      style={{ width: place && isPlaced(place) ? aux?.width : 0 }}
+    >
+      {place && <Placed at={place} />}
+    </div>
+  );
+}
+
+/** The frame of every topic that shows a document. */
+function EditorLayout() {
+  const { dispatch } = useApp();
+  const isNarrow = useQuery(":window/narrow?");
+  const isFocusMode = useQuery(":focus-mode?");
+  const isReadonly = useQuery(":write-access?") === false;
+  const isRendered = useQuery(":page/rendered?");
+  const hasLeftSidebar = useSidebar("sidebar")?.isFloating === false;
+  const body = useOtherBody();
+  const isResearch = body === "research";
+  const endSelection = ({ target }: MouseEvent) => {
+    // The page knows by itself what a press on it means, and its scroll bar must not end a selection.
+    if (!(target as Element).closest(`#${PAGE_CONTAINER_ID}`)) dispatch(event(":selection/clear"));
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: Escape ends a selection as well
+    <div
+      id="container"
+      className={classes(
+        "editor-frame",
+        isNarrow && "is-narrow",
+        isFocusMode && "is-focus-mode",
+        isReadonly && isRendered && "is-read-only",
+        hasLeftSidebar && "has-left-sidebar",
+      )}
+      onMouseDown={endSelection}
+    >
+      <Sidebar side="sidebar" />
+      <div className="editor-main">
+        {!isNarrow && !isResearch && !isFocusMode && <EditorToolbar />}
+        <Placed at="translation-bar" />
+        {body ? <Placed at={body} /> : <PageContainer />}
+        <CutBanner />
+        {!isNarrow && !body && <BottomDrawer />}
+      </div>
+      {!isNarrow && <AuxView isResearch={isResearch} />}
+      {!isResearch && <Sidebar side="sidebar-right" />}
+      <OverEditor />
+      <Interruptions />
     </div>
   );
 }

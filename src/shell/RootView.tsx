@@ -64,7 +64,7 @@ const deskPlaces = {
 function Workspace() {
   const kind = useQuery(":topic")?.[0];
   const isNarrow = Boolean(useQuery(":window/narrow?"));
-  const isDesk = kind === ":desk";
+  const isDesk = kind === ":desk" || kind === ":desk/project-folder";
   const isEditor = isEditorTopic(kind);
   const deskKind = deskTopics.has(kind) ? (kind as keyof typeof deskPlaces) : undefined;
   return (
@@ -141,9 +141,9 @@ export function RootView() {
     document.documentElement.classList.toggle("dark-mode", isDark);
   }, [isDark]);
   // What the desk shows lies outside of any draft, so a dropped file becomes a new one there.
-  const acceptsFiles = kind === ":desk" || kind === ":desk/project-folder" || isEditorTopic(kind);
+  const isWorkspace = kind === ":desk" || kind === ":desk/project-folder" || isEditorTopic(kind);
   const dragOver = (drag: DragEvent) => {
-    if (!acceptsFiles || !hasFiles(drag)) return;
+    if (!isWorkspace || !hasFiles(drag)) return;
     drag.preventDefault();
     app.dispatch(event(":paragraphs/drag-over-file", {}));
   };
@@ -154,7 +154,7 @@ export function RootView() {
         className="root"
         onDragOver={dragOver}
         onDragLeave={() => app.dispatch(event(":paragraphs/drag-over-file", { "leave?": true }))}
-        onDrop={dropFiles(app, acceptsFiles)}
+        onDrop={dropFiles(app, isWorkspace)}
       >
         <style id="collab-style" />
         <style id="production-tag-style" />
@@ -173,7 +173,7 @@ export function RootView() {
           {modalsOfWindow()}
           <MainModal />
           <Placed at="help-video" />
-          {isNarrow && (kind === ":desk" || isEditorTopic(kind)) && <Placed at="narrow-layout" />}
+          {isNarrow && isWorkspace && <Placed at="narrow-layout" />}
           <MainContent />
         </ViewBoundary>
       </div>

@@ -1,4 +1,4 @@
-import { event } from "../core/events";
+import { event, handlerOf } from "../core/events";
 import { siteUrl } from "../core/page-inputs";
 import { useApp, useQuery } from "../core/view";
 import { LinkButton } from "../ui/buttons";
@@ -24,9 +24,11 @@ export function UpgradingScreen() {
               {siteUrl("/download")}
             </LinkButton>
           </p>
-          <LinkButton fontSize="f7" onClick={() => dispatch(event(":support/toggle"))}>
-            Contact Support
-          </LinkButton>
+          {handlerOf(":support/toggle") && (
+            <LinkButton fontSize="f7" onClick={() => dispatch(event(":support/toggle"))}>
+              Contact Support
+            </LinkButton>
+          )}
         </>
       )}
     </div>

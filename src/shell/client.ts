@@ -1,6 +1,11 @@
 import "./EditorLayout";
+import "./bars/NavigationBar";
+import "./bars/nav-bar-events";
+import "./frame-events";
+import "./frame-queries";
 import "./layout-metrics";
 import "./layout-queries";
 import "./links";
 import "./mount";
+import "./sidebar/sidebar-events";
 import "./sign-in-hand-over";

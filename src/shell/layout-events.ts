@@ -15,7 +15,5 @@ declare module "../core/events" {
     };
     /** Opens the auxiliary view in a mode; closing acts only while it is in that mode. */
     ":aux-view/set-mode": { readonly mode?: AuxMode; readonly "close?"?: boolean };
-    ":sidebar/toggle-pin": { readonly "open?"?: boolean; readonly "close?"?: boolean };
-    ":sidebar-right/toggle-pin": { readonly "close?"?: boolean };
   }
 }

@@ -5,43 +5,25 @@ import { afterChangesOf } from "../core/path-watchers";
 import type { State } from "../core/state";
 import { getIn, type Keyword } from "../data";
 import { effectiveFormat } from "../document/document-format";
-import {
-  type LayoutInputs,
-  maxCharsForWindow,
-  NARROW_WIDTH,
-  pageLayout,
-  SIDEBAR_WIDTH,
-} from "../document/page-geometry";
+import { type LayoutInputs, maxCharsForWindow, NARROW_WIDTH, pageLayout } from "../document/page-geometry";
 import { whenHandled } from "../editing/when-handled";
 import { setChangedOps } from "../operations/path-operations";
 import {
   type AuxMode,
   deviceSetting,
   isDocumentFlavour,
+  isPinned,
   keepsFontSize,
+  NO_ROOM_FOR_BOTH,
+  NO_ROOM_FOR_NOTE,
   pageFontSize,
-  type SidebarState,
+  type Side,
+  sidebarOf,
   squishesWhenNarrow,
   type ViewFormat,
   viewFontOf,
   windowWidthOf,
 } from "./layout-state";
-
-/** Up to these widths a note has no room beside a sidebar, and two sidebars none beside each other. */
-const NO_ROOM_FOR_NOTE = 1512;
-const NO_ROOM_FOR_BOTH = 1024;
-
-type Side = "sidebar" | "sidebar-right";
-
-/** The right sidebar floats until the writer pins it. */
-const sidebarOf = (state: State, side: Side): SidebarState => ({
-  "unpinned?": side === "sidebar-right",
-  ...(getIn(state, [":current-account", ":settings", `:${side}`]) as SidebarState | undefined),
-  ...state.edit?.[side],
-  width: SIDEBAR_WIDTH,
-});
-
-const isPinned = (state: State, side: Side): boolean => !sidebarOf(state, side)["unpinned?"];
 
 let areCommentsOpen: (state: State) => boolean = () => false;
 
@@ -75,7 +57,7 @@ function layoutInputs(state: State, zoom: number | string | undefined, x: number
     isSplit:
       (isMerge && uiSetting(state, ":merge/mode") === ":split") ||
       (flag(":translation-mode", ":open?") && flag(":translation-mode", ":translation-id")),
-    isSchedule: flag(":draft", ":schedule?"),
+    isSchedule: flag(":schedule?"),
   };
 }
 

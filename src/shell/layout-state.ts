@@ -8,7 +8,9 @@ import {
   fontSizeOfStep,
   type LeftSpace,
   type PageMetrics,
+  SIDEBAR_WIDTH,
 } from "../document/page-geometry";
+import { hasPanels } from "./sidebar/panels";
 
 export type ViewFont = {
   readonly "default-font": string;
@@ -28,13 +30,24 @@ export type ViewFormat = PageMetrics & {
   readonly "no-squish?": boolean;
 };
 
-/** The sidebars add their keys. */
+export type Side = "sidebar" | "sidebar-right";
+
+/** Takes the right sidebar over from its tabs. */
+export type SidebarMode =
+  ":chat" | ":breakdown-mode" | ":shot-list-mode" | ":table-read" | ":translation-mode";
+
+/** The panels add their keys. */
 export interface SidebarState {
   readonly width?: number;
   /** Floats over the page instead of taking its room. */
   readonly "unpinned?"?: boolean | null;
   readonly "open?"?: boolean | null;
   readonly tab?: Keyword | null;
+  /** Comes back when the sidebar opens without a tab. */
+  readonly "last-tab"?: Keyword | null;
+  /** In place of the side's usual tabs. */
+  readonly "tab-list"?: readonly Keyword[] | null;
+  readonly mode?: SidebarMode | null;
 }
 
 export type AuxMode = ":notes" | ":stash" | ":history";
@@ -78,7 +91,7 @@ const monospacedFonts: ReadonlySet<string> = new Set([
 /** The font that the writer chose on this device, else the flavour's. */
 export function viewFontOf(state: State): ViewFont {
   const defaultFont = isDocumentFlavour(state) ? "Inter" : "courier-prime";
-  const chosen = deviceSetting(state, ":view", ":script-font");
+  const chosen = deviceSetting(state, ":view", ":editor-font");
   const font = typeof chosen === "string" ? chosen : defaultFont;
   const isProportional = !monospacedFonts.has(font);
   return {
@@ -114,4 +127,22 @@ export const lineHeightOf = (format: ViewFormat, isDocument: boolean): number =>
 export function pageLineHeight(state: State): number {
   const format = state.edit?.["view-format"];
   return format ? lineHeightOf(format, isDocumentFlavour(state)) : pageFontSize(state);
+}
+
+/** Up to these widths a note has no room beside a sidebar, and two sidebars none beside each other. */
+export const NO_ROOM_FOR_NOTE = 1512;
+export const NO_ROOM_FOR_BOTH = 1024;
+
+/** The right sidebar floats until the writer pins it. */
+export const sidebarOf = (state: State, side: Side): SidebarState => ({
+  "unpinned?": side === "sidebar-right",
+  ...(getIn(state, [":current-account", ":settings", `:${side}`]) as SidebarState | undefined),
+  ...state.edit?.[side],
+  width: SIDEBAR_WIDTH,
+});
+
+/** A sidebar that has nothing to show takes no room, whatever the writer chose. */
+export function isPinned(state: State, side: Side): boolean {
+  const sidebar = sidebarOf(state, side);
+  return !sidebar["unpinned?"] && hasPanels(side, sidebar);
 }

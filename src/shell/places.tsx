@@ -1,6 +1,7 @@
 import type { ComponentType, ReactNode } from "react";
 import type { Keyword } from "../data";
 import type { ModalProps } from "../ui/Modal";
+import type { AuxMode } from "./layout-state";
 
 /** Where the features put their views into the window. */
 export type Place =
@@ -18,7 +19,35 @@ export type Place =
   | "revisions-hub"
   | "compare"
   | "support-form"
-  | "app-sign-in";
+  | "app-sign-in"
+  // In the navigation bar.
+  | "notifications-button"
+  | "writing-challenge"
+  | "app-update"
+  | "schedule-crumb"
+  | "live-collaboration"
+  // In the toolbar; the two menus hang on the open draft and on the viewed snapshot.
+  | "new-branch-menu"
+  | "snapshot-menu"
+  | "ai-edits"
+  | "page-mask"
+  | "production-modes"
+  | "active-chat"
+  | "table-read"
+  | "translation-bar"
+  // In place of the page.
+  | "schedule"
+  | "research"
+  | "board"
+  | "review-page"
+  // Beside and below the page.
+  | `aux${AuxMode}`
+  | "research-note"
+  | "status-widget"
+  | "bottom-buttons"
+  // The tabs of a narrow window, and the bars that three of them have in place of the draft's.
+  | `narrow:${"contents" | "notes" | "comments" | "stash"}`
+  | `narrow-bar:${"notes" | "comments" | "stash"}`;
 
 const views = new Map<string, ComponentType>();
 
@@ -26,6 +55,18 @@ const views = new Map<string, ComponentType>();
 export function placeView(place: Place, view: ComponentType): void {
   views.set(place, view);
 }
+
+export const isPlaced = (place: Place): boolean => views.has(place);
+
+const overEditor: ComponentType[] = [];
+
+/** Registers a modal, dialog or panel that lives as long as the editor; it knows by itself when it is open. */
+export function placeOverEditor(view: ComponentType): void {
+  overEditor.push(view);
+}
+
+// biome-ignore lint/suspicious/noArrayIndexKey: the list is complete before the first drawing
+export const OverEditor = () => overEditor.map((View, index) => <View key={index} />);
 
 /** Registers the screen of an account topic, which fills the window by itself. */
 export function accountScreen(kind: Keyword, view: ComponentType): void {

@@ -2,7 +2,6 @@ declare module "../core/events" {
   interface Events {
     /** Sends the client's state to the service, for the people who look after it. */
     ":dev/upload-state": { readonly "force?"?: boolean; readonly path?: string };
-    ":sidebar/close": null;
     ":support/toggle": null;
     /** Files are over the window; with `leave?` they have gone. */
     ":paragraphs/drag-over-file": { readonly "leave?"?: boolean };

@@ -6,13 +6,14 @@ import { type Topic, topic } from "../core/topics";
 import { equal, getIn, type Path, print } from "../data";
 import type { ScriptId } from "../desk/script-records";
 import type { DraftId } from "../document/paragraph";
+import type { PromptButton } from "../ui/prompt";
 
 /** What the service's operator wants writers to read. */
 export type BackendMessage = {
   readonly id: string;
   readonly title?: string;
   readonly message?: string;
-  readonly buttons?: readonly { readonly label: string; readonly event?: AppEvent }[];
+  readonly buttons?: readonly PromptButton[];
   /** Places of the state that must all be set, and those of which none may be. */
   readonly "show-if"?: readonly Path[];
   readonly "show-not-if"?: readonly Path[];

@@ -3,14 +3,6 @@ import { query, question } from "../queries";
 import type { Topic, TopicKind, TopicOf } from "../topics";
 import { pathQueries } from "./path-queries";
 
-type Standby = {
-  readonly "active?"?: boolean;
-  readonly message?: unknown;
-  readonly info?: unknown;
-  readonly "disk?"?: boolean;
-  readonly "tab-paused?"?: boolean;
-};
-
 export type AppUpdate = {
   readonly "forced?"?: boolean;
   readonly "recommended?"?: boolean;
@@ -44,7 +36,6 @@ declare module "../queries" {
     ":storage-status": () => unknown;
     ":crash": () => unknown;
     ":alert-bar": () => AlertBar | null | undefined;
-    ":standby": () => Standby | null | undefined;
     ":standby/active?": () => boolean | undefined;
     ":mutation-status": (key: unknown) => unknown;
     ":ui/spinner": () => unknown;
@@ -70,7 +61,6 @@ pathQueries({
   ":storage-status": [":storage"],
   ":crash": [":crash"],
   ":alert-bar": [":edit", ":alert-bar"],
-  ":standby": [":edit", ":standby"],
   ":standby/active?": [":edit", ":standby", ":active?"],
   ":mutation-status": (key) => [":edit", ":mutations", key as string],
   ":ui/spinner": [":ui", ":spinner"],

@@ -18,7 +18,7 @@ import {
 } from "./selection-tools";
 import { Bar, Groups, Tool } from "./Tool";
 
-function HistoryButtons() {
+export function HistoryButtons() {
   const { text } = useApp();
   return (
     <>

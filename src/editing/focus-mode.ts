@@ -1,0 +1,25 @@
+import { event, handle } from "../core/events";
+import { getIn } from "../data";
+
+declare module "../core/events" {
+  interface Events {
+    /** Hides what stands around the page, or brings it back. */
+    ":focus-mode/toggle": { readonly "enter?"?: boolean; readonly "turn-off?"?: boolean };
+  }
+}
+
+const path = [":edit", ":view", ":focus-mode?"] as const;
+
+handle(":focus-mode/toggle", ({ state }, asked) => {
+  const wasOn = Boolean(getIn(state, path));
+  const isOn = !asked?.["turn-off?"] && (asked?.["enter?"] ?? !wasOn);
+  if (isOn === wasOn) return;
+  return {
+    "apply-ops": [{ p: path, set: isOn }],
+    metrics: isOn ? [["target-mode-focus-mode-started"]] : [],
+    dispatch: [
+      event(":settings/set", { p: [":view", ":focus-mode?"], v: isOn }),
+      event(":layout/recalculate-format"),
+    ],
+  };
+});

@@ -1,0 +1,7 @@
+declare module "../core/events" {
+  interface Events {
+    ":outline.templates/start": null;
+  }
+}
+
+export {};

@@ -1,0 +1,57 @@
+import { event, handlerOf } from "../../core/events";
+import { useApp, useQuery } from "../../core/view";
+import { menuFlags } from "../../editing/format-events";
+import { ElementChooser } from "../../editing/toolbar/ElementChooser";
+import { FormatButtons } from "../../editing/toolbar/FormatButtons";
+import { HistoryButtons } from "../../editing/toolbar/FormattingToolbar";
+import { ClipboardButtons, CommentButton } from "../../editing/toolbar/selection-tools";
+import { Groups, keepCaret } from "../../editing/toolbar/Tool";
+import { LinkButton } from "../../ui/buttons";
+import { useOpen } from "../../ui/open-flag";
+
+/** While the caret is in a text: its formats above, its kind and the way out below. */
+export function NarrowWritingBars() {
+  const { text } = useApp();
+  const hasCaret = Boolean(useQuery(":selection/focus-id"));
+  // Its field takes the caret out of the text.
+  const isLinking = useOpen(menuFlags.link);
+  const isMacro = useQuery(":selection/macro?");
+  const isNote = Boolean(useQuery(":tfm/note?"));
+  const isDocument = useQuery(":plumetta?");
+  const mayWrite = useQuery(":write-access?");
+  if (!mayWrite || !(hasCaret || isMacro || isLinking)) return null;
+  return (
+    <>
+      <div
+        role="toolbar"
+        aria-label={text("format/toolbar", "Formatting toolbar")}
+        className="narrow-bar is-top is-formats"
+        onMouseDown={keepCaret}
+      >
+        <Groups>
+          <FormatButtons withPalette noUpperCase={isNote || isDocument} />
+          <ClipboardButtons />
+          {handlerOf(":comments/add") && <CommentButton />}
+        </Groups>
+      </div>
+      <div
+        role="toolbar"
+        aria-label={text("edit-toolbar", "Editing toolbar")}
+        className="narrow-bar is-bottom"
+        onMouseDown={keepCaret}
+      >
+        <ElementChooser isInNote={isNote} />
+        <span className="flex">
+          <HistoryButtons />
+        </span>
+        <LinkButton
+          color=":text"
+          removeDecorations
+          onClick={[event(":selection/clear"), event(":focus/blur")]}
+        >
+          {text("done", "Done")}
+        </LinkButton>
+      </div>
+    </>
+  );
+}

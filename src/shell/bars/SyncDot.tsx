@@ -1,0 +1,82 @@
+import type { MouseEvent } from "react";
+import { event } from "../../core/events";
+import { useClock } from "../../core/use-clock";
+import { useApp, useQuery } from "../../core/view";
+import { Icon } from "../../ui/Icon";
+import { OverlayLayer } from "../../ui/OverlayLayer";
+import { useOpen } from "../../ui/open-flag";
+import { Tooltip } from "../../ui/Tooltip";
+import { isSnapshotTopic } from "../frame-queries";
+import { ConnectionMonitor, monitorFlag } from "./ConnectionMonitor";
+import { type SyncStatus, syncStatus } from "./sync-status";
+
+function useStatusText(status: SyncStatus): string {
+  const { text } = useApp();
+  const hasDatabase = useQuery(":db/ready?");
+  if (status === ":offline")
+    return hasDatabase
+      ? text("sync/offline-saved", "Offline. Saved locally.")
+      : text("sync/offline", "Offline.");
+  return status === ":ok" ? text("sync/ok", "Saved and synced.") : text("sync/syncing", "Syncing...");
+}
+
+/** Tells where the writer's last words are. A click connects anew. */
+export function SyncDot({ size = 16 }: { readonly size?: number }) {
+  const { dispatch } = useApp();
+  const facts = {
+    isConnected: useQuery(":connected?"),
+    isSnapshot: isSnapshotTopic(useQuery(":topic")),
+    outbox: useQuery(":outbox"),
+    status: useQuery(":outbox-status"),
+    pending: useQuery(":drafts/pending-opss"),
+  };
+  const status = syncStatus(facts, useClock().getTime());
+  const label = useStatusText(status);
+  const isAdmin = useQuery(":admin?");
+  const isMonitorOpen = useOpen(monitorFlag);
+  if (status === ":historic") return null;
+
+  const opensMonitor = (click: MouseEvent): boolean => {
+    if (!click.ctrlKey || !click.altKey) return false;
+    click.preventDefault();
+    dispatch(event(":ui/toggle-on", { flag: monitorFlag }));
+    return true;
+  };
+  const onClick = (click: MouseEvent) => {
+    if (opensMonitor(click)) return;
+    if (click.altKey && click.shiftKey) dispatch(event(":dev/upload-state", {}));
+    else dispatch(event(isAdmin && status === ":ok" ? ":dev/disconnect" : ":reconnect"));
+  };
+  return (
+    <>
+      <Tooltip label={label} placement=":bottom">
+        <button
+          id="connection-status"
+          type="button"
+          aria-label={label}
+          className={`sync-status is-${status.slice(1)}`}
+          onMouseDown={(press) => press.preventDefault()}
+          onClick={onClick}
+          onContextMenu={opensMonitor}
+        >
+          {status === ":offline" ? (
+            <Icon icon=":connection/offline" size={size} noColor />
+          ) : status === ":inflight" ? (
+            <span className="flex-cc spin">
+              <Icon icon=":ui/spinner" size={size} noColor />
+            </span>
+          ) : (
+            <span className="sync-dot" style={{ width: size, height: size }}>
+              <Icon icon=":ui/check" size={size * 0.75} noColor />
+            </span>
+          )}
+        </button>
+      </Tooltip>
+      {isMonitorOpen && (
+        <OverlayLayer>
+          <ConnectionMonitor />
+        </OverlayLayer>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,74 @@
+import { expect, test } from "vitest";
+import "../../account/settings";
+import { event } from "../../core/events";
+import type { State } from "../../core/state";
+import { testSystem } from "../../core/test-system";
+import { getIn } from "../../data";
+import "../../editing/focus-mode";
+import "../../ui/client";
+import { isPinned } from "../layout-state";
+import "../layout-metrics";
+import "../main-modal-events";
+import { placeSidebarMode, placeSidebarTab } from "./panels";
+import "./sidebar-events";
+
+const view = () => null;
+for (const tab of [":nav", ":stash", ":status"] as const)
+  placeSidebarTab(tab, { useFace: () => ({ label: tab }), view });
+placeSidebarMode(":chat", {
+  view,
+  close: (how) => event(":ui/set-value", { setting: ":chat-closed", value: how }),
+});
+
+function windowOf(width: number) {
+  const state = { "current-account": { id: "ada" }, "env-info": { window: { dimensions: [width, 900] } } };
+  const window = testSystem({ state: state as unknown as State });
+  const pins = () => [isPinned(window.state, "sidebar"), isPinned(window.state, "sidebar-right")];
+  return { window, pins, right: () => window.state.edit?.["sidebar-right"] };
+}
+
+test("a small window holds one pinned sidebar, and says so once", () => {
+  const { window, pins } = windowOf(1024);
+  const isAsking = () => getIn(window.state, [":desk/state", ":main-modal", ":open?"]);
+  window.dispatch(event(":sidebar-right/toggle-pin"));
+  expect([...pins(), isAsking()]).toEqual([false, true, true]);
+  window.dispatch(event(":ui.prompt/close"));
+  window.dispatch(event(":sidebar/toggle-pin"));
+  expect([...pins(), isAsking()]).toEqual([true, false, false]);
+});
+
+test("a wide window holds both, until it gets small", () => {
+  const { window, pins } = windowOf(1400);
+  window.dispatch(event(":sidebar-right/toggle-pin"));
+  expect(pins()).toEqual([true, true]);
+  window.dispatch(event(":window/resized", { dimensions: [1024, 900] }));
+  expect(pins()).toEqual([true, false]);
+});
+
+test("focus mode leaves the pins alone, and the pin of a pinned sidebar ends it", () => {
+  const { window, pins } = windowOf(1400);
+  window.dispatch(event(":focus-mode/toggle"));
+  expect(pins()).toEqual([true, false]);
+  window.dispatch(event(":sidebar/toggle-pin"));
+  expect([...pins(), getIn(window.state, [":edit", ":view", ":focus-mode?"])]).toEqual([true, false, false]);
+});
+
+test("the shown tab once more closes the right sidebar, which opens on it again", () => {
+  const { window, right } = windowOf(1400);
+  window.dispatch(event(":sidebar-right/set-tab", { tab: ":status" }));
+  window.dispatch(event(":sidebar-right/set-tab", { tab: ":status" }));
+  expect(right()?.["open?"]).toBe(false);
+  window.dispatch(event(":sidebar-right/open"));
+  expect(right()).toMatchObject({ "open?": true, tab: ":status" });
+});
+
+test("a mode pins the sidebar, and the next one ends it without giving the sidebar up", () => {
+  const { window, pins, right } = windowOf(1400);
+  window.dispatch(event(":sidebar-right/open", { mode: ":chat" }));
+  window.dispatch(event(":sidebar-right/open", { mode: ":table-read" }));
+  expect([...pins(), right()?.mode]).toEqual([true, true, ":table-read"]);
+  expect(getIn(window.state, [":edit", ":ui", ":settings", ":chat-closed"])).toEqual({
+    "close?": true,
+    "keep-sidebar?": true,
+  });
+});

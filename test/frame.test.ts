@@ -1,0 +1,136 @@
+import type { Page } from "playwright-core";
+import { beforeAll, expect, test, vi } from "vitest";
+import { field, newScript } from "../src/service/test-client";
+import { startProduct } from "./browser";
+import type { Product } from "./product";
+import { Writer } from "./writer";
+
+vi.setConfig({ testTimeout: 120_000 });
+const patient = { timeout: 40_000 };
+
+let product: Product;
+
+beforeAll(async () => {
+  product = await startProduct({ flavour: "kestrane" });
+}, 180_000);
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+const bar = (page: Page) => page.getByRole("navigation", { name: "Navigation" });
+const line = (page: Page) => page.getByRole("main").getByText("Rain").first();
+
+async function writing(options = {}) {
+  const writer = await Writer.signUp(product);
+  const draft = await writer.newDraft([[":action", "Rain"]]);
+  const page = await writer.open(`/drafts/${draft}`, options);
+  await button(page, "Saved and synced.").waitFor({ state: "attached" });
+  await line(page).click();
+  await page.locator("[contenteditable=true]:focus").waitFor();
+  await page.keyboard.press("End");
+  const saved = () => expect.poll(async () => (await writer.texts(draft))[0]?.[1], patient);
+  return { writer, draft, page, saved };
+}
+
+test("the sync dot tells when words are on this device only", async () => {
+  const { page, saved } = await writing();
+  await product.kill();
+  await button(page, "Offline. Saved locally.").waitFor(patient);
+  await page.keyboard.type(" falls");
+  await page.locator("#connection-status").click({ modifiers: ["Control", "Alt"] });
+  await page.getByRole("region", { name: "Connection monitor" }).getByText("Disconnected").waitFor();
+  await product.restart();
+  await button(page, "Saved and synced.").waitFor(patient);
+  await saved().toBe("Rain falls");
+});
+
+test("a co-writer's face shows whether they are here", async () => {
+  const { writer, draft, page } = await writing();
+  const bob = await Writer.signUp(product, "Bob");
+  await writer.share(draft, bob);
+  const other = await bob.open(`/drafts/${draft}`);
+  await bar(page).locator("[aria-label=Bob].is-online").waitFor(patient);
+  await other.close();
+  await bar(page).locator("[aria-label=Bob].is-away").waitFor(patient);
+});
+
+test("a script is renamed in the bar, and the ways lead to its neighbour, back and home", async () => {
+  const writer = await Writer.signUp(product);
+  const made = await writer.client.mutate(":projects/create", { name: "Saltmarsh" });
+  const project = { "project-id": field(field(made.body, "then-params"), "project-id") };
+  const pilot = await newScript(writer.client, { ...project, title: "Pilot" });
+  const second = await newScript(writer.client, { ...project, title: "Second" });
+  const page = await writer.open(`/drafts/${pilot.draft}`);
+  await button(page, "Rename script").click();
+  await page.getByLabel("Title", { exact: true }).fill("Low Water");
+  await page.keyboard.press("Enter");
+  await button(page, "Low Water").click();
+  await page.getByRole("menuitem", { name: "Second" }).click();
+  await page.waitForURL(`**/drafts/${second.draft}`);
+  await button(page, "Second").waitFor();
+  await button(page, "Go to Desk").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Low Water" }).click();
+  await page.waitForURL(`**/drafts/${pilot.draft}`);
+  await button(page, "Saltmarsh").waitFor();
+  await button(page, "Go to Desk").click();
+  await page.waitForURL("**/desk");
+  await button(page, "Create").click();
+  await page.getByRole("menuitem", { name: "New Project" }).waitFor();
+});
+
+test("theme and font follow the preferences, and the writer signs out there", async () => {
+  const { page } = await writing();
+  await button(page, "Settings").click();
+  await button(page, "Dark").click();
+  await page.locator("html.dark-mode").waitFor();
+  await page.locator("#settings-fonts").getByText("Courier Prime").click();
+  await page.getByRole("option", { name: "Courier Prime Sans" }).click();
+  await page.locator("main.mono-courier-prime-sans").waitFor();
+  await page.getByRole("switch", { name: "Headers and footers" }).click();
+  await page.locator("main.is-condensed").waitFor();
+  await button(page, "Sign out").click();
+  await button(page, "OK").click();
+  await page.getByLabel("Email").waitFor();
+  await page.reload();
+  await page.getByLabel("Email").waitFor();
+});
+
+test("in focus mode the bar goes away and comes back under the pointer", async () => {
+  const { page, saved } = await writing();
+  await button(page, "Focus mode").click();
+  await page.locator("#navbar.is-hidden").waitFor();
+  await page.keyboard.type(" falls");
+  await saved().toBe("Rain falls");
+  await page.mouse.move(700, 10);
+  await page.locator("#navbar:not(.is-hidden)").waitFor();
+  await page.mouse.move(700, 400);
+  await page.locator("#navbar.is-hidden").waitFor();
+  await button(page, "Exit focus mode").click();
+  await page.getByRole("toolbar", { name: "Editor toolbar" }).getByText("Main Draft").waitFor();
+});
+
+test("on a phone one writes, undoes and goes back to the desk", async () => {
+  const { page, saved } = await writing({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  await page.keyboard.type(" falls");
+  await saved().toBe("Rain falls");
+  await button(page, "Undo").tap();
+  await saved().not.toBe("Rain falls");
+  await button(page, "Done").tap();
+  await button(page, "Back").tap();
+  await button(page, "Projects").tap();
+  await page.getByRole("heading", { name: "Projects" }).first().waitFor();
+});
+
+test("the offline limit stops the writing until the line is back, and typing doesn't press its button", async () => {
+  const { page, saved } = await writing();
+  await page.clock.install();
+  await product.kill();
+  await button(page, "Offline. Saved locally.").waitFor(patient);
+  await page.keyboard.type(" falls");
+  await page.clock.fastForward("11:00");
+  const limit = page.getByRole("alertdialog", { name: "Browser offline limit" });
+  await limit.waitFor();
+  await page.keyboard.type(" on\n");
+  await product.restart();
+  await limit.waitFor({ state: "detached", ...patient });
+  await saved().toBe("Rain falls");
+  await line(page).waitFor();
+});
