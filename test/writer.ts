@@ -67,12 +67,16 @@ export class Writer {
     return draft;
   }
 
-  /** Gives another writer a role in a draft's script. */
-  async share(draft: string, other: Writer, role = "author"): Promise<void> {
+  /** Gives another writer a role in a draft's script, or in a project. */
+  async share(
+    shared: string | { readonly "project-id": unknown },
+    other: Writer,
+    role = "author",
+  ): Promise<void> {
     const { body } = await this.client.mutate(":invitations/create", {
       "link?": true,
       role,
-      "draft-id": draft,
+      ...(typeof shared === "string" ? { "draft-id": shared } : shared),
     });
     const id = field(field(body, "then-params"), "invitation-id") as string;
     const invitation = lookup(field(body, "state-updates") as Dict<Path, unknown>, [":invitations", id]);

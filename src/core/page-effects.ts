@@ -48,7 +48,8 @@ declare module "./mutations" {
 
 effect("set-browser-path", ({ path, topic, "replace?": replaces }, { platform }) => {
   const { history } = platform.window;
-  if (replaces) history.replaceState(print(topic), "", path);
+  // After Back or Forward the entry is there already; another one would bar the way on.
+  if (replaces || history.state === print(topic)) history.replaceState(print(topic), "", path);
   else history.pushState(print(topic), "", path);
 });
 

@@ -1,4 +1,5 @@
 import { useApp, useQuery } from "../core/view";
+import { DeskInvitations } from "../sharing/DeskInvitations";
 import { ScriptRow } from "./ScriptRow";
 import { ScriptSearch } from "./ScriptSearch";
 import { ScriptSection } from "./ScriptSection";
@@ -6,9 +7,17 @@ import { ScriptSection } from "./ScriptSection";
 export function Dashboard() {
   const { text } = useApp();
   const isSearching = Boolean(useQuery(":desk/scripts-view", ":dashboard")?.query);
-  if (useQuery(":desk/script-count") === 0) return <ScriptSection view=":dashboard" hideSearch noFilters />;
+  if (useQuery(":desk/script-count") === 0) {
+    return (
+      <>
+        <DeskInvitations />
+        <ScriptSection view=":dashboard" hideSearch noFilters />
+      </>
+    );
+  }
   return (
     <>
+      <DeskInvitations />
       <ScriptSearch view=":dashboard" />
       {!isSearching && <UnsyncedChanges />}
       {!isSearching && (

@@ -6,10 +6,12 @@ import { placeView } from "../shell/places";
 import { classes } from "../ui/colors";
 import { LoadingDots } from "../ui/Dots";
 import { Modal } from "../ui/Modal";
+import { AccountPage } from "./AccountPage";
 import { Dashboard } from "./Dashboard";
 import { DeleteScriptDialog } from "./DeleteScriptDialog";
-import { DeskSidebar, NarrowDeskBar } from "./DeskSidebar";
+import { DeskSidebar } from "./DeskSidebar";
 import { DropZone } from "./DropZone";
+import { isDeskTopic } from "./desk-state";
 import { NewProjectDialog } from "./NewProjectDialog";
 import { NewScriptDialog } from "./NewScriptDialog";
 import { ProjectsHeader, ProjectsTab } from "./ProjectsTab";
@@ -17,11 +19,13 @@ import { ScriptListHeader, ScriptSection } from "./ScriptSection";
 
 function DeskLayout() {
   const isNarrow = useQuery(":window/narrow?");
+  // While it fades, the first keys of the next screen must not press the button that led there.
+  const isLeaving = !isDeskTopic(useQuery(":topic"));
   if (!useQuery(":desk/loaded?")) return <LoadingScreen />;
   return (
-    <div className={classes("desk", isNarrow && "is-narrow")}>
+    <div className={classes("desk", isNarrow && "is-narrow")} inert={isLeaving}>
       <Dialogs />
-      {isNarrow ? <NarrowDeskBar /> : <DeskSidebar />}
+      {!isNarrow && <DeskSidebar />}
       <main id="desk-area" className="desk-area">
         <TabContent />
       </main>
@@ -90,6 +94,13 @@ function TabContent() {
     return (
       <Page header={<ProjectsHeader />} keepsHeader>
         <ProjectsTab />
+      </Page>
+    );
+  }
+  if (tab === ":account" || tab === ":settings") {
+    return (
+      <Page header={<h1>{text("account", "Account")}</h1>}>
+        <AccountPage />
       </Page>
     );
   }

@@ -4,7 +4,6 @@ import { topic } from "../core/topics";
 import { useApp, useQuery } from "../core/view";
 import type { Keyword } from "../data";
 import { Avatar } from "../ui/Avatar";
-import { PrimaryButton } from "../ui/buttons";
 import { classes } from "../ui/colors";
 import { Icon, type IconId } from "../ui/Icon";
 import { IconButton } from "../ui/IconButton";
@@ -20,7 +19,7 @@ export function DeskSidebar() {
   return (
     <aside id="desk-sidebar" className="desk-side">
       <AccountMenu />
-      <TabEntries hasPlus />
+      <TabEntries />
       <ul className="desk-entries">
         {handlerOf(":support/open") && (
           <Entry
@@ -41,24 +40,6 @@ export function DeskSidebar() {
       </ul>
       <Quicklinks />
     </aside>
-  );
-}
-
-/** A phone has no room for the sidebar: one bar above, the tabs below. */
-export function NarrowDeskBar() {
-  const { text } = useApp();
-  return (
-    <>
-      <div className="desk-top-bar">
-        <AccountMenu />
-        <PrimaryButton icon=":ui/plus" onClick={event(":scripts/new")}>
-          {text("desk/new-script", "New Script")}
-        </PrimaryButton>
-      </div>
-      <nav className="desk-tab-bar">
-        <TabEntries />
-      </nav>
-    </>
   );
 }
 
@@ -106,7 +87,7 @@ function AccountMenu() {
   );
 }
 
-function TabEntries({ hasPlus }: { readonly hasPlus?: boolean }) {
+function TabEntries() {
   const { text, transition } = useApp();
   const current = useQuery(":desk/tab");
   const pinned = useQuery(":desk/pinned-scripts").length;
@@ -118,15 +99,13 @@ function TabEntries({ hasPlus }: { readonly hasPlus?: boolean }) {
     <ul className="desk-entries">
       <Entry label={text("dashboard", "dashboard")} icon=":phosphor/gauge" {...leadsTo(null)} />
       <Entry label={text("scripts", "scripts")} icon=":phosphor/file" {...leadsTo(":documents")}>
-        {hasPlus && (
-          <IconButton
-            icon=":ui/plus"
-            size={16}
-            small
-            tooltip={text("desk/new-script", "New Script")}
-            onClick={event(":scripts/new")}
-          />
-        )}
+        <IconButton
+          icon=":ui/plus"
+          size={16}
+          small
+          tooltip={text("desk/new-script", "New Script")}
+          onClick={event(":scripts/new")}
+        />
       </Entry>
       <Entry label={text("projects", "projects")} icon=":phosphor/squares-four" {...leadsTo(":projects")} />
       {pinned > 0 && (

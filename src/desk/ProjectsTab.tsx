@@ -23,14 +23,14 @@ export function ProjectsHeader() {
   const project = useQuery(":desk/project");
   const isPlumetta = useQuery(":plumetta?");
   const isShowrunner = useQuery(":showrunner?");
+  const isNarrow = useQuery(":window/narrow?");
   if (!project) {
+    // A wide window has the button in its navigation bar, a narrow one the title.
+    if (!isNarrow) return <h1>{text("projects", "Projects")}</h1>;
     return (
-      <>
-        <h1>{text("projects", "Projects")}</h1>
-        <SecondaryButton icon=":ui/plus" onClick={event(":projects/new")}>
-          {text("desk/new-project", "New Project")}
-        </SecondaryButton>
-      </>
+      <SecondaryButton icon=":ui/plus" fullWidth onClick={event(":projects/new")}>
+        {text("desk/new-project", "New Project")}
+      </SecondaryButton>
     );
   }
   return (

@@ -40,9 +40,9 @@ pathQueries({
 
 query(":desk/unsynced-scripts", () => ({
   inputs: [question(":desk/scripts"), question(":desk/drafts-with-work")],
-  derive: (scripts: readonly Script[], ids: readonly DraftId[] = []) =>
+  derive: (scripts: readonly Script[], ids: readonly DraftId[] | undefined) =>
     scripts.flatMap((script) => {
-      const draftId = ids.find((id) => hasDraft(script, id));
+      const draftId = ids?.find((id) => hasDraft(script, id));
       return draftId && !script["archived?"] ? [{ script, draftId }] : [];
     }),
 }));

@@ -44,6 +44,10 @@ declare module "../core/state" {
 }
 
 declare module "../core/account" {
+  interface Account {
+    /** The service has archived its scripts after a long absence. */
+    readonly "archived?"?: boolean;
+  }
   interface AccountSettings {
     readonly "pinned-script-ids"?: ValueSet<ScriptId>;
     /** The draft that was left last. */

@@ -1,10 +1,11 @@
-import { type AppEvent, event, handle } from "../core/events";
+import { type AppEvent, event, type HandlerContext, handle } from "../core/events";
 import { question } from "../core/queries";
 import type { PathValues } from "../core/remote-data";
 import type { State } from "../core/state";
 import { getIn, has, isMap, keys, lookup, type Path } from "../data";
 import { whenHandled } from "../editing/when-handled";
 import type { PathOperation } from "../operations/types";
+import { isSeen } from "../ui/seen";
 import { currentProjectId, isDeskTopic, scriptRecords } from "./desk-state";
 import type { ProjectId, ScriptId } from "./script-records";
 
@@ -46,7 +47,24 @@ function catchUpOps(state: State, received: PathValues): readonly PathOperation[
   });
 }
 
-handle(":desk/loaded", ({ state }, payload) => {
+const ARCHIVE_PROMPT = "archived-for-inactivity";
+
+function archivePrompt({ state, text }: HandlerContext): AppEvent | undefined {
+  if (!state["current-account"]?.["archived?"] || isSeen(state, ARCHIVE_PROMPT)) return undefined;
+  return event(":ui.prompt/open", {
+    message: text("desk/archived-title", "Your scripts were archived due to inactivity"),
+    info: text(
+      "desk/archived-info",
+      "To access them, please find them in the Archive tab and unarchive them. This might take a few minutes per script.",
+    ),
+    "ok-label": text("continue", "Continue"),
+    "no-cancel?": true,
+    then: event(":ui/mark-seen", { item: ARCHIVE_PROMPT }),
+  });
+}
+
+handle(":desk/loaded", (context, payload) => {
+  const { state } = context;
   const received = payload?.["subscription/data"];
   const allIds = state.desk?.["all-script-ids"];
   const projectId = currentProjectId(state);
@@ -61,6 +79,8 @@ handle(":desk/loaded", ({ state }, payload) => {
       projectId && event(":projects/fetch-scripts", { "project-id": projectId }),
       allIds && event(":desk/?fetch-scripts"),
       isDeskTopic(state.topic) && event(":desk/index-database"),
+      received && isDeskTopic(state.topic) && event(":sharing/find-stranded-work"),
+      isDeskTopic(state.topic) && archivePrompt(context),
     ),
   };
 });

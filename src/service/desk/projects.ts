@@ -3,8 +3,8 @@ import { fieldsOf, notFound, optionalId, Refusal, refused, requiredId, requiredT
 import { newId } from "../ids";
 import { type ActionReply, type SignedIn, serveAction, serveQuery } from "../registry";
 import { scriptEntries } from "../scripts/views";
-import { projectRole, scriptFor } from "../sharing/access";
-import { implies, isPending, type Role } from "../sharing/records";
+import { pendingInvitations, projectRole, scriptFor } from "../sharing/access";
+import { implies, type Role } from "../sharing/records";
 import type { Service } from "../start";
 import type { Folder, Project } from "./records";
 
@@ -29,9 +29,7 @@ export function projectEntries({ store }: Service, accountId: string, project: P
     .find(":folders", "project-id", project.id)
     .toSorted((a, b) => a.label.localeCompare(b.label, "en", { numeric: true }));
   const role = projectRole(store, accountId, project.id);
-  const invitations = implies(role, "admin")
-    ? store.find(":invitations", "project-id", project.id).filter(isPending)
-    : [];
+  const invitations = implies(role, "admin") ? pendingInvitations(store, "project-id", project.id) : [];
   const record = {
     ...project,
     role,

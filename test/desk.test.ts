@@ -1,0 +1,223 @@
+import type { Locator, Page } from "playwright-core";
+import { beforeAll, describe, expect, test } from "vitest";
+import { field } from "../src/service/test-client";
+import { type Product, startProduct } from "./browser";
+import { Writer } from "./writer";
+
+const button = (within: Page | Locator, name: string) => within.getByRole("button", { name, exact: true });
+const dialog = (page: Page) => page.locator("dialog[open]");
+const titles = (page: Page) => page.locator("#desk-scripts-list .desk-title").allTextContents();
+const row = (page: Page, title: string) => page.locator("#desk-scripts-list > li").filter({ hasText: title });
+const folder = (page: Page, label: string) => page.locator(".desk-folder").filter({ hasText: label });
+
+async function choose(within: Locator, label: string, menu = "More"): Promise<void> {
+  await button(within, menu).click();
+  await within.page().getByRole("menuitem", { name: label, exact: true }).click();
+}
+
+async function answer(page: Page, typed: string): Promise<void> {
+  await dialog(page).getByRole("textbox").first().fill(typed);
+  await page.keyboard.press("Enter");
+}
+
+test.each([
+  ["plumetta", "Start a new document", "Untitled"],
+  ["kestrane", "Start a new script", "Pilot – S1"],
+] as const)("from the empty desk to the first word and back in %s", async (flavour, start, title) => {
+  const writer = await Writer.signUp(await startProduct({ flavour }), "Ann");
+  const page = await writer.open("/desk");
+  await button(page, start).click();
+  if (flavour === "kestrane") {
+    await expect.poll(() => page.getByLabel("Written by").inputValue()).toBe("Ann");
+    await page.keyboard.type("Pilot");
+    await page.getByLabel("Subtitle").fill("S1");
+    await page.getByLabel("Page target").fill("");
+    await page.keyboard.press("Enter");
+  }
+  await page.waitForURL("/drafts/*");
+  const draft = page.url().split("/").at(-1)!;
+  await page.locator("[contenteditable=true]:focus").waitFor();
+  await page.keyboard.type("1984");
+  await expect.poll(async () => (await writer.texts(draft))[0]?.[1]).toBe("1984");
+
+  await page.goBack();
+  await expect.poll(() => titles(page)).toEqual([expect.stringMatching(`${title}|1984`)]);
+  await page.goForward();
+  await page.locator("[contenteditable=true]:focus").waitFor();
+  await page.goBack();
+  await page.locator("#desk-scripts-list > li").click();
+  await page.waitForURL(`/drafts/${draft}`);
+});
+
+describe("a desk with scripts", { timeout: 90_000 }, () => {
+  let product: Product;
+  beforeAll(async () => {
+    product = await startProduct({ flavour: "kestrane" });
+  });
+
+  async function withScripts(...all: readonly string[]): Promise<Writer> {
+    const writer = await Writer.signUp(product);
+    for (const title of all) await writer.client.post("/scripts", { title });
+    return writer;
+  }
+
+  test("is searched, sorted and filtered", async () => {
+    const page = await (await withScripts("Bellows", "Anchor", "Causeway")).open("/desk/scripts");
+    await page.waitForURL("/desk/documents");
+    await button(page, "last edited").click();
+    await page.getByText("title", { exact: true }).click();
+    await expect.poll(() => titles(page)).toEqual(["Anchor", "Bellows", "Causeway"]);
+
+    await choose(row(page, "Anchor"), "Archive");
+    await expect.poll(() => titles(page)).toEqual(["Bellows", "Causeway"]);
+    await page.getByPlaceholder("Search scripts...").pressSequentially("zzz");
+    await page.getByText("2 scripts have been filtered out.").waitFor();
+    await button(page, "Remove all filters.").click();
+    await expect.poll(() => page.getByPlaceholder("Search scripts...").inputValue()).toBe("");
+
+    await button(page, "Archived").click();
+    await choose(row(page, "Anchor"), "Unarchive");
+    await button(page, "All Files").click();
+    await expect.poll(() => titles(page)).toHaveLength(3);
+  });
+
+  test("a script is renamed, pinned, copied and deleted for good", async () => {
+    const page = await (await withScripts("Pilot")).open("/desk/documents");
+    await choose(row(page, "Pilot"), "Rename");
+    await answer(page, ":low-water");
+    await choose(row(page, ":low-water"), "Pin");
+    await page.getByText("Pinned!").waitFor();
+    await choose(row(page, ":low-water"), "Duplicate");
+    await choose(row(page, "(copy)"), "Delete");
+    await answer(page, "Delete :low-water (copy)");
+    expect(await button(dialog(page), "Delete").isDisabled()).toBe(true);
+    const deleted = page.waitForResponse(
+      (response) => !!response.request().postData()?.includes("scripts/delete"),
+    );
+    await answer(page, "delete :low-water (copy)");
+    await deleted;
+
+    await page.reload();
+    await expect.poll(() => titles(page)).toEqual([":low-water"]);
+    await button(page.locator("#desk-sidebar"), ":low-water").click();
+    await page.waitForURL("/drafts/*");
+  });
+
+  test("scripts are kept in a project's folders and outlive both", async () => {
+    const page = await (await withScripts("Pilot")).open("/desk/projects");
+    await button(page.locator(".desk-panel"), "New Project").click();
+    await answer(page, "Saltmarsh");
+    await page.getByText("Empty project").waitFor();
+    const address = page.url();
+    await button(page, "scripts").click();
+    await choose(row(page, "Pilot"), "Move script to project");
+    await page.getByRole("combobox").click();
+    await page.getByRole("option", { name: "Saltmarsh" }).click();
+    await button(page, "Move").click();
+    await row(page, "Saltmarsh").waitFor();
+
+    await page.goto(address);
+    await button(page, "New Folder").click();
+    await answer(page, " drafts ");
+    await folder(page, "drafts").waitFor();
+    await button(page, "New Folder").click();
+    await answer(page, "Drafts");
+    await page.getByText("Folder name already exists").waitFor();
+    expect(await dialog(page).getByRole("textbox").inputValue()).toBe("Drafts");
+    await answer(page, "Notes");
+    await folder(page, "Notes").dragTo(folder(page, "drafts"));
+    await folder(page, "Notes").waitFor({ state: "detached" });
+    await row(page, "Pilot").dragTo(folder(page, "drafts"));
+    await expect.poll(() => folder(page, "drafts").textContent()).toBe("drafts11");
+    await page.getByText("Moving...").waitFor({ state: "detached" });
+
+    await folder(page, "drafts").click();
+    await page.waitForURL("**/folders/*");
+    await page.reload();
+    await expect.poll(() => titles(page)).toEqual(["Pilot"]);
+    await choose(folder(page, "drafts"), "Delete");
+    await button(dialog(page), "Delete").click();
+    await page.waitForURL(address);
+    await folder(page, "Notes").waitFor();
+    await expect.poll(() => titles(page)).toEqual(["Pilot"]);
+
+    await choose(page.locator(".desk-header"), "Delete", "Project menu");
+    await answer(page, "delete Saltmarsh");
+    await page.getByText("No projects yet").waitFor();
+    await page.goto(address);
+    await page.waitForURL("/desk/projects");
+    await button(page, "scripts").click();
+    await button(page, "Archived").click();
+    await expect.poll(() => titles(page)).toEqual(["Pilot"]);
+  });
+
+  test("a member leaves a project; what isn't theirs stays out of reach", async () => {
+    const [owner, member] = [await withScripts(), await withScripts()];
+    const made = await owner.client.mutate(":projects/create", { name: "Saltmarsh" });
+    const project = { "project-id": field(field(made.body, "then-params"), "project-id") };
+    const own = field((await member.client.post("/scripts", {})).body, "script-id");
+    const move = () => member.client.mutate(":scripts/move-to-project", { ...project, "script-id": own });
+    expect((await member.client.query(":projects", project["project-id"])).status).toBe(404);
+    expect((await move()).status).toBe(404);
+
+    await owner.share(project, member, "readonly");
+    expect((await move()).status).toBe(422);
+    expect((await member.client.mutate(":projects/archive", project)).status).toBe(422);
+    const page = await member.open("/desk/projects");
+    await choose(page.locator(".desk-row"), "Leave this project", "Project menu");
+    await button(page, "Leave").click();
+    await page.getByText("No projects yet").waitFor();
+  });
+
+  test("without the service it shows what it had, or offers to try again", async () => {
+    const writer = await withScripts("Pilot");
+    const page = await writer.open("/desk/documents");
+    await row(page, "Pilot").waitFor();
+    await page.route("**/data", (route) => route.abort());
+    await page.reload();
+    await button(row(page, "Pilot"), "More").waitFor();
+
+    const fresh = await writer.open("about:blank");
+    await fresh.route("**/data", (route) => route.abort());
+    await fresh.goto("/desk");
+    await fresh.getByText("Click to retry").waitFor();
+    await fresh.unrouteAll();
+    await expect
+      .poll(async () => {
+        await fresh
+          .getByText("Click to retry")
+          .click({ timeout: 500 })
+          .catch(() => "gone already");
+        return titles(fresh);
+      })
+      .toEqual(["Pilot"]);
+  });
+
+  test("edits that the service hasn't got are pointed out", async () => {
+    const writer = await withScripts("Pilot");
+    const page = await writer.open("/desk");
+    await row(page, "Pilot").click();
+    await page.locator("[contenteditable=true]:focus").waitFor();
+    await page.context().setOffline(true);
+    await page.keyboard.type("1984");
+    await page.goBack();
+    await button(page.locator("section", { hasText: "Unsynced changes" }), "Pilot").waitFor();
+  });
+
+  test.each([1440, 390])("signing out at %i px asks first and leaves nothing on screen", async (width) => {
+    const writer = await withScripts("Pilot");
+    const page = await writer.open("/desk", { viewport: { width, height: 800 } });
+    if (width > 768) {
+      await page.locator(".desk-account").click();
+      await page.getByRole("menuitem", { name: "Sign out" }).click();
+    } else {
+      await button(page, "Account").click();
+      await button(page, "Sign out").click();
+    }
+    await dialog(page).locator(".primary-button").click();
+    await page.waitForURL("/login");
+    await page.goto("/desk");
+    await page.waitForURL("/login");
+    expect(await page.getByText("Pilot").count()).toBe(0);
+  });
+});
