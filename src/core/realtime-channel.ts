@@ -7,7 +7,7 @@ import { effect } from "./effects";
 import { type AppEvent, event, receivedEvent } from "./events";
 import { log } from "./log";
 import { pageInputs } from "./page-inputs";
-import { type Handshake, socketPath } from "./realtime-protocol";
+import { type Handshake, piecesOf, socketPath } from "./realtime-protocol";
 import type { Topic } from "./topics";
 
 const NAMESPACE = "editor.system.channel";
@@ -35,6 +35,8 @@ declare module "./events" {
   interface Events {
     ":backend/connected": null;
     ":backend/disconnected": null;
+    /** A long message is on its way, and the service has got more of it. */
+    ":backend/piece-received": null;
     /** Reconnects when the connection was lost for good; the check repeats itself. */
     ":check-connection": null;
     ":reconnect": null;
@@ -59,6 +61,9 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
   let isWanted = false;
   let wasOpen = false;
   let again: ReturnType<typeof setTimeout> | undefined;
+
+  /** What waits behind the piece that is on its way; nothing while there is none. */
+  let waiting: { readonly text: string; readonly isLast: boolean }[] | undefined;
 
   const socket: Socket = io(options.address, {
     path: socketPath,
@@ -89,6 +94,7 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
     changeTo(true);
   });
   socket.on("disconnect", (reason) => {
+    waiting = undefined;
     changeTo(false);
     log.info(NAMESPACE, "disconnected", reason);
     if (isWanted && !socket.active) connectLater();
@@ -113,9 +119,29 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
     }
   });
 
+  const sendInTurn = (queue: NonNullable<typeof waiting>) => {
+    waiting = undefined;
+    for (let next = queue.shift(); next; next = queue.shift()) {
+      if (next.isLast) {
+        socket.send(next.text);
+        continue;
+      }
+      waiting = queue;
+      socket.emit("piece", next.text, () => {
+        if (waiting !== queue) return;
+        sendInTurn(queue);
+        put(event(":backend/piece-received"));
+      });
+      return;
+    }
+  };
+
   const publish = (message: ServiceMessage) => {
     // The socket would keep it and send it after reconnecting, before the draft was joined again.
-    if (socket.connected) socket.send(encode(message));
+    if (!socket.connected) return;
+    const pieces = piecesOf(encode(message)).map((text, k, all) => ({ text, isLast: k === all.length - 1 }));
+    if (waiting) waiting.push(...pieces);
+    else sendInTurn(pieces);
   };
 
   let lastCursor: ServiceMessage | undefined;

@@ -11,3 +11,22 @@ export type Handshake = {
   readonly "csrf-token"?: string;
   readonly "auth-token"?: string;
 };
+
+/**
+ * A client's message that is longer than this goes in pieces: each but the last as the socket event "piece", which
+ * the service acknowledges, the last as the message itself. So no frame is too large, and a slow line stays free
+ * for the signs of life that keep it open.
+ */
+export const PIECE_LENGTH = 128 * 1024;
+
+export function piecesOf(text: string): string[] {
+  const pieces: string[] = [];
+  for (let start = 0; start < text.length; ) {
+    let end = start + PIECE_LENGTH;
+    // A character of two code units stays whole.
+    if ((text.codePointAt(end - 1) ?? 0) > 0xffff) end--;
+    pieces.push(text.slice(start, end));
+    start = end;
+  }
+  return pieces;
+}

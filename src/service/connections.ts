@@ -85,15 +85,17 @@ export function openConnections(store: Service["store"]) {
 
 export type Connections = ReturnType<typeof openConnections>;
 
-function handleMessage(service: Service, connection: Connection, text: unknown): void {
-  if (typeof text !== "string") return;
+function handleMessage(service: Service, connection: Connection, text: string): void {
   const received = receive(text);
   if (!Array.isArray(received) || !isKeyword(received[0])) return;
   const [id, payload] = received;
   try {
     messageOf(id)?.(service, connection, payload);
   } catch (error) {
-    throw error instanceof Refusal ? error : new Error(`Message ${id} failed`, { cause: error });
+    if (!(error instanceof Refusal)) throw new Error(`Message ${id} failed`, { cause: error });
+    if (error.status !== 401 || connection.sessionId === "") throw error;
+    // Its login has run out since it connected.
+    connection.send(":logout", { "force?": true });
   }
 }
 
@@ -133,7 +135,7 @@ export function openInbox(service: Service) {
   };
 
   return {
-    receive: (connection: Connection, text: unknown): void =>
+    receive: (connection: Connection, text: string): void =>
       add({ connection, run: () => handleMessage(service, connection, text) }),
     /** The last that comes from a connection. */
     end: (connection: Connection): void =>

@@ -35,6 +35,10 @@ const cookiesOf = (request: IncomingMessage): ReadonlyMap<string, string> =>
       .map((pair) => [pair.slice(0, pair.indexOf("=")), pair.slice(pair.indexOf("=") + 1)]),
   );
 
+/** It is written into the page, and any program on the same host can set a cookie. */
+export const browserIdOf = (request: IncomingMessage): string | undefined =>
+  /^[\w-]{1,100}$/.exec(cookiesOf(request).get("browser") ?? "")?.[0];
+
 const headerOf = (request: IncomingMessage, name: string): string | undefined => {
   const value = request.headers[name];
   return Array.isArray(value) ? value[0] : value;
@@ -159,8 +163,7 @@ export function httpHandler(service: Service) {
       response.writeHead(204).end();
       return undefined;
     }
-    const cookies = cookiesOf(request);
-    const browserId = cookies.get("browser");
+    const browserId = browserIdOf(request);
 
     if (url.pathname === "/hello" && request.method === "GET") {
       const id = browserId ?? randomToken(18);
@@ -215,7 +218,7 @@ export function httpHandler(service: Service) {
       params,
       query: url.searchParams,
       named: route.pattern.exec(url.pathname)?.groups ?? {},
-      visitor: accountOf(session ?? sessionOfToken(store, cookies.get("session"))),
+      visitor: accountOf(session ?? sessionOfToken(store, cookiesOf(request).get("session"))),
     };
     return route.run(httpRequest);
   }

@@ -1,17 +1,39 @@
 import type { Server as HttpServer } from "node:http";
 import { Server, type Socket } from "socket.io";
-import { type Handshake, socketPath } from "../core/realtime-protocol";
+import { version as newestVersion } from "../core/build";
+import { type Handshake, PIECE_LENGTH, socketPath } from "../core/realtime-protocol";
 import { sessionOfToken } from "./accounts/sessions";
 import { openInbox } from "./connections";
-import { isOwnOrigin } from "./http";
+import { browserIdOf, isOwnOrigin } from "./http";
 import type { Service } from "./start";
 import { isOlder } from "./versions";
 
 const textOf = (value: unknown): string | undefined =>
   typeof value === "string" && value !== "" && value.length < 1000 ? value : undefined;
 
-const browserIdOf = (socket: Socket): string | undefined =>
-  /(?:^|;\s*)browser=([\w-]+)/.exec(socket.handshake.headers.cookie ?? "")?.[1];
+/** A code unit takes at most three bytes, also when it is escaped. */
+const MAX_FRAME_BYTES = 4 * PIECE_LENGTH;
+
+/** Hands on whole messages. Who sends more than `most` bytes as one, or no text, is cut off. */
+function onMessages(socket: Socket, most: number, receive: (text: string) => void): void {
+  let pieces: string[] = [];
+  let bytes = 0;
+  const add = (text: unknown): boolean => {
+    bytes += typeof text === "string" ? Buffer.byteLength(text) : Number.POSITIVE_INFINITY;
+    if (bytes <= most) pieces.push(String(text));
+    else socket.conn.close();
+    return bytes <= most;
+  };
+  socket.on("piece", (text: unknown, acknowledge: unknown) => {
+    if (add(text) && typeof acknowledge === "function") acknowledge();
+  });
+  socket.on("message", (text: unknown) => {
+    if (!add(text)) return;
+    receive(pieces.join(""));
+    pieces = [];
+    bytes = 0;
+  });
+}
 
 /** The realtime channel: checks who connects and hands on what they send, in its order. */
 export function openRealtime(service: Service, server: HttpServer) {
@@ -21,7 +43,7 @@ export function openRealtime(service: Service, server: HttpServer) {
     path: socketPath,
     serveClient: false,
     transports: ["websocket", "polling"],
-    maxHttpBufferSize: settings.maxFrameBytes,
+    maxHttpBufferSize: MAX_FRAME_BYTES,
     cors: { origin: [...settings.allowedOrigins], credentials: true },
     allowRequest: (request, decide) => {
       const { origin, host } = request.headers;
@@ -31,7 +53,7 @@ export function openRealtime(service: Service, server: HttpServer) {
 
   io.use((socket, next) => {
     const { "csrf-token": csrfToken } = socket.handshake.auth as Partial<Handshake>;
-    next(csrf.isValid(textOf(csrfToken), browserIdOf(socket)) ? undefined : new Error("csrf-token"));
+    next(csrf.isValid(textOf(csrfToken), browserIdOf(socket.request)) ? undefined : new Error("csrf-token"));
   });
 
   io.on("connection", (socket) => {
@@ -45,11 +67,14 @@ export function openRealtime(service: Service, server: HttpServer) {
     };
     const connection = connections.add(line, session);
     socket.on("disconnect", () => inbox.end(connection));
-    socket.on("message", (text: unknown) => inbox.receive(connection, text));
+    onMessages(socket, session ? settings.maxMessageBytes : PIECE_LENGTH, (text) =>
+      inbox.receive(connection, text),
+    );
     if (token && !session) connection.send(":logout", { "force?": true });
     const version = textOf(handshake["app-version"]);
     if (version && isOlder(version, settings.oldestClient))
       connection.send(":backend/force-upgrade", { reason: "This version is too old." });
+    else if (version && isOlder(version, newestVersion)) connection.send(":backend/update-recommended", {});
   });
 
   return { close: () => io.close() };

@@ -27,7 +27,8 @@ export type Settings = {
   readonly captcha: { readonly siteKey: string; readonly secret: string } | undefined;
   readonly maxBodyBytes: number;
   readonly maxUploadBytes: number;
-  readonly maxFrameBytes: number;
+  /** Of one message of the realtime channel, all its pieces together. */
+  readonly maxMessageBytes: number;
 };
 
 const here = dirname(fileURLToPath(import.meta.url));
@@ -63,7 +64,7 @@ export const defaultSettings = (): Settings => ({
   captcha: undefined,
   maxBodyBytes: 32 * MB,
   maxUploadBytes: 64 * MB,
-  maxFrameBytes: 16 * MB,
+  maxMessageBytes: 128 * MB,
 });
 
 export class SettingsError extends Error {}
@@ -96,6 +97,6 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     mailFrom: env["MAIL_FROM"] || defaults.mailFrom,
     maxBodyBytes: number("MAX_BODY_BYTES", defaults.maxBodyBytes),
     maxUploadBytes: number("MAX_UPLOAD_BYTES", defaults.maxUploadBytes),
-    maxFrameBytes: number("MAX_FRAME_BYTES", defaults.maxFrameBytes),
+    maxMessageBytes: number("MAX_MESSAGE_BYTES", defaults.maxMessageBytes),
   };
 }

@@ -77,12 +77,21 @@ handle(":sync/store-if-slow", ({ state, now }, { since }) => {
   return { "apply-ops": [{ p: [":edit"], unset: ":delivery-watched?" }], dispatch: isAtRisk ? [store] : [] };
 });
 
-handle(":sync-checkpoint", ({ state }, { id }) => {
+handle(":backend/piece-received", ({ state, now }) =>
+  state.outbox
+    ? { "apply-ops": [{ p: [":edit", ":outbox", ":progress-at"], set: new Date(now) }] }
+    : undefined,
+);
+
+handle(":sync-checkpoint", ({ state, now }, { id }) => {
   const checkpoint = state.edit?.["change-content-checkpoint"];
   if (checkpoint?.id !== id) return;
   // Edits that cancelled each other wait for no acknowledgement.
   const isStuck = isChannelConnected(state) && hasUnsentWork(state) && !isAckedSince(state, checkpoint.time);
   if (!isStuck) return { "apply-ops": [{ p: [":edit", ":change-content-checkpoint"], set: null }] };
+  // A long envelope on a slow line would start from its beginning after every reconnection.
+  if (Number(state.edit?.outbox?.["progress-at"]) > now - CHECK_AFTER)
+    return { dispatch: [{ event: event(":sync-checkpoint", { id }), "delay-ms": CHECK_AFTER }] };
   if (checkpoint["problem-before?"]) return { dispatch: [event(":sync-shutdown-and-report")] };
   return {
     connect: true,
