@@ -6,6 +6,7 @@ import { TestWriter } from "../src/service/test-writer";
 
 const PARAGRAPHS = 2500;
 const WRITERS = 50;
+const DRAFTS = 1000;
 const words = "The door opens and nobody is there except the rain on the old stone steps. ".repeat(3);
 
 console.log = (
@@ -28,11 +29,13 @@ const report = (name: string, times: number[]) => {
   console.log(`  ${name.padEnd(56)} ${at(0.5).padStart(10)}   95 %: ${at(0.95)}`);
 };
 
-const writers = Array.from({ length: WRITERS }, () => {
+function writerOf(draftId: string): TestWriter {
   const client = new TestClient(service.url);
   Object.assign(client, { csrfToken: owner.csrfToken, cookie: owner.cookie, authToken: owner.authToken });
-  return new TestWriter(client, draft);
-});
+  return new TestWriter(client, draftId);
+}
+
+const writers = Array.from({ length: WRITERS }, () => writerOf(draft));
 const first = writers[0]!;
 first.client.connect();
 await until(() => first.isSettled);
@@ -49,16 +52,16 @@ const typed = (index: number): DocumentOperation => {
   return [":change-content", { "paragraph-id": id, change: [{ p: 0, i: "x" }] }];
 };
 
-async function keystroke(writer: TestWriter, index: number): Promise<number> {
+async function keystroke(writer: TestWriter, operation: DocumentOperation): Promise<number> {
   const start = performance.now();
   writer.client.received.length = 0;
-  writer.write(typed(index));
+  writer.write(operation);
   await writer.client.next(":backend/ack");
   return performance.now() - start;
 }
 
 const alone: number[] = [];
-for (let i = 0; i < 1500; i++) alone.push(await keystroke(first, 7));
+for (let i = 0; i < 1500; i++) alone.push(await keystroke(first, typed(7)));
 report("keystroke to acknowledgement, one writer", alone);
 
 const openings: number[] = [];
@@ -81,7 +84,7 @@ await Promise.all(
     for (let i = 0; i < 40; i++) {
       // As fast as people type.
       await new Promise((resolve) => setTimeout(resolve, 100 + Math.random() * 100));
-      together.push(await keystroke(writer, index));
+      together.push(await keystroke(writer, typed(index)));
     }
   }),
 );
@@ -92,4 +95,28 @@ if (writers.some(({ problems }) => problems.length > 0) || !length)
   throw new Error("The writers had problems");
 
 for (const { client } of writers) client.close();
+
+const loners: TestWriter[] = [];
+for (let i = 0; i < DRAFTS; i++) {
+  const writer = writerOf((await newScript(owner)).draft);
+  writer.client.connect();
+  await until(() => writer.isSettled);
+  loners.push(writer);
+}
+const apart: number[] = [];
+await Promise.all(
+  loners.map(async (writer) => {
+    const id = writer.document!["paragraph-order"][0]!;
+    for (let i = 0; i < 5; i++) {
+      // At any moment a tenth of them is typing.
+      await new Promise((resolve) => setTimeout(resolve, Math.random() * 3000));
+      apart.push(
+        await keystroke(writer, [":change-content", { "paragraph-id": id, change: [{ p: 0, i: "x" }] }]),
+      );
+    }
+  }),
+);
+report(`the same with ${DRAFTS} open drafts`, apart);
+
+for (const { client } of loners) client.close();
 await service.close();

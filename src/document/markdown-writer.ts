@@ -17,7 +17,8 @@ function pieceOf(
   previous: Paragraph | undefined,
   number: number,
 ) {
-  const { kind, format = {} } = paragraph;
+  const { kind } = paragraph;
+  const format = paragraph.format ?? {};
   const implied: Marks = {
     b: format["bold?"] || null,
     i: format["italic?"] || null,

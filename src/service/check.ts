@@ -31,6 +31,8 @@ function checkValue(value: unknown, depth: number): void {
   if (Array.isArray(value) || value instanceof ValueSet) {
     for (const item of value) checkValue(item, depth + 1);
   } else if (isRecord(value)) {
+    // Copied key by key, such a map would get another prototype, and could never be written again.
+    if (Object.hasOwn(value, "__proto__")) throw malformed("data");
     for (const name in value) checkValue(value[name], depth + 1);
   } else {
     for (const [key, item] of entries(value as never) as Iterable<[unknown, unknown]>) {

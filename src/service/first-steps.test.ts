@@ -72,7 +72,9 @@ test("whoever signed up with a foreign address loses the account to its owner", 
     "token",
   ) as string;
   expect((await thief.mutate(":accounts/edit", { password: "stolen!" })).status).toBe(422);
+  const spare = field(field((await thief.mutate(":account/login-token")).body, "then-params"), "token");
   const owner = await signedUp(service, "Bea");
+  expect((await thief.post("/login", { token: spare })).status).toBe(401);
   expect((await thief.query(":desk")).status).toBe(401);
   expect((await owner.query(":desk")).status).toBe(200);
 });
@@ -107,4 +109,6 @@ test("a page of another origin, a stale token and an old version are told apart"
   expect((await client.post("/login", {}, { "x-csrf-token": other.csrfToken })).status).toBe(403);
   expect((await client.query(":desk")).status).toBe(401);
   expect((await client.post("/data", "no map")).status).toBe(400);
+  const forged = await fetch(`${service.url}/hello`, { headers: { cookie: 'browser="><script>' } });
+  expect(await forged.text()).not.toContain("<script>");
 });

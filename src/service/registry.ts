@@ -118,6 +118,13 @@ export const disconnected = (service: Service, connection: Connection): void => 
   for (const handler of disconnectHandlers) handler(service, connection);
 };
 
+/** All that can be asked for, so that a test can try each of them as a stranger. */
+export const servedIds = () => ({
+  queries: [...queries.keys()],
+  actions: [...actions.keys()],
+  messages: [...messages.keys()],
+});
+
 export const queryOf = (id: Keyword) => queries.get(id);
 export const actionOf = (id: Keyword) => actions.get(id);
 export const messageOf = (id: Keyword) => messages.get(id);

@@ -158,6 +158,19 @@ export async function signedUp(service: { url: string; dataDir: string }, name: 
   return client;
 }
 
+/** Gives the other account a role by a link; `level` names a project, script or draft. */
+export async function share(
+  owner: TestClient,
+  other: TestClient,
+  level: Payload,
+  role = "author",
+): Promise<void> {
+  const { body } = await owner.mutate(":invitations/create", { "link?": true, role, ...level });
+  const id = field(field(body, "then-params"), "invitation-id") as string;
+  const invitation = lookup(field(body, "state-updates") as Dict<Path, unknown>, [":invitations", id]);
+  await other.mutate(":invitations/accept", { token: field(invitation, "token") });
+}
+
 /** A new script with its main draft. */
 export async function newScript(client: TestClient, fields: Payload = {}) {
   const { body } = await client.post("/scripts", fields);

@@ -78,6 +78,8 @@ export function setPassword(service: Service, account: Account, hash: string): A
 /** Ends an account's logins, all but the one that asks, and signs their windows out. */
 export function endSessions(service: Service, accountId: string, exceptId?: string): void {
   const { store, connections } = service;
+  // Each of these would start a new one.
+  spendTokensOf(store, accountId, ":login");
   for (const session of store.find(":sessions", "account-id", accountId)) {
     if (session.id === exceptId) continue;
     store.remove(":sessions", session.id);

@@ -15,6 +15,7 @@ import {
   attempt,
   emailOf,
   endSessions,
+  mayMail,
   newPasswordHash,
   sendConfirmation,
   setPassword,
@@ -156,6 +157,7 @@ serveAction(":account/change-email", async (request, params) => {
   const email = emailOf(requiredText(fieldsOf(params), "new-email"));
   if (!email) throw refused("Please enter a valid email address.");
   if (accountByEmail(request, email)) throw refused("This email address is taken.");
+  if (!mayMail(account.email) || !mayMail(email)) throw refused("Too many attempts. Try again later.");
   const phrases = [randomPhrase(), randomPhrase()] as const;
   store.transaction(() => {
     spendTokensOf(store, account.id, ":change-email");
@@ -189,6 +191,9 @@ serveAction(":account/confirm-email-change", async (request, params) => {
   if (!isRight || !email || accountByEmail(request, email)) throw refused("Wrong code.");
   return store.transaction(() => {
     spendTokensOf(store, account.id, ":change-email");
+    // What was mailed to the old address must not open the account any more.
+    spendTokensOf(store, account.id, ":reset-password");
+    spendTokensOf(store, account.id, ":confirm-email");
     const current = store.get(":accounts", account.id) ?? account;
     return withAccount(store.put(":accounts", account.id, { ...current, email }));
   });

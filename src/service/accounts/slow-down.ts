@@ -36,8 +36,11 @@ export function slowDown(wait = (ms: number) => new Promise((resolve) => setTime
       if (own.failures >= FREE_FAILURES)
         await wait(Math.min(LONGEST_WAIT_MS, 500 * 2 ** (own.failures - FREE_FAILURES)));
       const result = await run();
-      own.failures = result === undefined || result === false ? own.failures + 1 : 0;
-      own.lastAt = Date.now();
+      // Only time forgives: a guesser could put a right answer of their own between any two guesses.
+      if (result === undefined || result === false) {
+        own.failures++;
+        own.lastAt = Date.now();
+      }
       return result;
     });
     own.queue = turn.catch(() => undefined);

@@ -2,6 +2,8 @@ import { entries, isKeyword, isRecord, isUuid, type Keyword } from "../../data";
 import { withOwnParams } from "../../operations/own-params";
 import type { DocumentOperation } from "../../operations/types";
 import { Refusal } from "../check";
+import { isNothing } from "../shapes";
+import { isMarks, isSoundParagraph } from "./sound-document";
 
 const bad = (): never => {
   throw new Refusal(422, { error: "Malformed operation" });
@@ -28,7 +30,6 @@ export function isOrderPath(value: unknown): boolean {
   return value.length === 4 && second === ":paragraphs" && isUuid(third) && CHILD_ORDERS.has(fourth);
 }
 
-const isNothing = (value: unknown): boolean => value === undefined || value === null;
 const optional = (test: (value: unknown) => boolean, value: unknown): boolean =>
   isNothing(value) || test(value);
 const isPosition = (value: unknown): boolean => Number.isSafeInteger(value) && (value as number) >= 0;
@@ -49,15 +50,20 @@ const isDocumentField = (value: unknown): boolean => {
 };
 
 const isParagraph = (value: unknown): boolean =>
-  isRecord(value) && isUuid(value["id"]) && isKeyword(value["kind"]);
+  isRecord(value) && isUuid(value["id"]) && isSoundParagraph(value);
 
 const isReference = (value: unknown): boolean => isRecord(value) && isUuid(value["id"]);
 
+const isBareReference = (value: unknown): boolean =>
+  isReference(value) && Object.keys(value as object).length === 1;
+
 const isTextEdit = (value: unknown): boolean => {
-  if (!isRecord(value) || !isPosition(value["p"]) || !optional(isRecord, value["m"])) return false;
-  if (typeof value["i"] === "string") return isNothing(value["d"]) && isNothing(value["l"]);
-  if (typeof value["d"] === "string") return isNothing(value["l"]);
-  return isPosition(value["l"]) && isRecord(value["m"]);
+  if (!isRecord(value) || !isPosition(value["p"])) return false;
+  if (!optional(isMarks, value["m"]) || !optional(isMarks, value["was"])) return false;
+  const { i, d, l } = value;
+  if (i !== undefined) return typeof i === "string" && d === undefined && isNothing(l);
+  if (d !== undefined) return typeof d === "string" && isNothing(l);
+  return isPosition(l) && isRecord(value["m"]);
 };
 
 const isTextChange = (value: unknown): boolean => Array.isArray(value) && value.every(isTextEdit);
@@ -66,8 +72,12 @@ const isTextChange = (value: unknown): boolean => Array.isArray(value) && value.
 const KINDS: Readonly<Record<string, (params: Params) => boolean>> = {
   ":no-op": () => true,
   ":insert-paragraphs-after": (params) => isPlaced(params, params["only-refs?"] ? isReference : isParagraph),
-  // Removals also clean up what isn't a sound paragraph any more.
-  ":remove-paragraphs-after": (params) => isPlaced(params, isRecord),
+  // Removals also clean up remnants without an id. A conflict may bring back what they carry.
+  ":remove-paragraphs-after": (params) =>
+    isPlaced(
+      params,
+      params["only-refs?"] ? isRecord : (item) => isSoundParagraph(item) || isBareReference(item),
+    ),
   ":paragraphs/move": (params) =>
     Array.isArray(params["paragraph-ids"]) &&
     params["paragraph-ids"].every(isUuid) &&

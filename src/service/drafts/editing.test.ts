@@ -177,9 +177,22 @@ test.each<[string, unknown]>([
   ["a negative position", [":change-content", { "paragraph-id": id, change: [{ p: -1, i: "x" }] }]],
   ["text as a number", [":change-content", { "paragraph-id": id, change: [{ p: 0, i: 5 }] }]],
   ["no operation", "hello"],
-  ["a number as a paragraph's text", [":insert-paragraphs-after", { paragraphs: [{ ...action, content: { t: 5 } }] }]],
-  ["marks beyond the text", [":set-fields", { "paragraph-id": id, to: { content: { t: "a", ms: [{ start: 0, end: 9, marks: { b: true } }] } } }]],
-  ["a map as a mark", [":change-content", { "paragraph-id": id, change: [{ p: 0, i: "x", m: { link: {} } }] }]],
+  [
+    "a number as a paragraph's text",
+    [":insert-paragraphs-after", { paragraphs: [{ ...action, content: { t: 5 } }] }],
+  ],
+  [
+    "marks beyond the text",
+    [
+      ":set-fields",
+      { "paragraph-id": id, to: { content: { t: "a", ms: [{ start: 0, end: 9, marks: { b: true } }] } } },
+    ],
+  ],
+  ["a text that is nothing", [":set-fields", { "paragraph-id": id, to: { content: null } }]],
+  [
+    "a map as a mark",
+    [":change-content", { "paragraph-id": id, change: [{ p: 0, i: "x", m: { link: {} } }] }],
+  ],
   ["a paragraph that loses its kind", [":set-fields", { "paragraph-id": id, unset: [":kind"] }]],
   ["a text that loses its letters", [":set-fields", { "paragraph-id": id, unset: [[":content", ":t"]] }]],
   ["typing into an order", [":change-content", { "paragraph-id": id, field: ":alts", change }]],

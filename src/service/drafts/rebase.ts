@@ -1,7 +1,9 @@
+import { lookup } from "../../data";
 import type { Document } from "../../document/paragraph";
-import { applyDocumentOperations } from "../../operations/document-operations";
+import { applyDocumentOperations, opsParagraphIds } from "../../operations/document-operations";
 import { rebaseEnvelope } from "../../operations/transform";
 import type { DocumentOperation } from "../../operations/types";
+import { hasSoundSettings, isSoundParagraph } from "./sound-document";
 
 type Operations = readonly DocumentOperation[];
 
@@ -21,10 +23,25 @@ export function rebase(
   }
 }
 
+function isSoundAfter(document: Document, operations: Operations): boolean {
+  for (const id of opsParagraphIds(operations)) {
+    const paragraph = lookup(document.paragraphs, id);
+    if (paragraph !== undefined && !isSoundParagraph(paragraph)) return false;
+  }
+  const setsOwnFields = operations.some(
+    ([kind, params]) => kind === ":set-fields" && !params["paragraph-id"],
+  );
+  return !setsOwnFields || hasSoundSettings(document);
+}
+
+/** The document with the operations, when they fit it and leave nothing in it that a page can't show. */
 export function applied(document: Document, operations: Operations): Document {
+  let changed: Document;
   try {
-    return applyDocumentOperations({ document }, operations).document;
+    changed = applyDocumentOperations({ document }, operations).document;
   } catch (error) {
     throw new Conflict("The operations don't fit the document", { cause: error });
   }
+  if (!isSoundAfter(changed, operations)) throw new Conflict("The operations would damage the document");
+  return changed;
 }

@@ -5,6 +5,7 @@ import { type ActionReply, type SignedIn, serveAction, serveQuery, serveRoute } 
 import { collaboratorsOf, scriptFor, scriptsOf } from "../sharing/access";
 import { textFieldsOf } from "./new-script";
 import type { Script } from "./records";
+import { isSoundInfo } from "./sound-info";
 import { publicAccount, scriptEntries } from "./views";
 
 serveQuery(":scripts", (request, wanted) => {
@@ -55,6 +56,7 @@ function changeInfo(info: Script["info"], changes: unknown): Script["info"] {
         ? removeIn(changed, path as Path)
         : setIn(changed, path as Path, value);
   }
+  if (!isSoundInfo(changed)) throw new Refusal(400);
   return changed;
 }
 

@@ -4,7 +4,7 @@ import { type Dict, dict, encode, entries, isMap, isRecord, type Keyword } from 
 import { type Fields, fieldsOf, Refusal } from "../check";
 import { newId } from "../ids";
 import { hourlyLimit } from "../limits";
-import { type HttpRequest, serveAction, serveRoute } from "../registry";
+import { type Request, serveAction, serveRoute } from "../registry";
 import type { Service } from "../start";
 
 const SECRET = new Set<string>([
@@ -46,7 +46,7 @@ export function withoutSecrets(value: unknown): unknown {
 /** Keeps what a client handed over, as a file that support can give back to the writer. */
 export function keepReport(
   service: Service,
-  kind: "fork" | "wip" | "state" | "request",
+  kind: "fork" | "wip" | "state" | "error" | "request",
   content: unknown,
 ): void {
   const folder = join(service.settings.dataDir, "reports");
@@ -58,7 +58,7 @@ export function keepReport(
 const mayReport = hourlyLimit(60);
 
 /** Visitors can send reports too, but not fill the disk with them. */
-function refuseFlood({ account, address }: HttpRequest): void {
+function refuseFlood({ account, address }: Request): void {
   if (!mayReport(account?.id ?? address)) throw new Refusal(429);
 }
 
@@ -90,8 +90,22 @@ serveRoute(
   { "any-session?": true },
 );
 
+// Counted apart: a window that fails again and again must still be able to hand over its work.
+const mayReportError = hourlyLimit(60);
+
+serveRoute(
+  "POST /debug/error",
+  (request) => {
+    if (!mayReportError(request.account?.id ?? request.address)) throw new Refusal(429);
+    keepReport(request, "error", { account: request.account?.id ?? null, error: request.params });
+    return { body: {} };
+  },
+  { "any-session?": true },
+);
+
 for (const id of [":support/send-message", ":support/create-request"] satisfies Keyword[]) {
   serveAction(id, (request, params) => {
+    refuseFlood(request);
     keepReport(request, "request", { account: request.account.id, request: fieldsOf(params) });
     return {};
   });

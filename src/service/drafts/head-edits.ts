@@ -1,0 +1,53 @@
+// Messages of views that keep no outbox. Their operations name no base, so they apply to the newest document.
+import { fieldsOf, Refusal, requiredUuid } from "../check";
+import { type Connection, message } from "../connections";
+import { serveMessage } from "../registry";
+import { draftFor } from "../sharing/access";
+import type { Service } from "../start";
+import { checkOperationLists } from "./check-operations";
+import { publish } from "./editing";
+import { Conflict } from "./rebase";
+import { draftIdOf, signedInAccount } from "./topic";
+
+function writtenDraft(service: Service, connection: Connection, topic: unknown) {
+  const account = signedInAccount(service, connection);
+  const { draft } = draftFor(service.store, account.id, draftIdOf(topic), "author");
+  if (draft["merged-at"]) throw new Refusal(422);
+  return draft;
+}
+
+/** Everybody who has the draft open gets the change, its writer too. */
+function applyAtHead(service: Service, connection: Connection, topic: unknown, opss: unknown) {
+  const { id } = writtenDraft(service, connection, topic);
+  const change = { ops: checkOperationLists(opss), account: connection.accountId, "envelope-id": null };
+  try {
+    return publish(service, id, change);
+  } catch (error) {
+    if (!(error instanceof Conflict)) throw error;
+    const told = { kind: ":error", message: "The draft has changed meanwhile. Please reload and try again." };
+    connection.send(":notifications/show", told);
+    return undefined;
+  }
+}
+
+serveMessage(":revert-mode/revert!", (service, connection, payload) => {
+  const { topic, opss } = fieldsOf(payload);
+  applyAtHead(service, connection, topic, opss);
+});
+
+serveMessage(":merge.ops/change-content", (service, connection, payload) => {
+  const fields = fieldsOf(payload);
+  const paragraphId = requiredUuid(fields, "merge.ops/paragraph-id");
+  const change = applyAtHead(service, connection, fields["topic"], fields["opss"]);
+  if (!change) return;
+  connection.send(":backend/merge-paragraph-changed", {
+    "change-id": change["change-id"],
+    "paragraph-id": paragraphId,
+  });
+});
+
+serveMessage(":drafts/tracking-base-changed", (service, connection, payload) => {
+  const { id } = writtenDraft(service, connection, fieldsOf(payload)["topic"]);
+  const text = message(":drafts/tracking-base-changed", { topic: [":drafts", id], "remote?": true });
+  for (const other of service.presence.watchers(id)) if (other !== connection) other.sendText(text);
+});

@@ -1,0 +1,22 @@
+import { isText } from "../check";
+import { between, isPlain, listOf, recordOf } from "../shapes";
+
+const isTemplateText = recordOf({ t: isText });
+const isMargin = recordOf({}, isTemplateText);
+const isPage = between(-10_000, 10_000);
+
+/** A script's info is a free map, but these keys are drawn on every co-writer's desk and page. */
+export const isSoundInfo = recordOf({
+  tags: listOf(isText),
+  episode: isPlain,
+  "written-by": isText,
+  "page-target": isPlain,
+  page: recordOf({ header: isMargin, footer: isMargin, offset: isPage, "first-header-page": isPage }),
+  "title-page": recordOf({
+    source: isTemplateText,
+    contact: isTemplateText,
+    "contact-left": isTemplateText,
+    "image-id": isText,
+    "image-script-id": isText,
+  }),
+});
