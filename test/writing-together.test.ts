@@ -64,3 +64,21 @@ test.each(["while the service is down", "on a line that only looks open", "on a 
     await saved(draft).toEqual(["Start of a word"]);
   },
 );
+
+test("words that were unsent when the login ended are there after the next one", async () => {
+  const cleo = await Writer.signUp(product, "Cleo");
+  const draft = await cleo.newDraft([[":general", "Start"]]);
+  const page = await cleo.open(`/drafts/${draft}`);
+  await typeAtEndOf(page, "Start", "");
+  await page.evaluate(() => void Object.assign(WebSocket.prototype, { send() {} }));
+  await page.keyboard.type(" unsent");
+  await cleo.client.post("/logout");
+  await page.getByLabel("Password").waitFor(patient);
+  await page.reload();
+  await page.getByLabel("Email").fill("cleo@example.com");
+  await page.getByLabel("Password").fill("Cleo-secret");
+  await page.keyboard.press("Enter");
+  await page.waitForURL(/desk/, patient);
+  await page.goto(`/drafts/${draft}`);
+  await sees(page, "Start unsent");
+});

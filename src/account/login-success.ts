@@ -91,6 +91,8 @@ export function loginSuccessEffects(state: State, login: Login): Effects {
       ]),
     },
     "local-storage": { items: dict([["has-logged-in", true]]) },
+    // A login that ended with its tab has left its drafts in the cache.
+    "db/clear": state["current-account"]?.id !== account.id && { "cache-only?": true },
     "keep-guest-token": guestOpening,
     "apply-ops": [
       { p: [":auth-token"], set: token },

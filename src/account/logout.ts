@@ -23,7 +23,6 @@ declare module "../core/events" {
     ":logout/wips-loaded": Logout & { readonly data?: StoredWork };
     ":logout/complete": { readonly "keep-work?"?: boolean };
     ":logout/rescue-work": { readonly account: Account | null; readonly data?: StoredWork };
-    ":logout/work-rescued": null;
     ":logout/forget-records": null;
   }
 }
@@ -47,8 +46,8 @@ effect("forget-login", ({ token }, system) => {
   storage.use(":local");
 });
 
-const readWork = (then: AppEvent): Effects => ({
-  db: [{ event: [":db/read-all-wips"], then, "on-error": then }],
+const readWork = (account: Account | null, then: AppEvent): Effects => ({
+  db: [{ event: [":db/read-all-wips", { "account-id": account?.id }], then, "on-error": then }],
 });
 
 const hasWork = (data: StoredWork | undefined): boolean => Boolean(data?.wips?.length);
@@ -62,14 +61,17 @@ handle(":logout", ({ state }, logout = {}) => {
   if (!account?.id && !state["auth-token"]) return { "db/clear": { "cache-only?": true } };
   if (state.session?.["logging-out?"]) return;
   const isUnstored = state.topic && !isOutboxEmpty(state) && !isWipPersisted(state);
-  const stored = isUnstored ? [event(":db.wip/init", { topic: state.topic, context: "logout" })] : [];
+  const stored = [
+    event(":sync/store-rescued-work"),
+    ...(isUnstored ? [event(":db.wip/init", { topic: state.topic, context: "logout" })] : []),
+  ];
   if (logout["force?"] && !logout["discard?"]) {
     return {
       "dispatch-first": [...stored, event(":logout/complete", { "keep-work?": true })],
-      ...readWork(event(":logout/rescue-work", { account })),
+      ...readWork(account, event(":logout/rescue-work", { account })),
     };
   }
-  return { "dispatch-first": stored, ...readWork(event(":logout/wips-loaded", logout)) };
+  return { "dispatch-first": stored, ...readWork(account, event(":logout/wips-loaded", logout)) };
 });
 
 handle(":logout/wips-loaded", ({ state, text }, { data, "force?": isForced, "prompt?": asks }) => {
@@ -101,12 +103,11 @@ handle(":logout/wips-loaded", ({ state, text }, { data, "force?": isForced, "pro
   return { dispatch: [asks ? event(":ui.prompt/open", question) : complete] };
 });
 
-// Nobody gave this work up, so it stays in the browser until the service has it.
+// Nobody gave this work up, so it stays in the browser for its writer's next login. They may never come back
+// to this device: support gets a copy.
 handle(":logout/rescue-work", (_, { account, data }) =>
-  hasWork(data) ? { http: { ...upload(data, account), then: event(":logout/work-rescued") } } : undefined,
+  hasWork(data) ? { http: upload(data, account) } : undefined,
 );
-
-handle(":logout/work-rescued", ({ state }) => (state["auth-token"] ? undefined : { "db/clear": {} }));
 
 handle(":logout/complete", ({ state }, payload) => {
   const token = state["auth-token"];
@@ -122,7 +123,10 @@ handle(":logout/complete", ({ state }, payload) => {
     connect: { "auth-token": null },
     http: token ? { method: ":post", uri: "/logout", headers: { Authorization: `Bearer ${token}` } } : null,
     "forget-login": { token },
-    "db/clear": { "cache-only?": Boolean(payload?.["keep-work?"]) },
+    "db/clear": {
+      "cache-only?": Boolean(payload?.["keep-work?"]),
+      "account-id": state["current-account"]?.id,
+    },
     dispatch: [
       ...(state["env-info"]?.["desktop?"] ? [event(":app/remove-auth-token")] : []),
       // When the views that show them have gone.

@@ -91,11 +91,11 @@ describe("unsent work at a logout", () => {
     expect([page.state["auth-token"] ?? null, isDeleted()]).toEqual([null, true]);
   });
 
-  test("outlives a session that ended by itself until the service has it", () => {
+  test("outlives a session that ended by itself, also when support has its copy", () => {
     const { page, isDeleted, upload } = loggingOut({ "force?": true });
     expect([page.state["auth-token"] ?? null, isDeleted()]).toEqual([null, false]);
-    page.answer(upload?.then);
-    expect(isDeleted()).toBe(true);
+    expect(upload).toMatchObject({ params: { wips: ["work"] } });
+    expect(upload?.then).toBeUndefined();
   });
 });
 

@@ -7,8 +7,14 @@ import type { Topic } from "./topics";
 type OperationList = readonly DocumentOperation[];
 type StoreName = "wip" | "ops-buffers" | "state-cache";
 
+/**
+ * Work is kept through the end of a login, so a browser may hold that of several accounts. Each record names its
+ * own, and commands that name an account see nothing of the others'.
+ */
+type OfAccount = { readonly "account-id"?: string | undefined };
+
 /** The record of a draft's work that the service has not acknowledged. Other entries are kept as they are. */
-export type WorkInProgress = {
+export type WorkInProgress = OfAccount & {
   readonly topic?: Topic;
   readonly outbox?: { readonly buffer?: readonly OperationList[] | null; readonly [key: string]: unknown };
   /** Lists that were written after the record, already at the end of the outbox's buffer. */
@@ -43,7 +49,7 @@ type Commands = {
   /** Stores the record beside the draft's own one. */
   ":db/leave-wip": (record: LeftWork) => null;
   /** Those of the topics that have a record, or left work that can still be sent. */
-  ":db/find-work": (what: { readonly topics: readonly Topic[] }) => readonly Topic[];
+  ":db/find-work": (what: OfAccount & { readonly topics: readonly Topic[] }) => readonly Topic[];
   /** Does nothing, after everything that was asked for before. */
   ":db/flush": (what?: object) => null;
   ":db/add-wip": (row: { readonly topic: Topic; readonly ops: OperationList }) => number;
@@ -55,17 +61,17 @@ type Commands = {
   }) => number | null;
   ":db/clean-wip": (what: { readonly topic: Topic; readonly "work-id"?: string }) => null;
   ":db/reset-wip": (what: { readonly topic: Topic }) => null;
-  ":db/list": (what: { readonly store: StoreName }) => readonly unknown[];
-  ":db/read-wip": (what: { readonly topic: Topic }) => WorkInProgress | UnreadableWork | null;
-  ":db/read-left-wips": (what: { readonly topic: Topic }) => readonly LeftWork[];
-  ":db/read-all-wips": (what?: object) => {
+  ":db/list": (what: OfAccount & { readonly store: StoreName }) => readonly unknown[];
+  ":db/read-wip": (what: OfAccount & { readonly topic: Topic }) => WorkInProgress | UnreadableWork | null;
+  ":db/read-left-wips": (what: OfAccount & { readonly topic: Topic }) => readonly LeftWork[];
+  ":db/read-all-wips": (what?: OfAccount) => {
     readonly wips?: readonly string[];
     readonly buffers?: readonly Row[];
   };
   ":db/set-cache": (what: { readonly content: Dict<Path, unknown> }) => null;
   ":db/read-cache": (what: { readonly path: Path }) => unknown;
   ":db/hydrate-cache": (what?: object) => Dict<Path, unknown>;
-  ":db/clear": (what?: { readonly "cache-only?"?: boolean }) => null;
+  ":db/clear": (what?: OfAccount & { readonly "cache-only?"?: boolean }) => null;
   ":db/re-open": (what?: { readonly attempt?: number }) => null;
   ":db/drop-handle": (what?: object) => null;
 };
@@ -124,6 +130,11 @@ function inTransaction<T>(
 }
 
 const nothing = () => null;
+
+export const isForeignWork = (work: unknown, asker: OfAccount | undefined): boolean => {
+  const owner = getIn(work, [":account-id"]);
+  return owner !== undefined && owner !== asker?.["account-id"];
+};
 
 /** Beside a draft's own record, which stands under its printed topic. */
 const leftKey = (topic: Topic, workId: string): string => print([topic, workId]);
@@ -222,7 +233,10 @@ function leaveWork(database: IDBDatabase, work: LeftWork): Promise<null> {
   });
 }
 
-async function readWork(context: Context, topic: Topic): Promise<WorkInProgress | UnreadableWork | null> {
+type Wanted = OfAccount & { readonly topic: Topic };
+
+async function readWork(context: Context, wanted: Wanted): Promise<WorkInProgress | UnreadableWork | null> {
+  const { topic } = wanted;
   const key = print(topic);
   const { database } = context;
   context.unread.add(key);
@@ -232,7 +246,9 @@ async function readWork(context: Context, topic: Topic): Promise<WorkInProgress 
   });
   context.unread.delete(key);
   try {
-    return withRows(stored.text, stored.rows);
+    const work = withRows(stored.text, stored.rows);
+    // Its writer gets it as left work.
+    return isForeignWork(work, wanted) ? writeWork(context, topic, undefined, true) : work;
   } catch {
     const work = unreadable(topic, context.newId(), stored);
     await inTransaction(database, ["wip", "ops-buffers"], "readwrite", (store) => {
@@ -245,8 +261,8 @@ async function readWork(context: Context, topic: Topic): Promise<WorkInProgress 
   }
 }
 
-function readLeft(database: IDBDatabase, topic: Topic): Promise<readonly LeftWork[]> {
-  const start = `[${print(topic)} `;
+function readLeft(database: IDBDatabase, wanted: Wanted): Promise<readonly LeftWork[]> {
+  const start = `[${print(wanted.topic)} `;
   return inTransaction(database, ["wip"], "readonly", (store) => {
     const request = store("wip").getAll(IDBKeyRange.bound(start, `${start}\uffff`));
     return () => {
@@ -254,7 +270,7 @@ function readLeft(database: IDBDatabase, topic: Topic): Promise<readonly LeftWor
       for (const text of request.result as string[]) {
         try {
           const record = decode(text) as LeftWork;
-          if (record["work-id"]) records.push(record);
+          if (record["work-id"] && !isForeignWork(record, wanted)) records.push(record);
         } catch {
           // Put aside because it can't be read; the service gets it as text.
         }
@@ -265,14 +281,18 @@ function readLeft(database: IDBDatabase, topic: Topic): Promise<readonly LeftWor
   });
 }
 
-async function findWork(database: IDBDatabase, topics: readonly Topic[]): Promise<readonly Topic[]> {
+async function findWork(
+  database: IDBDatabase,
+  topics: readonly Topic[],
+  asker: OfAccount,
+): Promise<readonly Topic[]> {
   const found: Topic[] = [];
   for (const topic of topics) {
     const hasRecord = await inTransaction(database, ["wip"], "readonly", (store) => {
-      const request = store("wip").count(print(topic));
-      return () => request.result > 0;
+      const request = store("wip").get(print(topic));
+      return () => request.result !== undefined && !isForeignWork(decodedOrNull(request.result), asker);
     });
-    if (hasRecord || (await readLeft(database, topic)).some((work) => !work["unreadable?"]))
+    if (hasRecord || (await readLeft(database, { ...asker, topic })).some((work) => !work["unreadable?"]))
       found.push(topic);
   }
   return found;
@@ -286,6 +306,30 @@ const decodedOrNull = (text: unknown): unknown => {
   }
 };
 
+type OwnWork = { wips: readonly (readonly [key: IDBValidKey, text: string])[]; rows: readonly Row[] };
+
+/** All records and rows but those of other accounts. */
+function readOwnWork(
+  store: (name: StoreName) => IDBObjectStore,
+  asker: OfAccount | undefined,
+  then?: (own: OwnWork) => void,
+): OwnWork {
+  const own: OwnWork = { wips: [], rows: [] };
+  const keys = store("wip").getAllKeys();
+  const texts = store("wip").getAll();
+  const rows = store("ops-buffers").getAll();
+  rows.onsuccess = () => {
+    const all = keys.result.map((key, k) => [key, texts.result[k] as string] as const);
+    const foreign = new Set(
+      all.filter(([, text]) => isForeignWork(decodedOrNull(text), asker)).map(([key]) => key),
+    );
+    own.wips = all.filter(([key]) => !foreign.has(key));
+    own.rows = (rows.result as Row[]).filter(({ topic }) => !foreign.has(topic));
+    then?.(own);
+  };
+  return own;
+}
+
 /** Starts a command. Throws when it can't be started, which no repetition helps. */
 function start(context: Context, [kind, payload]: DatabaseCommand): Promise<unknown> {
   const { database } = context;
@@ -297,7 +341,7 @@ function start(context: Context, [kind, payload]: DatabaseCommand): Promise<unkn
     case ":db/first-wip":
       return writeWork(context, payload.topic, payload, true);
     case ":db/find-work":
-      return findWork(database, payload.topics);
+      return findWork(database, payload.topics, payload);
     case ":db/flush":
       return Promise.resolve(null);
     case ":db/clean-wip": {
@@ -332,19 +376,21 @@ function start(context: Context, [kind, payload]: DatabaseCommand): Promise<unkn
     case ":db/list":
       return inTransaction(database, [payload.store], "readonly", (store) => {
         const request = store(payload.store).getAll();
-        return () => request.result;
+        const isOwn = (text: unknown) => !isForeignWork(decodedOrNull(text), payload);
+        return () => (payload.store === "wip" ? request.result.filter(isOwn) : request.result);
       });
     case ":db/read-wip":
-      return readWork(context, payload.topic);
+      return readWork(context, payload);
     case ":db/read-left-wips":
-      return readLeft(database, payload.topic);
+      return readLeft(database, payload);
     case ":db/read-all-wips":
       return inTransaction(database, ["wip", "ops-buffers"], "readonly", (store) => {
-        const wips = store("wip").getAll();
-        const buffers = store("ops-buffers").getAll();
+        const own = readOwnWork(store, payload);
         return () => {
-          const unsent = wips.result.filter((text) => !getIn(decodedOrNull(text), [":uploaded?"]));
-          return unsent.length > 0 ? { wips: unsent, buffers: buffers.result } : {};
+          const unsent = own.wips
+            .map(([, text]) => text)
+            .filter((text) => !getIn(decodedOrNull(text), [":uploaded?"]));
+          return unsent.length > 0 ? { wips: unsent, buffers: own.rows } : {};
         };
       });
     case ":db/set-cache":
@@ -373,13 +419,16 @@ function start(context: Context, [kind, payload]: DatabaseCommand): Promise<unkn
             ]),
           );
       });
-    case ":db/clear": {
-      const stores: readonly StoreName[] = ["state-cache", "wip", "ops-buffers"];
-      return inTransaction(database, stores, "readwrite", (store) => {
-        for (const name of payload?.["cache-only?"] ? stores.slice(0, 1) : stores) store(name).clear();
+    case ":db/clear":
+      return inTransaction(database, ["state-cache", "wip", "ops-buffers"], "readwrite", (store) => {
+        store("state-cache").clear();
+        if (payload?.["cache-only?"]) return nothing;
+        readOwnWork(store, payload, ({ wips, rows }) => {
+          for (const [key] of wips) store("wip").delete(key);
+          for (const { id } of rows) store("ops-buffers").delete(id);
+        });
         return nothing;
       });
-    }
     default:
       throw new Error(`No matching clause: ${String(kind)}`);
   }

@@ -18,7 +18,11 @@ declare module "./effects" {
     readonly db?: readonly (Request | null)[] | null | false;
     readonly "db/reset-wip"?: { readonly topic: Topic; readonly then?: AppEvent | null } | null | false;
     readonly "db/clear"?:
-      | { readonly "cache-only?"?: boolean; readonly then?: AppEvent | null }
+      | {
+          readonly "cache-only?"?: boolean;
+          readonly "account-id"?: string | undefined;
+          readonly then?: AppEvent | null;
+        }
       | null
       | false;
     /** Reads a draft's stored work; `then` gets it as `wip`, and nothing there when none can be read. */
@@ -66,9 +70,17 @@ function isBuffered([kind, payload]: DatabaseCommand): boolean {
   }
 }
 
+/** Stored work is written and read in the name of whoever is signed in, unless the command names an account. */
+function withAccount(system: System, [kind, payload]: DatabaseCommand): DatabaseCommand {
+  const id = system[":app-state"].value["current-account"]?.id;
+  // Safe: the payload keeps all that it had.
+  return [kind, { "account-id": id, ...payload }] as DatabaseCommand;
+}
+
 function run(system: System, command: DatabaseCommand, callbacks: Callbacks): void {
   const onError = callbacks["on-error"];
-  if (isBuffered(command)) system[":editor.system/persist-buffer"]({ event: command, ...callbacks });
+  if (isBuffered(command))
+    system[":editor.system/persist-buffer"]({ event: withAccount(system, command), ...callbacks });
   else system[":indexed-db"](command, callbacks.then, onError);
 }
 

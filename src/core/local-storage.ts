@@ -14,6 +14,7 @@ export interface LocalStorage {
   readonly startData: Dict<string, unknown>;
   /** Tokens of guest drafts at the start; all tabs share them, whatever the backend. */
   readonly guestTokens: unknown;
+  keys(): readonly string[];
   read(key: string): unknown;
   /** Throws when the store is full. */
   write(key: string, value: unknown): void;
@@ -105,6 +106,7 @@ export function openLocalStorage(local: KeyValueStore, tab: KeyValueStore): Loca
   return {
     startData: readAll(store()),
     guestTokens: decodedOrNull(local, "guest-tokens"),
+    keys: () => Array.from({ length: store().length }, (_, index) => store().key(index) ?? ""),
     read: (key) => decoded(store(), key),
     write: (key, value) => store().setItem(key, encode(value)),
     clear: (key) => store().removeItem(key),

@@ -1,12 +1,10 @@
-import type { LeftWork } from "../core/browser-database";
+import { isForeignWork, type LeftWork } from "../core/browser-database";
 import type { System } from "../core/components";
 import { effect } from "../core/effects";
 import { event, handle } from "../core/events";
 import { log } from "../core/log";
 import { listenOnPage } from "../core/page-listeners";
-import type { State } from "../core/state";
 import { type Topic, topic as topicOf } from "../core/topics";
-import { keys } from "../data";
 import type { DraftId } from "../document/paragraph";
 import { handOver } from "./left-work";
 import { hasUnsentWork, wholeOutbox } from "./outbox";
@@ -20,22 +18,25 @@ declare module "../core/events" {
     ":sync/page-closing": { readonly "storing?": boolean };
     /** The browser had kept the closed page and shows it again. */
     ":sync/page-restored": null;
+    /** Takes in what other tabs have left as they closed, before a logout empties local storage. */
+    ":sync/store-rescued-work": null;
   }
 }
 
 declare module "../core/effects" {
   interface Effects {
     readonly "rescued-work/add"?: LeftWork & { readonly topic: Topic };
-    /** Moves it into the browser database, before anything that is asked of that later. */
-    readonly "rescued-work/store"?: readonly Topic[];
+    /** Moves that of one draft or of all into the browser database, before anything that is asked of it later. */
+    readonly "rescued-work/store"?: Topic | ":all";
   }
 }
 
 const PREFIX = "left-work ";
 const keyOf = (topic: Topic): string => PREFIX + topic[1];
 
-export const rescuedTopics = (state: State): readonly Topic[] =>
-  Array.from(keys(state["env-info"]?.storage))
+const rescuedTopics = (system: System): readonly Topic[] =>
+  system[":editor.system/storage"]
+    .keys()
     .filter((key) => key.startsWith(PREFIX))
     .map((key) => topicOf(":drafts", key.slice(PREFIX.length) as DraftId));
 
@@ -63,19 +64,25 @@ effect("rescued-work/add", (work, system) =>
   keep(system, work.topic, [...rescuedWork(system, work.topic), work]),
 );
 
-effect("rescued-work/store", (topics, system) => {
-  for (const topic of topics) {
+effect("rescued-work/store", (which, system) => {
+  const asker = { "account-id": system[":app-state"].value["current-account"]?.id };
+  for (const topic of which === ":all" ? rescuedTopics(system) : [which]) {
     for (const work of rescuedWork(system, topic)) {
       const isOther = (other: LeftWork) => other["work-id"] !== work["work-id"];
       system[":editor.system/persist-buffer"]({
         event: [":db/leave-wip", work],
         then: () => keep(system, topic, rescuedWork(system, topic).filter(isOther)),
         // Without a database the service gets it from here, each time the draft is opened.
-        "on-error": () => work["replaces-record?"] || system[":channel"].publish(handOver(work)),
+        "on-error": () =>
+          work["replaces-record?"] ||
+          isForeignWork(work, asker) ||
+          system[":channel"].publish(handOver(work)),
       });
     }
   }
 });
+
+handle(":sync/store-rescued-work", () => ({ "rescued-work/store": ":all" }));
 
 handle(":sync/page-closing", ({ state, now, newId }, { "storing?": isStoring }) => {
   const { topic, edit } = state;
@@ -88,6 +95,7 @@ handle(":sync/page-closing", ({ state, now, newId }, { "storing?": isStoring }) 
     outbox,
     "persisted-at": new Date(now),
     "work-id": newId(),
+    "account-id": state["current-account"]?.id,
     "replaces-record?": hasRecord,
   };
   return {

@@ -1,7 +1,6 @@
 import { event, handle } from "../core/events";
 import type { State } from "../core/state";
 import { getIn } from "../data";
-import { rescuedTopics } from "./closing-page";
 
 declare module "../core/events" {
   interface Events {
@@ -34,7 +33,7 @@ handle(":db/opened", ({ state }) => ({
     { p: [":env-info", ":db", ":db-open?"], set: true },
     { p: [":env-info", ":db", ":connection-closed?"], set: false },
   ],
-  "rescued-work/store": rescuedTopics(state),
+  "rescued-work/store": ":all",
   dispatch: state.edit?.wip?.["outdated?"] ? [event(":rejoin")] : [],
 }));
 

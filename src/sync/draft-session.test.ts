@@ -1,11 +1,15 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import "../account/logout";
 import { applyToState } from "../core/app-state";
 import { event } from "../core/events";
+import { onTopic } from "../core/topics";
 import { getIn, lookup, type Path } from "../data";
 import type { Document } from "../document/paragraph";
 import type { DocumentOperation, TextEdit } from "../operations/types";
-import { newScript, signedUp, type TestClient, testService } from "../service/test-client";
+import { newScript, share, signedUp, type TestClient, testService } from "../service/test-client";
 import { storedDraft, TestBrowser, TestWindow } from "./test-window";
+
+onTopic(":login", { transition: () => ({}) });
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
@@ -194,10 +198,9 @@ test("stored work that can't be loaded is kept, uploaded and told of", async () 
   const next = await open(browser, draft);
   expect(shown(next)).toBe("");
   expect(next.notices).toEqual([expect.stringContaining(`reference ID: ${draft}`)]);
+  const wanted = { topic: topic!, "account-id": browser.account.id };
   const left = () =>
-    new Promise((resolve) =>
-      next.app.system[":indexed-db"]([":db/read-left-wips", { topic: topic! }], resolve),
-    );
+    new Promise((resolve) => next.app.system[":indexed-db"]([":db/read-left-wips", wanted], resolve));
   await expect
     .poll(left)
     .toMatchObject([{ "uploaded?": true, outbox: { buffer: [[[":change-content", {}]]] } }]);
@@ -256,4 +259,103 @@ test("without any acknowledgement the window reconnects, then stops and uploads 
   );
   expect(sent).toContain("unheard");
   expect(sent).not.toContain("open sesame");
+});
+
+test("a paste far larger than a frame arrives whole, and before what is typed after it", async () => {
+  const { draft, window } = await start();
+  const long = 'Ünï 😀 "q" '.repeat(1_500_000);
+  window.write(change(window, { p: 0, i: long }));
+  type(window, "!");
+  await window.settled();
+  expect((await saved(draft)) === `${long}!`).toBe(true);
+});
+
+test("a window whose long envelope is still getting through isn't taken for stuck", async () => {
+  const { window } = await start();
+  window.line = "dead";
+  type(window, "a");
+  window.app.dispatch(event(":backend/piece-received"));
+  window.runTimers();
+  window.runTimers();
+  expect([window.app.effect("connect"), window.state.edit?.standby]).toEqual([undefined, undefined]);
+});
+
+test.each(["stored", "in memory only"])(
+  "work that is %s when the login ends waits for its writer, and no other account gets or deletes it",
+  async (where) => {
+    const { draft, browser, window } = await start();
+    const bea = await signedUp(service, `Bea${where.length}`);
+    await share(client, bea, { "draft-id": draft });
+    window.line = "dead";
+    type(window, "pri");
+    if (where === "stored") await window.stored();
+    type(window, "vate");
+    const uploaded = vi.spyOn(globalThis, "fetch");
+    window.app.dispatch(event(":logout", { "force?": true }));
+    await window.until(() => uploaded.mock.calls.some(([address]) => String(address).endsWith("/wips")));
+    window.close();
+
+    const other = await open(await browser.usedBy(bea), draft);
+    expect(shown(other)).toBe("");
+    other.app.dispatch(event(":logout", {}));
+    await other.until(() => other.state.topic?.[0] === ":login");
+    await other.until(() => !other.app.system[":editor.system/persist-buffer"].isBusy());
+    other.close();
+    expect(await saved(draft)).toBe("");
+
+    await agree("private", await open(browser, draft));
+  },
+);
+
+test.each(["the first record", "a later edit"])(
+  "when %s can't be written the writer is told, and the words outlive the tab",
+  async (what) => {
+    const { draft, browser, window } = await start();
+    window.isDiskFull = what === "the first record";
+    window.disconnect();
+    type(window, "one");
+    if (!window.isDiskFull) await window.stored();
+    window.isDiskFull = true;
+    type(window, " two");
+    await window.until(() => window.state.edit?.standby?.["disk?"]);
+    window.close();
+    await agree("one two", await open(browser, draft));
+    expect(await saved(draft)).toBe("one two");
+  },
+);
+
+test("a window whose base the service doesn't know sets its work aside and starts anew", async () => {
+  const { draft, browser, window } = await start();
+  applyToState(window.app.system, [{ p: [":outbox", ":base-id"], set: 99 }]);
+  type(window, "from another life");
+  await window.until(() => window.notices.length > 0);
+  expect(window.state).toMatchObject({
+    topic: [":desk"],
+    crash: { "error-message": "backend--crash-reset" },
+  });
+  expect(window.notices).toEqual([expect.stringContaining(`reference ID: ${draft}`)]);
+  const next = await open(browser, draft);
+  expect([shown(next), next.problems]).toEqual(["", []]);
+});
+
+test("windows know who else is in the draft, also after a lost line", async () => {
+  const { draft, window } = await start();
+  const bob = await signedUp(service, "Bob");
+  await share(client, bob, { "draft-id": draft });
+  const browser = await TestBrowser.of(bob);
+  const present = () =>
+    Array.from(getIn(window.state, [":edit", ":collab", ":sessions"]) as Iterable<string[]>, ([id]) => id);
+  const other = await open(browser, draft);
+  await expect.poll(present).toEqual([browser.account.id]);
+  await window.until(() => lookup(window.state.edit?.collabs?.["by-account"], browser.account.id!));
+  other.disconnect();
+  await expect.poll(present).toEqual([]);
+  window.disconnect();
+  type(window, "a");
+  other.reconnect();
+  await other.settled();
+  window.reconnect();
+  await expect.poll(present).toEqual([browser.account.id]);
+  other.leave();
+  await expect.poll(present).toEqual([]);
 });

@@ -131,7 +131,7 @@ export function unlockRequest(topic: Topic) {
 
 handle(":db.wip/locked", ({ state }, { topic, then }) =>
   equal(topic, state.topic) && state.edit?.wip?.lock
-    ? { "apply-ops": setWip({ lock: ":held" }), "rescued-work/store": [topic], "dispatch-after": [then] }
+    ? { "apply-ops": setWip({ lock: ":held" }), "rescued-work/store": topic, "dispatch-after": [then] }
     : { db: [unlockRequest(topic)] },
 );
 

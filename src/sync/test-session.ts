@@ -40,7 +40,7 @@ export async function writeTogether(client: TestClient, session: Session): Promi
   } = session;
   const random = randomOf(seed);
   const source = { ...newSource(), newId: randomUUID };
-  const { draft } = await newScript(client);
+  const { draft, script } = await newScript(client);
   const browsers = await Promise.all([1, 2, 3].map(() => TestBrowser.of(client)));
   const windows = await Promise.all(browsers.map((browser) => browser.open(draft)));
   const all: TestWindow[] = [...windows];
@@ -102,6 +102,8 @@ export async function writeTogether(client: TestClient, session: Session): Promi
     }
     checkOrders({ document });
     if (!deletes) expect([...shownLetters({ document })].sort().join("")).toBe([...typed].sort().join(""));
+    // Edits that fit nowhere would have become a copy.
+    expect((await client.ask([":scripts", script]))["draft-ids"]).toEqual([draft]);
     // An envelope that was sent twice is answered twice.
     return all
       .flatMap((window) => window.problems)

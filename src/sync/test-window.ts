@@ -75,6 +75,12 @@ export class TestBrowser {
     return new TestBrowser(client, (await client.ask([":current-account"])) as unknown as Account);
   }
 
+  /** The same browser, after somebody else has signed in. */
+  async usedBy(client: TestClient): Promise<TestBrowser> {
+    const { indexedDB, store, locks, name } = this;
+    return Object.assign(await TestBrowser.of(client), { indexedDB, store, locks, name });
+  }
+
   /** A new window, once it shows the draft. */
   async open(draft: string, { isOffline = false } = {}): Promise<TestWindow> {
     const window = new TestWindow(this, isOffline);
@@ -88,6 +94,7 @@ export class TestBrowser {
 export class TestWindow {
   /** "deaf" loses what the service sends, "dead" both ways; the window notices neither. */
   line: "sound" | "deaf" | "dead" = "sound";
+  isDiskFull = false;
   /** What was thrown, or told to the error tracker. */
   readonly reports: unknown[] = [];
   readonly app: ReturnType<typeof testSystem>;
@@ -121,8 +128,11 @@ export class TestWindow {
       errored: (error) => put(event(":db/errored", error)),
       report: (error) => this.reports.push(error),
     });
-    const database: RunDatabaseCommand = (command, then, failed) =>
-      void (this.isClosed || opened(command, (result) => this.isClosed || then?.(result), failed));
+    const database: RunDatabaseCommand = (command, then, failed) => {
+      if (this.isClosed) return;
+      if (this.isDiskFull && failed && /^:db\/(init|first|leave|add|update)-wip$/.test(command[0])) failed();
+      else opened(command, (result) => this.isClosed || then?.(result), failed);
+    };
     const storage = openLocalStorage(store, memoryStore());
     const publish = (message: ServiceMessage) => void (this.line === "dead" || this.socket.publish(message));
     this.app = testSystem({
@@ -241,7 +251,7 @@ export class TestWindow {
 
 const runEffects = [
   ...["backend", "http", "upload-state", "storage", "rescued-work/add", "rescued-work/store"],
-  ...["db", "db/load-wip", "db/reset-wip", "persist-buffer", "cache/load", "cache-write"],
+  ...["db", "db/load-wip", "db/reset-wip", "db/clear", "persist-buffer", "cache/load", "cache-write"],
   ...["draft-lock/take", "draft-lock/release"],
   ...["broadcast/connect-draft", "broadcast/disconnect-draft", "broadcast/message"],
 ];

@@ -26,10 +26,7 @@ test.each(seeds)(
 );
 
 test.each(seeds)("with deleting and undoing all end with the same document (%i)", slow, async (seed) => {
-  const reported = await writeTogether(client, { seed: -seed, turns: 400, deletes: true });
-  // Long rows of clashing deletions may end in a copy or a redraw; anything else is a fault.
-  const allowed: readonly unknown[] = ["transform-error--fork", "sync--document-rebuilt", "undo-error"];
-  expect(reported.filter((problem) => !allowed.includes(problem))).toEqual([]);
+  expect(await writeTogether(client, { seed: -seed, turns: 400, deletes: true })).toEqual([]);
 });
 
 test("a service that is killed and started again costs no letter", slow, async () => {
