@@ -111,5 +111,7 @@ handle(":settings/focus-last", ({ state }) => {
 
 // A writer who was quicker keeps their caret.
 handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus }) =>
-  openDraftId(state) === id && !selectionFocusId(state) ? { dispatch: [focus] } : undefined,
+  openDraftId(state) === id && !selectionFocusId(state) && !state.edit?.selection?.blurred
+    ? { dispatch: [focus] }
+    : undefined,
 );

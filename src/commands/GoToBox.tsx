@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef } from "react";
+import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import { event } from "../core/events";
 import { useApp, useQuery } from "../core/view";
 import { Popover } from "../ui/Popover";
@@ -10,7 +10,15 @@ function NumberField() {
   const { dispatch, text } = useApp();
   const lastPage = (useQuery(":analysis/pages") ?? 0) + 1;
   const input = useRef<HTMLInputElement>(null);
-  useEffect(() => input.current?.select(), []);
+  const isOpen = useQuery(":ui/toggled?", flag);
+  // A layout effect, as the first digit may follow at once and must not land in the script.
+  useLayoutEffect(() => {
+    if (!isOpen) return;
+    dispatch(event(":focus/blur"));
+    input.current?.focus();
+    input.current?.select();
+    return () => dispatch(event(":focus/restore"));
+  }, [dispatch, isOpen]);
   const go = (pressed: KeyboardEvent<HTMLInputElement>) => {
     if (pressed.key !== "Enter") return;
     // The text gets the keyboard back, and must not get this key with it.
@@ -25,16 +33,7 @@ function NumberField() {
         {text("page/go-to", "Go to page or scene")}
         <small>Shift+Enter {text("page/for-scene", "for scene")}</small>
       </span>
-      <input
-        ref={input}
-        type="number"
-        min={0}
-        max={lastPage}
-        defaultValue={lastPage}
-        onKeyDown={go}
-        // biome-ignore lint/a11y/noAutofocus: the box opens for nothing else
-        autoFocus
-      />
+      <input ref={input} type="number" min={0} max={lastPage} defaultValue={lastPage} onKeyDown={go} />
     </label>
   );
 }

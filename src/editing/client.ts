@@ -1,6 +1,7 @@
 // What this folder brings into the client: queries, handlers and views register as they load.
 import "./queries";
 import "./page-window-state";
+import "./after-dialog";
 import "./alternates";
 import "./autocompleter";
 import "./doc-infos";

@@ -219,4 +219,5 @@ handle(":focus/collapse-to-end", ({ state }) => {
 });
 
 closeOnEscape("hover", event(":focus/expand-hover", false));
-closeOnEscape("focus", event(":focus/unset"));
+// The caret is remembered, so that an arrow key leads back into the text.
+closeOnEscape("focus", event(":focus/blur"));

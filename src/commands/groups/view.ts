@@ -136,7 +136,6 @@ export const viewEntries: readonly CommandEntry[] = [
     contexts: [":editing"],
     event: event(":ui/toggle-on", { flag: ":settings/popover-open?" }),
     descs: ["Writing Preferences", "Display Preferences", "Display Settings", "Preferences"],
-    "feature-flag": ":settings",
   },
   {
     ...keys("Meta+Alt+ArrowRight"),

@@ -1,0 +1,174 @@
+import type { Page } from "playwright-core";
+import { beforeAll, describe, expect, test } from "vitest";
+import { type Product, startProduct } from "./browser";
+import { type Given, paragraphsOf, Writer } from "./writer";
+
+const saving = { timeout: 15_000 };
+
+async function press(page: Page, ...chords: readonly string[]): Promise<void> {
+  for (const chord of chords) await page.keyboard.press(chord);
+}
+
+/** Whether the page kept the key from the browser. */
+async function isTaken(page: Page, chord: string): Promise<boolean> {
+  const seen = await page.evaluateHandle(() => {
+    const all: KeyboardEvent[] = [];
+    window.addEventListener("keydown", (pressed) => all.push(pressed), true);
+    return all;
+  });
+  await press(page, chord);
+  return seen.evaluate((all) => all.at(-1)!.defaultPrevented);
+}
+
+describe.each([
+  { flavour: "kestrane", plain: ":action", first: ":scene", noun: "script" },
+  { flavour: "plumetta", plain: ":general", first: ":heading-1", noun: "document" },
+] as const)("shortcuts in $flavour", { timeout: 60_000 }, ({ flavour, plain, first, noun }) => {
+  let product: Product;
+  let writer: Writer;
+  beforeAll(async () => {
+    product = await startProduct({ flavour });
+    writer = await Writer.signUp(product);
+  });
+
+  /** A draft with the caret at the end of its first paragraph. */
+  async function open(...given: readonly (string | Given)[]) {
+    const draft = await writer.newDraft(
+      given.map((each) => (typeof each === "string" ? [plain, each] : each)),
+    );
+    const page = await writer.open(`/drafts/${draft}`);
+    await page.locator("[data-text-of]").first().click();
+    await page.locator(".paragraph-text:focus").waitFor();
+    await press(page, "End");
+    const paragraphs = async () => paragraphsOf(await writer.document(draft));
+    const texts = async () => (await writer.texts(draft)).map(([, text]) => text);
+    const marks = async () =>
+      (await paragraphs()).map(({ content }) =>
+        (content?.ms ?? []).map((range) => `${range.start}-${range.end} ${Object.keys(range.marks).sort()}`),
+      );
+    return { page, paragraphs, texts, marks };
+  }
+
+  test("a digit gives the paragraph a kind, and typing goes on", async () => {
+    const { page, paragraphs } = await open("Hall");
+    await press(page, "Control+1", "s");
+    await expect.poll(paragraphs, saving).toMatchObject([{ kind: first, content: { t: "Halls" } }]);
+  });
+
+  test("a style is switched once: at the caret, over a word and over paragraphs", async () => {
+    const { page, marks } = await open("ab", "cd");
+    await press(page, "Control+b", "x", "Control+b", "y");
+    await expect.poll(marks, saving).toEqual([["2-3 b"], []]);
+    await press(page, "Home", "Shift+ArrowRight", "Control+i", "Control+u", "Control+Shift+X");
+    await expect.poll(marks, saving).toEqual([["0-1 i,s,u", "2-3 b"], []]);
+    await press(
+      page,
+      "Control+i",
+      "Control+u",
+      "Control+Shift+X",
+      "Home",
+      "Control+Shift+ArrowDown",
+      "Control+b",
+    );
+    await expect.poll(marks, saving).toEqual([["0-4 b"], ["0-2 b"]]);
+  });
+
+  test("undo takes back one step, and both ways of redo bring it again", async () => {
+    const { page, texts } = await open("One");
+    await press(page, "ArrowLeft", "Enter");
+    await expect.poll(texts, saving).toEqual(["On", "e"]);
+    for (const redo of ["Control+y", "Control+Shift+Z"]) {
+      await press(page, "Control+z");
+      await expect.poll(texts, saving).toEqual(["One"]);
+      await press(page, redo);
+      await expect.poll(texts, saving).toEqual(["On", "e"]);
+    }
+  });
+
+  test("the caret jumps to both ends, and an arrow brings it back after Escape", async () => {
+    const { page, texts } = await open("a", "b", "c");
+    await press(page, "Control+ArrowDown", "1", "Control+ArrowUp", "2", "Escape");
+    await expect.poll(() => page.locator(".paragraph-text:focus").count()).toBe(0);
+    await press(page, "ArrowDown", "End", "3");
+    await expect.poll(texts, saving).toEqual(["2a", "b3", "c1"]);
+  });
+
+  test("paragraphs are moved by keys alone", async () => {
+    const { page, texts } = await open("a", "b", "c");
+    await press(page, "Control+ArrowDown", "ArrowUp", "Home", "Control+Shift+ArrowDown", "Control+x");
+    await press(page, "Control+ArrowUp", "Control+v");
+    await expect.poll(async () => (await texts()).join(""), saving).toBe("bca");
+  });
+
+  test("stashed paragraphs come back by undo", async () => {
+    const { page, texts } = await open("a", "b", "c");
+    await press(page, "ArrowDown", "Home", "Control+Shift+ArrowDown");
+    await page.getByRole("button", { name: /stash/i }).first().click();
+    await expect.poll(async () => (await texts()).join(""), saving).toBe("a");
+    await press(page, "Control+z");
+    await expect.poll(texts, saving).toEqual(["a", "b", "c"]);
+  });
+
+  test("Escape closes a dialog and nothing else", async () => {
+    const { page, texts } = await open("a");
+    await press(page, "Control+Shift+C");
+    await page.getByRole("dialog").waitFor();
+    await press(page, "Escape");
+    await page.locator(".paragraph-text:focus").waitFor();
+    await press(page, "b");
+    await expect.poll(texts, saving).toEqual(["ab"]);
+  });
+
+  test("saving needs no key, and every character is text", async () => {
+    const { page, texts } = await open("x");
+    expect(await isTaken(page, "Control+s")).toBe(true);
+    await page.getByText(`We save your ${noun} automatically`).waitFor();
+    const typed = " nspdjkcqfuNPRJK 1!?/,=§";
+    await page.keyboard.type(typed);
+    await expect.poll(texts, saving).toEqual([`x${typed}`]);
+    expect(await isTaken(page, "Control+Shift+Y")).toBe(false);
+  });
+
+  test.runIf(flavour === "kestrane")("two speeches are put side by side and apart again", async () => {
+    const speeches = [":character", ":dialogue", ":character", ":dialogue"] as const;
+    const { page, paragraphs } = await open(...speeches.map((kind, index) => [kind, `T${index}`] as const));
+    const kinds = async () => (await paragraphs()).map(({ kind }) => kind);
+    await press(page, "Control+Alt+u");
+    await expect.poll(kinds, saving).toEqual([":dual"]);
+    await press(page, "Control+Alt+u", "Control+Shift+E");
+    await expect.poll(kinds, saving).toEqual(speeches);
+    await expect.poll(async () => (await paragraphs())[3]?.format?.align, saving).toBe(":center");
+  });
+
+  test.runIf(flavour === "kestrane")(
+    "the go-to box leads to a scene, and gives the keyboard back",
+    async () => {
+      const scenes = Array.from({ length: 90 }, (_, index) => [":scene", `INT. ROOM ${index + 1}`] as const);
+      const { page, texts } = await open("Start", ...scenes);
+      const box = page.getByLabel("Go to page or scene");
+      await press(page, "Control+g");
+      await box.waitFor();
+      await press(page, "Escape");
+      await page.locator(".paragraph-text:focus").waitFor();
+      await press(page, "s", "Control+g", "7", "0");
+      await press(page, "Shift+Enter");
+      const top = async () => (await page.getByText("INT. ROOM 70").boundingBox())?.y ?? -1;
+      await expect.poll(top, saving).toSatisfy((y: number) => y >= 0 && y < 900);
+      await expect.poll(async () => (await texts()).slice(0, 2), saving).toEqual(["Starts", "INT. ROOM 1"]);
+    },
+  );
+
+  test("on the desk letters lead to its views and start a script, and the browser keeps its own keys", async () => {
+    const page = await writer.open("/desk");
+    await page.getByRole("main").waitFor();
+    await press(page, "p");
+    await page.waitForURL(/projects/);
+    await press(page, "s");
+    await page.waitForURL(/documents/);
+    for (const chord of ["PageDown", "ArrowDown", "Control+1"])
+      expect(await isTaken(page, chord)).toBe(false);
+    await press(page, "n");
+    if (flavour === "kestrane") await page.getByRole("dialog").getByText("New Script").waitFor();
+    else await page.waitForURL(/drafts/);
+  });
+});
