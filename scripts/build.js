@@ -59,17 +59,22 @@ function page({ flavour, reloadAddress }) {
       handler(_options, bundles) {
         const chunks = Object.values(bundles).filter((file) => file.type === "chunk");
         /** @param {string} name */
-        const script = (name) =>
-          "/" + (chunks.find((chunk) => chunk.name === name)?.fileName ?? `assets/${name}-${version}.js`);
+        const named = (name) => {
+          // A shared chunk may be named as an entry is, after a package's file.
+          const all = chunks.filter((chunk) => chunk.name === name);
+          const chunk = all.find(({ isEntry }) => isEntry) ?? all[0];
+          if (!chunk) throw new Error(`The build has no script "${name}"`);
+          return chunk;
+        };
 
         for (const ending of [".svg", "-128.png"]) {
           const logo = readFileSync(join(root, `src/assets/logo-${flavour}${ending}`));
           this.emitFile({ type: "asset", fileName: `img/logo${ending}`, source: logo });
         }
 
-        const client = chunks.find((chunk) => chunk.name === "client");
+        const client = named("client");
         const styles = new Set(
-          [client?.fileName, ...(client?.imports ?? [])].flatMap((name) => {
+          [client.fileName, ...client.imports].flatMap((name) => {
             const chunk = chunks.find((each) => each.fileName === name);
             return [...(chunk?.viteMetadata?.importedCss ?? [])];
           }),
@@ -78,9 +83,9 @@ function page({ flavour, reloadAddress }) {
         const values = {
           name: flavours[flavour].name,
           support: flavours[flavour].support,
-          model: script("model"),
-          client: script("client"),
-          analyzer: script("analyzer"),
+          model: `/${named("model").fileName}`,
+          client: `/${named("client").fileName}`,
+          analyzer: `/${named("analyzer").fileName}`,
           // A text inside a script: "<" could end the element.
           assets: JSON.stringify(JSON.stringify(assetAddresses())).slice(1, -1).replaceAll("<", "\\u003c"),
           styles: [...styles].map((file) => `<link rel="stylesheet" href="/${file}">`).join("\n    "),

@@ -31,7 +31,7 @@ export async function run() {
   const start = () => {
     const started = spawn(process.execPath, ["--enable-source-maps", serviceIn(folder)], {
       stdio: ["ignore", "pipe", "inherit"],
-      env: { ...process.env, ...environment },
+      env: { ...process.env, ...environment, CLIENT_DIR: join(folder, "client") },
     });
     child = started;
     // The page may ask as soon as the service has said where it is.
@@ -51,10 +51,12 @@ export async function run() {
     watch: true,
     reloadAddress: `http://127.0.0.1:${address.port}`,
   });
-  [reload, restart].forEach((changed, index) => {
+  // The service names its address at once, so it waits until there is a page to open.
+  const built = new Set();
+  [() => (child ? reload() : restart()), restart].forEach((changed, index) => {
     const watcher = /** @type {import("rolldown").RolldownWatcher} */ (watchers[index]);
     watcher.on("event", (event) => {
-      if (event.code === "BUNDLE_END") changed();
+      if (event.code === "BUNDLE_END" && built.add(index).size === watchers.length) changed();
       if (event.code === "ERROR") console.error(event.error.message);
     });
   });
