@@ -32,5 +32,7 @@ export const constants = (flavour, environment) => ({
   __SERVICE_HOST__: JSON.stringify(process.env["SERVICE_HOST"] ?? ""),
   __UPLOAD_HOST__: JSON.stringify(process.env["UPLOAD_HOST"] ?? ""),
   __CONTINUE_HOSTS__: JSON.stringify(process.env["CONTINUE_HOSTS"] ?? ""),
+  __TRACKER_KEY__: JSON.stringify(process.env["TRACKER_KEY"] ?? ""),
+  __TRACKER_HOST__: JSON.stringify(process.env["TRACKER_HOST"] ?? ""),
   __IOS_DEV_HOST__: JSON.stringify(process.env["IOS_DEV_HOST"] ?? ""),
 });

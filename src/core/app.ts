@@ -14,7 +14,7 @@ export function appOf(system: System): App {
   const app: App = {
     dispatch,
     text: system[":editor.system/translation"].text,
-    subscribe: (question) => subscriptions.subscribe(question),
+    subscribe: (question, options) => subscriptions.subscribe(question, options),
     fieldCommands: system[":paragraph-command-pub"],
     transition: (target, options) => dispatch(event(":transition", { ...options, topic: target })),
     navigate: (target, options) => (click) =>

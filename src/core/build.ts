@@ -8,6 +8,8 @@ declare const __SERVICE_HOST__: string;
 declare const __UPLOAD_HOST__: string;
 declare const __IOS_DEV_HOST__: string;
 declare const __CONTINUE_HOSTS__: string;
+declare const __TRACKER_KEY__: string;
+declare const __TRACKER_HOST__: string;
 
 export type Environment = "dev" | "test" | "staging" | "prod";
 export type FlavourId = "plumetta" | "kestranepro";
@@ -34,6 +36,9 @@ export const serviceHost: string = typeof __SERVICE_HOST__ === "undefined" ? "" 
 export const uploadHost: string = typeof __UPLOAD_HOST__ === "undefined" ? "" : __UPLOAD_HOST__;
 /** The developer's machine as the iOS app sees it; "" when the app may use the service's own name. */
 export const iosDevelopmentHost: string = typeof __IOS_DEV_HOST__ === "undefined" ? "" : __IOS_DEV_HOST__;
+/** Project key and address of an error-tracking service; "" for none. */
+export const trackerKey: string = typeof __TRACKER_KEY__ === "undefined" ? "" : __TRACKER_KEY__;
+export const trackerHost: string = typeof __TRACKER_HOST__ === "undefined" ? "" : __TRACKER_HOST__;
 /** Further hosts to which a login may lead on. */
 export const continueHosts: readonly string[] =
   typeof __CONTINUE_HOSTS__ === "undefined" ? [] : __CONTINUE_HOSTS__.split(/[\s,]+/).filter(Boolean);

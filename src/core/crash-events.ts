@@ -1,6 +1,6 @@
 import { dict, getIn, type Path, print } from "../data";
 import { uiSetting } from "./accessors";
-import { isDevelopment, version } from "./build";
+import { isDevelopment, supportEmail, version } from "./build";
 import { type Effects, effect } from "./effects";
 import type { ErrorReport } from "./error-tracker";
 import { event, type HandlerContext, handle } from "./events";
@@ -205,7 +205,13 @@ handle(":crash/send-support-message", ({ state }) => {
       "message-body": request.body,
     },
     mutate: [
-      { action: action(":support/create-request", request), then: event(":crash/support-message-sent", {}) },
+      {
+        action: action(":support/create-request", request),
+        then: event(":crash/support-message-sent", {}),
+        "error-notice": {
+          "default-message": `The message could not be sent. Please write to ${supportEmail}.`,
+        },
+      },
     ],
   };
 });

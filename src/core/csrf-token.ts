@@ -24,14 +24,15 @@ declare module "./effects" {
   }
 }
 
+/** The token that the service wrote into the page. */
+export const pageCsrfToken = ({ document }: Window): string | null =>
+  document.querySelector('meta[name="csrf-token"]')?.getAttribute("content") || null;
+
 component(":csrf-token-store", {
   uses: [":editor.system/storage", ":main-events"],
   start(parts, { window }) {
     const { isDesktop, isIos } = pageInputs(window);
-    if (!isDesktop && !isIos) {
-      const meta = window.document.querySelector('meta[name="csrf-token"]');
-      return { value: meta?.getAttribute("content") || null };
-    }
+    if (!isDesktop && !isIos) return { value: pageCsrfToken(window) };
     // The pages of the shells don't come from the service, so they have to ask for a first token.
     const stored = lookup(parts[":editor.system/storage"].startData, "csrf-token");
     if (typeof stored === "string") return { value: stored };

@@ -9,14 +9,6 @@ export interface ErrorClient {
   identify(id: string): void;
 }
 
-type ClientOptions = {
-  readonly key: string;
-  /** The address that takes the events. */
-  readonly host: string;
-  readonly distinctId: string | undefined;
-  readonly post: (address: string, body: string) => Promise<unknown>;
-};
-
 type ExceptionEvent = {
   readonly event: string;
   readonly properties: ErrorProperties;
@@ -65,15 +57,21 @@ const exceptionOf = (error: unknown): Exception =>
     ? { type: error.name, value: error.message, ...(error.stack ? { stack: error.stack } : {}) }
     : { type: "Error", value: String(error) };
 
-export function openErrorClient({ key, host, distinctId, post }: ClientOptions): ErrorClient {
-  const address = new URL(host).href;
+/** An exception as it leaves the client. */
+export type SentException = ExceptionEvent & { readonly "distinct-id": string | null; readonly at: string };
+
+export function openErrorClient(
+  distinctId: string | undefined,
+  send: (exception: SentException) => Promise<unknown>,
+): ErrorClient {
   let id = distinctId;
   return {
     capture(error, properties) {
       const event = beforeSend({ event: "$exception", properties, exceptions: [exceptionOf(error)] });
       if (!event) return;
-      const body = JSON.stringify({ key, "distinct-id": id, at: new Date().toISOString(), ...event });
-      post(address, body).catch((failure: unknown) => console.error("Error report not sent", failure));
+      send({ "distinct-id": id ?? null, at: new Date().toISOString(), ...event }).catch((failure: unknown) =>
+        console.error("Error report not sent", failure),
+      );
     },
     distinctId: () => id,
     identify(newId) {

@@ -59,7 +59,14 @@ test.each([
   expect(sent[0]?.[1]).not.toHaveProperty("error-msg");
 });
 
-test("an account is identified once; without a key nothing is sent", () => {
+test("what a caller adds to a report loses its secrets", () => {
+  const { report, sent } = tracker();
+  report(new Error("broken"), { topic: [":collaborate", "sesame"], form: { password: "sesame" } });
+  expect(JSON.stringify(sent)).toContain(":collaborate");
+  expect(JSON.stringify(sent)).not.toContain("sesame");
+});
+
+test("an account is identified once; without a client nothing is sent", () => {
   const { identify, identified } = tracker();
   identify({ id: "a1" });
   identify({ id: "a1" });

@@ -1,9 +1,12 @@
-import { isMap, lookup, print } from "../data";
+import { isMap, print } from "../data";
+import "./account";
 import { type Environment, environment, flavourId, version } from "./build";
 import { component } from "./components";
 import { effect } from "./effects";
 import { type ErrorClient, type ErrorProperties, openErrorClient } from "./error-client";
+import { exceptionSender } from "./error-senders";
 import type { AppEvent } from "./events";
+import { withoutSecrets } from "./recorded-events";
 
 export type Severity = "error" | "warning" | "info";
 
@@ -38,7 +41,7 @@ export type ErrorTrackerOptions = {
   readonly account: Account | null | undefined;
   /** The last events, newest last. */
   readonly breadcrumbs: () => readonly AppEvent[];
-  /** Nothing where no key is set: reports are then built and stay here. */
+  /** Without a client, reports stay here. */
   readonly openClient: (distinctId: string | undefined) => ErrorClient | undefined;
 };
 
@@ -114,10 +117,11 @@ export function openErrorTracker(options: ErrorTrackerOptions): ErrorTracker {
           : message === "promise--unhandled-rejection"
             ? "unhandledrejection"
             : "explicit";
-        const own = Object.entries({ ...dataOf(error), ...others }).map(([key, value]) => [
-          key,
-          plain(value),
-        ]);
+        const level = severity ?? ownSeverity ?? "error";
+        if (level === "error") console.error(error);
+        // Safe: a record stays one.
+        const told = withoutSecrets({ ...dataOf(error), ...others }) as ErrorProperties;
+        const own = Object.entries(told).map(([key, value]) => [key, plain(value)]);
         client?.capture(error, {
           ...Object.fromEntries(own),
           breadcrumbs: print(trimBreadcrumbs(breadcrumbs())),
@@ -132,7 +136,7 @@ export function openErrorTracker(options: ErrorTrackerOptions): ErrorTracker {
           app,
           environment: options.environment,
           kest_capture_source: source,
-          level: severity ?? ownSeverity ?? "error",
+          level,
           ...(message ? { error_msg: message } : {}),
         });
       } catch (failure) {
@@ -153,9 +157,13 @@ let running: ErrorTracker | undefined;
 export const reportError: Report = (error, data, severity) =>
   running ? running.report(error, data, severity) : console.error(error, data);
 
-/** Makes the tracker the page's own and reports promises that nobody caught. */
+/** Makes the tracker the page's own and reports errors and promises that nobody caught. */
 export function installErrorTracker(tracker: ErrorTracker, window: Window): void {
   running = tracker;
+  window.addEventListener("error", ({ error }) => {
+    // What comes without an error is the browser's own remark, or of another origin's script.
+    if (error) running?.report(error, { "window-error?": true });
+  });
   window.addEventListener("unhandledrejection", (event) => {
     event.preventDefault();
     const message = "promise--unhandled-rejection";
@@ -167,10 +175,6 @@ export function installErrorTracker(tracker: ErrorTracker, window: Window): void
     });
   });
 }
-
-// Settings of the build; without a key nothing is ever sent.
-declare const __TRACKER_KEY__: string;
-declare const __TRACKER_HOST__: string;
 
 declare module "./components" {
   interface Components {
@@ -186,20 +190,15 @@ declare module "./effects" {
 }
 
 component(":editor.system/error-tracker", {
-  uses: [":editor.system/!breadcrumbs", ":editor.system/storage"],
+  uses: [":editor.system/!breadcrumbs", ":initial-account"],
   start(parts, { window }) {
-    const key = typeof __TRACKER_KEY__ === "undefined" ? "" : __TRACKER_KEY__;
-    const host = typeof __TRACKER_HOST__ === "undefined" ? "" : __TRACKER_HOST__;
-    const post = (address: string, body: string) =>
-      window.fetch(address, { method: "POST", body, keepalive: body.length < 60_000, credentials: "omit" });
     const tracker = openErrorTracker({
       app: flavourId,
       environment,
       version,
-      account: lookup(parts[":editor.system/storage"].startData, "current-account") as Account | null,
+      account: parts[":initial-account"],
       breadcrumbs: parts[":editor.system/!breadcrumbs"].events,
-      openClient: (distinctId) =>
-        key && host ? openErrorClient({ key, host, distinctId, post }) : undefined,
+      openClient: (distinctId) => openErrorClient(distinctId, exceptionSender(parts, window)),
     });
     installErrorTracker(tracker, window);
     return tracker;

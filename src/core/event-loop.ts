@@ -1,4 +1,4 @@
-import { getIn, InvariantError, type Keyword, print } from "../data";
+import { getIn, type Keyword, print } from "../data";
 import { applyToState } from "./app-state";
 import { component, type Dispatcher, kept, type System } from "./components";
 import { type Effects, runnerOf } from "./effects";
@@ -115,8 +115,8 @@ export class EventLoop implements Dispatcher {
   private runEffect(key: string, value: unknown): void {
     if (value === undefined || value === null || value === false) return;
     const runner = this.findRunner(key);
-    if (!runner) throw new InvariantError("No runner for the effect", { effect: key });
-    runner(value as never, this.system);
+    if (runner) runner(value as never, this.system);
+    else log.warn("editor.state.effects", "Unhandled effect", key);
   }
 
   private runAfterEvent(): void {
@@ -232,6 +232,8 @@ component(":dispatcher", {
     ":editor.system/storage",
     ":editor.system/translation",
   ],
+  // What the effect runners need, in the builds that have it.
+  after: [":analyzer", ":broadcast-channel", ":channel", ":editor.system/persist-buffer", ":session-id"],
   start: (parts) => new EventLoop(parts as System),
   resume: kept,
 });

@@ -1,5 +1,14 @@
+import { read } from "../data";
 import { component, kept } from "./components";
-import type { AppEvent } from "./events";
+import { type AppEvent, receivedEvent } from "./events";
+import { isIosApp } from "./page-inputs";
+
+declare global {
+  interface Window {
+    /** How the iOS app hands the page an event, in printed form. */
+    putOnQ?: (text: string) => void;
+  }
+}
 
 /** Events in the order in which they came. Putting one never waits. */
 export interface EventQueue {
@@ -41,5 +50,17 @@ export function eventQueue(): EventQueue {
   return queue;
 }
 
-component(":main-events", { start: eventQueue, resume: kept });
+component(":main-events", {
+  start(_, { window }) {
+    const queue = eventQueue();
+    if (isIosApp(window.navigator.userAgent)) {
+      window.putOnQ = (text) => {
+        const received = receivedEvent(read(text));
+        if (received) queue.put(received);
+      };
+    }
+    return queue;
+  },
+  resume: kept,
+});
 component(":server-events", { start: eventQueue, resume: kept });

@@ -1,3 +1,5 @@
+import { isDevelopment } from "./build";
+
 type Write = (namespace: string, ...items: readonly unknown[]) => void;
 
 const to =
@@ -7,7 +9,7 @@ const to =
 
 /** The page's console, with the part of the client that speaks. Never hand it passwords, tokens or texts of writers. */
 export const log: Readonly<Record<"debug" | "info" | "warn" | "error", Write>> = {
-  debug: to("debug"),
+  debug: isDevelopment ? to("debug") : () => {},
   info: to("info"),
   warn: to("warn"),
   error: to("error"),

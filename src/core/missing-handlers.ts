@@ -22,13 +22,11 @@ export function declaredEvents(source: string): readonly Keyword[] {
 
 /** Events that somebody declared and nobody handles, from the sources of this build. */
 export function missingHandlers(): readonly Keyword[] {
-  const sources = import.meta.glob<string>(["../**/*.{ts,tsx}", "!../**/*.test.*"], {
+  const sources = import.meta.glob<string>(["../**/*.{ts,tsx}", "!../**/*.test.*", "!../**/test-*"], {
     query: "?raw",
     import: "default",
     eager: true,
   });
-  return Object.values(sources)
-    .flatMap(declaredEvents)
-    .filter((id) => !handlerOf(id))
-    .sort();
+  const declared = new Set(Object.values(sources).flatMap(declaredEvents));
+  return [...declared].filter((id) => !handlerOf(id)).sort();
 }

@@ -1,3 +1,5 @@
+import { newId } from "../data/new-id";
+
 /**
  * What the page offers. Components take storage, database, workers and channels from `window` here and never
  * from the globals, so that a test can start the system with its own.
@@ -13,15 +15,5 @@ export interface Platform {
 export const browserPlatform = (window: Window & typeof globalThis): Platform => ({
   window,
   now: () => Date.now(),
-  newId: () => newUuid(window.crypto),
+  newId: () => newId(window),
 });
-
-/** `randomUUID` is missing where the page came over plain HTTP from another machine. */
-function newUuid(crypto: Crypto): string {
-  if (typeof crypto.randomUUID === "function") return crypto.randomUUID();
-  const bytes = crypto.getRandomValues(new Uint8Array(16));
-  bytes[6] = (bytes[6]! & 0x0f) | 0x40;
-  bytes[8] = (bytes[8]! & 0x3f) | 0x80;
-  const hex = Array.from(bytes, (byte) => byte.toString(16).padStart(2, "0")).join("");
-  return hex.replace(/^(.{8})(.{4})(.{4})(.{4})/, "$1-$2-$3-$4-");
-}

@@ -65,7 +65,7 @@ const redacted: ReadonlySet<string> = new Set([
 const mutations: ReadonlySet<string> = new Set([":mutate", ":mutate/done", ":mutate/error"]);
 
 /** Topics whose address is a key: who has the link gets in. */
-const tokenTopics: ReadonlySet<string> = new Set([":collaborate", ":reviews-pre"]);
+const tokenTopics: ReadonlySet<string> = new Set([":collaborate", ":invites", ":reviews-pre"]);
 
 const SECRET = /password|secret|token|csrf|two-factor|(^|[^a-z])(pw|otp|one-time-code)([^a-z]|$)/i;
 

@@ -2,14 +2,15 @@ import { expect, test } from "vitest";
 import { dict, entries, getIn, type Path } from "../data";
 import "./mutate";
 import "./remote-data";
-import { type AppEvent, event } from "./events";
+import { type AppEvent, event, handle } from "./events";
 import { action } from "./mutations";
-import { question } from "./queries";
+import { query, question } from "./queries";
 import type { RemoteRequest } from "./remote-data";
 import { testSystem } from "./test-system";
 
 declare module "./events" {
   interface Events {
+    ":test/ask": null;
     ":test/follow": { readonly name: string; readonly [added: string]: unknown };
   }
 }
@@ -75,6 +76,29 @@ test("two views read the cache once, fetch once and are told together", () => {
   expect(title()).toBe("New");
   expect(followed().sort()).toEqual(["A", "B"]);
   expect(getIn(system.effect("cache-write"), [":content", path, ":title"])).toBe("New");
+});
+
+query(":test/record", () => ({ remote: question(":test/record"), path, "max-age": 0 }));
+
+test("a view that its answer draws again doesn't ask for the next one", async () => {
+  const app = client();
+  const draw = async () => void (await app.system.subscribe(question(":test/record")));
+  await draw();
+  app.cacheHas(null);
+  app.wait(300);
+  app.answer({ title: "First" });
+  await draw();
+  expect(app.sent()).toBe(1);
+  app.wait(65);
+  await draw();
+  expect(app.sent()).toBe(2);
+});
+
+test("a handler asks for a query's data by its name", () => {
+  handle(":test/ask", () => ({ subscribe: [{ route: question(":test/record"), "force?": true }] }));
+  const app = testSystem({ run: ["subscribe"] });
+  app.dispatch(event(":test/ask"));
+  expect(app.effect("http")).toMatchObject({ params: { query: [":test/record"] } });
 });
 
 test("fresh data is not fetched again, old or forced data is", () => {

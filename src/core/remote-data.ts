@@ -4,6 +4,7 @@ import {
   entries,
   equal,
   getIn,
+  InvariantError,
   isMap,
   isRecord,
   type Keyword,
@@ -15,9 +16,9 @@ import {
 import { putAny, removeAny } from "../data/maps";
 import type { PathOperation } from "../operations/types";
 import { type HttpFailure, withEntry } from "./backend-request";
-import type { Effects } from "./effects";
+import { type Effects, effect } from "./effects";
 import { type AppEvent, event, type HandlerContext, handle } from "./events";
-import type { Question } from "./queries";
+import { type Question, specOf } from "./queries";
 import type { State } from "./state";
 
 /** Asks for data of the service that is kept at a state path, as a remote query describes it. */
@@ -71,6 +72,26 @@ declare module "./events" {
     ":dispatch-all": { readonly events: readonly AppEvent[] };
   }
 }
+
+/** Names a remote query; what else it says is laid over the query's own request. */
+type RouteFetch = Omit<RemoteRequest, "path" | "remote"> & { readonly route: Question };
+
+declare module "./effects" {
+  interface Effects {
+    /** Asks for the data of remote queries, as a view does that shows them. */
+    readonly subscribe?: readonly RouteFetch[] | null | false;
+  }
+}
+
+effect("subscribe", (fetches, { dispatch }) => {
+  for (const asked of fetches) {
+    const [id, ...args] = asked.route;
+    // Safe: `question` checked the arguments.
+    const spec = specOf(id)?.(...(args as never[]));
+    if (!spec || !("remote" in spec)) throw new InvariantError("No remote query", { route: asked.route });
+    dispatch(event(":remote/fetch", { ...spec, ...asked }));
+  }
+});
 
 const PAUSE_AFTER_ERROR = 750;
 const FURTHER_PAUSE = 500;

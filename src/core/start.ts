@@ -90,6 +90,8 @@ handle(":init", (context, payload): Effects => {
   };
 });
 
+handle(":after-init", () => {});
+
 const failureText = "Kestrane could not start. Reload the page to try again.";
 
 /** Tells the visitor and the error tracker, and gives back the error that the page is to show. */

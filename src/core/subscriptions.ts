@@ -65,7 +65,10 @@ export class Subscriptions {
     if (isDevelopment) this.check(question);
     const asked = this.askedAt.at(question);
     const now = this.platform.now();
-    if (asked.value === undefined || now - asked.value > TOGETHER_MS) {
+    // An answer draws its views again, which must not ask for the next one: data without a lifetime would be
+    // fetched without end.
+    const answeredAt = Number(getIn(reference.get(), [":remote/last-fetched-at"]) ?? 0);
+    if (asked.value === undefined || now - Math.max(asked.value, answeredAt) > TOGETHER_MS) {
       asked.value = now;
       const request = { ...spec, route: question, ...options.request };
       // The view is being drawn: the state must not change under it.

@@ -62,6 +62,9 @@ function enter(context: HandlerContext, methodState: State, target: Topic, paylo
   );
 }
 
+// Tours wait for this event; it does nothing by itself.
+handle(":transition/done", () => {});
+
 handle(":transition", (context, payload) => {
   const { state } = context;
   const isDesktop = Boolean(getIn(state, [":env-info", ":desktop?"]));

@@ -6,6 +6,7 @@ import type { MutationRequest } from "./mutate";
 import type { Action } from "./mutations";
 import { type Answer, type QueryArguments, type QueryId, type Question, question } from "./queries";
 import type { Reference } from "./references";
+import type { SubscribeOptions } from "./subscriptions";
 import type { Topic, Transition } from "./topics";
 
 export type { Reference } from "./references";
@@ -22,7 +23,7 @@ export interface App {
   dispatch(event: AppEvent): void;
   /** The text for a key in the writer's language; `arguments` fill "%1" to "%5". */
   text(key: string, english: string, args?: readonly unknown[]): string;
-  subscribe(question: Question): Reference;
+  subscribe(question: Question, options?: SubscribeOptions): Reference;
   /** Where the editor of a text field gets its commands. */
   readonly fieldCommands: FieldCommands;
   /** Shows another screen. */
