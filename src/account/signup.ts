@@ -82,7 +82,8 @@ handle(":signup/success", ({ state }, { reply, "next-topic": wanted }) => {
   const ready = { "apply-ops": change({ "submitted?": false, "trap-filled?": false }) };
   if (!reply) return { ...ready, dispatch: [event(":transition", { topic: welcome })] };
   // A new account is set up first; where the visitor wanted to go waits until then.
-  const next = wanted === ":current" ? state.topic : wanted;
+  const invitations = state.topic?.[0] === ":invites" ? topic(":desk") : undefined;
+  const next = wanted === ":current" ? state.topic : (wanted ?? invitations);
   const href = state["continue-at"];
   const intent = next
     ? event(":transition", { topic: next })

@@ -42,7 +42,8 @@ const isTrue = (value: unknown): boolean => value !== undefined && value !== nul
 
 function isOnboardingUnfinished(account: unknown): boolean {
   const field = (...path: readonly Keyword[]) => getIn(account, path);
-  if (!isTrue(field(":id"))) return false;
+  // A guest has neither an address nor a password to set up.
+  if (!isTrue(field(":id")) || isTrue(field(":info", ":guest?"))) return false;
   const hasPassword = field(":has-password?");
   return (
     !isTrue(field(":confirmed-at")) ||

@@ -152,7 +152,7 @@ export function PendingInvitationRow({ invitation }: { readonly invitation: Invi
           </small>
         </>
       }
-      level={shareTargetLabel(text, invitation)}
+      level={<span className="truncate">{shareTargetLabel(text, invitation)}</span>}
       access={roleLabel(text, info.role ?? "author")}
       menu={<RevokeMenu id={id} label={text("share/remove-invitation", "Remove invitation")} of={name} />}
     />

@@ -2,9 +2,9 @@ import { type Account, isGuest } from "../core/account";
 import type { Effects } from "../core/effects";
 import { event, handle } from "../core/events";
 import { action } from "../core/mutations";
-import { query, question } from "../core/queries";
+import { type Answer, query, question } from "../core/queries";
 import { onTopic, type Topic, topic } from "../core/topics";
-import { dict, getIn, type Path } from "../data";
+import { type Dict, dict, getIn, lookup, type Path } from "../data";
 import type { DraftId } from "../document/paragraph";
 import { failureNotice } from "./invite";
 import type { Invitation } from "./share-target";
@@ -35,12 +35,22 @@ declare module "../core/events" {
 declare module "../core/queries" {
   interface Queries {
     ":invitations/by-token": (token: string) => LoadedInvitation | null | undefined;
+    ":invitations/all": () => Dict<string, Invitation | null> | undefined;
+    ":invitations/received": () => readonly Invitation[];
   }
 }
 
 const byToken = (token: string): Path => [":invitations/by-token", token];
 
 query(":invitations/by-token", byToken);
+query(":invitations/all", () => [":invitations"]);
+query(":invitations/received", () => ({
+  inputs: [question(":desk/data"), question(":invitations/all")],
+  derive: (desk: Answer<":desk/data">, all: Answer<":invitations/all">) =>
+    (desk?.["invitation-ids"] ?? [])
+      .flatMap((id) => lookup(all, id) ?? [])
+      .filter((invitation) => !invitation["accepted-at"]),
+}));
 
 /** A guest has one draft and can accept nothing more. */
 export const canAccept = (account: Account | null | undefined): boolean =>

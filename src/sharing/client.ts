@@ -7,6 +7,7 @@ import "./accept";
 import "./collaborator-changes";
 import "./invite";
 import "./lost-access";
+import "./stranded-work";
 import "./InvitationScreen";
 import "./ShareModal";
 import "./sharing.css";

@@ -1,3 +1,4 @@
+import { isGuest } from "../core/account";
 import type { Effects } from "../core/effects";
 import { event, type HandlerContext, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
@@ -17,10 +18,14 @@ declare module "../core/events" {
       readonly "may-read?": boolean;
       readonly "own?"?: boolean;
     };
+    /** It may write there now; the new records follow. */
+    ":backend/access-given": { readonly topic: Topic };
     /** What the writer could no longer send stands in this draft. */
     ":sharing/words-kept": { readonly "draft-id": DraftId };
   }
 }
+
+const NOTICE_ID = "access-changed";
 
 /** The unsent edits become left work, which stays on this device until the service has found it a place. */
 function handOverEffects({ state, now, newId }: HandlerContext, topic: Topic): Effects {
@@ -51,7 +56,7 @@ handle(
       : text("share/access-removed", "You no longer have access to what you had open.");
     const title = text("share/access-changed", "Your access has changed");
     const notice = event(":notifications/show", {
-      "notification-id": "access-refused",
+      "notification-id": NOTICE_ID,
       kind: ":warn",
       title,
       message,
@@ -78,22 +83,28 @@ handle(
   },
 );
 
-handle(":sharing/words-kept", ({ text }, { "draft-id": id }) => ({
-  dispatch: [
-    event(":desk/fetch", { "force?": true }),
-    event(":notifications/show", {
-      "notification-id": `words-kept ${id}`,
-      kind: ":info",
-      title: text("share/words-kept", "Your unsent changes are safe"),
-      message: text(
-        "share/words-kept-info",
-        "The paragraphs you changed last are on your desk, where only you can see them.",
-      ),
-      button: {
-        label: text("share/open", "Open"),
-        event: event(":transition", { topic: topicOf(":drafts", id) }),
-        "ok?": true,
-      },
-    }),
-  ],
-}));
+handle(":backend/access-given", ({ state, text }, { topic }) => {
+  const message = text("share/now-writable", "You can edit this now");
+  const notice = event(":notifications/flash", { "notification-id": NOTICE_ID, emoji: "✅", message });
+  return { dispatch: equal(topic, state.topic) ? [notice] : [] };
+});
+
+handle(":sharing/words-kept", ({ state, text }, { "draft-id": id }) => {
+  const topic = topicOf(":drafts", id);
+  const notice = {
+    "notification-id": `words-kept ${id}`,
+    kind: ":info",
+    title: text("share/words-kept", "Your unsent changes are safe"),
+    message: text(
+      "share/words-kept-info",
+      "You can no longer edit where you wrote them. The paragraphs you changed are in a new script of your own.",
+    ),
+  } as const;
+  // A guest has no desk to find it on later.
+  if (isGuest(state["current-account"]))
+    return { dispatch: [event(":transition", { topic, then: event(":notifications/show", notice) })] };
+  const button = { label: text("share/open", "Open"), event: event(":transition", { topic }), "ok?": true };
+  return {
+    dispatch: [event(":desk/fetch", { "force?": true }), event(":notifications/show", { ...notice, button })],
+  };
+});

@@ -99,7 +99,7 @@ export function shareModalState(state: State, projectId: string | undefined): Sh
   };
   const invitations = recordsAt<Invitation>(state, ":invitations", source.inviteIds).filter(isVisible);
   const isListed = (record: Collaborator) =>
-    !record["draft-id"] || (draftId ? record["draft-id"] === draftId : isAdmin);
+    !record["draft-id"] || (draftId ? record["draft-id"] === draftId : isAdmin || own.includes(record));
   return {
     "my-role": role,
     target: {

@@ -9,7 +9,7 @@ import type { Script } from "../scripts/records";
 import { scriptEntries } from "../scripts/views";
 import type { Service } from "../start";
 import type { Store } from "../store";
-import { collaboratorsOf } from "./access";
+import { collaboratorsOf, grants } from "./access";
 import {
   entriesAt,
   firstDraftId,
@@ -92,7 +92,7 @@ function freeColor(store: Store, level: Level): string {
   const script = scriptAt(store, level);
   const others = script
     ? collaboratorsOf(store, script, store.find(":drafts", "script-id", script.id))
-    : store.find(":collaborators", "project-id", level["project-id"]).filter((grant) => !grant["revoked-at"]);
+    : grants(store, "project-id", level["project-id"]);
   const uses = (color: string) =>
     others.filter((grant) => (grant.info["color"] ?? colors[0]) === color).length;
   return colors.reduce((best, color) => (uses(color) < uses(best) ? color : best));

@@ -6,8 +6,20 @@ import { type Collaborator, type Invitation, implies, isPending, type Role, role
 
 type LevelKey = "project-id" | "script-id" | "draft-id";
 
-const grants = (store: Store, key: LevelKey, id: string | null | undefined): Collaborator[] =>
-  store.find(":collaborators", key, id).filter((record) => !record["revoked-at"]);
+const oldestFirst = (a: Collaborator | Invitation, b: Collaborator | Invitation): number =>
+  a["inserted-at"].getTime() - b["inserted-at"].getTime();
+
+export const grants = (store: Store, key: LevelKey, id: string | null | undefined): Collaborator[] =>
+  store
+    .find(":collaborators", key, id)
+    .filter((record) => !record["revoked-at"])
+    .sort(oldestFirst);
+
+export const pendingInvitations = (
+  store: Store,
+  key: LevelKey,
+  id: string | null | undefined,
+): Invitation[] => store.find(":invitations", key, id).filter(isPending).sort(oldestFirst);
 
 function grantTo(
   store: Store,
@@ -115,7 +127,7 @@ export function invitationsOf(
   drafts: readonly Draft[],
 ): Invitation[] {
   const at = (key: LevelKey, id: string | null | undefined, role: Role | undefined) =>
-    implies(role, "admin") ? store.find(":invitations", key, id).filter(isPending) : [];
+    implies(role, "admin") ? pendingInvitations(store, key, id) : [];
   const projectId = script["project-id"];
   return [
     ...at("project-id", projectId, grantTo(store, accountId, "project-id", projectId)),

@@ -4,6 +4,7 @@ import { projectEntries, projectFor } from "../desk/projects";
 import { allowedDraft, refuseAccess } from "../drafts/editing";
 import { type ActionReply, type SignedIn, serveAction, serveMessage, serveQuery } from "../registry";
 import { scriptView } from "../scripts/views";
+import { grants } from "./access";
 import { draftsAround, entriesAt, grantable, requireAdmin, roleAt, tellDesks, tellWriters } from "./levels";
 import { type Collaborator, colors, implies } from "./records";
 import { noteLastSeen } from "./unsent-words";
@@ -14,14 +15,12 @@ serveQuery(":projects/collabs", (request, id) => {
   const ofScripts = store
     .find(":scripts", "project-id", project.id)
     .flatMap((script) => (script["deleted-at"] ? [] : scriptView(request, account.id, script).collaborators));
-  const members = store
-    .find(":collaborators", "project-id", project.id)
-    .filter((grant) => !grant["revoked-at"]);
-  const grants = new Map([...members, ...ofScripts].map((grant) => [grant.id, grant]));
+  const members = grants(store, "project-id", project.id);
+  const all = new Map([...members, ...ofScripts].map((grant) => [grant.id, grant]));
   return dict<Path, unknown>([
     ...projectEntries(request, account.id, project),
-    [[":projects/collabs", project.id], { "collab-ids": [...grants.keys()] }],
-    ...Array.from(grants.values(), (grant) => [[":collaborators", grant.id], grant] as const),
+    [[":projects/collabs", project.id], { "collab-ids": [...all.keys()] }],
+    ...Array.from(all.values(), (grant) => [[":collaborators", grant.id], grant] as const),
   ]);
 });
 
@@ -39,12 +38,17 @@ function changeGrant(request: SignedIn, grant: Collaborator, change: Partial<Col
     store.put(":collaborators", grant.id, { ...changed, ...(isReduced && { "reduced-at": new Date() }) });
     const after = new Set(writable());
     for (const draft of drafts) {
-      if (after.has(draft)) continue;
       const wasWritable = before.includes(draft);
-      if (wasWritable) noteLastSeen(request, accountId, draft.id);
-      else if (allowedDraft(request, accountId, draft.id, "readonly")) continue;
-      for (const connection of connections.ofAccount(accountId))
-        if (presence.watchers(draft.id).has(connection)) refuseAccess(request, connection, draft.id, isOwn);
+      const windows = connections
+        .ofAccount(accountId)
+        .filter((each) => presence.watchers(draft.id).has(each));
+      if (after.has(draft)) {
+        if (!wasWritable)
+          for (const each of windows) each.send(":backend/access-given", { topic: [":drafts", draft.id] });
+      } else if (wasWritable || !allowedDraft(request, accountId, draft.id, "readonly")) {
+        if (wasWritable) noteLastSeen(request, accountId, draft.id);
+        for (const each of windows) refuseAccess(request, each, draft.id, isOwn);
+      }
     }
     tellWriters(request, grant);
     if (!isOwn) tellDesks(request, accountId);

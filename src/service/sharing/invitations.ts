@@ -17,7 +17,7 @@ import { type SignedIn, serveAction, serveQuery } from "../registry";
 import { publicAccount } from "../scripts/views";
 import { randomToken } from "../secrets";
 import type { Service } from "../start";
-import { collaboratorsOf, scriptsOf } from "./access";
+import { collaboratorsOf, grants, scriptsOf } from "./access";
 import {
   entriesAt,
   grantable,
@@ -35,16 +35,13 @@ const mayInvite = hourlyLimit(300);
 
 /** Those with an account of their own whom this one shares something with. */
 function coWriters({ store, account }: SignedIn) {
-  const projectGrants = store
-    .find(":collaborators", "account-id", account.id)
-    .flatMap((own) =>
-      own["revoked-at"] ? [] : store.find(":collaborators", "project-id", own["project-id"]),
-    );
-  const grants = [
-    ...projectGrants.filter((grant) => !grant["revoked-at"]),
+  const shared = [
+    ...store
+      .find(":collaborators", "account-id", account.id)
+      .flatMap((own) => (own["revoked-at"] ? [] : grants(store, "project-id", own["project-id"]))),
     ...scriptsOf(store, account.id).flatMap((script) => collaboratorsOf(store, script, [])),
   ];
-  return [...new Set(grants.map((grant) => grant["account-id"]))].flatMap((id) => {
+  return [...new Set(shared.map((grant) => grant["account-id"]))].flatMap((id) => {
     const other = store.get(":accounts", id);
     return other?.email && id !== account.id ? [other] : [];
   });

@@ -1,0 +1,235 @@
+import type { Page } from "playwright-core";
+import { beforeAll, expect, test, vi } from "vitest";
+import { field, mailsTo } from "../src/service/test-client";
+import { startProduct } from "./browser";
+import type { Product } from "./product";
+import { Writer } from "./writer";
+
+vi.setConfig({ testTimeout: 120_000 });
+const patient = { timeout: 40_000 };
+
+let product: Product;
+let ada: Writer;
+let bob: Writer;
+
+beforeAll(async () => {
+  product = await startProduct();
+  ada = await Writer.signUp(product, "Ada");
+  bob = await Writer.signUp(product, "Bob");
+}, 180_000);
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+const sees = (page: Page, text: string) => page.getByText(text).first().waitFor(patient);
+const mailedPath = (email: string) =>
+  expect
+    .poll(() => mailsTo(product.dataDir, email).length, patient)
+    .toBeGreaterThan(0)
+    .then(() => /\/(collaborate|welcome)\/\S+/.exec(mailsTo(product.dataDir, email).at(-1)!)![0]);
+const saved = (draft: string, writer = ada) =>
+  expect.poll(async () => (await writer.texts(draft)).map(([, text]) => text), patient);
+const newDraft = () =>
+  ada.newDraft([
+    [":general", "Upper"],
+    [":general", "Lower"],
+  ]);
+
+async function typeAtEndOf(page: Page, text: string, typed: string): Promise<void> {
+  await page.getByText(text).first().click();
+  await page.locator("[contenteditable=true]:focus", { hasText: text }).waitFor();
+  await page.keyboard.press("End");
+  await page.keyboard.type(typed);
+}
+
+async function openSharing(draft: string): Promise<Page> {
+  const page = await ada.open(`/drafts/${draft}`, { permissions: ["clipboard-read", "clipboard-write"] });
+  await sees(page, "Upper");
+  await button(page, "Share").click();
+  return page;
+}
+
+async function choose(page: Page, select: string, option: string): Promise<void> {
+  await page.getByRole("combobox", { name: select, exact: true }).click();
+  await page.getByRole("option", { name: new RegExp(`^${option}`) }).click();
+}
+
+async function revoke(page: Page, name: string): Promise<void> {
+  await button(page, `Options for ${name}`).click();
+  await page.getByRole("menuitem", { name: "Revoke" }).click();
+}
+
+async function address(page: Page, email: string): Promise<void> {
+  await page.getByRole("combobox", { name: "Enter names or emails" }).fill(email);
+  await page.keyboard.press("Enter");
+}
+
+/** Gives the tab in which the confirmation mail was followed. */
+async function makeAccount(first: Page, name: string): Promise<Page> {
+  const email = `${name.toLowerCase()}@example.com`;
+  await first.getByLabel("Email address").fill(email);
+  await first.keyboard.press("Enter");
+  await sees(first, "Please confirm your email");
+  const page = await first.context().newPage();
+  await page.goto(product.url + (await mailedPath(email)));
+  await page.getByLabel("Your name").fill(name);
+  await page.getByLabel("Your password").fill(`${name}-secret`);
+  await page.keyboard.press("Enter");
+  return page;
+}
+
+test("a link leads through the login into the draft, until it is revoked", async () => {
+  const draft = await newDraft();
+  const owner = await openSharing(draft);
+  await button(owner, "Create new link").click();
+  await owner.keyboard.type("Room");
+  await owner.keyboard.press("Enter");
+  await button(owner, "Copy link").click();
+  await sees(owner, "Copied to clipboard");
+  const { pathname } = new URL(await owner.evaluate(() => navigator.clipboard.readText()));
+
+  const page = await product.open(pathname);
+  await sees(page, "Ada has invited you to collaborate on a document");
+  await button(page, "Sign in").click();
+  await page.getByLabel("Email address").fill("bob@example.com");
+  await page.getByLabel("Password").fill("Bob-secret");
+  await page.keyboard.press("Enter");
+  await button(page, "Accept Invitation").click();
+  await typeAtEndOf(page, "Lower", " by Bob");
+  await saved(draft).toEqual(["Upper", "Lower by Bob"]);
+  await owner.getByRole("combobox", { name: "Role of Bob" }).waitFor();
+
+  await revoke(owner, "Room");
+  await button(owner, "Copy link").waitFor({ state: "detached" });
+  await sees(await product.open(pathname), "This invitation is no longer valid.");
+});
+
+test("a mail leads through the making of an account into the draft", async () => {
+  const draft = await newDraft();
+  const owner = await openSharing(draft);
+  await address(owner, "cleo@example.com");
+  await button(owner, "Send Invite").click();
+  await sees(owner, "Invited");
+  const invitation = await mailedPath("cleo@example.com");
+
+  const first = await product.open(invitation);
+  await button(first, "Sign up").click();
+  const page = await makeAccount(first, "Cleo");
+  await button(page, "Accept Invitation").click();
+  await typeAtEndOf(page, "Lower", " by Cleo");
+  await saved(draft).toEqual(["Upper", "Lower by Cleo"]);
+  await owner.getByText("Invited").waitFor({ state: "detached" });
+
+  await page.goto(product.url + invitation);
+  await button(page, "Open document").click();
+  await sees(page, "Lower by Cleo");
+});
+
+test("a guest writes without an account, and finds back after the session has gone", async () => {
+  const draft = await newDraft();
+  const owner = await openSharing(draft);
+  await address(owner, "gus@example.com");
+  await choose(owner, "Account or guest", "Guest");
+  await owner.getByPlaceholder("Name of guest").fill("Gus Grey");
+  await button(owner, "Send Invite").click();
+
+  const page = await product.open(await mailedPath("gus@example.com"));
+  await typeAtEndOf(page, "Lower", " by Gus");
+  await saved(draft).toEqual(["Upper", "Lower by Gus"]);
+  await owner.getByRole("combobox", { name: "Role of Gus Grey" }).waitFor();
+  await page.reload();
+  await sees(page, "Lower by Gus");
+  await page.evaluate(() => {
+    for (const key of ["auth-token", "current-account"]) localStorage.removeItem(key);
+  });
+  await page.reload();
+  await typeAtEndOf(page, "Lower by Gus", " again");
+  await saved(draft).toEqual(["Upper", "Lower by Gus again"]);
+});
+
+test("invitations wait on the desk of a new account, and come to one that is open", async () => {
+  const { body } = await ada.client.mutate(":projects/create", { name: "Saltmarsh" });
+  const id = field(field(body, "then-params"), "project-id");
+  const invitees = [{ email: "dan@example.com" }];
+  await ada.client.mutate(":invitations/create", { "draft-id": await newDraft(), invitees });
+  const page = await makeAccount(await product.open("/invites/any"), "Dan");
+  await button(page, "Reject").click();
+  await page.getByRole("heading", { name: "Invites" }).waitFor({ state: "detached" });
+  await ada.client.mutate(":invitations/create", { "project-id": id, invitees });
+  await button(page, "Accept").click();
+  await page.waitForURL(`/desk/projects/${id}`);
+});
+
+test("a writer hears at once that they may only read, and writes on when they may again", async () => {
+  const draft = await newDraft();
+  await ada.share(draft, bob);
+  const [owner, page] = await Promise.all([openSharing(draft), bob.open(`/drafts/${draft}`)]);
+  await typeAtEndOf(page, "Lower", " one");
+  await saved(draft).toEqual(["Upper", "Lower one"]);
+  await choose(owner, "Role of Bob", "Read only");
+  await sees(page, "no longer edit it");
+  await page.keyboard.type("xyz");
+  await choose(owner, "Role of Bob", "Can edit");
+  await button(page, "Share").waitFor();
+  await page.getByText("no longer edit it").waitFor({ state: "detached" });
+  await typeAtEndOf(page, "Lower one", " two");
+  await saved(draft).toEqual(["Upper", "Lower one two"]);
+
+  await button(page, "Share").click();
+  await button(page, "Options for Bob").click();
+  await page.getByRole("menuitem", { name: "Remove myself from" }).click();
+  await button(page, "OK").click();
+  await sees(page, "You removed yourself as collaborator");
+  await page.waitForURL("/desk");
+});
+
+const storedRecords = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        const opened = indexedDB.open("KestraneProDB");
+        opened.onsuccess = () => {
+          const count = opened.result.transaction("wip").objectStore("wip").count();
+          count.onsuccess = () => resolve(count.result);
+          opened.result.close();
+        };
+      }),
+  );
+
+test.each([
+  ["lowered", "offline"],
+  ["removed", "offline"],
+  ["removed", "in a tab that was closed"],
+  ["removed", "until it was stored"],
+])("who is %s while writing %s keeps the unsent words", async (change, where) => {
+  const draft = await newDraft();
+  await ada.share(draft, bob);
+  const owner = await openSharing(draft);
+  let page = await bob.open(`/drafts/${draft}`);
+  const browser = page.context();
+  await typeAtEndOf(page, "Lower", " sent");
+  await saved(draft).toEqual(["Upper", "Lower sent"]);
+  await browser.setOffline(true);
+  await page.keyboard.type(" unsent");
+  if (where === "until it was stored")
+    await expect.poll(() => storedRecords(page), patient).toBeGreaterThan(0);
+  if (where !== "offline") await page.goto("about:blank");
+
+  if (change === "lowered") {
+    await choose(owner, "Role of Bob", "Read only");
+    await owner.getByRole("combobox", { name: "Role of Bob" }).getByText("Read only").waitFor();
+  } else {
+    await revoke(owner, "Bob");
+    await button(owner, "OK").click();
+    await button(owner, "Options for Bob").waitFor({ state: "detached" });
+  }
+  await browser.setOffline(false);
+  if (where !== "offline") {
+    page = await browser.newPage();
+    await page.goto(`${product.url}/desk`);
+  } else await sees(page, "Your access has changed");
+  await sees(page, "Your unsent changes are safe");
+  await button(page, "Open").click(patient);
+  await page.waitForURL((url) => url.pathname.startsWith("/drafts/") && !url.pathname.endsWith(draft));
+  await sees(page, "Lower sent unsent");
+  await saved(page.url().split("/").at(-1)!, bob).toEqual(["Lower sent unsent"]);
+  await saved(draft).toEqual(["Upper", "Lower sent"]);
+});
