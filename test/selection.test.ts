@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
-import { encode, type Keyword, lookup } from "../src/data";
+import { dict, encode, type Keyword, lookup } from "../src/data";
+import type { Field } from "../src/document/rich-text";
 import { type Product, startProduct } from "./browser";
 import { paragraphsOf, Writer } from "./writer";
 
@@ -16,8 +17,10 @@ const undo = (page: Page) => press(page, "Control+z");
 const redo = (page: Page) => press(page, "Control+Shift+z");
 
 /** The place in the window before a character of a paragraph. */
-const pointAt = (page: Page, index: number, offset: number) =>
-  boxes(page)
+async function pointAt(page: Page, index: number, offset: number) {
+  // The page slides into the middle when it opens, and when panels come and go.
+  await page.waitForFunction(() => !document.getAnimations().some((each) => each instanceof CSSTransition));
+  return boxes(page)
     .nth(index)
     .evaluate((box, at) => {
       const walker = document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
@@ -30,6 +33,7 @@ const pointAt = (page: Page, index: number, offset: number) =>
       const { left, top, height } = range.getBoundingClientRect();
       return [left + 1, top + height / 2] as const;
     }, offset);
+}
 
 type At = readonly [index: number, offset: number];
 
@@ -234,6 +238,27 @@ describe.each([
     expect(await page.evaluate(() => "ran" in window)).toBe(false);
   });
 
+  test("a piece of one paragraph keeps its styles and spaces and brings its kind; an address links a word", async () => {
+    const { page, draft, stored, everywhere } = await write(["One two", "Three four"]);
+    const other = flavour === "plumetta" ? ":quote" : ":shot";
+    const to = dict<Field, unknown>([[":kind", other]]);
+    await writer.edit(draft, [":set-fields", { "paragraph-id": (await stored())[0]!.id, to }]);
+    await page.locator(`[data-kind="${other}"]`).waitFor();
+    await click(page, [0, 5], 2);
+    await press(page, "Control+b", "End", ...Array(4).fill("Shift+ArrowLeft"), "Control+c");
+    await click(page, [1, 1], 3);
+    await press(page, "Backspace", "Control+v");
+    await everywhere("One two", " two");
+    await expect
+      .poll(async () => (await stored())[1], patient)
+      .toMatchObject({ kind: other, content: { ms: [{ start: 1, marks: { b: true } }] } });
+    await click(page, [0, 1], 2);
+    await pasteForeign(page, { "text/plain": "https://example.com/" });
+    await expect
+      .poll(() => page.locator('.paragraph-text a[href="https://example.com/"]').allTextContents())
+      .toEqual(["One"]);
+  });
+
   test("500 paragraphs are pasted, selected by a drag that scrolls, cut and brought back", async () => {
     const { page, saved } = await write(["Start"]);
     const many = Array.from({ length: 500 }, (_, index) => `Line number ${index}.`);
@@ -278,6 +303,17 @@ describe.each([
     ]);
   });
 
+  test("the page stands still when a click takes the caret from an edited paragraph to one above", async () => {
+    const { page } = await write(["Long words. ".repeat(30), "", ...Array(80).fill("More")]);
+    const container = page.locator("#page-container");
+    await container.evaluate((element) => element.scrollTo(0, 20));
+    await boxes(page).nth(1).click();
+    await page.keyboard.type("Typed");
+    await click(page, [0, 200], 2);
+    await expect.poll(() => selected(page)).toBe("words");
+    expect(await container.evaluate((element) => element.scrollTop)).toBe(20);
+  });
+
   test("a tap puts the caret where the finger lands", async () => {
     const { page, everywhere } = await write(three, { hasTouch: true });
     await page.touchscreen.tap(...(await pointAt(page, 2, 6)));
@@ -301,8 +337,6 @@ describe.each([
     const seen = () => theirs.locator(".page-remote-text-selected").allTextContents();
     await expect.poll(seen, patient).toEqual(["two", "Middle", "Three "]);
     expect(await theirs.locator(".co-writer-caret").textContent()).toBe(writer.name);
-    await theirs.screenshot({ path: `/tmp/shots/sel-theirs-${flavour}.png` });
-    await page.screenshot({ path: `/tmp/shots/sel-mine-${flavour}.png` });
     await press(page, "Backspace");
     await everywhere("AB One four");
     await page.close();

@@ -22,6 +22,8 @@ const passing = (value: unknown, tests: Tests): Record<string, unknown> =>
 
 const isTrue = (value: unknown) => value === true;
 const isFlag = (value: unknown) => typeof value === "boolean";
+/** The service's ids, of accounts and images, are no UUIDs. */
+const isRecordId = (value: unknown) => typeof value === "string" && /^[\w-]{1,100}$/.test(value);
 const upTo = (most: number) => (value: unknown) => typeof value === "number" && value >= 0 && value <= most;
 const isColor = (value: unknown) =>
   typeof value === "string" && (/^:?[a-z]+$/.test(value) || normalizeHexColor(value));
@@ -37,7 +39,7 @@ function markTests(state: State): Tests {
     highlight: isColor,
     "text-color": isColor,
     link: safeLink,
-    mention: isUuid,
+    mention: isRecordId,
     footnote: isHere,
     "paragraph-link": isHere,
   };
@@ -58,7 +60,7 @@ const fieldTests: Tests = {
   "indent-level": (value) => Number.isInteger(value) && upTo(Number.MAX_SAFE_INTEGER)(value),
   "checked?": isFlag,
   "formatted?": isFlag,
-  "image-id": isUuid,
+  "image-id": isRecordId,
   "__image-src": (value) => typeof value === "string" && /^https?:\/\//.test(value),
   "dims-px": (value) =>
     Array.isArray(value) && value.length === 2 && value.every((side) => upTo(1e5)(side) && side > 0),

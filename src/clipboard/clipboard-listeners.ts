@@ -56,7 +56,7 @@ export const fieldPasteHandler =
     const data = paste.clipboardData;
     if (!data) return false;
     const pasted = readClipboard(data);
-    const { text, html, kind } = pasted;
+    const { text, kind } = pasted;
     const { from, to } = view.state.selection;
     const line = text.replace(/^\s*\n|\n\s*$/g, "");
     const [file] = data.files;
@@ -71,7 +71,7 @@ export const fieldPasteHandler =
     } else if (line !== "") {
       const isEmpty = view.state.doc.content.size === 0;
       // What one of our fields has copied keeps its styles.
-      if (kind && html.includes("data-pm-slice"))
+      if (kind && cleanText(slice.content.textBetween(0, slice.content.size)) === line)
         view.dispatch(view.state.tr.replaceSelection(slice).scrollIntoView());
       else pasteText(view, line);
       if (kind && isEmpty) dispatch(event(":clipboard/take-kind", { ...place, kind }));
@@ -116,18 +116,30 @@ function copyParagraphs(system: System, copy: ClipboardEvent): void {
   );
 }
 
+/** After the field's editor, which empties the clipboard before it writes its text. */
+function addKind(
+  { clipboardData: data, defaultPrevented: isWritten }: ClipboardEvent,
+  { kind }: Paragraph,
+): void {
+  if (!data || !isWritten) return;
+  data.setData(KIND_TYPE, nameOf(kind));
+  // The editor marks only text that begins with an element, and reads other text without its outer spaces.
+  const html = data.getData("text/html");
+  if (!html.includes("data-pm-slice"))
+    data.setData("text/html", `<span data-pm-slice="0 0 []">${html}</span>`);
+}
+
 listenOnPage((system) => {
   const { document } = system.platform.window;
+  // Noted before the editor's turn, since a cut may take the event's target off the page.
+  let source: Paragraph | undefined;
+  const beforeEditor = (copy: ClipboardEvent) => {
+    source = editedParagraph(system[":app-state"].value, copy);
+    copyParagraphs(system, copy);
+  };
   for (const type of ["copy", "cut"] as const) {
-    document.addEventListener(type, (copy) => copyParagraphs(system, copy), true);
-    // After the field's editor, which empties the clipboard before it writes its text.
-    document.addEventListener(type, (copy) => {
-      const state = system[":app-state"].value;
-      const paragraph = paragraphById(state, state.edit?.tfm?.["paragraph-id"]);
-      const isFromField =
-        copy.defaultPrevented && copy.clipboardData?.getData("text/html").includes("data-pm-slice");
-      if (paragraph && isFromField) copy.clipboardData?.setData(KIND_TYPE, nameOf(paragraph.kind));
-    });
+    document.addEventListener(type, beforeEditor, true);
+    document.addEventListener(type, (copy) => source && addKind(copy, source));
   }
   document.addEventListener("paste", (paste) => {
     if (!isMacro(system[":app-state"].value) || isInOtherField(paste) || !paste.clipboardData) return;
