@@ -40,6 +40,9 @@ measure("the first hash", () =>
   }),
 );
 measure("a keystroke and the hash", (index) => documentHash(after(key(index)).document));
+measure("Enter and the hash", (index) =>
+  documentHash(after([splitParagraphOp(mainOrder, paragraphAt(Math.floor(index / 50)), 20)]).document),
+);
 measure("a keystroke and the rebuilding", (index) =>
   rebuildDocument({
     base: state.document,

@@ -3,6 +3,7 @@ import { decode, encode, lookup } from "../data";
 import { type Document, mainOrder, orderParagraphs } from "../document/paragraph";
 import { documentHash } from "./document-hash";
 import { applyDocumentOperations } from "./document-operations";
+import { randomOf } from "./random";
 import { rebuildDocument } from "./rebuild-document";
 import { scriptOf, textsOf } from "./test-documents";
 import type { DocumentOperation } from "./types";
@@ -25,6 +26,24 @@ test("the hash tells orders and texts apart, not marks or the way to them", () =
   expect(new Set(hashes).size).toBe(4);
   expect(documents.map((document) => documentHash(decode(encode(document)) as Document))).toEqual(hashes);
   expect(documentHash({ ...after(bold), notes: [] })).toBe(hashes[0]);
+});
+
+test("the hash of a long order is the same after many edits as when it is read anew", () => {
+  const random = randomOf(1);
+  const { paragraphs } = scriptOf("a").document;
+  const hashOf = (order: readonly string[]) => documentHash({ paragraphs, "paragraph-order": order });
+  let order = Array.from({ length: 700 }, (_, k) => `p${k}`);
+  const steps = Array.from({ length: 60 }, (_, step) => {
+    const at = random.pick([0, random.below(order.length), order.length - 1, order.length]);
+    order = order.toSpliced(at, random.below(3), `new${step}`);
+    return { order, hash: hashOf(order) };
+  });
+  expect(new Set(steps.map(({ hash }) => hash)).size).toBe(steps.length);
+  for (const step of steps) {
+    // Shares its first id with the next, and nothing else that could be built on.
+    hashOf([step.order[0]!, ...step.order.toReversed()]);
+    expect(hashOf([...step.order])).toBe(step.hash);
+  }
 });
 
 test("what is shown stays when it is right, and is mended only where it is wrong", () => {
