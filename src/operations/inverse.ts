@@ -59,6 +59,7 @@ export function inverse(operation: DocumentOperation): DocumentOperation {
           "paragraph-id": params["base-id"],
           "order-path": params["order-path"],
           deletion: invertTextChange(params.insertion ?? []),
+          "keeps-seam?": true,
           paragraph: params.paragraph,
         },
       ];

@@ -263,16 +263,20 @@ export function splitTextOpAt(op: TextEdit, at: number): Parts {
 
 export type SplitChange = { readonly before: TextChange; readonly after: TextChange; readonly at: number };
 
-/** `splitTextChangeAt`, and where the position stands after the change. */
-export function cutTextChange(change: TextChange, position: number): SplitChange {
+/**
+ * `splitTextChangeAt`, and where the position stands after the change. With `keepsSeam`, what is typed right at
+ * the position comes before it.
+ */
+export function cutTextChange(change: TextChange, position: number, keepsSeam = false): SplitChange {
   const before: TextEdit[] = [];
   const after: TextEdit[] = [];
   let at = position;
   for (const op of change) {
-    const [first, second] = splitTextOpAt(op, at);
+    const cut = keepsSeam && insertOf(op) !== undefined ? at + 1 : at;
+    const [first, second] = splitTextOpAt(op, op.p < cut ? cut : at);
     before.push(...first);
     after.push(...second);
-    if (op.p >= at) continue;
+    if (op.p >= cut) continue;
     const deleted = deleteOf(op);
     if (deleted !== undefined) at -= Math.min(deleted.length, at - op.p);
     else at += insertOf(op)?.length ?? 0;

@@ -1,9 +1,12 @@
 import { expect, test } from "vitest";
-import { equal } from "../data";
-import { mainOrder, paragraphById } from "../document/paragraph";
+import { dict, equal } from "../data";
+import { childOrder, mainOrder, type Paragraph, paragraphById } from "../document/paragraph";
+import type { Field } from "../document/rich-text";
 import { applyDocumentOperations } from "./document-operations";
 import { exactOperations } from "./exact-operations";
+import { inverseOf } from "./inverse";
 import { splitParagraphOp } from "./paragraph-ops";
+import { shownLetters } from "./simulation/ledger";
 import type { Holder } from "./simulation/random-edits";
 import { simulateSession } from "./simulation/session";
 import { scriptOf, textsOf } from "./test-documents";
@@ -108,6 +111,56 @@ test.each([
   expect(textsOf(undone)).toBe(expected);
   // The step below is undone past these.
   expect(textsOf(applyDocumentOperations(scriptOf(script), undoing.remote))).toBe(expected);
+});
+
+test("words typed at the end of a paragraph stay there when a co-writer joins the next one to it and undoes that", () => {
+  const start = scriptOf("a:one b:two");
+  const [, merge] = edited(start, "merge a b");
+  const [, typing] = edited(start, "type a 3 X");
+  const [, rebased] = transformOpLists([...merge, ...inverseOf(merge)], typing);
+  expect(textsOf(applyDocumentOperations(start, rebased.flat()))).toBe("oneX|two");
+});
+
+const note: Paragraph = { id: "n", kind: ":document/note", title: { t: "" }, "paragraph-order": [] };
+const line: Paragraph = { id: "l", kind: ":general", content: { t: "" } };
+const addNote: DocumentOperation = [
+  ":insert-paragraphs-after",
+  { path: [":document", ":notes"], paragraphs: [note] },
+];
+const addLine = (t: string): DocumentOperation => [
+  ":insert-paragraphs-after",
+  { path: childOrder(note.id), paragraphs: [{ ...line, content: { t } }] },
+];
+const typeX = (id: string, field: Field): DocumentOperation => [
+  ":change-content",
+  { "paragraph-id": id, field, change: [{ p: 1, i: "X" }] },
+];
+
+test.each<[string, DocumentOperation[], DocumentOperation]>([
+  ["a new note", [addNote], addLine("X")],
+  ["the first line of a new note", [addNote, addLine("own")], typeX(line.id, ":content")],
+  [
+    "a new card",
+    [[":cards/add", { paragraph: { id: "c", kind: ":card", title: { t: "own" } } }]],
+    typeX("c", ":title"),
+  ],
+  [
+    "a replaced text",
+    [[":set-fields", { "paragraph-id": "a", to: dict([[":content", { t: "own" }]]) }]],
+    typeX("a", ":content"),
+  ],
+])("undoing %s leaves what a co-writer wrote there", (_, own, theirs) => {
+  const start = scriptOf("a:");
+  const change = exactOperations(start, own);
+  const state = applyDocumentOperations(start, [...change, theirs]);
+  const { operations, remote } = undoStep(state, change, [theirs]);
+  expect(shownLetters(applyDocumentOperations(state, operations))).toBe("X");
+  expect(shownLetters(applyDocumentOperations(start, remote))).toBe("X");
+});
+
+test("what was typed into a document that has been replaced is a conflict, never dropped", () => {
+  const [{ document }, typing] = edited(scriptOf("a"), "type a 0 X");
+  expect(() => transformOpLists([[":start-with", { document }]], typing)).toThrow("replaced");
 });
 
 test("writers on bad lines end with one document and all their letters", { timeout: 120_000 }, () => {

@@ -91,6 +91,8 @@ export type OperationParams = {
     readonly "paragraph-id": ParagraphId;
     readonly paragraph: Paragraph;
     readonly deletion: TextChange;
+    /** Takes a merge back. What others type at the seam was most likely meant for the end of the first part. */
+    readonly "keeps-seam?"?: boolean;
     readonly "order-path"?: OrderPath;
   };
   readonly ":merge": {

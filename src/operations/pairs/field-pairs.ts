@@ -37,7 +37,7 @@ const written = (value: unknown, path: Path, write: Write): unknown => {
   return write.isRemoval ? removeIn(set, rest) : set;
 };
 
-const fieldOf = (path: Path): Field => (path.length === 1 ? path[0] : path) as Field;
+export const fieldOf = (path: Path): Field => (path.length === 1 ? path[0] : path) as Field;
 
 function fieldsOperation(original: FieldsOperation, writes: readonly Write[]): readonly FieldsOperation[] {
   if (writes.length === 0) return [];
@@ -56,6 +56,12 @@ function fieldsOperation(original: FieldsOperation, writes: readonly Write[]): r
     ],
   ];
 }
+
+export const withoutField = (fields: FieldsOperation, field: Field): readonly FieldsOperation[] =>
+  fieldsOperation(
+    fields,
+    writesOf(fields).filter(({ path }) => !isPrefix(fieldKeys(field), path)),
+  );
 
 /** The later operation wins each place that both write; its old values become those that the first one set. */
 export function fieldsAndFields(a: FieldsOperation, b: FieldsOperation): TransformedPair {
@@ -120,10 +126,7 @@ export function fieldsAndCut(
     [":change-content", { "paragraph-id": id, change: replacementOf(old, wanted) }],
     cut,
   );
-  const [others] = fieldsOperation(
-    fields,
-    writesOf(fields).filter(({ path }) => path[0] !== ":content"),
-  );
+  const [others] = withoutField(fields, ":content");
   if (!others) return [typed, cuts];
   const [set, rest] = cuts[0] ? transform(others, cuts[0]) : [[others], []];
   return [[...typed, ...set], rest];

@@ -1,24 +1,13 @@
-import { getIn, setIn } from "../../data";
 import type { OrderPath, Paragraph } from "../../document/paragraph";
-import { emptyRichText, type ParagraphId, type RichText } from "../../document/rich-text";
-import { fieldKeys, toPathOperations } from "../document-operations";
+import type { ParagraphId } from "../../document/rich-text";
+import { toPathOperations } from "../document-operations";
 import { inverse } from "../inverse";
 import { applyPathOperation } from "../path-operations";
-import { deletionOf, isInsert } from "../text-change";
-import type { TransformOptions } from "../transform-text";
 import type { DocumentOperation } from "../types";
 import { isArranging, rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
-import {
-  type Insertion,
-  isKind,
-  type Of,
-  orderOf,
-  type Removal,
-  type TextOperation,
-  textAndText,
-} from "./pair-basics";
+import { type Insertion, isKind, orderOf, type Removal } from "./pair-basics";
 
-const removedParagraphs = (operation: DocumentOperation): readonly Paragraph[] => {
+export const removedParagraphs = (operation: DocumentOperation): readonly Paragraph[] => {
   if (operation[0] === ":cards/remove" || operation[0] === ":merge") return [operation[1].paragraph];
   return operation[0] === ":remove-paragraphs-after" && !operation[1]["only-refs?"]
     ? operation[1].paragraphs
@@ -77,7 +66,7 @@ export function removalAndOther(removal: Removal, other: DocumentOperation): Tra
   return [[inContainers(removal, [source, target], other)], [other]];
 }
 
-const containerOf = (
+export const containerOf = (
   path: OrderPath | undefined,
   paragraphs: readonly Paragraph[],
 ): ParagraphId | undefined =>
@@ -103,29 +92,4 @@ export function insertionAndOther(
   const containers = ordersOf(other).map((path) => containerOf(path, insertion[1].paragraphs));
   if (insertion[1]["only-refs?"] || !containers.some(Boolean)) return undefined;
   return [[inContainers(insertion, containers, other)], [other]];
-}
-
-/** Undoing a new paragraph takes only its own text out when somebody else has written in it. */
-export function textAndUndoneInsertion(
-  text: TextOperation,
-  removal: Of<":remove-paragraphs-after">,
-  options: TransformOptions,
-): TransformedPair | undefined {
-  const { "paragraph-id": id, field, change } = text[1];
-  const removed = removedParagraphs(removal);
-  const at = removed.findIndex((paragraph) => paragraph.id === id);
-  if (at < 0 || !change.some(isInsert)) return undefined;
-  const own = (getIn(removed[at], fieldKeys(field)) as RichText | undefined) ?? emptyRichText;
-  const erasing: TextOperation = [text[0], { "paragraph-id": id, field, change: deletionOf(own, 0) }];
-  const [typed, erased] = textAndText(text, erasing, options);
-  const emptied = setIn(removed[at]!, fieldKeys(field), emptyRichText);
-  const { path, after } = rearrangementOf(removal).from!;
-  const others = [
-    { "after-paragraph-id": after, paragraphs: removed.slice(0, at) },
-    { "after-paragraph-id": id, paragraphs: removed.slice(at + 1) },
-  ].filter(({ paragraphs }) => paragraphs.length > 0);
-  return [
-    [[":insert-paragraphs-after", { path, "after-paragraph-id": after, paragraphs: [emptied] }], ...typed],
-    [...others.map((part): DocumentOperation => [removal[0], { ...removal[1], ...part }]), ...erased],
-  ];
 }

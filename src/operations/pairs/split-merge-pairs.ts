@@ -84,7 +84,7 @@ export function splitAndText(split: Split, text: TextOperation): TransformedPair
   if (text[1]["paragraph-id"] !== id || !isContent(text[1].field)) return undefined;
   const cut = cutOf(split);
   if (cut.at === Number.POSITIVE_INFINITY) return [[split], [text]];
-  const { before, after, at } = cutTextChange(text[1].change, cut.at);
+  const { before, after, at } = cutTextChange(text[1].change, cut.at, split[1]["keeps-seam?"]);
   const content = applyTextChange(paragraph.content ?? emptyRichText, after);
   return [
     [splitAt(split, id, { at, tail: applyTextChange(cut.tail, after) }, content)],
@@ -272,7 +272,11 @@ export function mergeAndArranging(merge: Merge, arranging: ArrangingOperation): 
   const takes = (id: ParagraphId) => from !== undefined && samePath(from.path, path) && ids.includes(id);
   const [takesBase, takesPart] = [takes(base), takes(paragraph.id)];
   if (!to) {
-    if (takesBase || takesPart) return [[], [inverse(merge), arranging]];
+    if (takesBase || takesPart) {
+      // Safe: the inverse of a merge is a split. What was typed at the seam goes to the part that stays.
+      const [kind, params] = inverse(merge) as Split;
+      return [[], [[kind, { ...params, "keeps-seam?": !takesBase }], arranging]];
+    }
     if (!isAfter(from, paragraph.id)) return undefined;
   } else if (
     !takesBase &&

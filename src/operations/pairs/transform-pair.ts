@@ -1,9 +1,10 @@
+import { InvariantError } from "../../data";
 import type { TransformOptions } from "../transform-text";
 import type { DocumentOperation } from "../types";
 import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
 import { fieldsAndCut, fieldsAndFields, fieldsAndText } from "./field-pairs";
 import { isContent, isKind, sameField, textAndText } from "./pair-basics";
-import { insertionAndOther, removalAndOther, textAndUndoneInsertion } from "./removal-pairs";
+import { insertionAndOther, removalAndOther } from "./removal-pairs";
 import { restoredTwice } from "./restored-pairs";
 import {
   mergeAndArranging,
@@ -14,6 +15,7 @@ import {
   splitAndSplit,
   splitAndText,
 } from "./split-merge-pairs";
+import { writingAndUndoing } from "./undo-pairs";
 
 /** The pairs for which it doesn't matter which operation came first. */
 function eitherOrder(x: DocumentOperation, y: DocumentOperation): TransformedPair | undefined {
@@ -55,13 +57,13 @@ export function transformPair(
     return isSame ? textAndText(a, b, options) : [[a], [b]];
   }
   if (isKind(b, ":start-with")) return [[], [b]];
-  if (isKind(a, ":start-with")) return [[a], []];
+  // Dropping the edit would lose its words in silence; after a conflict they are kept in a copy of the draft.
+  if (isKind(a, ":start-with") && !isKind(b, ":no-op"))
+    throw new InvariantError("The document was replaced", { operation: b });
   const restored = restoredTwice(a, b, transformPair);
   if (restored) return restored;
-  if (options?.["keep-inserts?"] && isKind(a, ":change-content") && isKind(b, ":remove-paragraphs-after")) {
-    const kept = textAndUndoneInsertion(a, b, options);
-    if (kept) return kept;
-  }
+  const kept = options?.["keep-inserts?"] && writingAndUndoing(a, b);
+  if (kept) return kept;
   if (isKind(a, ":set-fields") && isKind(b, ":set-fields")) {
     return (a[1]["paragraph-id"] ?? null) === (b[1]["paragraph-id"] ?? null)
       ? fieldsAndFields(a, b)

@@ -1,5 +1,10 @@
-import { InvariantError, values } from "../../data";
+import { dict, has, InvariantError, values } from "../../data";
 import { childOrder, mainOrder, orderIds, type Paragraph, paragraphById } from "../../document/paragraph";
+import type { ParagraphId } from "../../document/rich-text";
+import { isArranging, rearrangementOf } from "../pairs/arrange-paragraphs";
+import type { OperationList } from "../squash";
+import { isDelete } from "../text-change";
+import type { DocumentOperation, OperationKind } from "../types";
 import type { Holder } from "./random-edits";
 
 const textOf = (paragraph: Paragraph | undefined): string =>
@@ -29,52 +34,200 @@ export function checkOrders(state: Holder): void {
   }
 }
 
+/** Where a letter stands: in which paragraph, and between which letters. */
+type Spot = { readonly id: ParagraphId; readonly before: string; readonly after: string };
+
+type Link = readonly [ParagraphId, ParagraphId];
+
 /** One edit of one writer. It knew the changes up to `base`, and became part of the change `ordered`. */
 export type Entry = {
+  readonly number: number;
   readonly writer: number;
   readonly base: number;
   ordered: number;
-  readonly typed: readonly string[];
+  /** The letters that the writer had before the edit. */
+  readonly seen: string;
+  /** What was typed, or brought back by undoing. */
+  readonly added: ReadonlyMap<string, Spot>;
   readonly deleted: readonly string[];
-  /** Also true where only empty paragraphs went. */
-  readonly isDeletion: boolean;
+  /** Paragraphs that were removed, or whose text was replaced as a whole. */
+  readonly removed: readonly ParagraphId[];
+  readonly removedNotes: readonly ParagraphId[];
+  /** Paragraphs in which text was deleted, and that text, which the same edit may have typed. */
+  readonly shortened: readonly ParagraphId[];
+  readonly erased: readonly string[];
+  /** Paragraphs that share their text by a split or merge. */
+  readonly links: readonly Link[];
+  readonly kinds: readonly OperationKind[];
+  /** Paragraphs with the note that they were put into, and with the one before them, which may take them there. */
+  readonly placings: readonly Link[];
 };
 
-/** Whether two writers made their edits without knowing of each other's. */
-const cross = (a: Entry, b: Entry): boolean =>
-  a.writer !== b.writer && a.base < b.ordered && b.base < a.ordered;
+const knows = (entry: Entry, other: Entry): boolean =>
+  entry.writer === other.writer ? other.number <= entry.number : other.ordered <= entry.base;
 
-const lettersOnlyIn = (text: string, other: string) => [...text].filter((letter) => !other.includes(letter));
+const countIn = (text: string, letter: string): number => text.split(letter).length - 1;
 
-/** Notes who typed and who deleted each letter, to tell in the end whether the right ones are there. */
+const moreIn = (text: string, other: string): readonly string[] =>
+  text === other ? [] : [...text].filter((letter) => countIn(text, letter) > countIn(other, letter));
+
+function spotsOf(state: Holder, letters: readonly string[]): ReadonlyMap<string, Spot> {
+  const spots = new Map<string, Spot>();
+  for (const id of letters.length > 0 ? shownIds(state) : []) {
+    const text = textOf(paragraphById(state, id));
+    for (const letter of letters) {
+      const at = text.indexOf(letter);
+      if (at >= 0) spots.set(letter, { id, before: text.slice(0, at), after: text.slice(at + 1) });
+    }
+  }
+  return spots;
+}
+
+function removedBy([kind, params]: DocumentOperation, before: Holder): readonly ParagraphId[] {
+  if (kind === ":cards/remove") return [params.paragraph.id];
+  if (kind === ":set-fields") return has(params.to, ":content") ? [params["paragraph-id"]!] : [];
+  if (kind !== ":remove-paragraphs-after") return [];
+  return params.paragraphs.flatMap(({ id }) => [id, ...orderIds(before, childOrder(id))]);
+}
+
+const shortenedBy = ([kind, params]: DocumentOperation): readonly ParagraphId[] =>
+  kind === ":change-content" && params.change.some(isDelete) ? [params["paragraph-id"]] : [];
+
+const erasedBy = ([kind, params]: DocumentOperation): readonly string[] =>
+  kind === ":change-content" ? params.change.filter(isDelete).flatMap(({ d }) => [...d]) : [];
+
+function linksOf([kind, params]: DocumentOperation): readonly Link[] {
+  if (kind === ":split") return [[params["paragraph-id"], params.paragraph.id]];
+  return kind === ":merge" ? [[params["base-id"], params.paragraph.id]] : [];
+}
+
+function placingsOf(operation: DocumentOperation): readonly Link[] {
+  if (!isArranging(operation)) return [];
+  const { ids, from, to } = rearrangementOf(operation);
+  const others = [from, to].flatMap((place) =>
+    place ? [String(place.path[2] ?? ""), place.after ?? place.path.join()] : [],
+  );
+  return others.flatMap((other) => (other ? ids.map((id): Link => [other, id]) : []));
+}
+
+/** Notes who typed and who deleted each letter, to account for every one of them in the end. */
 export class Ledger {
   private readonly entries: Entry[] = [];
 
   constructor(start: Holder) {
-    const typed = [...shownLetters(start)];
-    this.entries.push({ writer: -1, base: 0, ordered: 0, typed, deleted: [], isDeletion: false });
+    this.note(-1, 0, { document: { paragraphs: dict(), "paragraph-order": [] } }, start, []).ordered = 0;
   }
 
-  note(writer: number, base: number, before: Holder, after: Holder, isDeletion: boolean): Entry {
-    const [old, now] = [shownLetters(before), shownLetters(after)];
-    const [typed, deleted] = [lettersOnlyIn(now, old), lettersOnlyIn(old, now)];
-    const entry = { writer, base, ordered: Number.POSITIVE_INFINITY, typed, deleted, isDeletion };
+  note(writer: number, base: number, before: Holder, after: Holder, change: OperationList): Entry {
+    const [seen, now] = [shownLetters(before), shownLetters(after)];
+    const removed = change.flatMap((operation) => removedBy(operation, before));
+    const entry: Entry = {
+      number: this.entries.length,
+      writer,
+      base,
+      ordered: Number.POSITIVE_INFINITY,
+      seen,
+      added: spotsOf(after, moreIn(now, seen)),
+      deleted: moreIn(seen, now),
+      removed,
+      removedNotes: removed.filter((id) => before.document.notes?.includes(id)),
+      shortened: change.flatMap(shortenedBy),
+      erased: change.flatMap(erasedBy),
+      links: change.flatMap(linksOf),
+      kinds: change.map(([kind]) => kind),
+      placings: change.flatMap(placingsOf),
+    };
     this.entries.push(entry);
     return entry;
   }
 
+  /** The paragraph, and those that it was linked to by edits that crossed one of the two. */
+  private kinOf(
+    id: ParagraphId,
+    [a, b]: readonly [Entry, Entry],
+    linksIn: (entry: Entry) => readonly Link[],
+  ) {
+    const linking = this.entries.filter(
+      (entry) => entry.links.length + entry.placings.length > 0 && !(knows(entry, a) && knows(entry, b)),
+    );
+    const crossing = [a, b];
+    for (const member of crossing)
+      crossing.push(...linking.filter((entry) => !crossing.includes(entry) && !knows(member, entry)));
+    const links = crossing.flatMap(linksIn);
+    const kin = new Set([id]);
+    for (const member of kin) {
+      for (const link of links) if (link.includes(member)) kin.add(link[0]).add(link[1]);
+    }
+    return kin;
+  }
+
   /**
-   * No letter stands twice, and none is gone unless somebody deleted it, or deleted something without knowing of
-   * it while it was typed: it may have been typed into the very text or paragraph that went.
+   * Whether co-writers joined the paragraph with another and cut it again meanwhile. What was typed at the seam
+   * may then stand in the other one, and share its fate.
    */
+  private wasRecut(typing: Entry, { id }: Spot): boolean {
+    const kinds = this.entries
+      .filter((entry) => !knows(typing, entry) && !knows(entry, typing) && entry.links.flat().includes(id))
+      .flatMap((entry) => entry.kinds);
+    return kinds.includes(":merge") && kinds.includes(":split");
+  }
+
+  /**
+   * Somebody deleted the letter, or without knowing of it deleted its paragraph, the note that holds it, or the
+   * text on both its sides.
+   */
+  private isAccountedFor(typing: Entry, letter: string, spot: Spot, end: Holder): boolean {
+    const later = this.entries.filter((entry) => !knows(typing, entry));
+    if (later.some((entry) => entry.deleted.includes(letter) || entry.erased.includes(letter))) return true;
+    // A letter that undoing brings back is a new one to those who still had the old.
+    const isRestored = this.entries.find(({ added }) => added.has(letter)) !== typing;
+    const wasRecut = this.wasRecut(typing, spot);
+    const unaware = later.filter(
+      (entry) => wasRecut || (isRestored ? !knows(entry, typing) : !entry.seen.includes(letter)),
+    );
+    const reaches = (entry: Entry, ids: readonly ParagraphId[], linksIn = ({ links }: Entry) => links) =>
+      ids.length > 0 && [...this.kinOf(spot.id, [typing, entry], linksIn)].some((id) => ids.includes(id));
+    const placed = ({ links, placings }: Entry) => [...links, ...placings];
+    // What a removed note held stays in the document, for undo.
+    const isHidden = Array.from(values(end.document.paragraphs), textOf).join("").includes(letter);
+    return unaware.some((entry) => {
+      if (reaches(entry, entry.removed)) return true;
+      if (isHidden && reaches(entry, entry.removedNotes, placed)) return true;
+      if (!reaches(entry, entry.shortened)) return false;
+      const deleted = unaware
+        .filter((other) => other.writer === entry.writer && reaches(other, other.shortened))
+        .flatMap((other) => other.erased);
+      const isAllOn = (side: string) => deleted.every((other) => side.includes(other));
+      return deleted.length > 1 && !isAllOn(spot.before) && !isAllOn(spot.after);
+    });
+  }
+
+  /** Two who deleted the same text and both undo that, both get it back. */
+  private mostCopies(letter: string): number {
+    const [typing, ...restorings] = this.entries.filter(({ added }) => added.has(letter));
+    const hasStrayed = this.wasRecut(typing!, typing!.added.get(letter)!);
+    return new Set(restorings.map(({ writer }) => writer)).size + (hasStrayed ? 1 : 0);
+  }
+
+  /** Undoing takes out nobody else's text. */
+  checkUndoing(undoing: Entry): void {
+    const isOwn = (letter: string) =>
+      this.entries.some(({ writer, added }) => writer === undoing.writer && added.has(letter));
+    const others = undoing.deleted.filter((letter) => !isOwn(letter));
+    if (others.length > 0) throw new InvariantError("Undoing took a co-writer's letters", { others });
+  }
+
   check(end: Holder): void {
     const letters = shownLetters(end);
-    if (new Set(letters).size < letters.length) throw new InvariantError("A letter is doubled", { letters });
-    const deleted = new Set(this.entries.flatMap((entry) => entry.deleted));
+    for (const letter of letters) {
+      const count = countIn(letters, letter);
+      if (count > 1 && count > this.mostCopies(letter))
+        throw new InvariantError("A letter is doubled", { letter, letters });
+    }
     for (const entry of this.entries) {
-      const lost = entry.typed.filter((letter) => !letters.includes(letter) && !deleted.has(letter));
-      if (lost.length > 0 && !this.entries.some((other) => other.isDeletion && cross(entry, other))) {
-        throw new InvariantError("Letters are lost", { lost, letters });
+      for (const [letter, spot] of entry.added) {
+        if (!letters.includes(letter) && !this.isAccountedFor(entry, letter, spot, end))
+          throw new InvariantError("A letter is lost", { letter, letters, edit: entry.number });
       }
     }
   }

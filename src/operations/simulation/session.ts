@@ -119,15 +119,17 @@ class Writer {
     const to = from === "undos" ? "redos" : "undos";
     this.history[from] = withRemote(this.history[from].slice(0, -1), remote);
     this.history[to] = [...this.history[to], { change: operations, remote: [] }];
-    this.apply(operations);
+    this.ledger.checkUndoing(this.apply(operations));
   }
 
-  private apply(change: OperationList): void {
+  private apply(change: OperationList): Entry {
     const before = this.state;
     this.state = applyDocumentOperations(before, change);
-    this.entries.push(this.ledger.note(this.number, this.base, before, this.state, change.some(isDeletion)));
+    const entry = this.ledger.note(this.number, this.base, before, this.state, change);
+    this.entries.push(entry);
     this.buffer = [...this.buffer.slice(0, -1), ...squashOpLists(this.buffer.at(-1), change)];
     this.publish();
+    return entry;
   }
 
   private publish(): void {
@@ -171,7 +173,7 @@ export function simulateSession(seed: number): number {
   const start = randomDocument(random, source);
   const [service, ledger] = [new Service(start), new Ledger(start)];
   const writers = Array.from({ length: 2 + random.below(3) }, (_, k) => new Writer(k, start, ledger));
-  // Where nobody deletes, not one letter may be missing. Two who undo the same deletion both get their text back.
+  // Where nobody deletes, not one letter may be missing.
   const manner = random.pick(["only adding", "deleting", "undoing"] as const);
 
   const serve = (writer: Writer) => {
@@ -223,6 +225,6 @@ export function simulateSession(seed: number): number {
     const difference = documentDifference(writer.state.document, service.state.document);
     if (difference) throw new InvariantError("The documents differ in the end", difference);
   }
-  if (manner !== "undoing") ledger.check(service.state);
+  ledger.check(service.state);
   return service.conflicts;
 }

@@ -1,0 +1,88 @@
+import { getIn, lookup, setIn } from "../../data";
+import type { Paragraph } from "../../document/paragraph";
+import { emptyRichText, type RichText } from "../../document/rich-text";
+import { fieldKeys, opOrderPath } from "../document-operations";
+import { deletionOf, isInsert, replacementOf } from "../text-change";
+import type { DocumentOperation } from "../types";
+import { rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
+import { fieldOf, withoutField } from "./field-pairs";
+import {
+  type FieldsOperation,
+  isKind,
+  isRichText,
+  type Of,
+  type TextOperation,
+  textAndText,
+} from "./pair-basics";
+import { containerOf, removedParagraphs } from "./removal-pairs";
+
+type Removal = Of<":remove-paragraphs-after"> | Of<":cards/remove">;
+
+const keepInserts = { "keep-inserts?": true };
+
+/** What brings the one paragraph in, and the removal of all others. */
+function sparing(removal: Removal, paragraph: Paragraph): TransformedPair {
+  if (isKind(removal, ":cards/remove")) return [[[":cards/add", { paragraph }]], []];
+  const removed = removal[1].paragraphs;
+  const at = removed.findIndex(({ id }) => id === paragraph.id);
+  const { path, after } = rearrangementOf(removal).from!;
+  const others = [
+    { "after-paragraph-id": after, paragraphs: removed.slice(0, at) },
+    { "after-paragraph-id": paragraph.id, paragraphs: removed.slice(at + 1) },
+  ].filter(({ paragraphs }) => paragraphs.length > 0);
+  return [
+    [[":insert-paragraphs-after", { path, "after-paragraph-id": after, paragraphs: [paragraph] }]],
+    others.map((part) => [removal[0], { ...removal[1], ...part }]),
+  ];
+}
+
+/** Of a new paragraph or card that somebody else has written in, only the writer's own text goes. */
+function textAndRemoval(text: TextOperation, removal: Removal): TransformedPair | undefined {
+  const { "paragraph-id": id, field } = text[1];
+  const paragraph = removedParagraphs(removal).find((removed) => removed.id === id);
+  if (!paragraph) return undefined;
+  // Safe: a field that is typed into holds a text.
+  const own = (getIn(paragraph, fieldKeys(field)) as RichText | undefined) ?? emptyRichText;
+  const erasing: TextOperation = [text[0], { "paragraph-id": id, field, change: deletionOf(own, 0) }];
+  const [typed, erased] = textAndText(text, erasing, keepInserts);
+  const [added, others] = sparing(removal, setIn(paragraph, fieldKeys(field), emptyRichText));
+  return [
+    [...added, ...typed],
+    [...others, ...erased],
+  ];
+}
+
+/** A text that was replaced as a whole is typed back. */
+function textAndFields(text: TextOperation, fields: FieldsOperation): TransformedPair | undefined {
+  const { "paragraph-id": id, field } = text[1];
+  const key = fieldOf(fieldKeys(field));
+  const [old, wanted] = [lookup(fields[1].from, key), lookup(fields[1].to, key) ?? emptyRichText];
+  if (fields[1]["paragraph-id"] !== id || !isRichText(old) || !isRichText(wanted)) return undefined;
+  const retyping: TextOperation = [
+    text[0],
+    { "paragraph-id": id, field, change: replacementOf(old, wanted) },
+  ];
+  const [typed, retyped] = textAndText(text, retyping, keepInserts);
+  return [typed, [...withoutField(fields, key), ...retyped]];
+}
+
+/** Where undoing would take away what a co-writer has written since. Nothing when the usual rules hold. */
+export function writingAndUndoing(
+  writing: DocumentOperation,
+  undoing: DocumentOperation,
+): TransformedPair | undefined {
+  if (isKind(writing, ":change-content") && writing[1].change.some(isInsert)) {
+    if (isKind(undoing, ":set-fields")) return textAndFields(writing, undoing);
+    if (isKind(undoing, ":remove-paragraphs-after") || isKind(undoing, ":cards/remove"))
+      return textAndRemoval(writing, undoing);
+  }
+  if (!isKind(writing, ":insert-paragraphs-after") || !isKind(undoing, ":remove-paragraphs-after"))
+    return undefined;
+  // A new note that others have put paragraphs into stays.
+  const removed = removedParagraphs(undoing);
+  const id = containerOf(opOrderPath(writing[1]), removed);
+  const note = removed.find((paragraph) => paragraph.id === id);
+  if (!note) return undefined;
+  const [added, others] = sparing(undoing, note);
+  return [[...added, writing], others];
+}
