@@ -1,5 +1,5 @@
-import { equal } from "../data";
-import { mainOrder } from "../document/paragraph";
+import { equal, getIn } from "../data";
+import { mainOrder, paragraphById } from "../document/paragraph";
 import type { ParagraphId } from "../document/rich-text";
 import { toPathOperations } from "../operations/document-operations";
 import { insertAfterElement } from "../operations/path-operations";
@@ -22,15 +22,21 @@ export function pageWindowOpsOf(
   // paragraph above.
   const order = state.document?.["paragraph-order"] ?? [];
   const idAbove = () => order[order.indexOf(before[0]!) - 1];
+  const showsRemoved = Boolean(getIn(state, [":edit", ":diff", ":document"]));
   for (const operation of operations) {
+    // Among marked changes a removed paragraph stays on the page, unless it was new.
+    const stays = (id: ParagraphId) =>
+      showsRemoved && operation[0] !== ":paragraphs/move" && !paragraphById(state, id)?.ins;
     if (operation[0] === ":change-content" || operation[0] === ":set-fields") continue;
     for (const step of toPathOperations(operation)) {
       if (!equal(step.p, mainOrder)) continue;
       if ("remove-v" in step) {
-        if (ids.includes(step["remove-v"] as ParagraphId)) ids = ids.filter((id) => id !== step["remove-v"]);
-      } else if ("insert-v" in step) {
         // Safe: an order holds nothing but ids.
+        const removed = step["remove-v"] as ParagraphId;
+        if (ids.includes(removed) && !stays(removed)) ids = ids.filter((id) => id !== removed);
+      } else if ("insert-v" in step) {
         const added = step["insert-v"] as readonly ParagraphId[];
+        if (showsRemoved) ids = ids.filter((id) => !added.includes(id));
         const after = step.after as ParagraphId | null;
         if (after && ids.includes(after)) ids = insertAfterElement(ids, after, added);
         else if (after ? !isAtStart && after === idAbove() : isAtStart) ids = [...added, ...ids];

@@ -5,6 +5,7 @@ import { event } from "../core/events";
 import { onTopic } from "../core/topics";
 import { getIn, lookup, type Path } from "../data";
 import type { Document } from "../document/paragraph";
+import { markSegments } from "../document/rich-text";
 import type { DocumentOperation, TextEdit } from "../operations/types";
 import { newScript, share, signedUp, type TestClient, testService } from "../service/test-client";
 import { storedDraft, TestBrowser, TestWindow } from "./test-window";
@@ -71,6 +72,38 @@ test("undo takes back a run of typing in one step and leaves what a co-writer ty
   await agree("heXllo", window, other);
   other.app.dispatch(event(":undo"));
   await agree("hello", window, other);
+});
+
+test("while changes are marked, own and co-writers' edits reach the marked document and are saved plain", async () => {
+  const { draft, window } = await start();
+  const other = await open(await TestBrowser.of(client), draft);
+  type(window, "one two");
+  await agree("one two", window, other);
+  const diff: Path = [":edit", ":diff", ":document"];
+  applyToState(window.app.system, [
+    { p: [":edit", ":draft", ":tracking-base-id"], set: "base" },
+    { p: diff, set: window.state.document },
+  ]);
+  const marked = () => {
+    const document = getIn(window.state, diff) as Document;
+    const { content } = lookup(document.paragraphs, bodyId(document))!;
+    return markSegments(
+      (text, { ins, del }) => (del ? `[${text}]` : ins ? `<${text}>` : text),
+      content!,
+    ).join("");
+  };
+  type(other, "!");
+  await agree("one two!", window, other);
+  window.write(change(window, { p: 0, d: "one" }));
+  expect(marked()).toBe("[one] two<!>");
+  window.app.dispatch(event(":undo"));
+  expect(marked()).toBe("one two<!>");
+  type(window, "X", 3);
+  await agree("oneX two!", window, other);
+  expect(marked()).toBe("one<X> two<!>");
+  const { document } = await storedDraft(client, draft);
+  expect(lookup(document.paragraphs, bodyId(document))?.content).toEqual({ t: "oneX two!" });
+  expect(window.problems).toEqual([]);
 });
 
 test("an undo that is refused leaves its step on the stack", async () => {
@@ -307,22 +340,24 @@ test.each(["stored", "in memory only"])(
   },
 );
 
-test.each(["the first record", "a later edit"])(
-  "when %s can't be written the writer is told, and the words outlive the tab",
-  async (what) => {
-    const { draft, browser, window } = await start();
-    window.isDiskFull = what === "the first record";
-    window.disconnect();
-    type(window, "one");
-    if (!window.isDiskFull) await window.stored();
-    window.isDiskFull = true;
-    type(window, " two");
-    await window.until(() => window.state.edit?.standby?.["disk?"]);
-    window.close();
-    await agree("one two", await open(browser, draft));
-    expect(await saved(draft)).toBe("one two");
-  },
-);
+test.each([
+  ["the first record", "closing the tab"],
+  ["a later edit", "closing the tab"],
+  ["a later edit", "leaving the draft"],
+])("when %s can't be written the writer is told, and the words outlive %s", async (what, how) => {
+  const { draft, browser, window } = await start();
+  window.isDiskFull = what === "the first record";
+  window.disconnect();
+  type(window, "one");
+  if (!window.isDiskFull) await window.stored();
+  window.isDiskFull = true;
+  type(window, " two");
+  await window.until(() => window.state.edit?.standby?.["disk?"]);
+  if (how === "leaving the draft") window.leave();
+  window.close();
+  await agree("one two", await open(browser, draft));
+  expect(await saved(draft)).toBe("one two");
+});
 
 test("a window whose base the service doesn't know sets its work aside and starts anew", async () => {
   const { draft, browser, window } = await start();
