@@ -16,13 +16,13 @@ function report(name: string, times: readonly number[]): void {
 }
 
 /** The first analysis of the main order that the window has handled since a time of the page. */
-async function resultAfter(page: Page, time: number) {
+async function resultAfter(page: Page, time: number, sign = "~:changes") {
   const found = await page.waitForFunction(
-    (time) => {
-      const result = window.analyzerLog.heard.find(({ text, at }) => at > time && text.includes("~:changes"));
+    ({ time, sign }) => {
+      const result = window.analyzerLog.heard.find(({ text, at }) => at > time && text.includes(sign));
       return result && { at: result.at, handledAt: result.handledAt };
     },
-    time,
+    { time, sign },
     { polling: 50 },
   );
   return (await found.jsonValue())!;
@@ -35,15 +35,19 @@ await withProduct("kestrane", async (product) => {
   const page = await writer.open("/");
   await overhearAnalyzer(page);
 
+  const beginnings: number[] = [];
   const openings: number[] = [];
   const merges: number[] = [];
   for (let i = 0; i < 5; i++) {
     await page.goto(`/drafts/${draft}`);
     const { at, handledAt } = await resultAfter(page, 0);
-    openings.push(handledAt - (await page.evaluate(() => window.analyzerLog.loadedAt[0]!)));
+    const loadedAt = await page.evaluate(() => window.analyzerLog.loadedAt[0]!);
+    beginnings.push((await resultAfter(page, 0, "~:analyzer/first-pages")).handledAt - loadedAt);
+    openings.push(handledAt - loadedAt);
     merges.push(handledAt - at);
   }
-  report("opening: all pages, which come together", openings);
+  report("opening: first pages", beginnings);
+  report("opening: all pages", openings);
   report("  of that in the window", merges);
 
   const first = paragraphs.find(({ kind }) => kind === ":action")!;

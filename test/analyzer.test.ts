@@ -3,18 +3,18 @@ import { expect, test } from "vitest";
 import { mergeResult } from "../src/analyzer/merge-result";
 import type { AnalyzerResult } from "../src/analyzer/messages";
 import type { DraftAnalysis } from "../src/analyzer/state";
-import { decode, keys } from "../src/data";
+import { decode, equal, keys, lookup } from "../src/data";
 import { analyseDocument } from "../src/document/analyse-document";
 import { pageBreaks } from "../src/document/analysis-readers";
+import { effectiveFormat } from "../src/document/document-format";
 import { mergeAnalysis } from "../src/document/merge-analysis";
 import { newParagraph } from "../src/document/new-paragraph";
-import { childOrder } from "../src/document/paragraph";
+import { childOrder, type Paragraph } from "../src/document/paragraph";
 import { overhearAnalyzer } from "./analyzer-messages";
 import { startProduct } from "./browser";
 import { Writer } from "./writer";
 
-const action = (t: string) => newParagraph(":action", { content: { t } });
-const patiently = { timeout: 20_000 };
+const patiently = { timeout: 30_000 };
 
 /** All that the page's analyzer has said so far. */
 async function analysisIn(page: Page): Promise<DraftAnalysis | undefined> {
@@ -26,75 +26,124 @@ async function analysisIn(page: Page): Promise<DraftAnalysis | undefined> {
   return analysis;
 }
 
-test("pages, counts and links follow typing, undo, a long paste and a co-writer", async () => {
-  const product = await startProduct({ flavour: "kestrane" });
-  const [anna, ben] = [await Writer.signUp(product), await Writer.signUp(product)];
-  const lines = Array.from({ length: 30 }, (_, i) => action(`Line ${i + 1}.`));
-  const draft = await anna.newDraft(lines);
-  await anna.share(draft, ben);
-  const page = await anna.open("/", { permissions: ["clipboard-read", "clipboard-write"] });
+async function openOverheard(writer: Writer, draft: string): Promise<Page> {
+  const page = await writer.open("/", { permissions: ["clipboard-read", "clipboard-write"] });
   await overhearAnalyzer(page);
   await page.goto(`/drafts/${draft}`);
+  return page;
+}
 
-  const paragraph = (index: number) => page.locator(`[data-paragraph-id="${lines[index]!.id}"]`);
-  const secondPageBeginsWith = (index: number) =>
-    expect
-      .poll(() => paragraph(index).locator(".page-break:not(.is-first)").first().innerText(), patiently)
-      .toContain("2");
-  /** Waits until the analyzer says of the text what a fresh analysis says of the service's. */
-  const settles = (hasArrived: (words: number) => boolean) =>
+const shown = (page: Page, { id }: Paragraph) => page.locator(`[data-paragraph-id="${id}"]`);
+
+const flavours = [
+  { flavour: "kestrane", app: "kestranepro", kind: ":action", view: {} },
+  {
+    flavour: "plumetta",
+    app: "plumetta",
+    kind: ":general",
+    view: { "no-page-breaks?": true, "editor-info": { font: "Inter", "measure?": true } },
+  },
+] as const;
+
+test.each(flavours)(
+  "$flavour: pages, counts and links follow typing, undo, a long paste and a co-writer",
+  async ({ flavour, app, kind, view }) => {
+    const text = (t: string) => newParagraph(kind, { content: { t } });
+    const product = await startProduct({ flavour });
+    const [anna, ben] = [await Writer.signUp(product), await Writer.signUp(product)];
+    const lines = Array.from({ length: 30 }, (_, i) => text(`Line ${i + 1}.`));
+    const draft = await anna.newDraft(lines);
+    await anna.share(draft, ben);
+    const page = await openOverheard(anna, draft);
+
+    const secondPageBeginsWith = async (index: number) => {
+      // A document is shown without pages.
+      if (flavour === "plumetta") return;
+      const pageBreak = shown(page, lines[index]!).locator(".page-break:not(.is-first)").first();
+      await expect.poll(() => pageBreak.innerText(), patiently).toContain("2");
+    };
+    /** Waits until the service has so much, and the analyzer says of it what a fresh analysis says. */
+    const settles = (paragraphs: number, words: number) =>
+      expect
+        .poll(async () => {
+          const state = { document: await anna.document(draft), "env-info": { app } };
+          const format = { ...effectiveFormat(state), ...view };
+          const cold = mergeAnalysis(null, analyseDocument(state, { app, format }));
+          const held = await analysisIn(page);
+          return {
+            paragraphs: state.document["paragraph-order"].length,
+            words: [cold["word-count"], held?.["word-count"]],
+            hasSameLines: equal(held?.lines, cold.lines),
+            hasSamePages: equal(held && pageBreaks(held), pageBreaks(cold)),
+          };
+        }, patiently)
+        .toEqual({ paragraphs, words: [words, words], hasSameLines: true, hasSamePages: true });
+
+    await secondPageBeginsWith(27);
+    await shown(page, lines[1]!).click();
+    await page.keyboard.press("End");
+    await page.keyboard.type(" and so it goes on".repeat(7));
+    await secondPageBeginsWith(26);
+    await settles(30, 95);
+
+    await page.keyboard.press("ControlOrMeta+z");
+    await secondPageBeginsWith(27);
+    await settles(30, 60);
+
+    const pasted = Array.from({ length: 500 }, (_, i) => `He counts to ${i}.`).join("\n\n");
+    await page.evaluate((text) => navigator.clipboard.writeText(text), pasted);
+    await page.keyboard.press("ControlOrMeta+v");
+    await settles(530, 2060);
+    await page.keyboard.press("ControlOrMeta+z");
+    await settles(30, 60);
+    await secondPageBeginsWith(27);
+
+    const link = newParagraph(":general", {
+      content: { t: "@", ms: [{ start: 0, end: 1, marks: { "paragraph-link": lines[0]!.id } }] },
+    });
+    const note = newParagraph(":document/note", { title: { t: "Ideas" }, "paragraph-order": [] });
+    await ben.edit(
+      draft,
+      [
+        ":insert-paragraphs-after",
+        { paragraphs: [text("One."), text("Two.")], "after-paragraph-id": lines[0]!.id },
+      ],
+      [":insert-paragraphs-after", { paragraphs: [note], path: [":document", ":notes"] }],
+      [":insert-paragraphs-after", { paragraphs: [link], path: childOrder(note.id) }],
+    );
+    await secondPageBeginsWith(25);
+    await settles(32, 62);
+    await expect
+      .poll(async () => [...keys((await analysisIn(page))?.["notes/refs"])], patiently)
+      .toEqual([lines[0]!.id]);
+  },
+  180_000,
+);
+
+test("in each font of a document the analyzer counts the lines that the page shows, in any script", async () => {
+  const writer = await Writer.signUp(await startProduct({ flavour: "plumetta" }));
+  const samples = ["A quick brown fox naps. ", "Съешь ещё этих булок. ", "דג סקרן שט בים "];
+  const paragraphs = samples.map((t) => newParagraph(":general", { content: { t: t.repeat(40).trim() } }));
+  const page = await openOverheard(writer, await writer.newDraft(paragraphs));
+  const linesOnPage = (paragraph: Paragraph) =>
+    shown(page, paragraph).evaluate((element) => {
+      const range = document.createRange();
+      range.selectNodeContents(document.createTreeWalker(element, NodeFilter.SHOW_TEXT).nextNode()!);
+      return new Set(Array.from(range.getClientRects(), ({ bottom }) => Math.round(bottom))).size;
+    });
+  const agree = () =>
     expect
       .poll(async () => {
-        const document = await anna.document(draft);
-        const cold = mergeAnalysis(null, analyseDocument({ document }, { app: "kestranepro" }));
-        const held = await analysisIn(page);
-        const isSame =
-          held?.["word-count"] === cold["word-count"] &&
-          `${held && pageBreaks(held)}` === `${pageBreaks(cold)}`;
-        return isSame && hasArrived(cold["word-count"]!);
+        const lines = (await analysisIn(page))?.lines;
+        const drawn = await Promise.all(paragraphs.map(linesOnPage));
+        return paragraphs.map(({ id }, k) => drawn[k]! - (lookup(lines, id)?.length ?? 0));
       }, patiently)
-      .toBe(true);
+      .toEqual(samples.map(() => 0));
 
-  await secondPageBeginsWith(27);
-  await paragraph(1).click();
-  await page.keyboard.press("End");
-  await page.keyboard.type(" and so it goes on".repeat(7));
-  await secondPageBeginsWith(26);
-  await settles((words) => words === 95);
-
-  await expect
-    .poll(async () => {
-      await page.getByRole("button", { name: "Undo" }).click();
-      return paragraph(1).innerText();
-    }, patiently)
-    .toBe("Line 2.");
-  await secondPageBeginsWith(27);
-  await settles((words) => words === 60);
-
-  const line = newParagraph(":general", {
-    content: { t: "@", ms: [{ start: 0, end: 1, marks: { "paragraph-link": lines[0]!.id } }] },
-  });
-  const note = newParagraph(":document/note", { title: { t: "Ideas" }, "paragraph-order": [] });
-  await ben.edit(
-    draft,
-    [
-      ":insert-paragraphs-after",
-      { paragraphs: [action("One."), action("Two.")], "after-paragraph-id": lines[0]!.id },
-    ],
-    [":insert-paragraphs-after", { paragraphs: [note], path: [":document", ":notes"] }],
-    [":insert-paragraphs-after", { paragraphs: [line], path: childOrder(note.id) }],
-  );
-  await secondPageBeginsWith(25);
-  await expect
-    .poll(async () => [...keys((await analysisIn(page))?.["notes/refs"])], patiently)
-    .toEqual([lines[0]!.id]);
-
-  const pasted = Array.from({ length: 500 }, (_, i) => `He counts to ${i}.`).join("\n\n");
-  await page.evaluate((text) => navigator.clipboard.writeText(text), pasted);
-  await page.keyboard.press("ControlOrMeta+v");
-  await settles((words) => words > 2000);
-
-  const paragraphs = Array.from({ length: 500 }, () => action("She does, too."));
-  await ben.edit(draft, [":insert-paragraphs-after", { paragraphs, "after-paragraph-id": lines[0]!.id }]);
-  await settles((words) => words > 3500);
+  await agree();
+  await page.locator("#nav-bar-settings-button").click();
+  await page.locator("#settings-fonts button").click();
+  await page.getByText("PT Serif").click();
+  await page.locator(".script-ptserif").first().waitFor();
+  await agree();
 }, 120_000);

@@ -7,7 +7,7 @@ import { testSystem } from "../core/test-system";
 import "../core/worker-channel";
 import type { WorkerMessage } from "../core/worker-channel";
 import { decode, dict, dictById, encode, entries, equal, getIn, lookup, setOf } from "../data";
-import { pageBreaks } from "../document/analysis-readers";
+import { pageBreaks, pageEntriesOf } from "../document/analysis-readers";
 import { makeDocument, makeScript, SeededRandom } from "../document/fixtures";
 import { difference } from "../document/fixtures/difference";
 import { newParagraph } from "../document/new-paragraph";
@@ -245,6 +245,40 @@ describe("work while somebody writes", () => {
     expect(lookup(window.analysis["edited-lines"], line!.id)).toEqual([true, false]);
   });
 
+  test("in a comparison deleted text keeps its lines", () => {
+    const line = p(":action", words.repeat(2));
+    const window = open(documentOf([line]));
+    const { document } = window.client.state;
+    window.post(
+      analyzerCommand(":analyzer/load-draft", {
+        document: document!,
+        "init?": true,
+        "diff-paragraphs?": true,
+      }),
+    );
+    window.edit([
+      [":change-content", { "paragraph-id": line.id, change: [{ p: 0, d: words }] }],
+      type(line, "So "),
+    ]);
+    window.wait();
+    expect(lookup(window.analysis.lines, line.id)?.join("")).toBe(`${words}So ${words}`);
+  });
+
+  test("the first pages of a long script come ahead, without the counts of a part", () => {
+    const main = actions(500);
+    const window = open(documentOf(main));
+    const [whole, answers] = [window.analysis, window.answers];
+    const close = () => applyToState(window.client.system, [{ p: [":edit", ":analysis"], set: null }]);
+    close();
+    window.client.dispatch(event(":analyzer/init-order-path", { "load-draft?": true }));
+    window.wait();
+    expect(difference(window.analysis, whole)).toBeUndefined();
+    close();
+    window.client.dispatch(answers[0]!);
+    expect(pageEntriesOf(window.analysis, main[27]!.id)).toMatchObject([{ page: 1 }]);
+    for (const key of ["pages", "total-lines", "word-count"]) expect(window.analysis).not.toHaveProperty(key);
+  });
+
   test("results for a draft that was closed are dropped, and what waits for the next one runs once", () => {
     const window = open(documentOf(actions(3)));
     window.edit([insert(actions(1))]);
@@ -290,6 +324,18 @@ describe("the board and the notes", () => {
     window.wait();
     expect(card(plot.id)).toBeUndefined();
     expect(window.analysis["inbox-order"]).toEqual([]);
+  });
+
+  test("the characters of the series bible are offered too, and its colours win", () => {
+    const window = open(document);
+    const people = ["Anna", "Cleo"].map((t) =>
+      newParagraph(":outline/character", { title: { t }, color: ":red" }),
+    );
+    const bible = documentOf([], people, { outline: { characters: people.map(({ id }) => id) } });
+    window.post(analyzerCommand(":analyzer/bible", { bible: { document: bible } }));
+    window.wait();
+    expect([...window.analysis.parts["character/name"]!].sort()).toEqual(["anna", "ben", "cleo"]);
+    expect(lookup(window.analysis["character-colors"], "anna")).toBe(":red");
   });
 
   test("a link is known until it is removed, also the last one", () => {

@@ -64,6 +64,7 @@ function loadDraft(state: State, payload: Events[":analyzer/init-order-path"]): 
     draft: { "tracking-base-id": trackingBaseId(state) },
     "doc-infos": state["doc-infos"],
     "init?": true,
+    "first-pages?": !state.edit?.analysis?.reported,
     "order-path": mainOrder,
     "editor-info": view["editor-info"],
     "translation-id": isTranslating ? at(state, ":edit", ":translation-mode", ":translation-id") : undefined,

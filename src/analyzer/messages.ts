@@ -19,6 +19,8 @@ export type DraftCopy = Pick<HoldsDraft, "draft"> & {
 export type DraftLoad = DraftCopy & {
   /** Analyses at once; without it the draft waits for its first edit. */
   readonly "init?"?: boolean;
+  /** The window has no pages yet: those at the beginning of a long draft are sent ahead. */
+  readonly "first-pages?"?: boolean;
   /** The draft is the one from before: only what differs is reported. */
   readonly "no-clean?"?: boolean;
   /** The document is a comparison, in which edits leave marks. */
@@ -103,6 +105,8 @@ declare module "../core/events" {
     /** The analyzer's first message: what its thread can do. */
     ":analyzer/setup": { readonly "offscreen-canvas?": boolean; readonly "font-face?": boolean };
     ":analyzer/result": AnalyzerResult;
+    /** The analysis of the first paragraphs, to show until the first result replaces it. */
+    ":analyzer/first-pages": AnalysisDelta;
     /** The lines of an edited paragraph, ahead of the analysis of its order. */
     ":analyzer/paragraph": {
       readonly "paragraph-id": ParagraphId;

@@ -1,5 +1,6 @@
 import { handle } from "../core/events";
 import { changedKeys, type Dict, equal, getIn, keywordOf, lookup } from "../data";
+import { emptyAnalysis, mergeAnalysis } from "../document/merge-analysis";
 import type { ParagraphId } from "../document/rich-text";
 import type { PathOperation } from "../operations/types";
 import { mergeResult } from "./merge-result";
@@ -24,6 +25,16 @@ function changeOps(before: DraftAnalysis, after: DraftAnalysis): readonly PathOp
 handle(":analyzer/setup", (_, abilities) => ({
   "apply-ops": [{ p: [":env-info", ":analyzer"], set: abilities }],
 }));
+
+handle(":analyzer/first-pages", ({ state }, changes) => {
+  const known = state.edit?.analysis;
+  if (known?.reported || !state.document || changes["first-pid"] !== state.document["paragraph-order"][0])
+    return;
+  // Counts, names and the outline of a part would be taken for those of the whole.
+  const { paragraphs, lines, "edited-lines": flags, heights, sections } = mergeAnalysis(null, changes);
+  const first = { ...emptyAnalysis, ...known, paragraphs, lines, "edited-lines": flags, heights, sections };
+  return { "apply-ops": [{ p: analysisPath, set: first }] };
+});
 
 handle(":analyzer/result", ({ state }, result) => {
   const known = state.edit?.analysis;

@@ -21,11 +21,29 @@ const KNOWN = 0x2200;
 const isMark = /^[\p{Mn}\p{Me}\p{Cf}\p{Sk}]$/u;
 const isWide = /^[\p{So}\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]$/u;
 
-/** Characters that the fonts lack come from a font of the system: the same guess everywhere keeps lines alike. */
-const guessedWidth = (character: string): number =>
-  isMark.test(character) ? 0 : isWide.test(character) ? 1 : 0.6;
+const guessWidth: MeasureText = (text) => {
+  let width = 0;
+  for (const character of text) width += isMark.test(character) ? 0 : isWide.test(character) ? 1 : 0.6;
+  return width;
+};
 
-function faceMeasure({ unitsPerEm, kerned }: FontTable, { advances, kerning }: Face): MeasureText {
+/** Measures in the fonts of the system that stand in for a family. */
+export type SystemMeasure = (family: string, isBold: boolean, isItalic: boolean) => MeasureText;
+
+let systemMeasure: SystemMeasure = () => guessWidth;
+const measures = new Map<string, MeasureText>();
+
+/** Characters that the tables lack are drawn in a font of the system. Where none can be asked, they are guessed. */
+export function measureOthersWith(measure: SystemMeasure): void {
+  systemMeasure = measure;
+  measures.clear();
+}
+
+function faceMeasure(
+  { unitsPerEm, kerned }: FontTable,
+  { advances, kerning }: Face,
+  measureOthers: MeasureText,
+): MeasureText {
   const widths = new Float64Array(KNOWN).fill(-1);
   for (const run of advances.split(";")) {
     const [start, ...values] = run.split(" ").map((value) => Number.parseInt(value, 36));
@@ -51,19 +69,22 @@ function faceMeasure({ unitsPerEm, kerned }: FontTable, { advances, kerning }: F
   const left = classes(kerning.left);
   const right = classes(kerning.right);
 
+  const isKnown = (code: number) => code < KNOWN && widths[code]! >= 0;
+
   return (text) => {
     let width = 0;
     let before = -1;
     for (let i = 0; i < text.length; i++) {
       const code = text.charCodeAt(i);
-      if (code < KNOWN && widths[code]! >= 0) {
+      if (isKnown(code)) {
         width += widths[code]!;
         if (before >= 0 && right[code]! >= 0) width += pairs[before * columns + right[code]!]!;
         before = left[code]!;
       } else {
-        const character = String.fromCodePoint(text.codePointAt(i)!);
-        width += guessedWidth(character);
-        i += character.length - 1;
+        // Together, since letters of many scripts join, and so do emoji.
+        const start = i;
+        while (i + 1 < text.length && !isKnown(text.charCodeAt(i + 1))) i++;
+        width += measureOthers(text.slice(start, i + 1));
         before = -1;
       }
     }
@@ -78,14 +99,13 @@ const measureFixed: MeasureText = (text) => {
   return count * 0.6;
 };
 
-const measures = new Map<string, MeasureText>();
-
 export function textMeasure(family: string, isBold: boolean, isItalic: boolean): MeasureText {
   const table = tables[family];
   if (!table) return measureFixed;
   const face = isBold ? (isItalic ? "boldItalic" : "bold") : isItalic ? "italic" : "regular";
   const key = `${family} ${face}`;
-  const measure = measures.get(key) ?? faceMeasure(table, table[face]);
+  const measure =
+    measures.get(key) ?? faceMeasure(table, table[face], systemMeasure(family, isBold, isItalic));
   measures.set(key, measure);
   return measure;
 }

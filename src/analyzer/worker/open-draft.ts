@@ -1,6 +1,6 @@
 import { type AppEvent, event } from "../../core/events";
 import { equal, getIn, print } from "../../data";
-import { isMainOrder } from "../../document/analyse-document";
+import { type AnalysisOptions, analyseDocument, isMainOrder } from "../../document/analyse-document";
 import { type DocumentFormat, effectiveFormat, type StoredFormat } from "../../document/document-format";
 import { type Document, mainOrder, type OrderPath, paragraphById } from "../../document/paragraph";
 import type { EditorInfo } from "../../document/paragraph-lines";
@@ -16,6 +16,8 @@ import { editedParagraphId, isTextOrder, rearrangedOrders } from "./touched-orde
 
 const ORDER_PAUSE_MS = 256;
 const NOTES_PAUSE_MS = 250;
+/** Some pages, and more than a window draws before it knows the whole length. */
+const FIRST_PARAGRAPHS = 100;
 
 type Order = { readonly state: OrderAnalysis; readonly lane: Lane };
 
@@ -66,6 +68,7 @@ export class OpenDraft {
       if (getIn(this.copy, path)) this.orderAt(path).state.editorInfo = editorInfo;
     if (load["order-path"] && isTextOrder(load["order-path"])) this.orderAt(load["order-path"]);
     if (!load["init?"]) return;
+    if (load["first-pages?"]) this.sendFirstPages();
     this.isFirstRun = true;
     for (const { lane } of this.orders.values()) lane.run();
     this.notesLane.run();
@@ -154,15 +157,27 @@ export class OpenDraft {
     };
   }
 
-  private runOrder(order: OrderAnalysis): void {
-    const beatOrder = order.analysis?.["beat-order"];
-    const changes = order.run(this.copy, {
+  private optionsFor(order: OrderAnalysis): AnalysisOptions {
+    return {
       app: this.surroundings.app,
       format: this.formatWith(order.editorInfo),
       "analyzer?": true,
       "temp-scene-numbers?": this.showsTempNumbers,
       onCitationFailure: (id, error) => this.warnOfCitation(id, error),
-    });
+    };
+  }
+
+  private sendFirstPages(): void {
+    const order = this.copy.document["paragraph-order"];
+    if (order.length < 4 * FIRST_PARAGRAPHS) return;
+    const document = { ...this.copy.document, "paragraph-order": order.slice(0, FIRST_PARAGRAPHS) };
+    const changes = analyseDocument({ ...this.copy, document }, this.optionsFor(this.main.state));
+    this.surroundings.post(event(":analyzer/first-pages", changes));
+  }
+
+  private runOrder(order: OrderAnalysis): void {
+    const beatOrder = order.analysis?.["beat-order"];
+    const changes = order.run(this.copy, this.optionsFor(order));
     const isInit = this.isFirstRun;
     this.isFirstRun = false;
     if (changes || isInit)

@@ -2,7 +2,9 @@ import { flavourId } from "../../core/build";
 import { type AppEvent, event } from "../../core/events";
 import type { WorkerFailure, WorkerMessage } from "../../core/worker-channel";
 import { decode, encode } from "../../data";
+import { measureOthersWith } from "../../document/text-width";
 import { Analyzer } from "./analyzer";
+import { measureInSystemFonts } from "./system-fonts";
 
 /** What the analyzer needs of the thread that it runs on. */
 export type WorkerScope = {
@@ -44,9 +46,11 @@ export function startWorker(scope: WorkerScope): void {
     // Safe: only the client of the same build writes to this thread.
     if (!hasFailed) analyzer.take(decode(String(data)) as WorkerMessage);
   });
+  const hasCanvas = canMake(() => new OffscreenCanvas(0, 0).getContext("2d"));
+  if (hasCanvas) measureOthersWith(measureInSystemFonts);
   post(
     event(":analyzer/setup", {
-      "offscreen-canvas?": canMake(() => new OffscreenCanvas(0, 0).getContext("2d")),
+      "offscreen-canvas?": hasCanvas,
       "font-face?": canMake(() => new FontFace("", "")),
     }),
   );
