@@ -137,6 +137,11 @@ test("selects are worked by arrows or by their filter", async () => {
   await press("Enter");
   await eventually(() => field("Script").innerText()).toBe("The Hollow Year");
   await gone(overlays().getByRole("listbox"));
+  await focused(field("Script"));
+  await press("Enter");
+  await focused(overlays().getByRole("combobox"));
+  await press("ArrowUp", "Enter");
+  await eventually(() => field("Script").innerText()).toBe("No script");
 });
 
 describe("prompts", () => {
@@ -160,6 +165,15 @@ describe("prompts", () => {
     expect(await dialog().getByLabel("Name").inputValue()).toBe("");
     await press("Escape");
     await gone(dialog());
+  });
+
+  test("a field that shows nothing holds nothing from an earlier question", async () => {
+    await page.evaluate(
+      `controls.system.dispatch(controls.event(":ui/set-value", { setting: ":sample/pass", value: "old" }))`,
+    );
+    await value(":sample/pass").toBe("old");
+    await button("Transfer").click();
+    await value(":sample/pass").toBe(null);
   });
 
   test("lists and notices work above it, Enter skips no requirement, and a password is forgotten", async () => {
@@ -280,6 +294,102 @@ describe("pickers", () => {
   });
 });
 
+describe("panels", () => {
+  test("Tab leads into a panel and round in it, and closes one that has nothing to stop at", async () => {
+    for (const name of ["Beside", "In the corner"]) {
+      await button(name).focus();
+      await press("Enter");
+      await button("Write on").waitFor();
+      await press("Tab", "Tab", "Tab");
+      await focused(button("Write on"));
+      await press("Enter");
+      await gone(overlays().getByText("Write on"));
+      await focused(button(name));
+    }
+    await button("Colour: Violet").focus();
+    await press("Enter");
+    await button("Red", overlays()).waitFor();
+    await press("Tab", "Tab", "Enter");
+    await focused(button("Colour: Orange"));
+    await field("Font").click();
+    await overlays().getByRole("listbox").waitFor();
+    await press("Tab");
+    await gone(overlays().getByRole("listbox"));
+  });
+
+  test.each([
+    ["a menu", "bottom", () => button("More"), "menu"],
+    ["a select", "bottom", () => field("Colour"), "listbox"],
+    ["a picker", "bottom", () => page.locator("#beat-select-input"), "listbox"],
+    ["a calendar", "bottom", () => field("Deadline"), "dialog"],
+    ["a tooltip", "top", () => button("Bold"), "tooltip"],
+  ] as const)("%s at the %s of the window turns away from it", async (_, edge, opener, role) => {
+    await opener().evaluate(
+      (element, block) => element.scrollIntoView({ block }),
+      edge === "top" ? ("start" as const) : ("end" as const),
+    );
+    const anchor = (await opener().boundingBox())!;
+    await (role === "tooltip" ? opener().hover() : opener().click());
+    await eventually(async () => {
+      const { y, height } = (await overlays().getByRole(role).boundingBox())!;
+      return edge === "top" ? y >= anchor.y + anchor.height : y >= 0 && y + height <= anchor.y + 4;
+    }).toBe(true);
+  });
+
+  test("a panel slides down from the edge and back", async () => {
+    const panel = page.getByRole("dialog", { name: "Three scenes were changed" });
+    await button("Sliding panel").click();
+    await eventually(async () => (await panel.boundingBox())?.y).toBe(0);
+    await button("Done", panel).click();
+    await gone(page.getByText("Three scenes were changed"));
+  });
+});
+
+test("a search outside the view keeps the keys after a click, and a row's button doesn't choose it", async () => {
+  const list = sample("Search outside the view");
+  await list.getByRole("combobox").fill("low");
+  await button("Push pin", list.getByRole("option", { name: "Bellows" })).click();
+  await done().toBe("Pinned Bellows");
+  await list.getByRole("option", { name: "Hollow" }).click();
+  await press("Enter");
+  await done().toBe("Pinned Bellows · The Hollow Year · Low Water");
+});
+
+test("collaborators are listed once each; they and contacts are ticked by the keyboard", async () => {
+  const list = sample("Collaborators");
+  expect(await list.getByRole("option").count()).toBe(3);
+  await list.getByRole("combobox").fill("mara");
+  await press("Enter");
+  await list.getByRole("option", { name: "Mara Lindqvist", selected: true }).waitFor();
+  await button("Select all").focus();
+  await press("Tab", "ArrowDown", "ArrowDown", "Space");
+  await sample("Contacts").getByRole("option", { name: "Yusuf", selected: true }).waitFor();
+});
+
+test("the tools of a picture and the page's tooltip come for pointer and keyboard", async () => {
+  await button("Remove picture").first().focus();
+  await press("Tab", "Enter");
+  await button("Remove picture").first().click();
+  await done().toBe("Main posts.svg · Removed marsh.svg");
+  const opacity = () =>
+    eventually(() => page.locator("#tooltip").evaluate((tip) => getComputedStyle(tip).opacity));
+  await button("Locked page").hover();
+  await opacity().toBe("1");
+  const mark = (await button("Locked page").boundingBox())!;
+  expect((await page.locator("#tooltip").boundingBox())!.x).toBeCloseTo(mark.x + mark.width + 8, 0);
+  await page.mouse.move(0, 0);
+  await opacity().toBe("0");
+  await press("Tab");
+  await button("Locked page").focus();
+  await opacity().toBe("1");
+});
+
+test("a length follows the arrows and is stored in minutes", async () => {
+  await page.getByLabel("Hours").focus();
+  await press("ArrowUp", "Tab", "9", "9");
+  await value(":sample/length").toBe(2 * 60 + 59);
+});
+
 test("text areas grow; a list of addresses takes them from a dropped file and is sent by its keys", async () => {
   const area = page.getByLabel("Enter email");
   const height = async () => (await area.boundingBox())!.height;
@@ -317,7 +427,7 @@ test("an item is dragged behind another, or to the front", async () => {
   await list.locator(".drop-line").waitFor();
   await page.mouse.up();
   await value(":sample/order").toEqual(["Animals", "Props", "Wardrobe", "Cast", "Vehicles"]);
-  await gone(list.locator(".drop-line, .is-dragged"));
+  await gone(page.locator(".drop-line, .is-dragged, #drag-clone"));
 });
 
 test("a long list draws few rows and tells when it shows its end", async () => {
@@ -327,6 +437,9 @@ test("a long list draws few rows and tells when it shows its end", async () => {
   await list.getByText("10000").waitFor();
   await list.getByText("That is all of them.").waitFor();
   expect(await list.locator(".list-row").count()).toBeLessThan(30);
+  await button("To the middle").click();
+  await list.getByText("5000", { exact: true }).waitFor();
+  await gone(list.getByText("That is all of them."));
 });
 
 test("one click turns a group once, opens a section, or copies", async () => {

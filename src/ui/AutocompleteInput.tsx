@@ -98,9 +98,9 @@ export function AutocompleteInput<Item extends { readonly value?: string }>(
         anchorCorner="bottom left"
         popoverCorner="top left"
         matchWidth={props.matchWidth ?? true}
-        useLegacy
+        fitAbove
       >
-        <OptionList ref={keys.listRef} id={listId} style={props.contentStyle}>
+        <OptionList ref={keys.listRef} id={listId} label={props["aria-label"]} style={props.contentStyle}>
           {items.map((item, position) => (
             <OptionRow
               key={typeof keyFn === "function" ? keyFn(item) : String(getIn(item, [keyFn]) ?? position)}

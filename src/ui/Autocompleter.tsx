@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useRef } from "react";
 import { event } from "../core/events";
 import { useApp, useQuery } from "../core/view";
 import type { RichText } from "../document/rich-text";
-import { Checkbox } from "./Checkbox";
+import { CheckMark } from "./Checkbox";
 import { type Color, classes, themeColor } from "./colors";
 import { type FieldPath, textAt } from "./fuzzy-searches";
 import { Icon } from "./Icon";
@@ -48,7 +48,7 @@ const indexKey = ":ui.autocompleter/index";
 export function Autocompleter<Item extends Choice>(props: AutocompleterProps<Item>) {
   const { above, activeIds, choices, createNoun, hideInput, itemPath = ":title", pluralNoun, single } = props;
   const { dispatch, text } = useApp();
-  const focusOnce = useFocusOnce<HTMLInputElement>({ preventScroll: true });
+  const focusOnce = useFocusOnce<HTMLElement>({ preventScroll: true });
   const ownId = useInstanceId();
   const listboxId = props.listboxId ?? `${ownId}-listbox`;
   const query = String(useQuery(":ui/setting-value", queryKey) ?? "");
@@ -89,6 +89,7 @@ export function Autocompleter<Item extends Choice>(props: AutocompleterProps<Ite
         ? `No ${pluralNoun} found for this search`
         : text("board/empty-choices", "Nothing found for this search.");
   const placeholder = text("search-noun-ellipsis", "Search %1...", [pluralNoun ?? ""]);
+  const activeId = keys.active === undefined ? undefined : `list-box-${keys.active}`;
   const direction = above ? "column-reverse" : "column";
   return (
     <div className="filter-list flex relative z1000" style={{ width: 272, flexDirection: direction }}>
@@ -107,7 +108,7 @@ export function Autocompleter<Item extends Choice>(props: AutocompleterProps<Ite
             aria-expanded
             aria-autocomplete="list"
             aria-controls={listboxId}
-            aria-activedescendant={keys.active === undefined ? undefined : `list-box-${keys.active}`}
+            aria-activedescendant={activeId}
             aria-label={placeholder}
             placeholder={placeholder}
             autoComplete="off"
@@ -138,10 +139,17 @@ export function Autocompleter<Item extends Choice>(props: AutocompleterProps<Ite
         </div>
       )}
       <div
-        ref={keys.listRef}
+        ref={(list) => {
+          keys.listRef.current = list;
+          // Without a field the list takes the keys itself.
+          if (hideInput) focusOnce(list);
+        }}
         id={listboxId}
         role="listbox"
-        tabIndex={-1}
+        tabIndex={hideInput ? 0 : -1}
+        aria-label={pluralNoun}
+        aria-activedescendant={hideInput ? activeId : undefined}
+        onKeyDown={hideInput ? keys.onKeyDown : undefined}
         aria-multiselectable={!single}
         className="flex overflow-y-auto"
         style={{ maxHeight: "43vh", flexDirection: direction }}
@@ -178,12 +186,7 @@ export function Autocompleter<Item extends Choice>(props: AutocompleterProps<Ite
               ) : isNew ? (
                 <Icon icon=":ui/plus" size={16} color=":primary" />
               ) : (
-                <Checkbox
-                  status={isActive ? ":checked" : ":unchecked"}
-                  color={color}
-                  size="1rem"
-                  aria-label={textOf(row)}
-                />
+                <CheckMark status={isActive ? ":checked" : ":unchecked"} color={color} size="1rem" />
               )}
               <span className={classes("flex-g1 truncate", color && `${themeColor(color)}-50`)}>
                 {isNew ? `Create ${createNoun ?? ""} '${query}'` : (props.itemRenderFn?.(row) ?? textOf(row))}

@@ -1,7 +1,7 @@
-import { type CSSProperties, useState } from "react";
+import { type CSSProperties, use, useState } from "react";
 import { assistantAccountId } from "../core/account";
-import { uploadHost } from "../core/build";
 import { useQuery } from "../core/view";
+import { UploadUrl } from "./asset-url";
 import { type Color, classes, themeColor } from "./colors";
 
 /** Somebody who has a face. Without a colour, the one that the account has in the open draft is taken. */
@@ -60,7 +60,7 @@ function CollaboratorFace({ id, ...props }: AvatarProps & { readonly id: string 
 function Face({ member, color, ...options }: AvatarProps & { readonly color: string }) {
   const { borderColorClass, online, pxSize, ring, size = 2, translateX = 0 } = options;
   const [failedPicture, setFailedPicture] = useState<string>();
-  const address = member["image-id"] && `${uploadHost}/profiles/${member.id}/${member["image-id"]}`;
+  const address = member["image-id"] && use(UploadUrl)(`/profiles/${member.id}/${member["image-id"]}`);
   // Offline the picture may not come, and initials say more than an empty circle.
   const picture = address === failedPicture ? undefined : address;
   const border = ring ? (picture ? `b--collab-${color}` : "b--page") : borderColorClass;
@@ -69,6 +69,7 @@ function Face({ member, color, ...options }: AvatarProps & { readonly color: str
     <span
       role="img"
       aria-label={member.name ?? ""}
+      aria-hidden={member.name ? undefined : true}
       title={member.name ?? undefined}
       className={classes(
         "avatar",

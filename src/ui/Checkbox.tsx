@@ -1,7 +1,6 @@
 import type { MouseEvent, ReactNode } from "react";
-import { useContext } from "react";
 import type { AppEvent } from "../core/events";
-import { AppContext } from "../core/view";
+import { useApp } from "../core/view";
 import { type Keyword, setOf, type ValueSet } from "../data";
 import { SecondaryButton } from "./buttons";
 import { type Color, classes, themeColor } from "./colors";
@@ -24,40 +23,45 @@ type CheckboxProps = {
 
 const marks = { ":checked": "M5 12.5l4.5 4.5l9.5 -10", ":partly-checked": "M6 12h12" } as const;
 
-/** Works also outside the application's context. */
-export function Checkbox({ status = ":unchecked", color, size, className, ...button }: CheckboxProps) {
-  const edge = size ? { width: size, height: size } : undefined;
-  return (
-    // biome-ignore lint/a11y/useSemanticElements: the box has a look and a third state of its own
-    <button
-      {...button}
-      type="button"
-      role="checkbox"
-      aria-checked={status === ":partly-checked" ? "mixed" : status === ":checked"}
-      className={classes(
-        "checkbox",
-        status === ":checked" && "is-checked",
-        color && `b--${themeColor(color)}`,
-        color && status === ":checked" && `bg-${themeColor(color)}`,
-        className,
-      )}
-      style={edge}
+type Look = Pick<CheckboxProps, "status" | "color" | "size" | "className">;
+
+const lookOf = ({ status = ":unchecked", color, size, className }: Look) => ({
+  className: classes(
+    "checkbox",
+    status === ":checked" && "is-checked",
+    color && `b--${themeColor(color)}`,
+    color && status === ":checked" && `bg-${themeColor(color)}`,
+    className,
+  ),
+  style: size ? { width: size, height: size } : undefined,
+  children: status !== ":unchecked" && (
+    <svg
+      className="icon"
+      viewBox="0 0 24 24"
+      width="80%"
+      height="80%"
+      style={{ strokeWidth: 3 }}
+      aria-hidden="true"
     >
-      {status !== ":unchecked" && (
-        <svg
-          className="icon"
-          viewBox="0 0 24 24"
-          width="80%"
-          height="80%"
-          style={{ strokeWidth: 3 }}
-          aria-hidden="true"
-        >
-          <path d={marks[status]} />
-        </svg>
-      )}
-    </button>
-  );
-}
+      <path d={marks[status]} />
+    </svg>
+  ),
+});
+
+/** Works also outside the application's context. */
+export const Checkbox = ({ status, color, size, className, ...button }: CheckboxProps) => (
+  // biome-ignore lint/a11y/useSemanticElements: the box has a look and a third state of its own
+  <button
+    {...button}
+    {...lookOf({ status, color, size, className })}
+    type="button"
+    role="checkbox"
+    aria-checked={status === ":partly-checked" ? "mixed" : status === ":checked"}
+  />
+);
+
+/** The box as part of a row that is itself what one presses. */
+export const CheckMark = (look: Look) => <span {...lookOf(look)} />;
 
 const weekdays = ["Mo", "Tu", "We", "Th", "Fr", "Sa", "Su"] as const;
 
@@ -79,7 +83,7 @@ export const WeekdayPicker = ({ days, onChange }: WeekdayPickerProps) => (
           className=""
           fontSize="f8"
           aria-pressed={isChosen}
-          background={isChosen ? "bg-gray-80 bg-gray-90-hover page" : "bg-light-ui-off"}
+          background={isChosen ? "bg-gray-80 bg-gray-90-hover" : "bg-light-ui-off"}
           extraClass={isChosen ? "semibold text-page" : "semibold muted"}
           onClick={() => onChange(isChosen ? days.delete(day) : days.add(day))}
         >
@@ -97,6 +101,7 @@ export type CheckboxGroupProps = {
   /** The children are folded away. */
   readonly hidden?: boolean;
   readonly onToggle: (parent: Keyword, children: ValueSet<Keyword>, isChecked: boolean) => AppEvent;
+  /** Is told whether the children were shown before the click. */
   readonly onCollapse: (parent: Keyword, isShown: boolean) => AppEvent;
 };
 
@@ -106,13 +111,13 @@ const capitalized = (text: string) => text.charAt(0).toUpperCase() + text.slice(
 /** Several boxes under one that stands for all of them. */
 export function CheckboxGroup(props: CheckboxGroupProps) {
   const { checked, hidden, onCollapse, onToggle, parentLabel, toggles } = props;
-  const dispatch = useContext(AppContext)?.dispatch ?? (() => {});
+  const { dispatch } = useApp();
   const children = setOf(toggles.map(({ label }) => label));
   const isComplete = checked.size === children.size && [...children].every((label) => checked.has(label));
   const status = isComplete ? ":checked" : checked.size > 0 ? ":partly-checked" : ":unchecked";
   const id = name(parentLabel);
   return (
-    <div className="flex-col gap1">
+    <div className="flex-col gap2">
       <Row
         id={id}
         status={status}
@@ -124,7 +129,7 @@ export function CheckboxGroup(props: CheckboxGroupProps) {
             small
             aria-label={hidden ? "Show" : "Hide"}
             aria-expanded={!hidden}
-            onClick={() => dispatch(onCollapse(parentLabel, Boolean(hidden)))}
+            onClick={() => dispatch(onCollapse(parentLabel, !hidden))}
           />
         }
       >

@@ -1,7 +1,9 @@
 import type { CSSProperties } from "react";
 import { useApp, useQuery } from "../core/view";
 import { LinkButton } from "./buttons";
-import { Checkbox } from "./Checkbox";
+import { CheckMark } from "./Checkbox";
+import { classes } from "./colors";
+import { optionId } from "./OptionList";
 import {
   type Candidate,
   CandidateView,
@@ -11,8 +13,10 @@ import {
   useCandidates,
 } from "./people";
 import { TextInput } from "./TextInput";
+import { useListKeys } from "./use-list-keys";
 
 const inputId = "contacts-list-input";
+const listId = `${inputId}-listbox`;
 const searchKey = [":select/contacts-list", inputId, ":input"];
 
 /** Everybody whom the current project knows, to be ticked. */
@@ -25,6 +29,8 @@ export function ContactsList(props: PeopleProps & { readonly contentStyle?: CSSP
   const isChosen = ({ entry }: Candidate) => chosenKeys.has(entryKey(entry));
   const areAllChosen = shown.length > 0 && shown.every(isChosen);
   const toggle = (candidate: Candidate) => (isChosen(candidate) ? onRemove : onAdd)(candidate.entry);
+  const keys = useListKeys({ count: shown.length });
+  const active = keys.active === undefined ? undefined : shown[keys.active];
   const placeholder = text("select/search-contacts", "Search contacts...");
   return (
     <div className="flex-col gap2">
@@ -47,29 +53,37 @@ export function ContactsList(props: PeopleProps & { readonly contentStyle?: CSSP
         {areAllChosen ? text("select/unselect-all", "Unselect all") : text("select/select-all", "Select all")}
       </LinkButton>
       <div
+        ref={keys.listRef}
+        id={listId}
         role="listbox"
         aria-multiselectable
         aria-label={text("select/contacts", "Contacts")}
-        tabIndex={-1}
-        className="overflow-y-auto f7"
+        aria-activedescendant={optionId(listId, keys.active)}
+        tabIndex={0}
+        onKeyDown={(key) => {
+          if (key.key !== " " && key.key !== "Enter") return keys.onKeyDown(key);
+          key.preventDefault();
+          if (active) toggle(active);
+        }}
+        className="checklist overflow-y-auto f7"
         style={{ maxHeight: "12rem", ...props.contentStyle }}
       >
         {shown.length === 0 && <div className="list-note">{text("select/no-contacts", "No contacts")}</div>}
-        {shown.map((candidate) => (
-          // biome-ignore lint/a11y/useKeyWithClickEvents: the box is what the keyboard reaches
+        {shown.map((candidate, position) => (
+          // biome-ignore lint/a11y: the list has the focus and handles the keys
           <div
             key={entryKey(candidate.entry)}
+            id={optionId(listId, position)}
+            data-row={position}
             role="option"
-            tabIndex={-1}
             aria-selected={isChosen(candidate)}
-            className="list-row"
-            onClick={() => toggle(candidate)}
+            className={classes("list-row", candidate === active && "is-reached")}
+            onClick={() => {
+              keys.setActive(position);
+              toggle(candidate);
+            }}
           >
-            <Checkbox
-              status={isChosen(candidate) ? ":checked" : ":unchecked"}
-              size="0.875rem"
-              aria-label={candidate.name}
-            />
+            <CheckMark status={isChosen(candidate) ? ":checked" : ":unchecked"} size="0.875rem" />
             <CandidateView candidate={candidate} />
           </div>
         ))}

@@ -81,7 +81,7 @@ export function DateInput({ date, onSelect, ...props }: DateInputProps) {
         popoverCorner="top left"
         zIndex={20010}
         shadowEvent={close}
-        autoFlip
+        fitAbove
       >
         <div
           ref={calendar}

@@ -1,11 +1,10 @@
 import { type KeyboardEvent, type ReactNode, useState } from "react";
 import { event } from "../core/events";
 import { useApp, useQuery } from "../core/view";
-import { getIn, type Keyword, print } from "../data";
+import { getIn, type Keyword } from "../data";
 import type { RichText } from "../document/rich-text";
 import { type Action, useAction } from "./action";
 import { classes } from "./colors";
-import { PlainLoadingDots } from "./Dots";
 import type { FuzzyOptions } from "./fuzzy";
 import { type FieldPath, type FuzzyRow, fuzzySearchItems, textAt, valueAt } from "./fuzzy-searches";
 import { Icon, type IconId } from "./Icon";
@@ -135,8 +134,14 @@ export function RemoteFuzzyList<Item>(props: RemoteFuzzyListProps<Item>) {
         dispatch(event(":fuzzy/set-query", { "fuzzy-id": fuzzyId, query: typed }));
       }}
       takesKey={onKeyDown}
-      keyOf={(item) => String(getIn(item, [":fuzzy/key"]) ?? textAt(item, props.field) ?? print(item))}
-      empty={searching ? <PlainLoadingDots className="f9" /> : text("ui/nothing-found", "Nothing found")}
+      keyOf={(item, index) => String(getIn(item, [":fuzzy/key"]) ?? `${index} ${textAt(item, props.field)}`)}
+      empty={
+        searching ? (
+          <span className="loader dib" role="status" aria-label="Loading" />
+        ) : (
+          text("ui/nothing-found", "Nothing found")
+        )
+      }
     />
   );
 }
@@ -206,6 +211,9 @@ function RowList<Item>(props: RowListProps<Item>) {
         id={listId}
         role="listbox"
         tabIndex={-1}
+        aria-label={text("ui/results", "Results")}
+        // The field keeps the keys, also in a list that stays open after a choice.
+        onMouseDown={(press) => press.preventDefault()}
         className="overflow-y-auto"
         style={{ maxHeight: props.maxHeight ?? 300 }}
       >

@@ -90,6 +90,7 @@ export function IconButton(props: IconButtonProps) {
       aria-label={accessibleLabel(props)}
       aria-haspopup={props["aria-haspopup"]}
       aria-expanded={props["aria-expanded"]}
+      aria-pressed={props["aria-haspopup"] ? undefined : active}
       aria-busy={loading || undefined}
       style={props.width === undefined ? undefined : ({ width: props.width } as CSSProperties)}
       className={classes(

@@ -1,9 +1,10 @@
-import { uploadHost } from "../core/build";
+import { use } from "react";
 import { event } from "../core/events";
 import { useApp, useQuery } from "../core/view";
 import { getIn } from "../data";
 import type { DraftId } from "../document/paragraph";
 import type { ParagraphId } from "../document/rich-text";
+import { UploadUrl } from "./asset-url";
 import { classes } from "./colors";
 import { Icon } from "./Icon";
 import { IconButton } from "./IconButton";
@@ -33,12 +34,13 @@ function OfDraft(props: ThumbnailProps & { readonly draftId: DraftId }) {
 function Thumbnail(props: ThumbnailProps & { readonly scriptId: string | undefined }) {
   const { imageId, paragraphId, scriptId } = props;
   const { text } = useApp();
+  const uploadUrl = use(UploadUrl);
   const isMain = getIn(useQuery(":paragraph-raw", paragraphId), [":image-id"]) === imageId;
   const star = isMain ? { color: ":primary", variant: "fill" } : {};
   return (
     <div className={classes("image-thumbnail relative", props.wrapperClass ?? "w-100")}>
       {isMain && (
-        <span className="absolute top-0 right-0 pa2">
+        <span className="absolute top-0 right-0 ma1 flex-cc w1p5 h1p5 br2 bg-page">
           <Icon icon=":phosphor/star" size={16} {...star} />
         </span>
       )}
@@ -61,7 +63,7 @@ function Thumbnail(props: ThumbnailProps & { readonly scriptId: string | undefin
       </div>
       {scriptId && (
         <img
-          src={`${uploadHost}/scripts/${scriptId}/${imageId}`}
+          src={uploadUrl(`/scripts/${scriptId}/${imageId}`)}
           alt=""
           className={props.className ?? "w-100"}
         />

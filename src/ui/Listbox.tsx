@@ -1,4 +1,11 @@
-import { type CSSProperties, type MouseEvent, type ReactNode, useRef, useState } from "react";
+import {
+  type CSSProperties,
+  type MouseEvent,
+  type ReactNode,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { useApp } from "../core/view";
 import { equal } from "../data";
 import { type Action, useAction } from "./action";
@@ -46,6 +53,7 @@ export type ListboxProps = {
   readonly matchWidth?: boolean | undefined;
   readonly justifyEnd?: boolean | undefined;
   readonly iconSize?: number | undefined;
+  readonly "aria-label"?: string | undefined;
 };
 
 const isSeparator = (entry: SelectEntry) => entry.label === ":separator";
@@ -91,18 +99,33 @@ export function Listbox(props: ListboxProps) {
     if (entry["on-click"]) run(entry["on-click"], undefined);
     else props.onSelect?.(entry);
   };
+  // The row that clears stands first, so the arrows reach it after the last entry.
+  const clearing = onClear && !filter ? choices.length : undefined;
   const keys = useListKeys<HTMLDivElement>({
-    count: choices.length,
+    count: choices.length + (clearing === undefined ? 0 : 1),
     onDismiss: close,
     onChoose(position) {
-      const entry = position === undefined ? undefined : choices[position];
-      if (!entry) return;
-      choose(entry);
+      if (position === undefined) return;
+      if (position === clearing) onClear?.();
+      else choose(choices[position]!);
       close();
     },
   });
   const active = isFiltering && keys.active !== undefined ? choices[keys.active] : undefined;
   const rowId = (entry: SelectEntry | undefined) => entry && `${listboxId}-option-${shown.indexOf(entry)}`;
+  const isClearing = isFiltering && clearing !== undefined && keys.active === clearing;
+  const clearingId = `${listboxId}-none`;
+
+  // A long list opens at its current entry, once the popover has given it its height.
+  useLayoutEffect(() => {
+    if (props.fuzzySearch) return;
+    const frame = requestAnimationFrame(() => {
+      const row = panel.current?.querySelector<HTMLElement>('[aria-selected="true"]');
+      if (row)
+        panel.current?.scrollTo(0, row.offsetTop - (panel.current.clientHeight - row.offsetHeight) / 2);
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [props.fuzzySearch]);
 
   return (
     <div
@@ -113,7 +136,7 @@ export function Listbox(props: ListboxProps) {
       id={listboxId}
       role="listbox"
       tabIndex={-1}
-      aria-label={typeof props.title === "string" ? props.title : undefined}
+      aria-label={typeof props.title === "string" ? props.title : props["aria-label"]}
       className={classes("listbox", compact && "is-compact", fontSize)}
       style={{ minWidth: props.matchWidth ? undefined : (props.minWidth ?? 256), width: props.width }}
       onKeyDown={props.fuzzySearch ? undefined : rowKeys(close)}
@@ -130,7 +153,7 @@ export function Listbox(props: ListboxProps) {
             aria-expanded
             aria-controls={listboxId}
             aria-autocomplete="list"
-            aria-activedescendant={rowId(active)}
+            aria-activedescendant={isClearing ? clearingId : rowId(active)}
             placeholder={props.searchPlaceholder ?? "Filter..."}
             autoComplete="off"
             spellCheck={false}
@@ -142,15 +165,26 @@ export function Listbox(props: ListboxProps) {
         </label>
       )}
       {onClear && (
-        <Row isSelected={false} justifyEnd={props.justifyEnd} onClick={onClear}>
+        <Row
+          id={clearingId}
+          position={clearing}
+          isActive={isClearing}
+          isSelected={false}
+          justifyEnd={props.justifyEnd}
+          onClick={onClear}
+        >
           <span className="text-strong-muted">{props.noneLabel ?? text("ui/none", "None")}</span>
         </Row>
       )}
-      {props.title && <div className="menu-head">{props.title}</div>}
+      {props.title && (
+        <div className="menu-head" aria-hidden>
+          {props.title}
+        </div>
+      )}
       {shown.map((entry, index) =>
         isSeparator(entry) ? (
           // biome-ignore lint/suspicious/noArrayIndexKey: a line has no other name
-          <hr key={`line ${index}`} className="menu-separator bn" />
+          <hr key={`line ${index}`} className="menu-separator bn" aria-hidden />
         ) : (
           <Row
             key={entry.key ?? entry.id ?? index}
@@ -188,7 +222,7 @@ const rowKeys = (close: () => void) => (key: React.KeyboardEvent<HTMLElement>) =
 
 type RowProps = {
   readonly id?: string | undefined;
-  readonly position?: number;
+  readonly position?: number | undefined;
   readonly entry?: SelectEntry;
   readonly isSelected: boolean;
   readonly isActive?: boolean;

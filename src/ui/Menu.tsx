@@ -66,11 +66,20 @@ const canRun = (item: MenuItem) => !item["disabled?"] && !item["loading?"];
 const texts = ({ label, description }: MenuItem) =>
   [label, description].map((text) => (typeof text === "string" ? text : undefined));
 
+function useCopyValue(): (item: MenuItem) => void {
+  const copy = useCopy();
+  return ({ "copy-value": value, "clipboard-query": query, "clipboard-events": events }) => {
+    if (value) void copy({ value, query, events });
+  };
+}
+
 export function Menu(props: MenuProps) {
   const { items, closeTarget, ...options } = props;
   const { fuzzySearch: hasFilter, reverse = false, shadowEvent } = options;
   const { text } = useApp();
   const run = useAction();
+  const copyValue = useCopyValue();
+  const [activeId, setActiveId] = useState<string>();
   const [query, setQuery] = useState("");
   const [isFiltering, setFiltering] = useState(false);
   const panel = useRef<HTMLDivElement | null>(null);
@@ -94,12 +103,15 @@ export function Menu(props: MenuProps) {
     onDismiss: close,
     onChoose(position, key) {
       const item = position === undefined ? undefined : choices[position];
-      if (!item?.["on-click"] || !canRun(item)) return;
+      if (!item || !(item["on-click"] || item["copy-value"]) || !canRun(item)) return;
+      copyValue(item);
       run(item["on-click"], key);
       close();
     },
   });
   const selected = isFiltering && keys.active !== undefined ? choices[keys.active] : undefined;
+  // Each entry makes its own id.
+  useEffect(() => setActiveId(panel.current?.querySelector(":scope > .is-selected")?.id));
   const panelKeys = usePanelKeys(panel, {
     isOff: Boolean(hasFilter),
     isNested: Boolean(options.nested),
@@ -114,6 +126,7 @@ export function Menu(props: MenuProps) {
         ref={focusOnce}
         type="text"
         role="searchbox"
+        aria-activedescendant={activeId}
         aria-label={text("ui/filter", "Filter")}
         placeholder={options.searchPlaceholder ?? "Filter..."}
         autoComplete="off"
@@ -121,7 +134,6 @@ export function Menu(props: MenuProps) {
         onChange={(change) => setQuery(change.target.value)}
         onFocus={() => setFiltering(true)}
         onBlur={() => setFiltering(false)}
-        onClick={(click) => click.stopPropagation()}
         onKeyDown={keys.onKeyDown}
       />
     </label>
@@ -155,6 +167,8 @@ export function Menu(props: MenuProps) {
       className={classes("menu", options.compact && "is-compact", options.menuClass)}
       style={{ minWidth: options.minWidth ?? 200, width: options.width, maxWidth: options.maxWidth }}
       onKeyDown={panelKeys}
+      // A click between the entries is none on the row that the menu belongs to.
+      onClick={(click) => click.stopPropagation()}
     >
       {!reverse && field}
       {reverse ? rows.reverse() : rows}
@@ -226,7 +240,7 @@ type ViewProps = EntryOptions & {
   readonly position: number;
 };
 
-export function MenuItemView({ item, ...options }: ViewProps) {
+function MenuItemView({ item, ...options }: ViewProps) {
   if (isSeparator(item)) return <hr className="menu-separator bn" />;
   return <EntryView item={item} {...options} />;
 }
@@ -235,9 +249,10 @@ function EntryView({ item, position, ...options }: ViewProps) {
   const { close, isSelected, keepOpenOnClick, parentFlag } = options;
   const { dispatch } = useApp();
   const run = useAction();
-  const copy = useCopy();
+  const copyValue = useCopyValue();
   const id = useInstanceId();
   const element = useRef<HTMLDivElement>(null);
+  const submenu = useRef<HTMLDivElement>(null);
   const flag: Flag = [":nested-popover", id];
   const { popover, toggle } = item;
   const onClick = item["on-click"];
@@ -263,9 +278,7 @@ function EntryView({ item, position, ...options }: ViewProps) {
     press.stopPropagation();
     if (!popover && !toggle && !keepOpenOnClick) close();
     if (!canRun(item)) return;
-    const copied = item["copy-value"];
-    if (copied)
-      void copy({ value: copied, query: item["clipboard-query"], events: item["clipboard-events"] });
+    copyValue(item);
     if (onClick) run(onClick, press);
     else if (toggle) toggle();
     else if (popover) open();
@@ -280,11 +293,15 @@ function EntryView({ item, position, ...options }: ViewProps) {
       key.preventDefault();
       key.stopPropagation();
       open();
+      // One that the pointer has opened is there already.
+      submenu.current?.querySelector<HTMLElement>(entrySelector)?.focus();
     }
   };
   /** From inside the submenu: back to this entry. */
   const leaveSubmenu = (key: KeyboardEvent) => {
-    if (key.key !== "ArrowLeft") return;
+    // In a field the arrow moves the caret.
+    const isBack = key.key === "ArrowLeft" && !(key.target instanceof HTMLInputElement);
+    if (!isBack && key.key !== "Escape") return;
     key.preventDefault();
     key.stopPropagation();
     dispatch(event(":ui/toggle-off", { flag }));
@@ -358,6 +375,7 @@ function EntryView({ item, position, ...options }: ViewProps) {
                 {...inherited(options)}
                 {...popover["menu-opts"]}
                 items={popover.items}
+                menuRef={submenu}
                 shadowEvent={close}
                 parentFlag={flag}
                 nested

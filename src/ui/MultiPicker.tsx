@@ -165,9 +165,14 @@ export function MultiPicker(props: MultiPickerProps) {
         anchorCorner={props.anchorPos ?? "bottom left"}
         popoverCorner={props.contentPos ?? "top left"}
         matchWidth
-        useLegacy
+        fitAbove
       >
-        <OptionList ref={keys.listRef} id={listId} style={props.contentStyle}>
+        <OptionList
+          ref={keys.listRef}
+          id={listId}
+          label={props["aria-label"] ?? props.placeholder}
+          style={props.contentStyle}
+        >
           {positions.map(
             (row, position) =>
               row && (

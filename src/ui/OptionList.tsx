@@ -7,16 +7,18 @@ export const optionId = (listId: string, position: number | undefined): string |
 type ListProps = {
   readonly ref: Ref<HTMLDivElement>;
   readonly id: string;
+  readonly label?: string | undefined;
   readonly style?: CSSProperties | undefined;
   readonly children: ReactNode;
 };
 
 /** The list under a field that keeps the focus, also while one of the rows is pressed. */
-export const OptionList = ({ ref, id, style, children }: ListProps) => (
+export const OptionList = ({ ref, id, label, style, children }: ListProps) => (
   <div
     ref={ref}
     id={id}
     role="listbox"
+    aria-label={label}
     tabIndex={-1}
     className="listbox mv1 maxh-16 overflow-y-auto"
     style={style}

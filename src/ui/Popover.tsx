@@ -15,10 +15,13 @@ import { useEscape } from "./escape";
 import { usePresence } from "./instance";
 import { OverlayHost, OverlayLayer } from "./OverlayLayer";
 import { type Flag, type OpenFlag, useClose, useOpen } from "./open-flag";
+import { useFocusReturn, useTabInside } from "./panel-focus";
 import {
   type Corner,
   type FlipOptions,
   nudgeOf,
+  onEdge,
+  type Placement,
   type Point,
   placePopover,
   popoverPositionArea,
@@ -29,6 +32,8 @@ export type PopoverOptions = FlipOptions & {
   /** A point of the window to open at, instead of the anchor. */
   readonly contextMenuCoords?: Point | undefined;
   readonly offset?: Point | undefined;
+  /** For a list under its field: it goes above when it doesn't fit and there is more room. */
+  readonly fitAbove?: boolean | undefined;
   /** The panel is as wide as its anchor. */
   readonly matchWidth?: boolean | undefined;
   /** A click outside the panel closes it. */
@@ -77,6 +82,7 @@ export function Popover(props: PopoverProps) {
   const needsOwnRules =
     props.useLegacy ||
     props.autoFlip ||
+    props.fitAbove ||
     props.preventOverflow ||
     props.sideAttached ||
     props.contextMenuCoords !== undefined ||
@@ -125,24 +131,6 @@ function ClickShadow({ level, className, onClose }: ShadowProps) {
   );
 }
 
-/** Gives the focus back to where it was when the panel opened, unless something else has taken it meanwhile. */
-export function useFocusReturn(panel: RefObject<HTMLElement | null>, isLeaving = false): void {
-  // While drawing: by the time of an effect a field in the panel has the focus.
-  const [before] = useState(() => document.activeElement);
-  useLayoutEffect(() => {
-    if (isLeaving) return;
-    const element = panel.current;
-    return () => {
-      if (!element?.contains(document.activeElement)) return;
-      queueMicrotask(() => {
-        const isGone = !element.isConnected || element.inert;
-        const isLost = document.activeElement === document.body || element.contains(document.activeElement);
-        if (isGone && isLost && before instanceof HTMLElement) before.focus({ preventScroll: true });
-      });
-    };
-  }, [panel, before, isLeaving]);
-}
-
 /** The panel that places itself by its own rules for the edges of the window. */
 export function LegacyPopover(props: PopoverProps) {
   const { shadow, shadowEvent, zIndex = 30000, transitionClass = "fade-100" } = props;
@@ -159,12 +147,22 @@ export function LegacyPopover(props: PopoverProps) {
       {isOpen && catchesClicks && (
         <ClickShadow level={zIndex} className={props.shadowClass} onClose={close} />
       )}
-      <PlacedPanel {...props} zIndex={zIndex} transitionClass={transitionClass} isLeaving={isLeaving} />
+      <PlacedPanel
+        {...props}
+        zIndex={zIndex}
+        transitionClass={transitionClass}
+        isLeaving={isLeaving}
+        close={isOpen && catchesClicks ? close : undefined}
+      />
     </OverlayLayer>
   );
 }
 
-type PanelProps = PopoverProps & { readonly zIndex: number; readonly isLeaving: boolean };
+type PanelProps = PopoverProps & {
+  readonly zIndex: number;
+  readonly isLeaving: boolean;
+  readonly close: (() => void) | undefined;
+};
 
 function PlacedPanel(props: PanelProps) {
   const { anchor, flag, isLeaving, preventOverflow, renderDelay = 17, transitionClass } = props;
@@ -174,6 +172,7 @@ function PlacedPanel(props: PanelProps) {
   const latest = useRef(props);
   latest.current = props;
   useFocusReturn(panel, isLeaving);
+  useTabInside(panel, props.close);
 
   useLayoutEffect(() => {
     const element = panel.current!;
@@ -227,14 +226,16 @@ function placePanel(panel: HTMLElement, props: PanelProps): void {
   const box = anchor?.getBoundingClientRect();
   const point = props.contextMenuCoords ?? (box && ([box.right, box.bottom] as const));
   if (props.matchWidth && box) panel.style.width = `${box.width}px`;
-  const { anchorCorner, popoverCorner, room } = placePopover(
-    props.anchorCorner,
-    props.popoverCorner,
-    point,
-    [window.innerWidth, window.innerHeight],
-    props,
-    panel.offsetHeight,
-  );
+  const { anchorCorner, popoverCorner, room } =
+    (props.fitAbove && box && placeAbove(panel, box, props)) ||
+    placePopover(
+      props.anchorCorner,
+      props.popoverCorner,
+      point,
+      [window.innerWidth, window.innerHeight],
+      props,
+      panel.offsetHeight,
+    );
   if (props.preventOverflow && room !== undefined) panel.style.maxHeight = `${Math.max(room, 0)}px`;
   const [dx, dy] = props.offset ?? [0, 0];
   // The pixel between panel and anchor counts from the window, the offset away from the anchor's corner.
@@ -246,6 +247,22 @@ function placePanel(panel: HTMLElement, props: PanelProps): void {
   positionAtAnchor(anchorCorner, popoverCorner, props.contextMenuCoords ?? anchor, panel, offset, {
     keepInWindow: true,
   });
+}
+
+/** A list that went above stays there while a filter makes it shorter. */
+function placeAbove(panel: HTMLElement, anchor: DOMRect, props: PanelProps): Placement | undefined {
+  const [above, below] = [anchor.top - 4, window.innerHeight - anchor.bottom - 4];
+  const height = Math.max(
+    panel.offsetHeight,
+    props.preventOverflow ? (panel.firstElementChild?.scrollHeight ?? 0) : 0,
+  );
+  if (height > below && above > below) panel.dataset.above = "";
+  if (panel.dataset.above === undefined) return undefined;
+  return {
+    anchorCorner: onEdge("top", props.anchorCorner),
+    popoverCorner: onEdge("bottom", props.popoverCorner),
+    room: above,
+  };
 }
 
 /** Shows the panel in the browser's own popover layer, beside the anchor when that is in the page. */
@@ -271,16 +288,17 @@ export function AnchoredPopover(props: PopoverProps) {
   return (
     <OverlayLayer>
       <ClickShadow level={29999} className={props.shadowClass} onClose={close} />
-      <BrowserPanel {...props} />
+      <BrowserPanel {...props} close={close} />
     </OverlayLayer>
   );
 }
 
-function BrowserPanel(props: PopoverProps) {
+function BrowserPanel(props: PopoverProps & { readonly close: () => void }) {
   const { anchor, flag } = props;
   const { dispatch } = useApp();
   const panel = useRef<HTMLDivElement>(null);
   useFocusReturn(panel);
+  useTabInside(panel, props.close);
   useLayoutEffect(() => {
     const element = panel.current;
     showOrHidePopover(true, elementOf(anchor), element);
@@ -316,7 +334,7 @@ type OverlayProps = {
   readonly children: ReactNode;
 };
 
-/** A panel over the whole page that a click beside it closes. */
+/** Content over the whole page that a click beside it closes. It places itself, from the window's corner. */
 export function PopoverOverlay({ flag, zLevel = 10000, noShadow, shadowClass, children }: OverlayProps) {
   const isOpen = useOpen(flag);
   const close = useClose(flag);
@@ -326,12 +344,27 @@ export function PopoverOverlay({ flag, zLevel = 10000, noShadow, shadowClass, ch
   return (
     <OverlayLayer>
       {isOpen && !noShadow && <ClickShadow level={zLevel} className={shadowClass} onClose={close} />}
-      <div
-        className="fade-100 fade-in relative"
-        style={{ zIndex: zLevel + 1, ...(isLeaving ? { opacity: 0 } : {}) }}
-      >
+      <OverlayPanel level={zLevel + 1} isLeaving={isLeaving} close={isOpen && !noShadow ? close : undefined}>
         {children}
-      </div>
+      </OverlayPanel>
     </OverlayLayer>
+  );
+}
+
+type OverlayPanelProps = Pick<PanelProps, "children" | "close" | "isLeaving"> & { readonly level: number };
+
+function OverlayPanel({ children, close, isLeaving, level }: OverlayPanelProps) {
+  const panel = useRef<HTMLDivElement>(null);
+  useFocusReturn(panel, isLeaving);
+  useTabInside(panel, close);
+  return (
+    <div
+      ref={panel}
+      inert={isLeaving}
+      className="fade-100 fade-in fixed top-0 left-0"
+      style={{ zIndex: level, opacity: isLeaving ? 0 : 1 }}
+    >
+      <OverlayHost>{children}</OverlayHost>
+    </div>
   );
 }

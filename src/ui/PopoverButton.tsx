@@ -20,6 +20,7 @@ export type PopoverButtonProps = {
   readonly zIndex?: number | undefined;
   readonly matchWidth?: boolean | undefined;
   readonly preventOverflow?: boolean | undefined;
+  readonly fitAbove?: boolean | undefined;
   readonly autoFlip?: boolean | undefined;
   readonly useLegacy?: boolean | undefined;
   readonly disabled?: boolean | undefined;
@@ -59,6 +60,7 @@ export function PopoverButton(props: PopoverButtonProps) {
         matchWidth={props.matchWidth}
         preventOverflow={props.preventOverflow}
         autoFlip={props.autoFlip}
+        fitAbove={props.fitAbove}
         useLegacy={props.useLegacy}
       >
         {props.content}

@@ -1,36 +1,24 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { event } from "../core/events";
 import { useApp, useQuery } from "../core/view";
-
+import { equal } from "../data";
 import { PrimaryButton, SecondaryButton } from "./buttons";
 import { colorLabel, PalettePicker } from "./ColorPicker";
 import { type Color, classes, themeColor } from "./colors";
 import { useFocusOnce } from "./instance";
 import { type PromptRequest, type Setting, valueElementId } from "./interface-state";
 import { useOpen } from "./open-flag";
-import { isPromptLink, type PromptButton, type PromptInput, type PromptToggle } from "./prompt";
+import {
+  assertKey,
+  inputsOf,
+  isPromptLink,
+  type PromptButton,
+  type PromptInput,
+  type PromptToggle,
+} from "./prompt";
 import { Select } from "./Select";
 import { FlagSwitch } from "./Switch";
 import { BetaBadge } from "./small-views";
-
-const assertKey = <Key,>(key: Key | undefined, name: string): Key => {
-  if (key === undefined || key === null) throw new Error(`Assert failed: ${name}`);
-  return key;
-};
-
-function inputsOf(request: PromptRequest): readonly PromptInput[] {
-  if (request.inputs) return request.inputs;
-  if (!request.input) return [];
-  const key = request["value-key"] ?? request.input["value-key"];
-  const initial = request["default-value"];
-  return [
-    {
-      "default-value": typeof initial === "string" ? initial : null,
-      ...request.input,
-      "value-key": assertKey(key, "value-key"),
-    },
-  ];
-}
 
 function togglesOf(request: PromptRequest): readonly PromptToggle[] {
   if (request.toggles) return request.toggles;
@@ -75,6 +63,8 @@ export function Prompt({ request }: { readonly request: PromptRequest }) {
   const submit = () => {
     if (then && !isDisabled) choose({ label: "", events: [then] });
   };
+  const store = (chosen: unknown) =>
+    dispatch(event(":ui/set-value", { setting: assertKey(valueKey, "value-key"), value: chosen }));
   const cancel = () => {
     dispatch(event(":ui.prompt/close"));
     if (request["cancel-event"]) dispatch(request["cancel-event"]);
@@ -89,20 +79,11 @@ export function Prompt({ request }: { readonly request: PromptRequest }) {
       {request.body}
       {select && (
         <Select
-          activeValue={value ?? undefined}
+          activeValue={select.items.some(([, item]) => equal(item, value)) ? value : undefined}
           noneLabel={select["none-label"]}
           entries={select.items.map(([label, item]) => ({ label, value: item }))}
-          onSelect={(entry) =>
-            dispatch(
-              event(":ui/set-value", { setting: assertKey(valueKey, "value-key"), value: entry.value }),
-            )
-          }
-          onClear={
-            select["disallow-blank?"]
-              ? undefined
-              : () =>
-                  dispatch(event(":ui/set-value", { setting: assertKey(valueKey, "value-key"), value: null }))
-          }
+          onSelect={(entry) => store(entry.value)}
+          onClear={select["disallow-blank?"] ? undefined : () => store(null)}
           aria-label={typeof request.message === "string" ? request.message : undefined}
           className="w-100"
           triggerClass="w-100"
@@ -243,6 +224,7 @@ function PromptField({ input, isFirst, onSubmit }: FieldProps) {
         <input
           ref={isFirst ? focusOnce : undefined}
           id={id}
+          aria-labelledby={caption ? undefined : "ui-prompt-title"}
           className="field"
           type={type}
           placeholder={input.placeholder}

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from "react";
+import type { CSSProperties } from "react";
 
 type Item<Value> = { readonly label: string; readonly value: Value };
 
@@ -15,24 +15,12 @@ export function SegmentedGrid<Value>({ items, active, onChange, ...labels }: Seg
     items.findIndex(({ value }) => value === active),
     0,
   );
-  const grid = useRef<HTMLDivElement>(null);
-  const [width, setWidth] = useState(0);
-
-  // Columns are as wide as the widest label, which changes when the fonts arrive.
-  useLayoutEffect(() => {
-    const element = grid.current!;
-    const sizes = new ResizeObserver(() => {
-      const buttons = Array.from(element.querySelectorAll("button"), (button) => button.offsetWidth);
-      setWidth(Math.max(0, ...buttons));
-    });
-    sizes.observe(element);
-    return () => sizes.disconnect();
-  }, []);
-
+  // Safe: the types of React don't know the variables of style sheets.
+  const place = { "--count": items.length, "--chosen": selected } as CSSProperties;
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a frame of its own
-    <div ref={grid} role="group" {...labels} className="segmented-grid">
-      <span className="highlight" style={{ left: `calc(0.125rem + ${width * selected}px)`, width }} />
+    <div role="group" {...labels} className="segmented-grid">
+      <span className="highlight" style={place} />
       {items.map(({ label, value }, index) => (
         <button
           key={label}

@@ -23,7 +23,6 @@ export type SelectProps = ListboxProps & {
   readonly caretSize?: number | undefined;
   readonly triggerClass?: string | undefined;
   readonly useLegacy?: boolean | undefined;
-  readonly "aria-label"?: string | undefined;
   readonly className?: string | undefined;
   readonly style?: CSSProperties | undefined;
 };
@@ -51,7 +50,7 @@ export function Select(props: SelectProps) {
       useLegacy={props.useLegacy}
       disabled={disabled}
       preventOverflow
-      autoFlip
+      fitAbove
       content={<Listbox {...props} listboxId={listboxId} />}
     >
       <button
@@ -62,7 +61,7 @@ export function Select(props: SelectProps) {
         aria-haspopup="listbox"
         aria-expanded={isOpen}
         aria-controls={listboxId}
-        aria-activedescendant={position < 0 ? undefined : `${listboxId}-option-${position}`}
+        aria-activedescendant={position < 0 || !isOpen ? undefined : `${listboxId}-option-${position}`}
         aria-label={props["aria-label"]}
         className={classes(
           "select-trigger",
@@ -79,7 +78,8 @@ export function Select(props: SelectProps) {
           else {
             const list = document.getElementById(listboxId);
             const row =
-              list?.querySelector('[aria-selected="true"]') ?? list?.querySelector('[role="option"]');
+              list?.querySelector('[aria-selected="true"]') ??
+              list?.querySelector('[role="option"]:not([aria-disabled])');
             if (row instanceof HTMLElement) row.focus();
           }
         }}

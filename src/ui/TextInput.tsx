@@ -161,6 +161,14 @@ export function DurationInput(props: DurationInputProps) {
         typed.target.value = Number(digits) > max ? String(max) : digits;
         change(typed.target.parentElement!);
       }}
+      onKeyDown={(key) => {
+        const by = { ArrowUp: 1, ArrowDown: -1 }[key.key];
+        if (!by) return;
+        key.preventDefault();
+        const input = key.currentTarget;
+        input.value = String(Math.min(Math.max(Number(input.value) + by, 0), max)).padStart(2, "0");
+        change(input.parentElement!);
+      }}
       onBlur={(blur) => {
         if (blur.target.value) blur.target.value = blur.target.value.padStart(2, "0");
       }}

@@ -6,15 +6,16 @@ import {
   useEffect,
   useLayoutEffect,
   useRef,
+  useState,
 } from "react";
 import { event } from "../core/events";
 import { useApp, useQuery } from "../core/view";
-import type { Keyword } from "../data";
+import { type Keyword, nameOf } from "../data";
 import { classes } from "./colors";
 import { useInstanceId } from "./instance";
 import type { KeyChord } from "./key-chord";
 import { OverlayLayer } from "./OverlayLayer";
-import { positionBeside, type Side } from "./position";
+import { positionBeside, type Side, sideWithRoom } from "./position";
 import { ShortcutHint } from "./ShortcutKeys";
 
 export type TooltipOptions = {
@@ -98,18 +99,21 @@ type BubbleProps = {
 
 function PlacedBubble({ wrapper, options, onReach }: BubbleProps) {
   const bubble = useRef<HTMLDivElement>(null);
-  const { placement = ":top", offset } = options;
+  const { placement: wanted = ":top", offset } = options;
+  const [placement, setPlacement] = useState(wanted);
   useLayoutEffect(() => {
     const anchor = wrapper.current?.firstElementChild;
-    if (anchor && bubble.current) positionBeside(placement, anchor, bubble.current, 0, offset);
+    if (!anchor || !bubble.current) return;
+    setPlacement(sideWithRoom(wanted, anchor, bubble.current));
+    positionBeside(placement, anchor, bubble.current, 0, offset);
   });
   return (
     <div
       ref={bubble}
       role="tooltip"
-      className={classes("absolute top-0 left-0 z20000 fade-in", !options.dark && "dark-mode")}
+      className={classes("tooltip-box absolute top-0 left-0 z20000 fade-in", !options.dark && "dark-mode")}
     >
-      <TooltipBody {...options} onReach={onReach} />
+      <TooltipBody {...options} placement={placement} onReach={onReach} />
     </div>
   );
 }
@@ -141,13 +145,6 @@ export function TooltipBody(props: TooltipOptions & { readonly onReach?: () => v
   );
 }
 
-const areas: Readonly<Record<Side, string>> = {
-  ":top": "top",
-  ":bottom": "bottom",
-  ":left": "left",
-  ":right": "right",
-};
-
 /** A tooltip that keeps its own time and stands beside its child in the page; the browser places it. */
 export function AnchoredTooltip({ children, ...options }: TooltipProps) {
   const { placement = ":top", offset, noDelay, dark } = options;
@@ -171,7 +168,7 @@ export function AnchoredTooltip({ children, ...options }: TooltipProps) {
   };
   const [x, y] = [offset?.[0] ?? 0, offset?.[1] ?? 0];
   const place = {
-    positionArea: areas[placement],
+    positionArea: nameOf(placement),
     positionAnchor: `--${id}`,
     positionTryFallbacks: "flip-inline, flip-block, flip-block flip-inline, right, left",
     margin: "-7px",

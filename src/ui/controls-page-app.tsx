@@ -6,7 +6,8 @@ import { dict, getIn, type Keyword } from "../data";
 import "../core/page-effects";
 import "../core/query-table/window";
 import type { KeyChord } from "./key-chord";
-import { accounts, beats, contacts, groups, notes } from "./showcase/parts/records";
+import { accounts, beats, card, collaborators, contacts, groups, notes } from "./showcase/parts/records";
+import { did } from "./showcase/parts/Sample";
 import "../sharing/notices";
 import "./client";
 
@@ -29,6 +30,7 @@ declare module "../core/queries" {
 declare module "../core/events" {
   interface Events {
     ":controls/did": { readonly what: string };
+    ":controls/scroll": { readonly id: string; readonly index: number };
   }
 }
 
@@ -56,7 +58,9 @@ const answers: { readonly [Id in QueryId]?: (subject: string) => unknown } = {
   ":contact-groups/info": among(groups),
   ":notes/ids": () => idsOf(notes),
   ":outline/beat-order": () => idsOf(beats),
-  ":paragraph-raw": among([...notes, ...beats]),
+  ":paragraph-raw": among([...notes, ...beats, card]),
+  ":edited-script-id": () => "sample",
+  ":collaborators/all": () => dict(collaborators.map((record) => [record.id, record])),
   ":topic": () => undefined,
   ":sidebar-left": () => undefined,
   ":left-gutter": () => undefined,
@@ -74,6 +78,11 @@ query(":commands/shortcut", (id) => ({ inputs: [], derive: () => shortcuts[id] }
 handle(":settings/set", (_, { p, v }) => ({
   "apply-ops": [{ p: [":current-account", ":settings", ...p], set: v }],
 }));
+handle(":cards/set-character-pic", (_, picture) => ({ dispatch: [did(`Main ${picture["image-id"]}`)] }));
+handle(":cards/remove-character-pic", (_, picture) => ({
+  dispatch: [did(`Removed ${picture["image-id"]}`)],
+}));
+handle(":controls/scroll", (_, row) => ({ "scroll-to-index": row }));
 for (const id of [":selection/end", ":open-link", ":spellcheck/suggest"] as const) {
   handle(id, ({ event: dispatched }) => console.info(...dispatched));
 }

@@ -16,6 +16,7 @@ test.each([
     ["An extra lantern for the longest pier of all"],
     [],
   ],
+  ["Korean syllables as wholes", "김", ["강", "김수현"], ["김수현"]],
   ["nothing for a blank query", "  ", ["Low"], []],
 ])("finds %s", (_, query, texts, expected) => {
   expect(found(query, texts)).toEqual(expected);

@@ -22,7 +22,8 @@ const foldedUnits = new Map<string, string>();
 function foldUnit(unit: string): string {
   let folded = foldedUnits.get(unit);
   if (folded === undefined) {
-    const base = unit.normalize("NFD")[0]!.toLowerCase();
+    // Only accents go: a Korean syllable comes apart too, but into letters.
+    const base = unit.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
     folded = base.length === 1 ? base : unit;
     foldedUnits.set(unit, folded);
   }

@@ -6,6 +6,7 @@ import type { TooltipOptions } from "./Tooltip";
 
 /** The one bubble that the page itself has, for views that are drawn too often to have their own. */
 let shown: { readonly element: HTMLElement; readonly root: Root } | undefined;
+let owner: Element | undefined;
 
 function bubble(): { readonly element: HTMLElement; readonly root: Root } | undefined {
   if (shown?.element.isConnected) return shown;
@@ -33,6 +34,7 @@ export function showPageTooltip(
   if (!arrow) throw new Error(`No matching clause: ${placement}`);
   const page = bubble();
   if (!page) return;
+  owner = anchor;
   const { classList } = page.element;
   classList.remove(...Object.values(arrows));
   classList.add("page-tooltip", "dark-mode", "arrow", arrow);
@@ -42,7 +44,10 @@ export function showPageTooltip(
   positionBeside(placement, anchor, page.element, GAP, offset);
 }
 
-export const hidePageTooltip = (): void => bubble()?.element.classList.add("pe-n", "o-0");
+export function hidePageTooltip(): void {
+  owner = undefined;
+  shown?.element.classList.add("pe-n", "o-0");
+}
 
 type PageTooltip = {
   readonly body: ReactNode;
@@ -50,7 +55,7 @@ type PageTooltip = {
   readonly offset?: TooltipOptions["offset"];
 };
 
-/** Shows the page's bubble beside the element while the pointer is on it. */
+/** Shows the page's bubble beside the element while the pointer or the keyboard is on it. */
 export function usePageTooltip(element: RefObject<Element | null>, tooltip: PageTooltip): void {
   const latest = useRef(tooltip);
   latest.current = tooltip;
@@ -61,12 +66,17 @@ export function usePageTooltip(element: RefObject<Element | null>, tooltip: Page
       const { body, placement, offset } = latest.current;
       if (body) showPageTooltip(anchor, body, placement, offset);
     };
-    anchor.addEventListener("mouseenter", enter);
-    anchor.addEventListener("mouseleave", hidePageTooltip);
+    // The bubble may be another element's by now.
+    const leave = () => owner === anchor && hidePageTooltip();
+    const listening = new AbortController();
+    const { signal } = listening;
+    anchor.addEventListener("mouseenter", enter, { signal });
+    anchor.addEventListener("mouseleave", leave, { signal });
+    anchor.addEventListener("focus", () => anchor.matches(":focus-visible") && enter(), { signal });
+    anchor.addEventListener("blur", leave, { signal });
     return () => {
-      anchor.removeEventListener("mouseenter", enter);
-      anchor.removeEventListener("mouseleave", hidePageTooltip);
-      hidePageTooltip();
+      listening.abort();
+      leave();
     };
   }, [element]);
 }

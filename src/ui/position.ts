@@ -76,6 +76,9 @@ const turn = (
   // Safe: a word only ever gives way to another word of its kind.
   turns.reduce<string>((text, [when, from, to]) => (when ? text.replace(from, to) : text), corner) as Corner;
 
+export const onEdge = (edge: "top" | "bottom", corner: Corner): Corner =>
+  turn(corner, [[true, edge === "top" ? "bottom" : "top", edge]]);
+
 export type Placement = {
   readonly anchorCorner: Corner;
   readonly popoverCorner: Corner;
@@ -202,6 +205,25 @@ const besides: Readonly<Record<Side, readonly [anchor: Corner, bubble: Corner]>>
   ":top": ["top center", "bottom center"],
   ":bottom": ["bottom center", "top center"],
 };
+
+const opposites: Readonly<Record<Side, Side>> = {
+  ":top": ":bottom",
+  ":bottom": ":top",
+  ":left": ":right",
+  ":right": ":left",
+};
+
+/** The wanted side, or the opposite one where the window's edge would push the bubble onto its anchor. */
+export function sideWithRoom(side: Side, anchor: Element, bubble: HTMLElement): Side {
+  const { left, top, right, bottom } = visibleBox(anchor);
+  const spare: Record<Side, number> = {
+    ":top": top - bubble.offsetHeight,
+    ":bottom": window.innerHeight - bottom - bubble.offsetHeight,
+    ":left": left - bubble.offsetWidth,
+    ":right": window.innerWidth - right - bubble.offsetWidth,
+  };
+  return spare[side] < 4 && spare[opposites[side]] > spare[side] ? opposites[side] : side;
+}
 
 /** Puts a bubble beside its anchor, the middles in line and `gap` pixels between them. */
 export function positionBeside(

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { type AppEvent, event, handle } from "../core/events";
 import type { State } from "../core/state";
-import { getIn, isMap, lookup } from "../data";
+import { equal, getIn, isMap, lookup } from "../data";
 import { type PromptRequest, type Setting, valueElementId } from "./interface-state";
 import type { Flag } from "./open-flag";
 import { isSeen } from "./seen";
@@ -83,8 +83,29 @@ const openRequest = (state: State) => getIn(state, promptPath) as PromptRequest 
 
 const setValue = (setting: Setting, value: unknown) => event(":ui/set-value", { setting, value });
 
+export const assertKey = <Key>(key: Key | undefined, name: string): Key => {
+  if (key === undefined || key === null) throw new Error(`Assert failed: ${name}`);
+  return key;
+};
+
+export function inputsOf(request: PromptRequest): readonly PromptInput[] {
+  if (request.inputs) return request.inputs;
+  if (!request.input) return [];
+  const key = request["value-key"] ?? request.input["value-key"];
+  const initial = request["default-value"];
+  return [
+    {
+      "default-value": typeof initial === "string" || typeof initial === "number" ? String(initial) : null,
+      ...request.input,
+      "value-key": assertKey(key, "value-key"),
+    },
+  ];
+}
+
 handle(":ui.prompt/open", (_, request) => {
   const { "focus-key": focusKey, "value-key": valueKey } = request;
+  const isSetAbove = ({ "value-key": key, "default-value": initial }: PromptInput) =>
+    equal(key, valueKey) && (!initial || initial === String(request["default-value"]));
   const focus = focusKey && event(":ui.input/focus", { "element-id": valueElementId(focusKey) });
   return {
     "apply-ops": [{ p: promptPath, set: request }],
@@ -93,8 +114,9 @@ handle(":ui.prompt/open", (_, request) => {
     "dispatch-after": [
       ...(valueKey ? [setValue(valueKey, request["default-value"])] : []),
       event(":main-modal/open", { component: ":prompt", "shadow?": true }),
-      ...(request.inputs ?? [])
-        .filter((input) => "default-value" in input)
+      // OK must act on what the fields show, never on what an earlier question left under their keys.
+      ...inputsOf(request)
+        .filter((input) => !isSetAbove(input))
         .map((input) => setValue(input["value-key"], input["default-value"])),
     ],
   };

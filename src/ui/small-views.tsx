@@ -1,5 +1,4 @@
 import type { DragEvent, ReactNode } from "react";
-import { flavourId } from "../core/build";
 import { assetUrl } from "./asset-url";
 import { type Color, classes, themeColor } from "./colors";
 
@@ -38,8 +37,7 @@ type CountProps = {
   readonly countClass?: string;
 };
 
-export const pluralOf = (noun: string): string =>
-  noun.endsWith("y") ? `${noun.slice(0, -1)}ies` : `${noun}s`;
+const pluralOf = (noun: string): string => (/[^aeiou]y$/.test(noun) ? `${noun.slice(0, -1)}ies` : `${noun}s`);
 
 export const CountWithNoun = ({ noun, count, zeroCaption, countClass }: CountProps) => (
   <span>
@@ -90,7 +88,7 @@ export function InlineNameList({ names, maxShown, wrap = false, render = nameWit
 
 export const AppLogoImage = () => (
   <div className="pt4" style={{ width: 120, marginLeft: -60 }}>
-    <img src={assetUrl(`/img/${flavourId}.svg`)} alt="" />
+    <img src={assetUrl("/img/logo.svg")} alt="" />
   </div>
 );
 

@@ -56,7 +56,7 @@ export default function Buttons() {
     <table className="states">
       <thead>
         <tr>
-          <th />
+          <td />
           {states.map(([name]) => (
             <th key={name}>{name}</th>
           ))}

@@ -1,12 +1,11 @@
 import { useState } from "react";
 import { setOf } from "../../data";
+import { CollaboratorSelect } from "../../sharing/CollaboratorSelect";
 import { Autocompleter, type Choice } from "../Autocompleter";
-import { Avatar } from "../Avatar";
-import { CollaboratorSelect } from "../CollaboratorSelect";
 import { ContactsList } from "../ContactsList";
 import { NoAutoFocus } from "../instance";
 import { Listbox } from "../Listbox";
-import { accounts } from "./parts/records";
+import { collaborators } from "./parts/records";
 import { Sample } from "./parts/Sample";
 import { usePeople } from "./pickers";
 
@@ -16,17 +15,6 @@ export const columns = 12;
 export const isBare = true;
 
 const tag = (t: string, color?: string): Choice => ({ id: t, title: { t }, color });
-
-const collaborators = accounts.slice(0, 3).map((account) => ({
-  accountId: account.id,
-  name: account.name,
-  row: (
-    <span className="flex-c gap2">
-      <Avatar member={account} size={1.5} />
-      {account.name}
-    </span>
-  ),
-}));
 
 export default function Choosing() {
   const [tags, setTags] = useState([
@@ -76,7 +64,7 @@ export default function Choosing() {
         </Sample>
         <Sample name="Collaborators" isColumn>
           <CollaboratorSelect
-            collaborators={collaborators}
+            collaboratorIds={collaborators.map(({ id }) => id)}
             selected={active}
             onSelect={toggle}
             onDismiss={() => {}}

@@ -12,6 +12,8 @@ import { IconButton } from "../IconButton";
 import type { PromptRequest } from "../interface-state";
 import { MenuButton, SegmentButton } from "../MenuButton";
 import { DialogPanel, Modal } from "../Modal";
+import type { Flag } from "../open-flag";
+import { PopoverAround, PopoverOverlay } from "../Popover";
 import { Select } from "../Select";
 import { FormErrorList } from "../small-views";
 import { ToolbarButton } from "../ToolbarButton";
@@ -35,6 +37,15 @@ const prompts = {
     { message: "New folder", ...naming },
     ask({ message: "And its first script", ...naming }),
   ),
+  Storyline: ask({
+    message: "New storyline",
+    "beta?": true,
+    inputs: [
+      { "value-key": ":sample/storyline", caption: "Title", hint: "Shown on its cards" },
+      { "value-key": ":sample/hue", caption: "Colour", type: "color", "default-value": "teal" },
+    ],
+    buttons: [{ label: "Save and add another", event: did("Another") }],
+  }),
   Transfer: ask({
     message: "Transfer the script",
     info: ["You become an author.", { label: "About roles", href: "/help" }],
@@ -51,6 +62,20 @@ const prompts = {
     "required-toggle": { label: "I understand", "toggle-key": ":sample/understood?" },
   }),
 };
+
+const toggle = (flag: Flag) => event(":ui/toggle", { flag });
+
+const reminder = (flag: Flag) => (
+  <div className="flex-c gap2 f7 no-wrap">
+    <span className="mr2">Two pages to today's goal</span>
+    <PrimaryButton small onClick={[did("Writing"), toggle(flag)]}>
+      Write on
+    </PrimaryButton>
+    <SecondaryButton small onClick={toggle(flag)}>
+      Not now
+    </SecondaryButton>
+  </div>
+);
 
 const many = Array.from({ length: 100 }, (_, index) => `Scene ${index + 1}`);
 
@@ -147,21 +172,45 @@ export default function Openers() {
         <LinkButton fontSize="f7" className="h2" onClick={() => setPanel("slide")}>
           Sliding panel
         </LinkButton>
-        <Modal open={panel === "modal"} shadowEvent={() => setPanel(undefined)}>
+        <Modal
+          open={panel === "modal"}
+          aria-labelledby="sample-modal"
+          shadowEvent={() => setPanel(undefined)}
+        >
           {/* biome-ignore lint/a11y/noStaticElementInteractions: the same menu has a button in it */}
           <div className="dialog-card" onContextMenu={openContextMenu}>
-            <h2 className="dialog-title flex-bc">
+            <h2 id="sample-modal" className="dialog-title flex-bc">
               Menus open above a dialog <MenuButton items={items} aria-label="Actions" />
             </h2>
             <FormErrorList errors={["The title is missing.", "The date has passed."]} />
           </div>
         </Modal>
-        <DialogPanel open={panel === "slide"} deskOnly>
+        <DialogPanel open={panel === "slide"} deskOnly aria-labelledby="sample-slide">
           <div className="flex-bc pa3p5">
-            <span className="dialog-title">Three scenes were changed</span>
+            <span id="sample-slide" className="dialog-title">
+              Three scenes were changed
+            </span>
             <PrimaryButton onClick={() => setPanel(undefined)}>Done</PrimaryButton>
           </div>
         </DialogPanel>
+      </Sample>
+      <Sample name="Panels">
+        <PopoverAround
+          open=":sample/around?"
+          anchorCorner="bottom left"
+          popoverCorner="top left"
+          content={<div className="panel pa3 mv1">{reminder(":sample/around?")}</div>}
+        >
+          <LinkButton fontSize="f7" className="mr1 h2" onClick={toggle(":sample/around?")}>
+            Beside
+          </LinkButton>
+        </PopoverAround>
+        <LinkButton fontSize="f7" className="h2" onClick={toggle(":sample/overlay?")}>
+          In the corner
+        </LinkButton>
+        <PopoverOverlay flag=":sample/overlay?">
+          <div className="panel pa3 ma3">{reminder(":sample/overlay?")}</div>
+        </PopoverOverlay>
       </Sample>
       <Sample name="With icons">
         <PrimaryButton small icon=":ui/plus">

@@ -1,8 +1,10 @@
 import { event } from "../../core/events";
 import { useQuery } from "../../core/view";
+import { LinkButton } from "../buttons";
 import { DataTable, type TableSpec } from "../DataTable";
 import { Icon } from "../Icon";
 import { OrderableList } from "../OrderableList";
+import { dragCloneHandler } from "../small-views";
 import { WindowedList } from "../WindowedList";
 import { Sample } from "./parts/Sample";
 
@@ -75,12 +77,18 @@ export default function Rows() {
             </div>
           )}
         />
-        {isAtEnd && <span className="strong-muted">That is all of them.</span>}
+        <div className="flex-bc ph2">
+          <LinkButton fontSize="f7" onClick={event(":controls/scroll", { id: "scenes", index: 4999 })}>
+            To the middle
+          </LinkButton>
+          {isAtEnd && <span className="strong-muted">That is all of them.</span>}
+        </div>
       </Sample>
       <Sample name="Drag into order" isColumn>
         <OrderableList
           listId=":sample/order"
           items={order}
+          onDragStart={dragCloneHandler(".list-row", ".icon")}
           listItem={({ "item-id": id }) =>
             id && (
               <div className="list-row cursor-grab">

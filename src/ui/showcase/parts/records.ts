@@ -10,6 +10,17 @@ export const accounts = [
   { id: "wen", name: "Wen Zhao", email: "wen@example.com", color: "green" },
 ];
 
+// Tomas holds two shares.
+export const collaborators = [...accounts.slice(0, 3), accounts[1]!].map(({ id, color }, index) => ({
+  id: `share-${index}`,
+  "account-id": id,
+  role: "author",
+  [index < 3 ? "script-id" : "draft-id"]: "low-water",
+  info: { color },
+}));
+
+export const card = { id: "nora" as ParagraphId, "image-id": "marsh.svg" };
+
 export const contacts = [
   { id: "ruth", name: "Ruth Calder", email: "ruth@example.com", description: "Gaffer" },
 ];
