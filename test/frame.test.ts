@@ -76,6 +76,16 @@ test("a script is renamed in the bar, and the ways lead to its neighbour, back a
   await page.getByRole("menuitem", { name: "New Project" }).waitFor();
 });
 
+test("writing goes on at the caret after a dialog", async () => {
+  const { page, saved } = await writing();
+  await button(page, "Rename script").click();
+  await page.getByLabel("Title", { exact: true }).fill("Low Water");
+  await page.keyboard.press("Enter");
+  await page.locator("[contenteditable=true]:focus").waitFor();
+  await page.keyboard.type(" falls");
+  await saved().toBe("Rain falls");
+});
+
 test("theme and font follow the preferences, and the writer signs out there", async () => {
   const { page } = await writing();
   await button(page, "Settings").click();

@@ -1,3 +1,4 @@
+import { isNarrowWindow } from "../core/accessors";
 import { event, handle } from "../core/events";
 import { getIn } from "../data";
 
@@ -15,7 +16,11 @@ handle(":focus-mode/toggle", ({ state }, asked) => {
   const isOn = !asked?.["turn-off?"] && (asked?.["enter?"] ?? !wasOn);
   if (isOn === wasOn) return;
   return {
-    "apply-ops": [{ p: path, set: isOn }],
+    "apply-ops": [
+      { p: path, set: isOn },
+      // The bar at the top leaves too, but a narrow window has no other way back.
+      { p: [":edit", ":top-menu", ":show?"], set: isNarrowWindow(state) },
+    ],
     metrics: isOn ? [["target-mode-focus-mode-started"]] : [],
     dispatch: [
       event(":settings/set", { p: [":view", ":focus-mode?"], v: isOn }),

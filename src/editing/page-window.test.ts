@@ -133,7 +133,7 @@ test("the history takes room beside the page, and gives it back when it is asked
   const open = () => system.dispatch(event(":history/open", { "paragraph-id": "1" }));
   open();
   system.dispatch(event(":aux-view/set-mode", { mode: ":stash", "close?": true }));
-  expect(system.state.edit?.["aux-view"]).toMatchObject({ mode: ":history", width: 512 });
+  expect(system.state.edit?.["aux-view"]).toMatchObject({ mode: ":history", width: 640 });
   open();
   expect(system.state.edit?.["aux-view"]).toMatchObject({ mode: null, width: 0 });
 });

@@ -128,7 +128,7 @@ const showTopMenu = (y: number): PathOperation[] => [
 
 /** The menu at the top shows near the beginning and makes way when the writer scrolls on. */
 function topMenuOps(state: State, scrollTop: number, isForced: boolean): readonly PathOperation[] {
-  const isShown = Boolean(getIn(state, [...topMenu, ":show?"]));
+  const isShown = getIn(state, [...topMenu, ":show?"]) !== false;
   const isDown = scrollTop > (windowOf(state)["scroll-top"] ?? 0);
   if ((isForced && scrollTop > 0) || (isDown && isShown))
     return [

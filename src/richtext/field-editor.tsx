@@ -19,6 +19,7 @@ import {
   type DecorationCommand,
   decorate,
   decorationPlugin,
+  lineBreakPlugin,
   replacingSpans,
   spanDecorations,
 } from "./decoration-plugin";
@@ -46,6 +47,7 @@ const historyPlugin = history();
 /** The document has its own undo; only a field outside of it keeps a history. */
 const pluginsOf = (props: FieldProps): Plugin[] => [
   decorationPlugin,
+  lineBreakPlugin,
   inputRulesPlugin(props.hasSmartQuotes, props.autoCapitalize),
   ...(props.onTextChange ? [historyPlugin] : []),
 ];
@@ -85,7 +87,9 @@ export class FieldEditor {
         handleKeyDown: (view, pressed) => handleFieldKey(view, pressed, this.props, dispatch),
         handleClick: (view, position, click) => reportClick(view, position, click, this.props, dispatch),
         handlePaste: (view, paste, slice) =>
-          this.props.onPaste?.(this.author, view, paste, slice) || this.paste(paste),
+          this.props.disableKeys ||
+          this.props.onPaste?.(this.author, view, paste, slice) ||
+          this.paste(paste),
         handleDOMEvents: {
           keydown: (view, pressed) => {
             this.readSelection();
@@ -96,6 +100,9 @@ export class FieldEditor {
           },
           beforeinput: (_, input) => this.beforeInput(input),
           focus: (view) => {
+            // An element that gets the keyboard back, as from a menu, would have its caret at the start.
+            view.focus();
+            this.reclaimSelection();
             const { offset, marks } = selectionInfo(view.state);
             this.props.onFocus?.(view, { offset, formats: marks });
             // The editor's own handler takes back what a key does to the caret in the next moments.
@@ -131,7 +138,18 @@ export class FieldEditor {
     view.dispatch(selecting(view.state, selection).setMeta("focus-move", true));
     if (view.isDestroyed) return;
     view.focus();
+    this.reclaimSelection();
     if (scrolls) view.dispatch(view.state.tr.scrollIntoView());
+  }
+
+  /** A dialog that closes gives the focus back, but not the browser's selection, and without it no key writes. */
+  private reclaimSelection(): void {
+    const { view } = this;
+    const shown = view.dom.ownerDocument.getSelection();
+    if (!shown || !view.hasFocus() || view.dom.contains(shown.anchorNode)) return;
+    const anchor = view.domAtPos(view.state.selection.anchor);
+    const head = view.domAtPos(view.state.selection.head);
+    shown.setBaseAndExtent(anchor.node, anchor.offset, head.node, head.offset);
   }
 
   /** Shows a value that the state has already, reached by that change when it is known. */
@@ -173,7 +191,7 @@ export class FieldEditor {
     const { decorations = {} } = props;
     const differs = (key: keyof EditDecorations) => !equal(before.decorations?.[key], decorations[key]);
     const commands = spanKeys.filter(differs).map((key) => replacingSpans(doc, decorations, key));
-    if (differs("delete-marks") || differs("del-marker?"))
+    if (differs("delete-marks") || differs("del-marker?") || differs("hover-deletes?"))
       commands.push(this.replacingDeletions(decorations));
     const isNewlyAnalysed = props.pages?.length && before.lines !== props.lines && !this.isAheadOfAnalysis;
     if (isNewlyAnalysed || !equal(before.pages, props.pages))

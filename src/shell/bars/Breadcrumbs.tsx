@@ -101,7 +101,7 @@ function ScriptCrumbs({ script }: { readonly script: Script }) {
   const { navigate, text } = useApp();
   const isSnapshot = isSnapshotTopic(useQuery(":topic"));
   const isReadonly = useQuery(":readonly?");
-  // Somebody who has only the script may not ask for its project.
+  // Somebody who has only a draft may not ask for its project.
   const projectId = script["access-level"] === ":draft" ? undefined : script["project-id"];
   const [project] = useAnswers(":projects", projectId ? [projectId] : []);
   const siblings = projectScripts(useAnswers(":scripts", project?.scripts ?? []));
@@ -125,6 +125,7 @@ function ScriptCrumbs({ script }: { readonly script: Script }) {
         {script.id && !isBible && !isSchedule && !isSnapshot && !isReadonly && (
           <IconButton
             className="crumb-rename"
+            keepFocus
             icon=":ui/edit"
             size={14}
             small

@@ -165,7 +165,7 @@ function Drafts({ where }: Where) {
           icon=":phosphor/file-text"
           label={text("main-draft", "Main Draft")}
           isCurrent={isMainCurrent}
-          className={isDraftOnly ? "is-closed" : isMergeHovered && "is-hovered"}
+          className={isDraftOnly && !isMainCurrent ? "is-closed" : isMergeHovered && "is-hovered"}
           leadsTo={
             !isMainCurrent &&
             !isDraftOnly &&

@@ -90,7 +90,7 @@ function DeskBars() {
 type Panel = ":draft-list" | ":view-menu";
 const showPanel = (value: Panel | null) => event(":ui/set-value", { setting: ":top-menu/panel", value });
 
-export function shortTitle(title: string): string {
+function shortTitle(title: string): string {
   const letters = [...title];
   return letters.length > 30 ? `${letters.slice(0, 27).join("")}...` : title;
 }

@@ -216,6 +216,7 @@ function EditorTools() {
       {!isReadonly && handlerOf(":share-modal/toggle") && (
         <IconButton
           id="nav-bar-share-button"
+          keepFocus
           icon=":ui/plus"
           size={16}
           small
