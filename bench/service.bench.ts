@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { lookup } from "../src/data";
 import type { DocumentOperation } from "../src/operations/types";
-import { newScript, signedUp, TestClient, testService } from "../src/service/test-client";
+import { newScript, signedUp, TestClient } from "../src/service/test-client";
+import { serviceProcess } from "../src/service/test-process";
 import { TestWriter } from "../src/service/test-writer";
 
 const PARAGRAPHS = 2500;
@@ -9,14 +10,10 @@ const WRITERS = 50;
 const DRAFTS = 1000;
 const words = "The door opens and nobody is there except the rain on the old stone steps. ".repeat(3);
 
-console.log = (
-  (print) =>
-  (text: unknown, ...more: unknown[]) => {
-    if (!String(text).startsWith("[")) print(text, ...more);
-  }
-)(console.log);
+// Each client's channel tells of every connection.
+console.info = () => {};
 
-const service = await testService();
+const service = await serviceProcess();
 const owner = await signedUp(service, "Ada");
 const { draft } = await newScript(owner);
 

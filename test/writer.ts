@@ -5,7 +5,7 @@ import { newParagraph } from "../src/document/new-paragraph";
 import type { Document, Paragraph } from "../src/document/paragraph";
 import type { Field } from "../src/document/rich-text";
 import type { DocumentOperation } from "../src/operations/types";
-import { field, newScript, signedUp, type TestClient } from "../src/service/test-client";
+import { newScript, share, signedUp, type TestClient } from "../src/service/test-client";
 import type { Product } from "./product";
 
 /** A paragraph whole, or its kind and text. */
@@ -73,14 +73,12 @@ export class Writer {
     other: Writer,
     role = "author",
   ): Promise<void> {
-    const { body } = await this.client.mutate(":invitations/create", {
-      "link?": true,
+    await share(
+      this.client,
+      other.client,
+      typeof shared === "string" ? { "draft-id": shared } : shared,
       role,
-      ...(typeof shared === "string" ? { "draft-id": shared } : shared),
-    });
-    const id = field(field(body, "then-params"), "invitation-id") as string;
-    const invitation = lookup(field(body, "state-updates") as Dict<Path, unknown>, [":invitations", id]);
-    await other.client.mutate(":invitations/accept", { token: field(invitation, "token") });
+    );
   }
 
   /** The document as the service has it. */
@@ -104,6 +102,14 @@ export class Writer {
         "join?": true,
       });
       await this.client.next(":backend/ack");
+    });
+  }
+
+  /** Takes a snapshot against which the draft's changes are marked from now on. */
+  trackChanges(draft: string): Promise<void> {
+    return this.online(async () => {
+      this.client.send(":snapshots/create", { topic: [":drafts", draft], "tracking-base?": true });
+      await this.client.next(":snapshots/added");
     });
   }
 

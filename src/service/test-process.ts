@@ -4,13 +4,13 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 
-/** A service in a process of its own, which a test can kill. */
+/** A service in a process of its own, which a test can kill. Tests and benchmarks run in the project's folder. */
 export async function serviceProcess() {
   const dataDir = mkdtempSync(join(tmpdir(), "service-"));
   let child: ChildProcess;
 
   async function start(port: string): Promise<string> {
-    child = spawn(process.execPath, ["--import", "tsx", join(import.meta.dirname, "main.ts")], {
+    child = spawn(process.execPath, ["--import", "tsx", "src/service/main.ts"], {
       env: { ...process.env, PORT: port, DATA_DIR: dataDir },
       stdio: ["ignore", "pipe", "inherit"],
     });

@@ -6,7 +6,7 @@ import { log } from "../core/log";
 import { listenOnPage } from "../core/page-listeners";
 import { type Topic, topic as topicOf } from "../core/topics";
 import type { DraftId } from "../document/paragraph";
-import { handOver } from "./left-work";
+import { handOver, rescueOf } from "./left-work";
 import { hasUnsentWork, wholeOutbox } from "./outbox";
 
 // The browser database finishes no write for a page that is being closed. Local storage does, so the last edits
@@ -84,20 +84,13 @@ effect("rescued-work/store", (which, system) => {
 
 handle(":sync/store-rescued-work", () => ({ "rescued-work/store": ":all" }));
 
-handle(":sync/page-closing", ({ state, now, newId }, { "storing?": isStoring }) => {
+handle(":sync/page-closing", (context, { "storing?": isStoring }) => {
+  const { state } = context;
   const { topic, edit } = state;
-  const outbox = wholeOutbox(state);
-  if (topic?.[0] !== ":drafts" || !outbox || !hasUnsentWork(state)) return;
+  if (topic?.[0] !== ":drafts" || !wholeOutbox(state) || !hasUnsentWork(state)) return;
   const hasRecord = Boolean(edit?.wip?.["persisted?"] || edit?.wip?.["init-id"]);
   if (hasRecord && !isStoring && !edit?.wip?.["init-id"] && !edit?.standby?.["disk?"]) return;
-  const work = {
-    topic,
-    outbox,
-    "persisted-at": new Date(now),
-    "work-id": newId(),
-    "account-id": state["current-account"]?.id,
-    "replaces-record?": hasRecord,
-  };
+  const work = rescueOf(context, hasRecord);
   return {
     "apply-ops": [
       { p: [], unset: ":outbox" },

@@ -8,7 +8,7 @@ import type { Topic } from "../core/topics";
 import { encode } from "../data";
 import type { DraftId } from "../document/paragraph";
 import { conflictNotice } from "./forks";
-import { hasUnsentWork, pendingLists } from "./outbox";
+import { hasUnsentWork, pendingLists, wholeOutbox } from "./outbox";
 import { exitWriteFailed, unlockRequest, wipRecord } from "./stored-work";
 
 // Left work is the outbox of a window that no longer shows its draft. Any window may hand it to the service, any
@@ -42,6 +42,19 @@ const hasUnstoredWork = (state: State): boolean => {
   return hasUnsentWork(state) && !wip?.["persisted?"] && !wip?.["init-id"];
 };
 
+/** The outbox alone, small enough for local storage. */
+export const rescueOf = (
+  { state, now, newId }: Pick<HandlerContext, "state" | "now" | "newId">,
+  replacesRecord: boolean,
+) => ({
+  topic: state.topic!,
+  outbox: wholeOutbox(state) ?? {},
+  "persisted-at": new Date(now),
+  "work-id": newId(),
+  "account-id": state["current-account"]?.id,
+  "replaces-record?": replacesRecord,
+});
+
 /** What keeps the unsent edits of a draft that is being left, and lets go of its lock. */
 export function leaveWorkEffects({
   state,
@@ -51,6 +64,9 @@ export function leaveWorkEffects({
   const topic = state.topic!;
   const unlock = state.edit?.wip?.lock ? unlockRequest(topic) : null;
   if (!hasUnstoredWork(state)) {
+    // The record lacks what the disk didn't take.
+    if (state.edit?.standby?.["disk?"] && hasUnsentWork(state))
+      return { "rescued-work/add": rescueOf({ state, now, newId }, true), db: [unlock] };
     const pending = state.outbox ? pendingLists(state) : [];
     return { "persist-buffer": pending.length > 0 ? [{ topic, "op-lists": pending }] : [], db: [unlock] };
   }
@@ -106,7 +122,12 @@ export const resetNotice = ({ text }: Pick<HandlerContext, "text">, draftId: unk
   });
 
 handle(":backend/left-work-taken", (context, taken) => ({
-  db: [{ event: [":db/clean-wip", { topic: taken.topic, "work-id": taken["work-id"] }] }],
+  db: [
+    {
+      event: [":db/clean-wip", { topic: taken.topic, "work-id": taken["work-id"] }],
+      then: context.state.topic?.[0].startsWith(":desk") ? event(":desk/index-database") : null,
+    },
+  ],
   dispatch: [
     ...(taken["draft-id"] ? [conflictNotice(context)] : []),
     ...(taken["kept-in"] ? [event(":sharing/words-kept", { "draft-id": taken["kept-in"] })] : []),

@@ -33,33 +33,32 @@ const isRichText: Shape = (value) => {
   return Array.isArray(ms) && ms.every(isRange);
 };
 
-const isLines = between(0, 1000);
+const isCount = between(0, 1000);
 const isCharacters = between(-1000, 1000);
 const isFactor = between(0.1, 100);
-const isDigits = between(0, 20);
 
 const isElementFormat = recordOf<ElementFormat>({
   label: isText,
-  top: isLines,
-  bottom: isLines,
+  top: isCount,
+  bottom: isCount,
   indent: isCharacters,
   "indent-first": isCharacters,
   "max-chars": between(1, 1000),
   align: isPlain,
   "line-height": isFactor,
   "size-factor": isFactor,
-  "outline-level": isLines,
-  "padding-top": isLines,
-  "padding-bottom": isLines,
+  "outline-level": isCount,
+  "padding-top": isCount,
+  "padding-bottom": isCount,
   border: recordOf({}, recordOf({}, isPlain)),
   "text-color": isText,
   "numbers-format": isText,
-  numbers: recordOf({ prefix: isText, "min-digits": isDigits }),
+  numbers: recordOf({ prefix: isText, "min-digits": isCount }),
   "times-of-day": listOf(isText),
 });
 
 const isNumbering = recordOf<NumberRecord>(
-  { sub: listOf(between(-1000, 10_000)), "min-digits": isDigits, missing: between(0, 100_000) },
+  { sub: listOf(between(-1000, 10_000)), "min-digits": isCount, missing: between(0, 100_000) },
   isPlain,
 );
 
@@ -86,7 +85,7 @@ const hasParagraphFields = recordOf<Paragraph>({
   "image-id": isText,
   "source-url": isText,
   "dims-px": isPixels,
-  "dims-printed": recordOf({ px: isPixels, lines: isLines, characters: isLines }),
+  "dims-printed": recordOf({ px: isPixels, lines: isCount, characters: isCount }),
   "scene-number": isNumbering,
   "temp-scene-number": isNumbering,
   "locked-page": isNumbering,
@@ -127,5 +126,5 @@ export const hasSoundSettings = recordOf<Document>({
     storylines: isIds,
     acts: listOf(isIds),
   }),
-  production: recordOf({ "page-lock-level": isLines }),
+  production: recordOf({ "page-lock-level": isCount }),
 });
