@@ -165,5 +165,7 @@ test("what was typed into a document that has been replaced is a conflict, never
 
 test("writers on bad lines end with one document and all their letters", { timeout: 120_000 }, () => {
   // `npm run simulate` is the long run.
-  for (let seed = 0; seed < 500; seed++) expect(() => simulateSession(seed), `seed ${seed}`).not.toThrow();
+  const onceFailed = [1035151, 1035651, 3006137];
+  for (const seed of [...onceFailed, ...Array(500).keys()])
+    expect(() => simulateSession(seed), `seed ${seed}`).not.toThrow();
 });

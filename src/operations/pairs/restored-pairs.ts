@@ -14,7 +14,7 @@ import {
   shifted,
   type TextOperation,
 } from "./pair-basics";
-import { cutOf, splitAt } from "./split-merge-pairs";
+import { cutOf, handingOver } from "./split-merge-pairs";
 
 const addedParagraphs = (operation: DocumentOperation): readonly Paragraph[] => {
   if (operation[0] === ":cards/add" || operation[0] === ":split") return [operation[1].paragraph];
@@ -70,7 +70,7 @@ function renaming(split: Split): readonly [steps: readonly DocumentOperation[], 
   const emptied: Paragraph = { ...paragraph, content: emptyRichText };
   return [
     [
-      splitAt(renamed, paragraph.id, { at: 0, tail: paragraph.content ?? emptyRichText }, paragraph.content),
+      handingOver(renamed, paragraph, paragraph.content),
       [":remove-paragraphs-after", { path: orderOf(split), "after-paragraph-id": id, paragraphs: [emptied] }],
     ],
     renamed,

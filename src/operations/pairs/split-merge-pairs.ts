@@ -35,12 +35,7 @@ export function cutOf([, { deletion }]: Split): Cut {
   return { at, tail: applyTextChange(emptyRichText, shifted(invertTextChange(deletion), -at)) };
 }
 
-export const splitAt = (
-  split: Split,
-  id: ParagraphId,
-  { at, tail }: Cut,
-  content: RichText | undefined,
-): Split => [
+const splitAt = (split: Split, id: ParagraphId, { at, tail }: Cut, content: RichText | undefined): Split => [
   ":split",
   {
     ...split[1],
@@ -50,6 +45,12 @@ export const splitAt = (
       at === Number.POSITIVE_INFINITY ? [] : tail.t ? shifted(deletionOf(tail, 0), at) : [{ p: at, d: "" }],
   },
 ];
+
+/** The split that moves all the text of a paragraph, and whatever is typed there meanwhile, to its new one. */
+export const handingOver = (split: Split, from: Paragraph, content: RichText | undefined): Split => {
+  const { "keeps-seam?": _, ...params } = split[1];
+  return splitAt([":split", params], from.id, { at: 0, tail: from.content ?? emptyRichText }, content);
+};
 
 type Joint = { readonly at: number; readonly text: RichText };
 
@@ -119,7 +120,7 @@ export function splitAndSplit(a: Split, b: Split): TransformedPair {
   const emptied: Paragraph = { ...newB, content: emptyRichText };
   return [
     [
-      splitAt(a, newB.id, { at: 0, tail: newB.content ?? emptyRichText }, newA.content),
+      handingOver(a, newB, newA.content),
       [":merge", { "order-path": orderOf(b), "base-id": id, paragraph: emptied }],
     ],
     [],

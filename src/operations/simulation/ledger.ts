@@ -190,9 +190,9 @@ export class Ledger {
     const placed = ({ links, placings }: Entry) => [...links, ...placings];
     // What a removed note held stays in the document, for undo.
     const isHidden = Array.from(values(end.document.paragraphs), textOf).join("").includes(letter);
+    if (isHidden && this.entries.some((entry) => reaches(entry, entry.removedNotes, placed))) return true;
     return unaware.some((entry) => {
       if (reaches(entry, entry.removed)) return true;
-      if (isHidden && reaches(entry, entry.removedNotes, placed)) return true;
       if (!reaches(entry, entry.shortened)) return false;
       const deleted = unaware
         .filter((other) => other.writer === entry.writer && reaches(other, other.shortened))

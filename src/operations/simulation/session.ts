@@ -119,7 +119,9 @@ class Writer {
     const to = from === "undos" ? "redos" : "undos";
     this.history[from] = withRemote(this.history[from].slice(0, -1), remote);
     this.history[to] = [...this.history[to], { change: operations, remote: [] }];
-    this.ledger.checkUndoing(this.apply(operations));
+    const entry = this.apply(operations);
+    // Who deletes a note again deletes all that it holds by now.
+    if (from === "undos" || entry.removedNotes.length === 0) this.ledger.checkUndoing(entry);
   }
 
   private apply(change: OperationList): Entry {
