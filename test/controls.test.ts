@@ -157,7 +157,7 @@ describe("prompts", () => {
   });
 
   test("a question that follows at once starts with an empty field", async () => {
-    await button("Two in a row").click();
+    await button("Twice").click();
     await dialog().getByLabel("Name").fill("Drafts");
     await press("Enter");
     await dialog().getByText("And its first script").waitFor();

@@ -127,7 +127,7 @@ export function DialogPanel(props: DialogPanelProps) {
     // biome-ignore lint/a11y: it only keeps presses and drops from the page
     <div
       {...labels}
-      className={classes("fixed z1004", props.className, isDesk && "fixed-centered")}
+      className={classes("fixed z1004 br3 br--bottom", props.className, isDesk && "fixed-centered")}
       style={{
         left,
         width: props.width ?? (isNarrow ? "100%" : (props.modalWidth ?? 600)),

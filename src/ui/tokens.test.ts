@@ -64,6 +64,10 @@ test.each([
   expect(tooFaint(markPairs, 3)).toEqual([]);
 });
 
+test("a class for the pointer shows nothing without it", () => {
+  expect(styleSheet().match(/(?<=^|,)\.[\w-]+-hover(?=[,{])/gm)).toBeNull();
+});
+
 test("the written files are those that the tokens and the table of icons give", () => {
   const file = (path: string) => readFileSync(fileURLToPath(new URL(path, import.meta.url)), "utf8");
   expect(file("./styles/generated.css") === styleSheet(), "run npx tsx src/ui/styles/write.ts").toBe(true);

@@ -27,7 +27,7 @@ export default function Choosing() {
   const toggle = (id: string) => setActive(active.has(id) ? active.delete(id) : active.add(id));
   return (
     <NoAutoFocus value>
-      <div className="samples">
+      <div className="samples is-wide">
         <Sample name="Tags">
           <Autocompleter
             choices={tags}

@@ -53,7 +53,7 @@ export default function Fields() {
   const isInvalid = !/@.+\../.test(String(useQuery(":ui/setting-value", ":sample/email")));
   return (
     <>
-      <div className="grid gap3" style={{ gridTemplateColumns: "repeat(4, minmax(0, 1fr))" }}>
+      <div className="grid gap3" style={{ gridTemplateColumns: "repeat(auto-fit, minmax(9rem, 1fr))" }}>
         <div>
           <TextInput setting=":sample/title" label="Title" placeholder="Untitled" />
         </div>
@@ -87,7 +87,7 @@ export default function Fields() {
           />
         </div>
       </div>
-      <div className="grid gap3 mt3 f7" style={{ gridTemplateColumns: "repeat(3, 1fr) auto" }}>
+      <div className="flex flex-wrap justify-between gap3 mt3 f7">
         <div>
           <Box label="Scenes" status=":checked" />
           <Box label="Notes" status=":partly-checked" />

@@ -33,10 +33,7 @@ const naming = { "value-key": ":sample/name", input: { caption: "Name" } } as co
 
 const prompts = {
   Rename: ask({ message: "Rename draft", ...naming, "default-value": "Second draft" }),
-  "Two in a row": ask(
-    { message: "New folder", ...naming },
-    ask({ message: "And its first script", ...naming }),
-  ),
+  Twice: ask({ message: "New folder", ...naming }, ask({ message: "And its first script", ...naming })),
   Storyline: ask({
     message: "New storyline",
     "beta?": true,

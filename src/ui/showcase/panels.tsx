@@ -34,7 +34,7 @@ export default function Panels() {
     </ImageUpload>
   );
   return (
-    <div className="samples" style={{ gridTemplateColumns: "repeat(4, minmax(0, 1fr))" }}>
+    <div className="samples is-wide">
       <Sample name="Accordion" isColumn>
         <Accordion
           settingFlag=":sample/section"

@@ -41,7 +41,7 @@ export default function Pickers() {
     [dispatch],
   );
   return (
-    <div className="samples" style={{ gridTemplateColumns: "1fr 1fr" }}>
+    <div className="samples is-wide">
       <Sample name="People">
         <ContactSelect {...usePeople([{ "account-id": "mara" }, { email: "ann@" }])} projectId="saltmarsh" />
       </Sample>

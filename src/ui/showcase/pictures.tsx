@@ -45,7 +45,7 @@ export default function Pictures() {
   const portrait = { ...accounts[0], "image-id": "portrait.svg" };
   return (
     <UploadUrl value={pictureAt}>
-      <div className="samples f7" style={{ gridTemplateColumns: "repeat(4, minmax(0, 1fr))" }}>
+      <div className="samples is-wide f7">
         <Sample name="Pictures of a card">
           {["marsh.svg", "posts.svg"].map((imageId) => (
             <ImageThumbnail

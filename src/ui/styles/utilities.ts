@@ -242,7 +242,8 @@ const paints = (): Paint[] => {
     ),
     { name: "primary", text: "var(--primary-ink)", bg: "var(--primary)", line: "var(--primary-40)" },
     ...Object.keys(primary.kestrane.light)
-      .filter((name) => name !== "primary")
+      // "icon-primary-hover" means primary under the pointer, so the shade of that name has no classes.
+      .filter((name) => name !== "primary" && name !== "primary-hover")
       .map((name) => plain(name)),
     ...hues,
     plain("white", "#fff"),
