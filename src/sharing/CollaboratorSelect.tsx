@@ -5,9 +5,10 @@ import { type Collaborator, effectiveCollab } from "../drafts/collaborators";
 import { Avatar } from "../ui/Avatar";
 import { type Action, useAction } from "../ui/action";
 import { classes } from "../ui/colors";
+import { FilterField } from "../ui/FilterField";
 import { fuzzySearch } from "../ui/fuzzy";
 import { Icon } from "../ui/Icon";
-import { useFocusOnce, useInstanceId } from "../ui/instance";
+import { useInstanceId } from "../ui/instance";
 import { optionId } from "../ui/OptionList";
 import { displayName } from "../ui/people";
 import { useAnswers } from "../ui/use-answers";
@@ -44,7 +45,6 @@ export function CollaboratorSelect(props: CollaboratorSelectProps) {
   const { onSelect } = props;
   const { dispatch, text } = useApp();
   const run = useAction();
-  const focusOnce = useFocusOnce<HTMLInputElement>({ preventScroll: true });
   const listId = `${useInstanceId()}-listbox`;
   const query = String(useQuery(":ui/setting-value", queryKey) ?? "");
   const counter = Number(useQuery(":ui/setting-value", indexKey) ?? 0);
@@ -59,26 +59,13 @@ export function CollaboratorSelect(props: CollaboratorSelectProps) {
   });
   return (
     <div className="filter-list">
-      <label className="filter-field">
-        <Icon icon=":sidebar/search" color=":muted" size={16} />
-        <input
-          ref={focusOnce}
-          type="text"
-          role="combobox"
-          aria-expanded
-          aria-autocomplete="list"
-          aria-controls={listId}
-          aria-activedescendant={optionId(listId, keys.active)}
-          aria-label={text("ui/filter", "Filter")}
-          placeholder="Filter..."
-          autoComplete="off"
-          defaultValue={query}
-          onChange={({ target }) =>
-            dispatch(event(":ui/set-value", { setting: queryKey, value: target.value }))
-          }
-          onKeyDown={keys.onKeyDown}
-        />
-      </label>
+      <FilterField
+        listId={listId}
+        activeId={optionId(listId, keys.active)}
+        defaultValue={query}
+        onText={(value) => dispatch(event(":ui/set-value", { setting: queryKey, value }))}
+        onKeyDown={keys.onKeyDown}
+      />
       <div
         ref={keys.listRef}
         id={listId}

@@ -4,6 +4,7 @@ import { useApp, useQuery } from "../core/view";
 import type { RichText } from "../document/rich-text";
 import { CheckMark } from "./Checkbox";
 import { type Color, classes, themeColor } from "./colors";
+import { FilterField } from "./FilterField";
 import { type FieldPath, textAt } from "./fuzzy-searches";
 import { Icon } from "./Icon";
 import { useFocusOnce, useInstanceId } from "./instance";
@@ -94,36 +95,22 @@ export function Autocompleter<Item extends Choice>(props: AutocompleterProps<Ite
   return (
     <div className="filter-list flex relative z1000" style={{ width: 272, flexDirection: direction }}>
       {!hideInput && (
-        // biome-ignore lint/a11y/useKeyWithClickEvents: a click into the field must not close what holds it
-        <label
-          className={classes("filter-field", above && "is-below")}
-          onClick={(click) => click.stopPropagation()}
-        >
-          <Icon icon=":sidebar/search" color=":muted" size={16} />
-          <input
-            ref={focusOnce}
-            id="autocompleter-input"
-            type="text"
-            role="combobox"
-            aria-expanded
-            aria-autocomplete="list"
-            aria-controls={listboxId}
-            aria-activedescendant={activeId}
-            aria-label={placeholder}
-            placeholder={placeholder}
-            autoComplete="off"
-            value={query}
-            onChange={({ target }) =>
-              dispatch(event(":ui/set-value", { setting: queryKey, value: target.value }))
-            }
-            onKeyDown={(key) => {
-              if (key.key !== "Backspace" || query !== "") return keys.onKeyDown(key);
-              // The focus goes back to a text, where the key would delete a letter.
-              key.preventDefault();
-              close();
-            }}
-          />
-        </label>
+        <FilterField
+          id="autocompleter-input"
+          isBelow={above}
+          listId={listboxId}
+          activeId={activeId}
+          aria-label={placeholder}
+          placeholder={placeholder}
+          value={query}
+          onText={(value) => dispatch(event(":ui/set-value", { setting: queryKey, value }))}
+          onKeyDown={(key) => {
+            if (key.key !== "Backspace" || query !== "") return keys.onKeyDown(key);
+            // The focus goes back to a text, where the key would delete a letter.
+            key.preventDefault();
+            close();
+          }}
+        />
       )}
       {!hideInput && (
         <div className="list-note flex-c gap1">

@@ -7,6 +7,13 @@ import type { MenuItems } from "./menu-item";
 import { OverlayLayer } from "./OverlayLayer";
 import { Popover } from "./Popover";
 
+/** A menu at a place of the window; low down it opens upwards. */
+export const menuAt = (x: number, y: number, items: MenuItems | null | undefined): ContextMenuState => ({
+  position: [x, y],
+  items,
+  "above?": 0.65 * window.innerHeight < y,
+});
+
 /** For an element's right click: opens these entries at the pointer. `extra` is laid over what the menu is told. */
 export function useContextMenu(
   items: MenuItems | null | undefined,
@@ -16,9 +23,7 @@ export function useContextMenu(
   return (click) => {
     click.stopPropagation();
     click.preventDefault();
-    const position = [click.clientX, click.clientY] as const;
-    const isLow = 0.65 * window.innerHeight < click.clientY;
-    dispatch(event(":ui/context-menu", { position, items, "above?": isLow, ...extra }));
+    dispatch(event(":ui/context-menu", { ...menuAt(click.clientX, click.clientY, items), ...extra }));
   };
 }
 

@@ -5,11 +5,12 @@ import { getIn, type Keyword } from "../data";
 import type { RichText } from "../document/rich-text";
 import { type Action, useAction } from "./action";
 import { classes } from "./colors";
+import { FilterField } from "./FilterField";
 import type { FuzzyOptions } from "./fuzzy";
 import { type FieldPath, type FuzzyRow, fuzzySearchItems, textAt, valueAt } from "./fuzzy-searches";
 import { Icon, type IconId } from "./Icon";
 import { IconButton } from "./IconButton";
-import { useFocusOnce, useInstanceId } from "./instance";
+import { useInstanceId } from "./instance";
 import { optionId } from "./OptionList";
 import { RichTextLine } from "./RichTextLine";
 import { useListKeys } from "./use-list-keys";
@@ -162,7 +163,6 @@ const stop = (event: { stopPropagation(): void }) => event.stopPropagation();
 function RowList<Item>(props: RowListProps<Item>) {
   const { large, query, rows, takesKey, width = 200 } = props;
   const { text } = useApp();
-  const focusOnce = useFocusOnce<HTMLInputElement>({ preventScroll: true });
   const choose = (row: Row<Item>) => {
     const isNew = "create-new" in row;
     if (!props.noDismissOnSelect) props.onDismiss(isNew ? undefined : row.item);
@@ -188,24 +188,13 @@ function RowList<Item>(props: RowListProps<Item>) {
   return (
     // biome-ignore lint/a11y: it only keeps clicks from travelling on
     <div className="filter-list" style={{ width, maxWidth: width }} onClick={stop} onMouseDown={stop}>
-      <label className="filter-field">
-        <Icon icon=":sidebar/search" color=":muted" size={16} />
-        <input
-          ref={focusOnce}
-          type="text"
-          role="combobox"
-          aria-expanded
-          aria-controls={listId}
-          aria-activedescendant={optionId(listId, keys.active)}
-          aria-autocomplete="list"
-          aria-label={text("ui/filter", "Filter")}
-          placeholder={props.placeholder ?? "Type to filter..."}
-          autoComplete="off"
-          spellCheck={false}
-          onChange={(change) => props.onQuery(change.target.value)}
-          onKeyDown={onKeyDown}
-        />
-      </label>
+      <FilterField
+        listId={listId}
+        activeId={optionId(listId, keys.active)}
+        placeholder={props.placeholder ?? "Type to filter..."}
+        onText={props.onQuery}
+        onKeyDown={onKeyDown}
+      />
       <div
         ref={keys.listRef}
         id={listId}

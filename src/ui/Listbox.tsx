@@ -10,9 +10,10 @@ import { useApp } from "../core/view";
 import { equal } from "../data";
 import { type Action, useAction } from "./action";
 import { type Color, classes, themeColor } from "./colors";
-import { fuzzySearch } from "./fuzzy";
+import { FilterField } from "./FilterField";
 import { Icon, type IconId } from "./Icon";
-import { useFocusOnce, useInstanceId } from "./instance";
+import { useInstanceId } from "./instance";
+import { isSeparator, matchingEntries } from "./menu-item";
 import { useListKeys } from "./use-list-keys";
 
 export type SelectEntry = {
@@ -56,11 +57,6 @@ export type ListboxProps = {
   readonly "aria-label"?: string | undefined;
 };
 
-const isSeparator = (entry: SelectEntry) => entry.label === ":separator";
-
-const texts = ({ label, description }: SelectEntry) =>
-  [label, description].map((text) => (typeof text === "string" ? text : undefined));
-
 const isCurrent = (entry: SelectEntry, value: unknown) =>
   Boolean(entry["active?"]) || (value !== undefined && !isSeparator(entry) && equal(entry.value, value));
 
@@ -78,19 +74,11 @@ export function Listbox(props: ListboxProps) {
   const run = useAction();
   const [query, setQuery] = useState("");
   const [isFiltering, setFiltering] = useState(false);
-  const focusOnce = useFocusOnce<HTMLInputElement>({ preventScroll: true });
   const panel = useRef<HTMLDivElement | null>(null);
   const own = useInstanceId();
   const listboxId = listboxIdOf({ id: props.id ?? own, listboxId: props.listboxId });
 
-  const filter = query.trim();
-  const shown = filter
-    ? fuzzySearch(
-        filter,
-        entries.filter((entry) => !isSeparator(entry)),
-        texts,
-      ).map(({ item }) => item)
-    : entries;
+  const shown = matchingEntries(query, entries);
   const choices = shown.filter((entry) => !isSeparator(entry));
   const close = () => panel.current?.click();
 
@@ -100,7 +88,7 @@ export function Listbox(props: ListboxProps) {
     else props.onSelect?.(entry);
   };
   // The row that clears stands first, so the arrows reach it after the last entry.
-  const clearing = onClear && !filter ? choices.length : undefined;
+  const clearing = onClear && query.trim() === "" ? choices.length : undefined;
   const keys = useListKeys<HTMLDivElement>({
     count: choices.length + (clearing === undefined ? 0 : 1),
     onDismiss: close,
@@ -142,27 +130,15 @@ export function Listbox(props: ListboxProps) {
       onKeyDown={props.fuzzySearch ? undefined : rowKeys(close)}
     >
       {props.fuzzySearch && (
-        // biome-ignore lint/a11y: a click into the field must not close the list
-        <label className="filter-field" onClick={(click) => click.stopPropagation()}>
-          <Icon icon=":sidebar/search" color=":muted" size={16} />
-          <input
-            ref={focusOnce}
-            type="text"
-            role="combobox"
-            aria-label={text("ui/filter", "Filter")}
-            aria-expanded
-            aria-controls={listboxId}
-            aria-autocomplete="list"
-            aria-activedescendant={isClearing ? clearingId : rowId(active)}
-            placeholder={props.searchPlaceholder ?? "Filter..."}
-            autoComplete="off"
-            spellCheck={false}
-            onChange={(change) => setQuery(change.target.value)}
-            onFocus={() => setFiltering(true)}
-            onBlur={() => setFiltering(false)}
-            onKeyDown={keys.onKeyDown}
-          />
-        </label>
+        <FilterField
+          listId={listboxId}
+          activeId={isClearing ? clearingId : rowId(active)}
+          placeholder={props.searchPlaceholder}
+          onText={setQuery}
+          onFocus={() => setFiltering(true)}
+          onBlur={() => setFiltering(false)}
+          onKeyDown={keys.onKeyDown}
+        />
       )}
       {onClear && (
         <Row

@@ -15,10 +15,10 @@ import { type Action, useAction } from "./action";
 import { useCopy } from "./CopyLinkButton";
 import type { Cell } from "./cell";
 import { classes, themeColor } from "./colors";
-import { fuzzySearch } from "./fuzzy";
+import { FilterField } from "./FilterField";
 import { Icon } from "./Icon";
-import { useFocusOnce, useInstanceId } from "./instance";
-import { isSeparator, type MenuItem, type MenuItems, menuEntries } from "./menu-item";
+import { useInstanceId } from "./instance";
+import { isSeparator, type MenuItem, type MenuItems, matchingEntries, menuEntries } from "./menu-item";
 import { type Flag, useOpen } from "./open-flag";
 import { Popover } from "./Popover";
 import { ShortcutHint } from "./ShortcutKeys";
@@ -63,9 +63,6 @@ type EntryOptions = MenuOptions & {
 
 const canRun = (item: MenuItem) => !item["disabled?"] && !item["loading?"];
 
-const texts = ({ label, description }: MenuItem) =>
-  [label, description].map((text) => (typeof text === "string" ? text : undefined));
-
 function useCopyValue(): (item: MenuItem) => void {
   const copy = useCopy();
   return ({ "copy-value": value, "clipboard-query": query, "clipboard-events": events }) => {
@@ -76,24 +73,15 @@ function useCopyValue(): (item: MenuItem) => void {
 export function Menu(props: MenuProps) {
   const { items, closeTarget, ...options } = props;
   const { fuzzySearch: hasFilter, reverse = false, shadowEvent } = options;
-  const { text } = useApp();
   const run = useAction();
   const copyValue = useCopyValue();
   const [activeId, setActiveId] = useState<string>();
   const [query, setQuery] = useState("");
   const [isFiltering, setFiltering] = useState(false);
   const panel = useRef<HTMLDivElement | null>(null);
-  const focusOnce = useFocusOnce<HTMLInputElement>({ preventScroll: true });
 
   const entries = menuEntries(items);
-  const filter = query.trim();
-  const shown = filter
-    ? fuzzySearch(
-        filter,
-        entries.filter((item) => !isSeparator(item)),
-        texts,
-      ).map(({ item }) => item)
-    : entries;
+  const shown = matchingEntries(query, entries);
   const choices = shown.filter((item) => !isSeparator(item) && !item["header?"]);
   const close = () => (shadowEvent ? run(shadowEvent, undefined) : closeTarget?.set(false));
 
@@ -119,24 +107,15 @@ export function Menu(props: MenuProps) {
   });
 
   const field = hasFilter && (
-    <label className={classes("filter-field", reverse && "is-below")}>
-      <Icon icon=":sidebar/search" color=":muted" size={16} />
-      {/* biome-ignore lint/a11y/useSemanticElements: a search field would bring a button of the browser */}
-      <input
-        ref={focusOnce}
-        type="text"
-        role="searchbox"
-        aria-activedescendant={activeId}
-        aria-label={text("ui/filter", "Filter")}
-        placeholder={options.searchPlaceholder ?? "Filter..."}
-        autoComplete="off"
-        spellCheck={false}
-        onChange={(change) => setQuery(change.target.value)}
-        onFocus={() => setFiltering(true)}
-        onBlur={() => setFiltering(false)}
-        onKeyDown={keys.onKeyDown}
-      />
-    </label>
+    <FilterField
+      isBelow={reverse}
+      activeId={activeId}
+      placeholder={options.searchPlaceholder}
+      onText={setQuery}
+      onFocus={() => setFiltering(true)}
+      onBlur={() => setFiltering(false)}
+      onKeyDown={keys.onKeyDown}
+    />
   );
   const reserveIconSpace =
     !options.noForceLeftMargin && entries.some((item) => item.icon !== undefined || item["select?"]);

@@ -26,6 +26,7 @@ export type TooltipOptions = {
   /** Moves the bubble, in pixels to the right and down. */
   readonly offset?: readonly [x: number | null | undefined, y: number | null | undefined] | undefined;
   readonly noDelay?: boolean;
+  readonly delayMs?: number;
   /** The text may take several lines, up to `maxWidth` pixels wide. */
   readonly wrap?: boolean;
   readonly maxWidth?: number;
@@ -51,7 +52,7 @@ export function Tooltip({ children, ...options }: TooltipProps) {
   const isHeld = useRef(false);
   const soon = () => {
     isHeld.current = true;
-    dispatch(event(":ui/tooltip-soon", { id, "no-delay?": noDelay }));
+    dispatch(event(":ui/tooltip-soon", { id, "no-delay?": noDelay, "delay-ms": options.delayMs }));
   };
   const leave = () => {
     if (isHeld.current) dispatch(event(":ui/tooltip-leave", { id }));

@@ -3,6 +3,7 @@ import type { AppEvent } from "../core/events";
 import { type Dict, entries, type Keyword } from "../data";
 import type { Action } from "./action";
 import type { Color } from "./colors";
+import { fuzzySearch } from "./fuzzy";
 import type { IconId } from "./Icon";
 import type { KeyChord } from "./key-chord";
 import type { MenuOptions } from "./Menu";
@@ -54,7 +55,21 @@ export type MenuItems =
   | readonly (MenuItem | null | undefined | false)[]
   | readonly [Dict<string | null, Action<MouseEvent | KeyboardEvent>>];
 
-export const isSeparator = (item: MenuItem): boolean => item.label === ":separator";
+type Entry = Pick<MenuItem, "label" | "description">;
+
+export const isSeparator = (entry: Entry): boolean => entry.label === ":separator";
+
+/** The entries of a menu or a select that a filter leaves, best first; all of them while it is blank. */
+export function matchingEntries<Item extends Entry>(query: string, all: readonly Item[]): readonly Item[] {
+  if (query.trim() === "") return all;
+  const texts = ({ label, description }: Entry) =>
+    [label, description].filter((text) => typeof text === "string");
+  return fuzzySearch(
+    query,
+    all.filter((entry) => !isSeparator(entry)),
+    texts,
+  ).map(({ item }) => item);
+}
 
 export function menuEntries(items: MenuItems): readonly MenuItem[] {
   const [first] = items;
