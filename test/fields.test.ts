@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { openAlone } from "./browser";
 
 async function openSamples() {
-  const page = await openAlone("test/pages/fields.tsx", { viewport: { width: 800, height: 900 } });
+  const page = await openAlone("test/pages/fields.tsx", { viewport: { width: 800, height: 1100 } });
   await page.locator("main .paragraph-text").first().waitFor();
   await page.evaluate(() => document.fonts.ready);
   return page;
@@ -26,6 +26,8 @@ test("the place of each caret leads back to its offset, past references, deleted
         marks: 104,
         references: 10,
         decorations: 104,
+        signs: 30,
+        hover: 11,
         split: 104,
       }).flatMap(([name, length]) =>
         Array.from({ length: length + 1 }, (_, offset) => {
@@ -45,6 +47,14 @@ test("the place of each caret leads back to its offset, past references, deleted
   await page.getByRole("button", { name: "Edit" }).click();
   await page.locator("main [contenteditable=true]").first().waitFor();
   expect(await astray()).toEqual([]);
+});
+
+test("a footnote shows its citation, and a marker the text that was deleted at its place", async () => {
+  const page = await openSamples();
+  const text = page.locator('[data-text-of="hover Inter"]');
+  expect(await text.textContent()).toBe("Cited (Reed, 1999) ▲text");
+  await text.getByRole("img").hover();
+  expect(await page.getByRole("tooltip").textContent()).toBe("old words");
 });
 
 test("an input outside the document takes line breaks and pasted HTML, and has an undo of its own", async () => {

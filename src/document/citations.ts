@@ -126,9 +126,36 @@ export function citationItem(paragraph: Paragraph): CitationItem[] {
   return csljson ? [{ csljson, locator: locator?.t, prefix: prefix?.t, suffix: suffix?.t }] : [];
 }
 
+/** What stands under a quotation: its source as the text would cite it, and its pages. Either may be missing. */
+export function citationReference(items: readonly CitationItem[], pages: unknown, styleName?: string): string {
+  const [from, to] = [textAt(pages, 0), textAt(pages, 1)];
+  const range = !from ? "" : !to || to === from ? `p. ${from}` : `pp. ${from}-${to}`;
+  try {
+    return joined(" ", items.length > 0 ? formatCitations(items, styleName) : "", range);
+  } catch {
+    // Sources come from outside; one that can't be read must not take the quotation with it.
+    return range;
+  }
+}
+
 export type CitationFailure = (footnoteId: ParagraphId, error: unknown) => void;
 
-/** The citation of every footnote that cites sources. One that can't be formatted keeps its marker. */
+/** What stands in place of a footnote's marker. One that cites nothing, or can't be formatted, keeps its marker. */
+export function footnoteCitation(
+  state: HoldsDocument,
+  id: ParagraphId,
+  style: string | null | undefined,
+  onFailure?: CitationFailure,
+): string | undefined {
+  const items = orderParagraphs(state, childOrder(id)).flatMap(citationItem);
+  try {
+    return items.length > 0 ? formatCitations(items, style) : undefined;
+  } catch (error) {
+    onFailure?.(id, error);
+    return undefined;
+  }
+}
+
 export function footnoteCitations(
   state: HoldsDocument,
   style: string | null | undefined,
@@ -136,12 +163,8 @@ export function footnoteCitations(
 ): Dict<ParagraphId, string> | undefined {
   const citations: [ParagraphId, string][] = [];
   for (const id of state.document?.footnotes ?? []) {
-    const items = orderParagraphs(state, childOrder(id)).flatMap(citationItem);
-    try {
-      if (items.length > 0) citations.push([id, formatCitations(items, style)]);
-    } catch (error) {
-      onFailure?.(id, error);
-    }
+    const citation = footnoteCitation(state, id, style, onFailure);
+    if (citation) citations.push([id, citation]);
   }
   return citations.length > 0 ? dict(citations) : undefined;
 }

@@ -19,6 +19,11 @@ function Tag({ id }: { readonly id: string }) {
   );
 }
 
+function Footnote({ id }: { readonly id: string }) {
+  const citation = useQuery(":richtext/citation", id);
+  return citation ? <cite>{` ${citation}`}</cite> : "*";
+}
+
 function Container({ target }: { readonly target: ContainerRef }) {
   const { text } = useApp();
   const title = useQuery(":richtext/title", target["paragraph-id"] ?? "");
@@ -35,7 +40,7 @@ export function InlineReference({
 }) {
   switch (kind) {
     case "footnote":
-      return "*";
+      return <Footnote id={String(target)} />;
     case "mention":
       return <Mention id={String(target)} />;
     case "tag":

@@ -1,10 +1,12 @@
 import { createElement, type ReactNode } from "react";
 import { isRemoval, type Marks, markSegments, type RichText } from "../document/rich-text";
+import { Tooltip } from "../ui/Tooltip";
 import { changemarkDecorationAttrs } from "./change-marks";
-import { decoratedSpans, type EditDecorations, spanKeys } from "./edit-decorations";
+import { type DecoratedSpan, decoratedSpans, type EditDecorations, spanKeys } from "./edit-decorations";
 import type { TextProps } from "./field-props";
 import { InlineReference } from "./InlineReference";
 import { deletionInsets, type Inset, insetHtml, pageBreakInsets } from "./insets";
+import { lineBreakSpans } from "./line-breaks";
 import { editorMarkKeys, type HtmlForm, markHtml, referenceHtml, referenceKindOf } from "./mark-html";
 import { textBoxAttributes } from "./text-offsets";
 import "./richtext.css";
@@ -17,21 +19,43 @@ export function StaticText(props: TextProps) {
     ...(renderPageBreak ? pageBreakInsets(pages, text.length) : []),
     ...deletionInsets(decorations, text.length),
   ];
-  const isPlain = !content.ms && !decorations && insets.length === 0;
+  const spans = [...spansOf(decorations, text), ...lineBreakSpans(text)];
+  const isPlain = !content.ms && spans.length === 0 && insets.length === 0;
   return (
     <div {...textBoxAttributes(paragraphId, field)} data-placeholder={text === "" ? placeholder : undefined}>
-      {isPlain ? text : runs(content, decorations, insets, renderPageBreak)}
+      {isPlain ? text : runs(content, spans, insets, renderPageBreak)}
       {(text === "" || text.endsWith("\n")) && <br />}
     </div>
   );
 }
+
+const spansOf = (decorations: EditDecorations | undefined, { length }: string): readonly DecoratedSpan[] =>
+  decorations ? spanKeys.flatMap((key) => decoratedSpans(decorations, key, length)) : [];
+
+const deletedRuns = (value: RichText): ReactNode =>
+  runs(value, spansOf({ changemarks: changemarkDecorationAttrs({ ...value, del: true }) }, value.t), []);
 
 export function insetContent(inset: Inset, renderPageBreak: TextProps["renderPageBreak"]): ReactNode {
   switch (inset.kind) {
     case "page-break":
       return renderPageBreak?.(inset.entry);
     case "deleted-text":
-      return runs(inset.value, { changemarks: changemarkDecorationAttrs({ ...inset.value, del: true }) }, []);
+      return deletedRuns(inset.value);
+    case "deletion-marker":
+      return (
+        <Tooltip
+          label={<div className="paragraph-text">{deletedRuns(inset.value)}</div>}
+          placement=":bottom"
+          delayMs={192}
+          maxWidth={320}
+          wrap
+          dark
+        >
+          <span role="img" aria-label={inset.value.t}>
+            ▲
+          </span>
+        </Tooltip>
+      );
     case "del-marker":
       return "¶";
   }
@@ -63,12 +87,11 @@ function run(text: string, marks: Marks, className: string, key: string): ReactN
 
 function runs(
   content: RichText,
-  decorations: EditDecorations | undefined,
+  spans: readonly DecoratedSpan[],
   insets: readonly Inset[],
   renderPageBreak?: TextProps["renderPageBreak"],
 ): ReactNode[] {
   const { t: text } = content;
-  const spans = decorations ? spanKeys.flatMap((key) => decoratedSpans(decorations, key, text.length)) : [];
   const cuts = [
     ...new Set([...spans.flatMap(({ start, end }) => [start, end]), ...insets.map(({ at }) => at)]),
   ];

@@ -103,6 +103,8 @@ export function deleteMarksOf(value: RichText): readonly DeleteMark[] {
     if (!marks.del) return [];
     const offset = start - deleted;
     deleted += end - start;
+    // What came and went since the base was never there for a reader.
+    if (marks.ins || marks.hidden) return [];
     return [{ t: value.t.slice(start, end), ms: [{ start: 0, end: end - start, marks }], offset }];
   });
 }

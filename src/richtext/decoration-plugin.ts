@@ -2,6 +2,7 @@ import type { Node } from "prosemirror-model";
 import { type EditorState, Plugin, PluginKey, type Transaction } from "prosemirror-state";
 import { Decoration, DecorationSet } from "prosemirror-view";
 import { decoratedSpans, type EditDecorations, type SpanKey } from "./edit-decorations";
+import { lineBreakSpans } from "./line-breaks";
 
 export type DecorationKind = SpanKey | "open-comment" | "deletions" | "page-breaks";
 
@@ -60,4 +61,20 @@ export const decorationPlugin = new Plugin<DecorationSet>({
   key,
   state: { init: () => DecorationSet.empty, apply: (transaction, set) => follow(set, transaction) },
   props: { decorations: (state) => key.getState(state) },
+});
+
+const lineBreaksOf = (doc: Node): DecorationSet =>
+  DecorationSet.create(
+    doc,
+    lineBreakSpans(doc.textContent).map(({ start, end, className }) =>
+      Decoration.inline(start, end, { class: className }),
+    ),
+  );
+
+export const lineBreakPlugin: Plugin<DecorationSet> = new Plugin({
+  state: {
+    init: (_, { doc }) => lineBreaksOf(doc),
+    apply: ({ docChanged, doc }, set) => (docChanged ? lineBreaksOf(doc) : set),
+  },
+  props: { decorations: (state) => lineBreakPlugin.getState(state) },
 });

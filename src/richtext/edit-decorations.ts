@@ -30,6 +30,8 @@ export type EditDecorations = {
   /** The field's share of a selection over several paragraphs. */
   readonly selection?: TextRange | null;
   readonly "delete-marks"?: readonly DeleteMark[];
+  /** Deleted text takes no room: a marker shows it to the pointer. */
+  readonly "hover-deletes?"?: boolean;
   /** The whole paragraph is deleted. */
   readonly "del-marker?"?: boolean;
 };

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test } from "vitest";
 import { type Command, command } from "../core/commands";
-import { event, handle } from "../core/events";
+import { type AppEvent, event, handle } from "../core/events";
 import { openFieldCommands } from "../core/field-commands";
 import { testSystem } from "../core/test-system";
 import { dictById } from "../data";
@@ -13,6 +13,12 @@ import { documentOf } from "./editor-document";
 import { FieldEditor } from "./field-editor";
 import type { FieldProps } from "./field-props";
 import { select } from "./formatting";
+import {
+  beatFieldSelectionHandler,
+  commentInputKeyHandler,
+  commentTextChangeHandler,
+  noteRefKey,
+} from "./input-handlers";
 import { mountedEditors } from "./mounted-editors";
 import { Portals } from "./portals";
 
@@ -228,6 +234,70 @@ test("a link that would run a script is plain text", () => {
     marked("ab", [0, 1, { link: " java\nscript:alert(1)" }], [1, 2, { link: "a.example/b" }]),
   );
   expect([...field.view.dom.querySelectorAll("a")].map((a) => a.href)).toEqual(["https://a.example/b"]);
+});
+
+function pressKey({ view }: ReturnType<typeof open>, key: string, init: KeyboardEventInit = {}): void {
+  view.dom.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true, ...init }));
+}
+
+test.each<[string, string, KeyboardEventInit, object, string[], RichText?]>([
+  ["a", "Enter", {}, {}, [], { t: "a\n" }],
+  ["a", "Enter", { shiftKey: true }, {}, ["escape"]],
+  ["a", "Enter", { ctrlKey: true }, {}, ["submit"]],
+  ["a", "Enter", {}, { "enter-submits?": true }, ["submit"]],
+  ["a", "Enter", { shiftKey: true }, { "enter-submits?": true }, [], { t: "a\n" }],
+  ["a", "Escape", {}, {}, ["escape"]],
+  ["a", "@", { shiftKey: true }, {}, [":comments/start-mention"]],
+  ["a", "#", { shiftKey: true }, { "no-pickers?": true }, []],
+  ["a", "/", {}, {}, []],
+  ["a ", "/", {}, {}, [":container-ref/open-picker"]],
+])("in a comment after %j, %s with %j and %j", (text, key, held, options, expected, changed) => {
+  const done: string[] = [];
+  let value: RichText | undefined;
+  const input = { "comment-path": [":comments", "c"], ...options };
+  const field = open(
+    { t: text },
+    {
+      docKind: ":comment",
+      isMultiline: true,
+      onTextChange: commentTextChangeHandler(
+        () => undefined,
+        (next) => {
+          value = next;
+        },
+      ),
+      onKey: commentInputKeyHandler(([id]) => done.push(id), {
+        ...input,
+        submit: () => done.push("submit"),
+        escape: () => done.push("escape"),
+      }),
+    },
+  );
+  field.select(text.length);
+  pressKey(field, key, held);
+  expect([done, value]).toEqual([expected, changed]);
+});
+
+test("a beat's field tells of its caret, and a second bracket offers notes to link", () => {
+  const sent: AppEvent[] = [];
+  const dispatch = (each: AppEvent) => void sent.push(each);
+  const field = open(
+    { t: "a[" },
+    {
+      onFocus: beatFieldSelectionHandler(dispatch, ":title", "p"),
+      onKey: (chord, _, view) => chord !== "[" || noteRefKey(dispatch, view, "p"),
+    },
+  );
+  field.select(1);
+  field.view.dom.focus();
+  pressKey(field, "[");
+  field.select(2);
+  pressKey(field, "[");
+  expect(sent).toMatchObject([
+    [":cards/close-autocompleter"],
+    [":focus/selection-changed", { field: ":title", offset: 1 }],
+    [":cards/open-autocompleter", { offset: 1, "focus-offset": 3 }],
+  ]);
 });
 
 test("the service's messages wait while a composition is open", () => {

@@ -5,7 +5,7 @@ import type { EditDecorations } from "./edit-decorations";
 /** Something that stands between two characters of a field and is no part of its text. */
 export type Inset = { readonly at: number; readonly key: string } & (
   | { readonly kind: "page-break"; readonly entry: PageEntry }
-  | { readonly kind: "deleted-text"; readonly value: RichText }
+  | { readonly kind: "deleted-text" | "deletion-marker"; readonly value: RichText }
   | { readonly kind: "del-marker" }
 );
 
@@ -26,9 +26,9 @@ export const pageBreakInsets = (pages: readonly PageEntry[] = [], length: number
 export const deletionInsets = (decorations: EditDecorations = {}, length: number): readonly Inset[] => [
   ...(decorations["delete-marks"] ?? []).map(
     ({ offset, ...value }, index): Inset => ({
-      kind: "deleted-text",
+      kind: decorations["hover-deletes?"] ? "deletion-marker" : "deleted-text",
       at: Math.min(offset, length),
-      key: `deleted ${index}`,
+      key: `${decorations["hover-deletes?"] ? "marker" : "deleted"} ${index}`,
       value,
     }),
   ),

@@ -96,7 +96,8 @@ function commandsOf(editor: FieldEditor): Commands {
     },
     ":quill/spelling": (misspellings) => showSpans("misspellings", { misspellings }),
     ":pm/update-search-results": (results) => showSpans("search-results", { "search-results": results }),
-    ":pm/update-delete-marks": (marks) => show(editor.replacingDeletions(marks)),
+    ":pm/update-delete-marks": (marks) =>
+      show(editor.replacingDeletions({ ...editor.props.decorations, ...marks })),
     ":pm/clear-changemarks": () => show(replacing("changemarks")),
   };
 }

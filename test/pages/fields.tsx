@@ -5,8 +5,10 @@ import { appOf } from "../../src/core/app";
 import { openFieldCommands } from "../../src/core/field-commands";
 import { testSystem } from "../../src/core/test-system";
 import { AppContext } from "../../src/core/view";
+import { dictById } from "../../src/data";
 import "../../src/desk/queries";
 import type { PageEntry } from "../../src/document/paginate-paragraph";
+import type { Paragraph } from "../../src/document/paragraph";
 import type { Marks, RichText } from "../../src/document/rich-text";
 import "../../src/richtext/client";
 import type { TextProps } from "../../src/richtext/field-props";
@@ -14,6 +16,7 @@ import { RichTextField } from "../../src/richtext/RichTextField";
 import { RichTextInput } from "../../src/richtext/RichTextInput";
 import { StaticText } from "../../src/richtext/StaticText";
 import * as offsets from "../../src/richtext/text-offsets";
+import "../../src/ui/interface-state";
 import "../../src/ui/styles";
 
 declare global {
@@ -60,6 +63,11 @@ const samples: Readonly<Record<string, TextProps>> = {
       "delete-marks": [{ t: "gone", offset: 11 }],
       "del-marker?": true,
     },
+  },
+  signs: { content: marked("Wait--what?No—it’s -5…or/or --", [5, 8, { b: true }]) },
+  hover: {
+    content: marked("Cited* text", [5, 6, { footnote: "cites" }]),
+    decorations: { "delete-marks": [{ t: "old words", offset: 7 }], "hover-deletes?": true },
   },
   split: {
     content: marked(long, [30, 40, { u: true }]),
@@ -108,7 +116,15 @@ function Samples() {
   );
 }
 
-const { system } = testSystem({ given: { ":paragraph-command-pub": openFieldCommands(window.setTimeout) } });
+const csljson = { author: [{ family: "Reed" }], issued: { raw: "1999" } };
+const paragraphs = dictById<Paragraph>([
+  { id: "cites", kind: ":document/footnote", "paragraph-order": ["source"] },
+  { id: "source", kind: ":citation", metadata: { csljson } },
+]);
+const { system } = testSystem({
+  state: { document: { paragraphs, "paragraph-order": [] } },
+  given: { ":paragraph-command-pub": openFieldCommands(window.setTimeout) },
+});
 createRoot(document.getElementById("app")!).render(
   <AppContext value={appOf(system)}>
     <Samples />

@@ -1,0 +1,73 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { wrapByChars } from "../src/document/wrap-lines";
+import { startProduct } from "./browser";
+import { Writer } from "./writer";
+
+const DIALOGUE_CHARS = 35;
+
+/** The lines of every paragraph as the browser broke them. */
+const drawnLines = (page: Page) =>
+  page.locator(".paragraph .paragraph-text").evaluateAll((boxes) =>
+    boxes.map((box) => {
+      const lines = new Map<number, string>();
+      const texts = document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
+      while (texts.nextNode()) {
+        for (const [index, letter] of [...texts.currentNode.textContent!].entries()) {
+          const range = new Range();
+          range.setStart(texts.currentNode, index);
+          range.setEnd(texts.currentNode, index + 1);
+          const top = Math.round([...range.getClientRects()].at(-1)!.top);
+          lines.set(top, (lines.get(top) ?? "") + letter);
+        }
+      }
+      return [...lines.values()];
+    }),
+  );
+
+/** The line is full at "|". */
+const texts = [
+  "so—|no",
+  "so|—no",
+  "so -|- no",
+  "so-|- no",
+  "so-|-no",
+  "so -|5",
+  'so--|" no',
+  "so?|no",
+  "so…|no",
+  "1–|2",
+].map((end) => `${"Oh ".padEnd(DIALOGUE_CHARS - end.indexOf("|") - 1, "h")} ${end.replace("|", "")}`);
+
+test("lines end beside signs where the model's do, and the caret passes the signs one by one", async () => {
+  const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
+  const draft = await writer.newDraft(texts.map((text) => [":dialogue", text]));
+  const page = await writer.open(`/drafts/${draft}`);
+  await page.locator(".is-settled [contenteditable=true]:focus").waitFor();
+  await page.evaluate(() => document.fonts.ready);
+  const expected = texts.map((text) => wrapByChars(text, DIALOGUE_CHARS));
+
+  const { keyboard } = page;
+  await keyboard.press("Home");
+  await keyboard.press("Control+Home");
+  for (const text of texts) {
+    expect(await drawnLines(page)).toEqual(expected);
+    await keyboard.press("End");
+    await keyboard.press("ArrowDown");
+    await keyboard.press("End");
+    for (let step = 0; step < 6; step++) await keyboard.press("ArrowLeft");
+    await keyboard.type("x");
+    expect(await page.locator(":focus").textContent()).toBe(`${text.slice(0, -6)}x${text.slice(-6)}`);
+    await keyboard.press("Backspace");
+    for (let step = 0; step < 6; step++) await keyboard.press("Delete");
+    await keyboard.type(text.slice(-6));
+    expect(await page.locator(":focus").textContent()).toBe(text);
+    // The start of the second line is no place on the first.
+    await keyboard.press("Home");
+    await keyboard.press("ArrowUp");
+    expect(await page.locator(":focus").textContent()).toBe(text);
+    await keyboard.press("ArrowDown");
+    await keyboard.press("End");
+    if (text !== texts.at(-1)) await keyboard.press("ArrowRight");
+  }
+});
