@@ -6,7 +6,7 @@ import { type Color, themeColor } from "../../ui/colors";
 import { Popover } from "../../ui/Popover";
 import { menuFlags } from "../format-events";
 import { LinkMenu } from "./LinkMenu";
-import { Bar, Tool } from "./Tool";
+import { Bar, Separator, Tool } from "./Tool";
 
 const styles = [
   { mark: "b", key: "format/bold", label: "Bold" },
@@ -59,6 +59,7 @@ export function FormatButtons({ noUpperCase, withPalette }: Props) {
   const { text } = useApp();
   const formats = useQuery(":tfm/formats");
   const isMacro = useQuery(":selection/macro?");
+  const isMobile = useQuery(":system/ios?");
   const hasText = Boolean(useQuery(":tfm/paragraph-id"));
   const length = useQuery(":tfm/length");
   const isPaletteOpen = Boolean(useQuery(":ui/toggled?", menuFlags.colors));
@@ -104,15 +105,20 @@ export function FormatButtons({ noUpperCase, withPalette }: Props) {
         ))}
       {colorTool("highlight", text("format/highlight-text", "Highlight text"))}
       {colorTool("text-color", text("format/text-color", "Text color"))}
-      <Tool
-        ref={linkButton}
-        icon=":format/link"
-        label={text("format/add-link", "Add external link")}
-        active={hasLink || isLinkMenuOpen}
-        aria-expanded={isLinkMenuOpen}
-        disabled={!hasText || isMacro || !(length || hasLink)}
-        onClick={event(":ui/toggle", { flag: menuFlags.link })}
-      />
+      {!(isMobile && isMacro) && (
+        <>
+          <Separator />
+          <Tool
+            ref={linkButton}
+            icon=":format/link"
+            label={text("format/add-link", "Add external link")}
+            active={hasLink || isLinkMenuOpen}
+            aria-expanded={isLinkMenuOpen}
+            disabled={!hasText || isMacro || !(length || hasLink)}
+            onClick={event(":ui/toggle", { flag: menuFlags.link })}
+          />
+        </>
+      )}
       {withPalette && (
         <Popover
           open={menuFlags.colors}

@@ -66,13 +66,34 @@ type Props = { readonly editor?: "script" | "note" | "stash" };
 
 function useIsShown(editor: Props["editor"]): boolean {
   const isRendered = useQuery(":page/rendered?");
+  const isReloading = useQuery(":drafts/soft-reload?");
+  const isSchedule = useQuery(":drafts/schedule?");
+  const isBoardShown = useQuery(":ui/toggled?", ":outline/board?");
   const isSearching = useQuery(":search/open?");
   const isPopup = useQuery(":settings/popup-format-palette?");
   const container = useQuery(":tfm/focus");
-  if (!isRendered || isSearching) return false;
+  if (!(isRendered || isReloading) || isSchedule || isSearching) return false;
   if (editor === "note") return true;
   if (editor === "stash") return container === ":stash";
-  return !isPopup && container !== ":source-content" && container !== ":note" && container !== ":stash";
+  return (
+    (!isPopup || Boolean(isBoardShown)) &&
+    container !== ":source-content" &&
+    container !== ":note" &&
+    container !== ":stash"
+  );
+}
+
+/** In focus mode and beside the comments the bar makes way, unless it has text to work on. */
+function useFading(): string | undefined {
+  const isFocusMode = useQuery(":focus-mode?");
+  const showsComments = useQuery(":sidebar-left")?.tab === ":comments";
+  const id = useQuery(":tfm/paragraph-id");
+  const path = useQuery(":tfm/order-path");
+  const editsLink = useQuery(":ui/toggled?", menuFlags.link);
+  const isSelecting = useQuery(":selection/selecting?");
+  const isInText = Boolean(id) && equal(path, mainOrder);
+  if (!isFocusMode && (isInText || !showsComments)) return undefined;
+  return classes(!isInText && !editsLink && "is-hidden", isSelecting && "is-passive");
 }
 
 /** The dark bar at the foot of whatever holds it. */
@@ -81,16 +102,13 @@ export function FormattingToolbar({ editor = "script" }: Props) {
   const isShown = useIsShown(editor);
   const mayWrite = useQuery(":write-access?");
   const isDocument = useQuery(":plumetta?");
-  const isFocusMode = useQuery(":focus-mode?");
-  const id = useQuery(":tfm/paragraph-id");
-  const path = useQuery(":tfm/order-path");
+  const fading = useFading();
   const hasMarks = useHasMarks();
   if (!isShown) return null;
   const isScript = editor === "script";
   const isNote = editor === "note";
-  const isHidden = isFocusMode && !(id && equal(path, mainOrder));
   return (
-    <div className={classes("formatting-toolbar", isHidden && "is-hidden")}>
+    <div className={classes("formatting-toolbar", fading)}>
       <Bar role="toolbar" aria-label={text("format/toolbar", "Formatting toolbar")}>
         <Groups>
           {isScript && <HistoryButtons />}

@@ -43,6 +43,7 @@ export function ParagraphLinkMenu({ id }: { readonly id: ParagraphId }) {
       size={12}
       label={title}
       caption={title}
+      shortcut={{ key: "Enter", "mod?": true }}
       className="format-link"
       onClick={[event(":outline/open-item", { id }), closeMenu]}
     />

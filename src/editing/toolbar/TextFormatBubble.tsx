@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useRef } from "react";
+import { type ReactNode, useLayoutEffect, useMemo, useRef } from "react";
 import { event, handlerOf } from "../../core/events";
 import { useApp, useQuery } from "../../core/view";
 import type { ParagraphId } from "../../document/rich-text";
@@ -19,26 +19,30 @@ import {
 import { Bar, Groups, Tool } from "./Tool";
 
 const GAP = 6;
+/** How far the bubble begins before the selection. */
+const OVERHANG = 25;
 
 function AtSelection({ children }: { readonly children: ReactNode }) {
   const { text } = useApp();
   const { "paragraph-id": id, field, "selection-pos": rect, "down?": isBelow } = useQuery(":tfm") ?? {};
   const bar = useRef<HTMLDivElement>(null);
+  const textTop = () => (id ? textBoxOf(id, field)?.getBoundingClientRect().top : undefined);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: where the text stood when the selection was measured
+  const measuredAt = useMemo(textTop, [rect]);
   // After every drawing, since what the bubble holds decides its width.
   useLayoutEffect(() => {
-    const options = { keepInWindow: true };
-    const box = id ? textBoxOf(id, field) : undefined;
-    if (rect)
-      positionAtAnchor(
-        "top center",
-        "bottom center",
-        [(rect.left + rect.right) / 2, rect.top],
-        bar.current,
-        [0, -GAP],
-        options,
-      );
-    else if (isBelow) positionAtAnchor("bottom left", "top left", box, bar.current, [0, -GAP], options);
-    else positionAtAnchor("top left", "bottom left", box, bar.current, [0, -GAP], options);
+    const place = () => {
+      const scrolled = measuredAt === undefined ? 0 : (textTop() ?? measuredAt) - measuredAt;
+      const anchor = rect
+        ? ([rect.left - OVERHANG, rect.top + scrolled] as const)
+        : id && textBoxOf(id, field);
+      const [anchorCorner, corner] =
+        isBelow && !rect ? (["bottom left", "top left"] as const) : (["top left", "bottom left"] as const);
+      positionAtAnchor(anchorCorner, corner, anchor || null, bar.current, [0, -GAP], { keepInWindow: true });
+    };
+    place();
+    window.addEventListener("scroll", place, { capture: true, passive: true });
+    return () => window.removeEventListener("scroll", place, { capture: true });
   });
   return (
     <Bar ref={bar} className="is-floating" role="toolbar" aria-label={text("format/bubble", "Text format")}>

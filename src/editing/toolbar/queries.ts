@@ -17,6 +17,7 @@ declare module "../../core/queries" {
     ":tfm/open?": () => boolean | undefined;
     ":tfm/formats": () => Marks | undefined;
     ":tfm/selection-pos": () => ScreenRect | null | undefined;
+    ":drafts/soft-reload?": () => boolean | undefined;
     ":paragraph/kind": (id: ParagraphId | undefined) => Keyword | undefined;
     /** The kinds on offer, with the digits and letters that choose them. */
     ":element-choices": (isInNote: boolean) => readonly ElementChoice[];
@@ -28,6 +29,7 @@ pathQueries({
   ":tfm/open?": [":edit", ":tfm", ":open?"],
   ":tfm/formats": [":edit", ":tfm", ":formats"],
   ":tfm/selection-pos": [":edit", ":tfm", ":selection-pos"],
+  ":drafts/soft-reload?": [":edit", ":soft-reload?"],
   ":paragraph/kind": (id) => [":document", ":paragraphs", id ?? "", ":kind"],
   ":settings/popup-format-palette?": [":current-account", ":settings", ":edit", ":popup-format-palette?"],
 });

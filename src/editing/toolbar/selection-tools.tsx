@@ -65,21 +65,30 @@ export function MarksButton({ ref }: { readonly ref?: React.Ref<HTMLButtonElemen
 export function MarksMenu() {
   const { text } = useApp();
   const tfm = useQuery(":tfm");
+  const isMobile = useQuery(":system/ios?");
+  const isPartlySelected = tfm?.["marks-selected?"] && !tfm["all-marks-selected?"];
   const mayHide = useQuery(":write-access?") && tfm?.["changed?"];
   return (
     <div className="format-words">
       <LinkButton onClick={event(":selection/mark-revised")}>
         {text("format/mark-revised", "Mark revised")}
       </LinkButton>
-      <LinkButton
-        disabled={!mayHide || tfm?.["macro?"] || tfm?.["ins-only?"]}
-        onClick={event(":selection/hide-marks")}
-      >
-        {text("format/hide-selected", "Hide selected marks")}
-      </LinkButton>
+      {(!isMobile || isPartlySelected) && (
+        <LinkButton
+          disabled={!mayHide || tfm?.["macro?"] || tfm?.["ins-only?"]}
+          onClick={event(":selection/hide-marks")}
+        >
+          {text("format/hide-selected", "Hide selected marks")}
+        </LinkButton>
+      )}
       <LinkButton disabled={!mayHide} onClick={event(":selection/hide-all-marks")}>
         {text("format/hide-all", "Hide all marks in paragraph")}
       </LinkButton>
+      {isMobile && (
+        <LinkButton onClick={event(":ui/toggle-off", { flag: menuFlags.marks })}>
+          {text("back", "Back")}
+        </LinkButton>
+      )}
     </div>
   );
 }
