@@ -24,10 +24,16 @@ export const pageErrors: string[] = [];
 afterEach(() => expect(pageErrors.splice(0), "errors in the page").toEqual([]));
 
 let connection: Promise<Browser> | undefined;
+let browserName = "";
+
+/** All pages of a browser share one clipboard; a file of tests that depend on it calls this first. */
+export function takeOwnBrowser(name: string): void {
+  browserName = name;
+}
 
 async function newPage(options: BrowserContextOptions): Promise<Page> {
   if (!connection) {
-    connection = make("browser/").then((endpoint) => chromium.connect(endpoint));
+    connection = make(`browser/${browserName}`).then((endpoint) => chromium.connect(endpoint));
     cleanups.push(async () => (await connection)?.close());
   }
   const context = await (await connection).newContext(options);
@@ -84,4 +90,16 @@ export async function openAlone(file: string, options: BrowserContextOptions = {
     .route("http://localhost/", (route) => route.fulfill({ body, contentType: "text/html" }));
   await page.goto("/");
   return page;
+}
+
+/** Loads a page of the product anew with a module in place of the client, which it imports and adds to. */
+export async function reloadWith(page: Page, file: string): Promise<void> {
+  const folder = await make(`page/${file}`);
+  await page.context().route("**/assets/**", (route) => {
+    const { pathname } = new URL(route.request().url());
+    const path = join(folder, /^\/assets\/client-.*\.js$/.test(pathname) ? "page.js" : pathname);
+    if (!existsSync(path)) return route.fallback();
+    return route.fulfill({ body: readFileSync(path), contentType: types[extname(path)] ?? "text/plain" });
+  });
+  await page.reload();
 }

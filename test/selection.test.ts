@@ -2,8 +2,10 @@ import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { dict, encode, type Keyword, lookup } from "../src/data";
 import type { Field } from "../src/document/rich-text";
-import { type Product, startProduct } from "./browser";
+import { type Product, startProduct, takeOwnBrowser } from "./browser";
 import { paragraphsOf, Writer } from "./writer";
+
+takeOwnBrowser("selection");
 
 const patient = { timeout: 20_000 };
 const boxes = (page: Page) => page.locator(".paragraph-text[data-text-of]");

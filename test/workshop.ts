@@ -24,11 +24,12 @@ export default function setup(project: TestProject) {
   // Inside the project, where the built service finds its packages.
   mkdirSync(join(root, ".cache"), { recursive: true });
   const folder = mkdtempSync(join(root, ".cache/test-"));
-  let browser: BrowserServer | undefined;
+  const browsers: BrowserServer[] = [];
 
   const makers: Record<string, (argument: string) => Promise<string>> = {
     browser: async () => {
-      browser = await chromium.launchServer({ executablePath: findChromium() });
+      const browser = await chromium.launchServer({ executablePath: findChromium() });
+      browsers.push(browser);
       return browser.wsEndpoint();
     },
     product: (flavour) => buildProduct(flavourNamed(flavour), join(folder, flavour)),
@@ -58,7 +59,7 @@ export default function setup(project: TestProject) {
       project.provide("workshop", `http://127.0.0.1:${(server.address() as AddressInfo).port}`);
       resolve(async () => {
         server.close();
-        await browser?.close();
+        for (const browser of browsers) await browser.close();
         rmSync(folder, { recursive: true, force: true });
       });
     });

@@ -4,24 +4,40 @@ import { PAGE_CONTAINER_ID } from "../editing/scroll-effects";
 import { pressBelowText } from "../selection/pointer";
 import { classes } from "../ui/colors";
 import { LoadingDots } from "../ui/Dots";
+import { MaskFoot } from "./MaskControl";
 import { FirstPageHead, LastPageFoot } from "./PageBreak";
 import { PageParagraph } from "./PageParagraph";
 import { lines } from "./paragraph-box";
 import { type OnPage, placedOnPage } from "./places";
 
+/** The text that the writer looks at, with its place in the window: the caret's, or else the topmost. */
+function firstInView() {
+  const container = document.getElementById(PAGE_CONTAINER_ID);
+  if (!container) return undefined;
+  const view = container.getBoundingClientRect();
+  for (const element of [
+    ...container.querySelectorAll(".paragraph-text:focus"),
+    ...container.querySelectorAll(".paragraph-row"),
+  ]) {
+    const { top, bottom } = element.getBoundingClientRect();
+    if (bottom > view.top && top < view.bottom) return { element, top };
+  }
+  return undefined;
+}
+
 /** A spacer and no padding: only so does the browser hold the text still when the space changes. */
 function SpaceAbove() {
   const count = useQuery(":page/lines-before") ?? 0;
   const firstId = useQuery(":page/rendered-ids")?.[0];
-  const { lineHeight } = useQuery(":page/surface");
   const drawn = useRef({ count, firstId });
-  // For browsers that don't: the same paragraph with more or less above it.
+  const hasShifted = firstId === drawn.current.firstId && count !== drawn.current.count;
+  const seen = hasShifted ? firstInView() : undefined;
+  // Some browsers never do, and the others not always right after a scroll.
   useLayoutEffect(() => {
-    const before = drawn.current;
     drawn.current = { count, firstId };
-    if (firstId === before.firstId && !CSS.supports("overflow-anchor", "auto"))
-      document.getElementById(PAGE_CONTAINER_ID)?.scrollBy({ top: (count - before.count) * lineHeight });
-  }, [count, firstId, lineHeight]);
+    const moved = seen?.element.isConnected ? seen.element.getBoundingClientRect().top - seen.top : 0;
+    if (Math.abs(moved) >= 1) document.getElementById(PAGE_CONTAINER_ID)?.scrollBy({ top: moved });
+  }, [count, firstId, seen]);
   return <div className="page-space" style={{ height: lines(count) }} />;
 }
 
@@ -36,6 +52,12 @@ const Paragraphs = memo(function Paragraphs({ orderPath }: OnPage) {
   return ids?.map((id) => <PageParagraph key={id} id={id} orderPath={orderPath} isFirst={id === firstId} />);
 });
 
+/** Stands for the text below the window; see `.page-space`. */
+function SpaceBelow() {
+  const count = useQuery(":page/lines-after") ?? 0;
+  return <div className="page-space is-below" style={{ height: lines(count) }} />;
+}
+
 function FirstHead() {
   const first = useQuery(":paragraph-raw", useQuery(":page/first-id") ?? "");
   const isLocked = useQuery(":document/page-lock-level");
@@ -47,11 +69,21 @@ const LastFoot = () => <LastPageFoot page={useQuery(":analysis/pages") ?? 0} />;
 /** One sheet as high as the whole document, of which only the paragraphs around the view are drawn. */
 export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { readonly isLoading: boolean }) {
   const { dispatch } = useApp();
-  const { isDocument, isCondensed } = useQuery(":page/surface");
+  const { isDocument, isCondensed, changeMarks, showsDeletions } = useQuery(":page/surface");
   const isImporting = useQuery(":pending-import?");
+  const revision = useQuery(":revisions/current-color")?.replace(":", "");
   const hasMargins = !isDocument && !isCondensed;
   return (
-    <div className={classes("page", isLoading ? "page-loading" : "page-loaded")}>
+    <div
+      className={classes(
+        "page",
+        changeMarks?.slice(1),
+        showsDeletions && "show-deletes",
+        changeMarks === ":by-revision" &&
+          `next-revision-${revision && revision !== "white" ? revision : "blue"}`,
+        isLoading ? "page-loading" : "page-loaded",
+      )}
+    >
       {(isLoading || isImporting) && (
         <div className="page-waiting">
           <LoadingDots />
@@ -72,6 +104,8 @@ export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { read
         </div>
         <SpaceAbove />
         {!isImporting && <Paragraphs orderPath={orderPath} />}
+        <SpaceBelow />
+        <MaskFoot />
         {placedOnPage("foot", { orderPath })}
         {hasMargins && <LastFoot />}
       </div>
