@@ -52,6 +52,8 @@ export type Entry = {
   readonly deleted: readonly string[];
   /** Paragraphs that were removed, or whose text was replaced as a whole. */
   readonly removed: readonly ParagraphId[];
+  /** Paragraphs that were added or brought back. */
+  readonly brought: readonly ParagraphId[];
   readonly removedNotes: readonly ParagraphId[];
   /** Paragraphs in which text was deleted, and that text, which the same edit may have typed. */
   readonly shortened: readonly ParagraphId[];
@@ -130,6 +132,7 @@ export class Ledger {
       added: spotsOf(after, moreIn(now, seen)),
       deleted: moreIn(seen, now),
       removed,
+      brought: shownIds(after).filter((id) => !paragraphById(before, id)),
       removedNotes: removed.filter((id) => before.document.notes?.includes(id)),
       shortened: change.flatMap(shortenedBy),
       erased: change.flatMap(erasedBy),
@@ -150,10 +153,10 @@ export class Ledger {
     const linking = this.entries.filter(
       (entry) => entry.links.length + entry.placings.length > 0 && !(knows(entry, a) && knows(entry, b)),
     );
-    const crossing = [a, b];
-    for (const member of crossing)
-      crossing.push(...linking.filter((entry) => !crossing.includes(entry) && !knows(member, entry)));
-    const links = crossing.flatMap(linksIn);
+    const involved = [a, b];
+    for (const member of involved)
+      involved.push(...linking.filter((entry) => !involved.includes(entry) && !knows(member, entry)));
+    const links = involved.flatMap(linksIn);
     const kin = new Set([id]);
     for (const member of kin) {
       for (const link of links) if (link.includes(member)) kin.add(link[0]).add(link[1]);
@@ -166,10 +169,22 @@ export class Ledger {
    * may then stand in the other one, and share its fate.
    */
   private wasRecut(typing: Entry, { id }: Spot): boolean {
-    const kinds = this.entries
-      .filter((entry) => !knows(typing, entry) && !knows(entry, typing) && entry.links.flat().includes(id))
-      .flatMap((entry) => entry.kinds);
+    const kinds = this.cutsMeanwhile(typing, id);
     return kinds.includes(":merge") && kinds.includes(":split");
+  }
+
+  private cutsMeanwhile(entry: Entry, id: ParagraphId): readonly OperationKind[] {
+    return this.crossing(entry).flatMap(({ links, kinds }) => (links.flat().includes(id) ? kinds : []));
+  }
+
+  /** The edits that were made without knowing of this one, nor this one of them. */
+  private crossing(entry: Entry): readonly Entry[] {
+    return this.entries.filter((other) => !knows(entry, other) && !knows(other, entry));
+  }
+
+  /** The edit that typed the letter, then those that brought it back. */
+  private addingsOf(letter: string): readonly Entry[] {
+    return this.entries.filter(({ added }) => added.has(letter));
   }
 
   /**
@@ -180,10 +195,14 @@ export class Ledger {
     const later = this.entries.filter((entry) => !knows(typing, entry));
     if (later.some((entry) => entry.deleted.includes(letter) || entry.erased.includes(letter))) return true;
     // A letter that undoing brings back is a new one to those who still had the old.
-    const isRestored = this.entries.find(({ added }) => added.has(letter)) !== typing;
+    const isRestored = this.addingsOf(letter)[0] !== typing;
+    // Of a paragraph that two bring back, the first one's text stands.
+    if (isRestored && typing.brought.includes(spot.id)) {
+      if (this.crossing(typing).some(({ brought }) => brought.includes(spot.id))) return true;
+    }
     const wasRecut = this.wasRecut(typing, spot);
     const unaware = later.filter(
-      (entry) => wasRecut || (isRestored ? !knows(entry, typing) : !entry.seen.includes(letter)),
+      (entry) => wasRecut || !entry.seen.includes(letter) || (isRestored && !knows(entry, typing)),
     );
     const reaches = (entry: Entry, ids: readonly ParagraphId[], linksIn = ({ links }: Entry) => links) =>
       ids.length > 0 && [...this.kinOf(spot.id, [typing, entry], linksIn)].some((id) => ids.includes(id));
@@ -197,15 +216,22 @@ export class Ledger {
       const deleted = unaware
         .filter((other) => other.writer === entry.writer && reaches(other, other.shortened))
         .flatMap((other) => other.erased);
-      const isAllOn = (side: string) => deleted.every((other) => side.includes(other));
+      const isAllOn = (side: string) =>
+        // Text that was deleted and brought back may come to stand on either side.
+        deleted.every((other) => side.includes(other) && this.addingsOf(other).length < 2);
       return deleted.length > 1 && !isAllOn(spot.before) && !isAllOn(spot.after);
     });
   }
 
-  /** Two who deleted the same text and both undo that, both get it back. */
+  /**
+   * Only undoing a deletion doubles: two who deleted the same text both get it back, and so does one whose text a
+   * co-writer's merge had taken into another paragraph.
+   */
   private mostCopies(letter: string): number {
-    const [typing, ...restorings] = this.entries.filter(({ added }) => added.has(letter));
-    const hasStrayed = this.wasRecut(typing!, typing!.added.get(letter)!);
+    const restorings = this.addingsOf(letter).slice(1);
+    const hasStrayed = this.addingsOf(letter).some((entry) =>
+      this.cutsMeanwhile(entry, entry.added.get(letter)!.id).includes(":merge"),
+    );
     return new Set(restorings.map(({ writer }) => writer)).size + (hasStrayed ? 1 : 0);
   }
 
