@@ -95,11 +95,12 @@ export async function openAlone(file: string, options: BrowserContextOptions = {
 /** Loads a page of the product anew with a module in place of the client, which it imports and adds to. */
 export async function reloadWith(page: Page, file: string): Promise<void> {
   const folder = await make(`page/${file}`);
-  await page.context().route("**/assets/**", (route) => {
+  await page.context().route(/\.js$/, (route) => {
     const { pathname } = new URL(route.request().url());
-    const path = join(folder, /^\/assets\/client-.*\.js$/.test(pathname) ? "page.js" : pathname);
-    if (!existsSync(path)) return route.fallback();
-    return route.fulfill({ body: readFileSync(path), contentType: types[extname(path)] ?? "text/plain" });
+    const contentType = types[".js"]!;
+    if (pathname.startsWith("/assets/client-")) return route.fulfill({ body: 'import "/page.js";', contentType });
+    const path = join(folder, pathname);
+    return existsSync(path) ? route.fulfill({ body: readFileSync(path), contentType }) : route.fallback();
   });
   await page.reload();
 }

@@ -29,7 +29,10 @@ const onTopics =
 const sidebarTab =
   (tab: Keyword): Test =>
   ({ edit }) =>
-    edit?.sidebar?.tab === tab || edit?.["sidebar-right"]?.tab === tab;
+    [edit?.sidebar, edit?.["sidebar-right"]].some(
+      // A pinned sidebar goes on showing its last tab when the pointer has left it.
+      (sidebar) => (sidebar?.tab ?? (!sidebar?.["unpinned?"] && sidebar?.["last-tab"])) === tab,
+    );
 
 const typingIn =
   (container: ContainerKind): Test =>

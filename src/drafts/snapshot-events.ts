@@ -13,6 +13,7 @@ declare module "../core/events" {
     ":snapshots/step-change": { readonly "previous?"?: boolean; readonly "wrap-snapshot?"?: boolean };
     ":snapshots/step-snapshot": { readonly "next?"?: boolean };
     ":snapshots/enable-revert-mode": null;
+    ":revert-mode/?revert-all!": null;
     ":revert-mode/revert-active": { readonly "force?"?: boolean };
     ":drafts/start-tracking": null;
     /** Runs the events as soon as changes are marked. */

@@ -20,6 +20,8 @@ handle(":focus-mode/toggle", ({ state }, asked) => {
       { p: path, set: isOn },
       // The bar at the top leaves too, but a narrow window has no other way back.
       { p: [":edit", ":top-menu", ":show?"], set: isNarrowWindow(state) },
+      // Choosing a tab has marked a pinned sidebar as open, which would now float over the text.
+      ...[":sidebar", ":sidebar-right"].map((side) => ({ p: [":edit", side, ":open?"], set: false })),
     ],
     metrics: isOn ? [["target-mode-focus-mode-started"]] : [],
     dispatch: [

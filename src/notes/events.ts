@@ -21,6 +21,9 @@ declare module "../core/events" {
       readonly "paragraph-id"?: ParagraphId | undefined;
       readonly "at-end?"?: boolean;
     };
+    /** The pointer drags the edge of the view beside the page. */
+    ":notes/resizing": { readonly x: number };
+    ":notes/resize-stop": null;
     /** Works out the lists of notes anew. */
     ":notes/apply-filters": null;
     /** The room for notes has changed, and with it their lines. */
@@ -47,11 +50,8 @@ declare module "../core/events" {
       readonly "cursor-id"?: ParagraphId;
       readonly "focus-offset"?: number | ":end";
     };
-    ":stash/drop": {
-      readonly "stash-id": ParagraphId;
-      readonly "order-path": OrderPath;
-      readonly "after-paragraph-id": ParagraphId;
-    };
+    /** Removes an item with all that it holds. */
+    ":stash/delete": { readonly id: ParagraphId };
     /** The citation that is being dragged; none when the drag ends. */
     ":citations/drag": { readonly "paragraph-id": ParagraphId | null };
     ":citations/drop": { readonly "paragraph-id": ParagraphId; readonly offset?: number };

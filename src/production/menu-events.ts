@@ -2,7 +2,8 @@ import type { Keyword } from "../data";
 
 declare module "../core/events" {
   interface Events {
-    ":reports/toggle": { readonly "open?"?: boolean; readonly tab?: Keyword };
+    ":reports/set-tab": { readonly tab?: Keyword | undefined };
+    ":reports/bible-loaded": { readonly tab?: Keyword | undefined };
     ":production.distro/open": null;
   }
 }

@@ -59,7 +59,7 @@ const hues: Readonly<Record<string, string>> = { ":error": "red", ":warn": "oran
 
 export function NoticeToast({ notice }: NoticeProps) {
   const { dispatch, text } = useApp();
-  const { button, id, message, title, "disappear-after": duration } = notice;
+  const { button, "other-button": other, id, message, title, "disappear-after": duration } = notice;
   const hue = hues[notice.kind ?? ""] ?? "blue";
   const [isHeld, setHeld] = useState(false);
   const bar = useRef<HTMLDivElement>(null);
@@ -94,13 +94,18 @@ export function NoticeToast({ notice }: NoticeProps) {
       {title && <div className="semibold">{title}</div>}
       <div className={classes(title && "muted")}>{message}</div>
       <div className="flex-ec flex-wrap gap2 mt2">
-        {notice["contact-support?"] && handlerOf(":sidebar/toggle-support") && (
+        {notice["contact-support?"] && handlerOf(":support/toggle") && (
           <SecondaryButton small onClick={event(":sidebar/toggle-support")}>
             {text("notifications/contact-support", "Contact support")}
           </SecondaryButton>
         )}
         {(!button || button["ok?"]) && (
           <SecondaryButton small>{text("notifications/ok", "Ok")}</SecondaryButton>
+        )}
+        {other && (
+          <SecondaryButton small onClick={other.event}>
+            {other.label}
+          </SecondaryButton>
         )}
         {button && (
           <PrimaryButton small onClick={actions}>

@@ -1,9 +1,10 @@
 import type { MouseEvent } from "react";
-import { event } from "../core/events";
+import { event, handlerOf } from "../core/events";
 import { useApp, useQuery } from "../core/view";
 import { PAGE_CONTAINER_ID } from "../editing/scroll-effects";
 import { FormattingToolbar } from "../editing/toolbar/FormattingToolbar";
 import { PageContainer } from "../page/PageContainer";
+import { SecondaryButton } from "../ui/buttons";
 import { classes } from "../ui/colors";
 import { Icon } from "../ui/Icon";
 import { IconButton } from "../ui/IconButton";
@@ -35,7 +36,9 @@ function BottomDrawer() {
   const isFocusMode = useQuery(":focus-mode?");
   const isRendered = useQuery(":page/rendered?");
   const isImporting = useQuery(":pending-import?");
-  const hasRoom = !useQuery(":page/layout")?.["hide-bottom-buttons?"];
+  const mode = useQuery(":sidebar-right")?.mode;
+  const isInProduction = mode === ":breakdown-mode" || mode === ":shot-list-mode";
+  const hasRoom = !useQuery(":page/layout")?.["hide-bottom-buttons?"] && !isInProduction;
   if (!isRendered || isImporting) return null;
   const label = isFocusMode ? text("focus-mode/exit", "Exit focus mode") : text("focus-mode", "Focus mode");
   return (
@@ -53,6 +56,7 @@ function BottomDrawer() {
         </div>
       )}
       <FormattingToolbar />
+      <Placed at="bottom-bar" />
       {hasRoom && (
         <div className="drawer-buttons is-right">
           <Placed at="bottom-buttons" />
@@ -79,6 +83,23 @@ function CutBanner() {
         aria-label={text("cancel", "Cancel")}
         onClick={event(":clipboard/reset-cut")}
       />
+    </div>
+  );
+}
+
+function ArchivedPill() {
+  const { text } = useApp();
+  const { id, "archived?": isArchived } = useQuery(":edited-draft") ?? {};
+  if (!id || !isArchived || !handlerOf(":drafts/toggle-archived")) return null;
+  return (
+    <div className="archived-pill">
+      <SecondaryButton
+        small
+        icon=":snapshots/archive"
+        onClick={event(":drafts/toggle-archived", { "draft-id": id })}
+      >
+        {text("drafts/archived-copy", "Archived Branch Copy")}
+      </SecondaryButton>
     </div>
   );
 }
@@ -110,9 +131,13 @@ function EditorLayout() {
   const isReadonly = useQuery(":write-access?") === false;
   const isRendered = useQuery(":page/rendered?");
   const hasLeftSidebar = useSidebar("sidebar")?.isFloating === false;
+  const isResizing = useQuery(":aux-view")?.["resizing?"];
   const body = useOtherBody();
   const isResearch = body === "research";
-  const endSelection = ({ target }: MouseEvent) => {
+  const press = ({ target }: MouseEvent) => {
+    // No pointer leaves a floating sidebar that a key or a finger has opened.
+    dispatch(event(":sidebar/close"));
+    dispatch(event(":sidebar-right/close"));
     // The page knows by itself what a press on it means, and its scroll bar must not end a selection.
     if (!(target as Element).closest(`#${PAGE_CONTAINER_ID}`)) dispatch(event(":selection/clear"));
   };
@@ -127,13 +152,16 @@ function EditorLayout() {
         isReadonly && isRendered && "is-read-only",
         hasLeftSidebar && "has-left-sidebar",
       )}
-      onMouseDown={endSelection}
+      onMouseDown={press}
+      onMouseMove={isResizing ? ({ clientX: x }) => dispatch(event(":notes/resizing", { x })) : undefined}
+      onMouseUp={isResizing ? () => dispatch(event(":notes/resize-stop")) : undefined}
     >
       <Sidebar side="sidebar" />
       <div className="editor-main">
         {!isNarrow && !isResearch && !isFocusMode && <EditorToolbar />}
         <Placed at="translation-bar" />
         {body ? <Placed at={body} /> : <PageContainer />}
+        <ArchivedPill />
         <CutBanner />
         {!isNarrow && !body && <BottomDrawer />}
       </div>

@@ -7,7 +7,11 @@ declare module "../core/events" {
     /** Gives the app the login as a cookie, for addresses that it opens by itself. */
     ":app/set-auth-token": null;
     ":app/remove-auth-token": null;
+    /** From the desktop host: it has told the window all that it needs to start. */
+    ":app/after-ready": null;
     ":app.updates/check": null;
+    ":app.updates/hide-ready": null;
+    ":app.updates/show-dialog": null;
   }
 }
 

@@ -7,5 +7,6 @@ import "./layout-metrics";
 import "./layout-queries";
 import "./links";
 import "./mount";
+import "./reports-toggle";
 import "./sidebar/sidebar-events";
 import "./sign-in-hand-over";

@@ -10,7 +10,7 @@ import {
   type PageMetrics,
   SIDEBAR_WIDTH,
 } from "../document/page-geometry";
-import { hasPanels } from "./sidebar/panels";
+import { hasPanels, tabsOf } from "./sidebar/panels";
 
 export type ViewFont = {
   readonly "default-font": string;
@@ -47,7 +47,14 @@ export interface SidebarState {
   readonly "last-tab"?: Keyword | null;
   /** In place of the side's usual tabs. */
   readonly "tab-list"?: readonly Keyword[] | null;
+  /** Those that the side has now; the layout works them out. */
+  readonly tabs?: readonly Keyword[];
   readonly mode?: SidebarMode | null;
+  readonly "support-open?"?: boolean;
+  readonly "expanded-mobile?"?: boolean;
+  readonly "show-help-soon?"?: boolean;
+  readonly "help-open?"?: boolean;
+  readonly state?: { readonly "collab-invite?"?: boolean };
 }
 
 export type AuxMode = ":notes" | ":stash" | ":history";
@@ -134,15 +141,17 @@ export const NO_ROOM_FOR_NOTE = 1512;
 export const NO_ROOM_FOR_BOTH = 1024;
 
 /** The right sidebar floats until the writer pins it. */
-export const sidebarOf = (state: State, side: Side): SidebarState => ({
-  "unpinned?": side === "sidebar-right",
-  ...(getIn(state, [":current-account", ":settings", `:${side}`]) as SidebarState | undefined),
-  ...state.edit?.[side],
-  width: SIDEBAR_WIDTH,
-});
+export function sidebarOf(state: State, side: Side): SidebarState {
+  const sidebar = {
+    "unpinned?": side === "sidebar-right",
+    ...(getIn(state, [":current-account", ":settings", `:${side}`]) as SidebarState | undefined),
+    ...state.edit?.[side],
+  };
+  return { ...sidebar, width: SIDEBAR_WIDTH, tabs: tabsOf(state, side, sidebar) };
+}
 
 /** A sidebar that has nothing to show takes no room, whatever the writer chose. */
 export function isPinned(state: State, side: Side): boolean {
   const sidebar = sidebarOf(state, side);
-  return !sidebar["unpinned?"] && hasPanels(side, sidebar);
+  return !sidebar["unpinned?"] && hasPanels(sidebar);
 }

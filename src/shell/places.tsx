@@ -21,9 +21,9 @@ export type Place =
   | "support-form"
   | "app-sign-in"
   // In the navigation bar.
+  | "window-buttons"
   | "notifications-button"
   | "writing-challenge"
-  | "app-update"
   | "schedule-crumb"
   | "live-collaboration"
   // In the toolbar; the two menus hang on the open draft and on the viewed snapshot.
@@ -34,16 +34,18 @@ export type Place =
   | "production-modes"
   | "active-chat"
   | "table-read"
+  | "editor-bar-end"
   | "translation-bar"
   // In place of the page.
   | "schedule"
   | "research"
   | "board"
   | "review-page"
-  // Beside and below the page.
+  // Beside and below the page. The pin of a floating right sidebar lies over the top right corner of these.
   | `aux${AuxMode}`
   | "research-note"
   | "status-widget"
+  | "bottom-bar"
   | "bottom-buttons"
   // The tabs of a narrow window, and the bars that three of them have in place of the draft's.
   | `narrow:${"contents" | "notes" | "comments" | "stash"}`

@@ -8,6 +8,9 @@ export type AppUpdate = {
   readonly "recommended?"?: boolean;
   readonly reason?: string;
   readonly percent?: number;
+  readonly "ready?"?: boolean;
+  /** The writer asked for the search. */
+  readonly "user-check?"?: boolean;
 };
 
 declare module "../state" {

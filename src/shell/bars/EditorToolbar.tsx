@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { type AppEvent, event, handlerOf } from "../../core/events";
 import { topic } from "../../core/topics";
 import { useApp, useQuery } from "../../core/view";
-import { lookup } from "../../data";
+import { getIn, lookup } from "../../data";
 import type { DraftId } from "../../document/paragraph";
 import { PrimaryButton, SecondaryButton } from "../../ui/buttons";
 import { classes } from "../../ui/colors";
@@ -135,11 +135,18 @@ function useWhereabouts() {
   const drafts = useDraftsOf(script);
   const mainId = script?.["master-id"];
   const isSnapshot = isSnapshotTopic(shownTopic);
+  const isLoading = ![
+    useQuery(":page/rendered?"),
+    useQuery(":drafts/soft-reload?"),
+    useQuery(":drafts/schedule?"),
+    useOpen(":outline/board?"),
+  ].some(Boolean);
   return {
     ...branchCopies(drafts, mainId, openId),
+    isLoading,
     open: drafts.find(({ id }) => id === openId),
     mainId,
-    isOnMain: !script || openId === mainId,
+    isOnMain: isLoading || !script || openId === mainId,
     isDraftOnly: script?.["access-level"] === ":draft",
     isBible: Boolean(script?.info?.["bible?"]),
     isSnapshot,
@@ -228,6 +235,16 @@ function MoreTools() {
   );
 }
 
+function LearnAboutAi() {
+  const isWatched = getIn(useQuery(":current-account"), [":settings", ":videos", ":watched", ":ai"]);
+  if (isWatched || !handlerOf(":videos/open") || !isPlaced("ai-edits")) return null;
+  return (
+    <SecondaryButton small icon=":phosphor/lightbulb" onClick={event(":videos/open", { id: ":ai" })}>
+      Learn about AI
+    </SecondaryButton>
+  );
+}
+
 function SnapshotsMenu({ where: { open, isSnapshot, snapshots, viewed } }: Where) {
   const { dispatch, text } = useApp();
   if (!open || !handlerOf(":snapshots/open-version")) return null;
@@ -286,12 +303,13 @@ function MergeButton({ id }: { readonly id: DraftId }) {
 export function EditorToolbar() {
   const { navigate, text } = useApp();
   const where = useWhereabouts();
-  const { open, mainId, isOnMain, isDraftOnly, isBible, isSnapshot } = where;
+  const { open, mainId, isLoading, isOnMain, isDraftOnly, isBible, isSnapshot } = where;
   const isBoard = useOpen(":outline/board?");
   const isDocument = useQuery(":plumetta?");
   const hasLeftPin = useSidebar("sidebar")?.isFloating;
   const isAuxOpen = useQuery(":aux-view")?.["open?"];
   const hasRightPin = useSidebar("sidebar-right")?.isFloating && !isAuxOpen;
+  const isReverting = useQuery(":revert-mode?");
   const isOnText = !isBoard && !isBible && !isSnapshot;
   return (
     <div
@@ -300,6 +318,7 @@ export function EditorToolbar() {
       aria-label={text("editor-toolbar", "Editor toolbar")}
       className={classes(
         "editor-bar",
+        isLoading && "editor-bar-loading",
         hasLeftPin && "has-left-pin",
         hasRightPin && "has-right-pin",
         isSnapshot && "is-read-only",
@@ -309,7 +328,12 @@ export function EditorToolbar() {
       <Placed at="ai-edits" />
       {open?.["archived?"] && mainId && (
         <Tooltip label={text("drafts/back-to-main", "Back to Main Draft")} placement=":bottom">
-          <SecondaryButton small icon=":snapshots/archive" onClick={navigate(topic(":drafts", mainId))}>
+          <SecondaryButton
+            small
+            extraClass="ml-auto"
+            icon=":snapshots/archive"
+            onClick={navigate(topic(":drafts", mainId))}
+          >
             Archived Draft
           </SecondaryButton>
         </Tooltip>
@@ -319,13 +343,20 @@ export function EditorToolbar() {
       {isOnText && <MoreTools />}
       <Placed at="active-chat" />
       {isOnText && !isDocument && <Placed at="table-read" />}
+      {isDocument && !isSnapshot && <LearnAboutAi />}
       {!isBible && <SnapshotsMenu where={where} />}
+      {isReverting && handlerOf(":revert-mode/?revert-all!") && (
+        <SecondaryButton small onClick={event(":revert-mode/?revert-all!")}>
+          Reset to this Snapshot
+        </SecondaryButton>
+      )}
       {open &&
         !isOnMain &&
         !isDraftOnly &&
         !isSnapshot &&
         !open["merged-at"] &&
         handlerOf(":merge/preflight") && <MergeButton id={open.id} />}
+      {!isBoard && <Placed at="editor-bar-end" />}
     </div>
   );
 }

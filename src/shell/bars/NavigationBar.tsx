@@ -13,6 +13,7 @@ import { isSnapshotTopic } from "../frame-queries";
 import { offered } from "../offered";
 import { isPlaced, Placed, placeView } from "../places";
 import { useOpenScript } from "../use-open-script";
+import { AppUpdate } from "./AppUpdate";
 import { Breadcrumbs } from "./Breadcrumbs";
 import { CollaboratorAvatars } from "./CollaboratorAvatars";
 import { DeskMenu } from "./DeskMenu";
@@ -168,6 +169,7 @@ function MoreMenu() {
       aria-label={text("more", "More")}
       size={20}
       small={false}
+      keepFocus
       popoverFlag={moreFlag}
       items={items}
     />
@@ -185,7 +187,6 @@ function SettingsButton() {
         id="nav-bar-settings-button"
         icon=":phosphor/gear-six"
         label={text("settings", "Settings")}
-        keepFocus={false}
         active={isOpen}
         aria-haspopup="dialog"
         aria-expanded={isOpen}
@@ -209,6 +210,7 @@ function EditorTools() {
   const { text } = useApp();
   const isDocument = useQuery(":plumetta?");
   const isReadonly = useQuery(":readonly?");
+  const modal = useQuery(":main-modal");
   return (
     <>
       {!isDocument && <Placed at="live-collaboration" />}
@@ -224,10 +226,11 @@ function EditorTools() {
           onClick={event(":share-modal/toggle")}
         />
       )}
-      {!isDocument && handlerOf(":reports/toggle") && (
+      {!isDocument && handlerOf(":reports/set-tab") && (
         <NavButton
           icon=":sidebar/status"
           label={text("reports", "Reports")}
+          active={modal?.component === ":reports"}
           onClick={event(":reports/toggle", { tab: ":cast" })}
         />
       )}
@@ -251,6 +254,8 @@ function useVisibility(isDesk: boolean) {
     useOpen(settingsFlag),
     useOpen(moreFlag),
     useOpen(recentFlag),
+    useOpen(":nav-bar/highlight-dropdown"),
+    useOpen(":snapshots/changes-menu-open"),
   ];
   const isPinned = isDesk || isBoard || !isFocusMode;
   const isVisible = isPinned || (!isSelecting && reasons.some(Boolean));
@@ -270,7 +275,7 @@ function NavigationBar() {
       aria-label={text("navigation", "Navigation")}
       className={classes(
         "nav-bar",
-        !isVisible && "is-hidden",
+        (!isVisible || (isDesk && !isDeskReady)) && "is-hidden",
         !isPinned && "is-loose",
         isSelecting && "pe-n",
       )}
@@ -279,6 +284,7 @@ function NavigationBar() {
       onMouseDown={stop}
     >
       <div className="nav-group">
+        <Placed at="window-buttons" />
         <HomeButton isDesk={isDesk} />
         <OpenInApp />
         <SearchButton isDesk={isDesk} />
@@ -290,7 +296,7 @@ function NavigationBar() {
             <Breadcrumbs />
           </>
         )}
-        <Placed at="app-update" />
+        <AppUpdate />
       </div>
       <div>{!isDesk && <ViewSwitch />}</div>
       <div className="nav-group justify-end">{isDesk ? isDeskReady && <DeskMenu /> : <EditorTools />}</div>

@@ -1,14 +1,21 @@
-import type { MouseEvent } from "react";
+import { type MouseEvent, useLayoutEffect, useState } from "react";
 import { event } from "../../core/events";
-import { useClock } from "../../core/use-clock";
-import { useApp, useQuery } from "../../core/view";
+import { question } from "../../core/queries";
+import { type Reference, useApp, useQuery } from "../../core/view";
 import { Icon } from "../../ui/Icon";
 import { OverlayLayer } from "../../ui/OverlayLayer";
 import { useOpen } from "../../ui/open-flag";
 import { Tooltip } from "../../ui/Tooltip";
-import { isSnapshotTopic } from "../frame-queries";
 import { ConnectionMonitor, monitorFlag } from "./ConnectionMonitor";
-import { type SyncStatus, syncStatus } from "./sync-status";
+import { type SyncFacts, type SyncStatus, watchSyncStatus } from "./sync-status";
+
+function useSyncStatus(): SyncStatus {
+  // Safe: that is the answer of this query.
+  const facts = useApp().subscribe(question(":sync-status/facts")) as Reference<SyncFacts>;
+  const [status, setStatus] = useState<SyncStatus>(":historic");
+  useLayoutEffect(() => watchSyncStatus(facts, setStatus), [facts]);
+  return status;
+}
 
 function useStatusText(status: SyncStatus): string {
   const { text } = useApp();
@@ -23,14 +30,7 @@ function useStatusText(status: SyncStatus): string {
 /** Tells where the writer's last words are. A click connects anew. */
 export function SyncDot({ size = 16 }: { readonly size?: number }) {
   const { dispatch } = useApp();
-  const facts = {
-    isConnected: useQuery(":connected?"),
-    isSnapshot: isSnapshotTopic(useQuery(":topic")),
-    outbox: useQuery(":outbox"),
-    status: useQuery(":outbox-status"),
-    pending: useQuery(":drafts/pending-opss"),
-  };
-  const status = syncStatus(facts, useClock().getTime());
+  const status = useSyncStatus();
   const label = useStatusText(status);
   const isAdmin = useQuery(":admin?");
   const isMonitorOpen = useOpen(monitorFlag);
@@ -68,6 +68,9 @@ export function SyncDot({ size = 16 }: { readonly size?: number }) {
           ) : (
             <span className="sync-dot" style={{ width: size, height: size }}>
               <Icon icon=":ui/check" size={size * 0.75} noColor />
+              <span className="sync-dot-saved">
+                <Icon icon=":ui/check" size={size * 0.75} noColor />
+              </span>
             </span>
           )}
         </button>

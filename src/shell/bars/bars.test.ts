@@ -11,11 +11,12 @@ import type { KnownDraft } from "../use-open-script";
 import { shownCollaborators } from "./CollaboratorAvatars";
 import "./nav-bar-events";
 import { projectScripts, recentDrafts } from "./script-lists";
-import { type SyncFacts, syncStatus } from "./sync-status";
+import { type SyncFacts, syncStatus, watchSyncStatus } from "./sync-status";
 import { branchCopies, namedSnapshots } from "./toolbar-drafts";
 
 afterEach(() => void vi.useRealTimers());
 
+const idle: SyncFacts = { isConnected: true, isSnapshot: false, outbox: {}, status: {}, pending: null };
 const sent = { "in-flight": {} as Envelope };
 const at = (seconds: number) => new Date(seconds * 1000);
 
@@ -32,8 +33,34 @@ test.each<[string, Partial<SyncFacts>, string]>([
   ],
   ["no line, also in a snapshot", { isConnected: false, isSnapshot: true }, ":offline"],
 ])("the sync status with %s", (_, facts, status) => {
-  const idle = { isConnected: true, isSnapshot: false, outbox: {}, status: {}, pending: null };
   expect(syncStatus({ ...idle, ...facts }, 100_000)).toBe(status);
+});
+
+test("the dot rests while somebody types, and tells of a long wait without any change", () => {
+  vi.useFakeTimers();
+  const told: string[] = [];
+  let facts = idle;
+  let changed = () => {};
+  const watch = (watcher: () => void) => {
+    changed = watcher;
+    return () => {};
+  };
+  const become = (next: Partial<SyncFacts>, milliseconds: number) => {
+    facts = { ...idle, ...next };
+    changed();
+    vi.advanceTimersByTime(milliseconds);
+  };
+  const sending = () => ({ outbox: sent, status: { "in-flight-since": new Date() } });
+  watchSyncStatus({ get: () => facts, watch }, (status) => told.push(status));
+  for (let letter = 0; letter < 100; letter++) {
+    become(sending(), 20);
+    become({}, 200);
+  }
+  expect(told.splice(0)).toEqual([":ok", ":pending"]);
+  become({}, 1000);
+  become(sending(), 11_000);
+  become({}, 0);
+  expect(told).toEqual([":ok", ":pending", ":inflight", ":ok"]);
 });
 
 test("five faces fit, of six four are shown with those online first", () => {

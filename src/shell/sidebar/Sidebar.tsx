@@ -1,12 +1,21 @@
-import type { KeyboardEvent, PointerEvent } from "react";
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type PointerEvent,
+  useEffect,
+  useRef,
+  type WheelEvent,
+} from "react";
 import { event } from "../../core/events";
 import { useApp, useQuery } from "../../core/view";
 import { type Keyword, nameOf } from "../../data";
 import { classes } from "../../ui/colors";
 import { IconButton } from "../../ui/IconButton";
+import { usePresence } from "../../ui/instance";
 import { CountBubble } from "../../ui/small-views";
 import type { Side, SidebarState } from "../layout-state";
-import { activeTab, hasPanels, sidebarModes, sidebarTabs, type TabFace, tabListOf } from "./panels";
+import { activeTab, hasPanels, sidebarModes, sidebarTabs, type TabFace } from "./panels";
+import { usePointerLeave } from "./use-pointer-leave";
 import "./sidebar.css";
 
 type OfSide = { readonly side: Side };
@@ -18,19 +27,16 @@ export function useSidebar(side: Side) {
   const isNarrow = useQuery(":window/narrow?");
   const isFocusMode = useQuery(":focus-mode?");
   const isImporting = useQuery(":pending-import?");
-  if (!sidebar || isNarrow || !hasPanels(side, sidebar)) return undefined;
+  if (!sidebar || isNarrow || !hasPanels(sidebar)) return undefined;
   return { sidebar, isFloating: Boolean(sidebar["unpinned?"] || isFocusMode || isImporting) };
 }
 
-function useShownTabs(side: Side, sidebar: SidebarState): readonly ShownTab[] {
+/** Of all registered tabs, those that don't hide at the moment. */
+function useFaces(): ReadonlyMap<Keyword, TabFace> {
   const { text } = useApp();
-  const list = tabListOf(side, sidebar, useQuery(":drafts/schedule?"));
   // biome-ignore lint/correctness/useHookAtTopLevel: all tabs are registered before the first drawing
-  const faces = new Map([...sidebarTabs].map(([id, tab]) => [id, tab.useFace(text)]));
-  return list.flatMap((id) => {
-    const face = faces.get(id);
-    return face && !face.isHidden ? [{ ...face, id }] : [];
-  });
+  const faces = [...sidebarTabs].map(([id, tab]) => [id, tab.useFace(text)] as const);
+  return new Map(faces.filter(([, face]) => !face.isHidden));
 }
 
 const tabElementId = (id: Keyword) => `sidebar-tab-${nameOf(id)}-btn`;
@@ -39,6 +45,14 @@ type TabBarProps = OfSide & { readonly tabs: readonly ShownTab[]; readonly activ
 
 function TabBar({ side, tabs, active }: TabBarProps) {
   const { dispatch } = useApp();
+  const bar = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const tab = active && bar.current?.querySelector<HTMLElement>(`#${tabElementId(active)}`);
+    // To the middle, so that its neighbours come into reach.
+    if (tab)
+      bar.current?.scrollTo({ left: tab.offsetLeft + (tab.offsetWidth - bar.current.clientWidth) / 2 });
+  }, [active]);
+  const scrollSideways = ({ currentTarget, deltaY }: WheelEvent) => currentTarget.scrollBy({ left: deltaY });
   const moveFocus = ({ key, target }: KeyboardEvent) => {
     const tab = target as HTMLElement;
     const next =
@@ -47,11 +61,15 @@ function TabBar({ side, tabs, active }: TabBarProps) {
   };
   return (
     <div
+      ref={bar}
       id="sidebar-bar"
       role="tablist"
       aria-label={side === "sidebar" ? "Left sidebar tabs" : "Right sidebar tabs"}
       className="sidebar-tabs"
       onKeyDown={moveFocus}
+      onWheel={scrollSideways}
+      // The caret stays in the text.
+      onMouseDown={(press) => press.preventDefault()}
     >
       {tabs.map(({ id, label, isDisabled, badgeCount }) => (
         <button
@@ -80,6 +98,9 @@ function PinButton({ side, sidebar, isFloating }: SideProps) {
   const flag = `:${side}/show-pin?` as const;
   const isHovered = useQuery(":ui/toggled?", flag);
   const isFocusMode = useQuery(":focus-mode?");
+  const isImporting = useQuery(":pending-import?");
+  const isBoard = useQuery(":ui/toggled?", ":outline/board?");
+  const isFaded = (isImporting || (isFocusMode && !isBoard)) && !isHovered;
   const mode = sidebarModes.get(sidebar.mode);
   const isRight = side === "sidebar-right";
   const isAway = isFloating && !sidebar["open?"];
@@ -94,7 +115,7 @@ function PinButton({ side, sidebar, isFloating }: SideProps) {
     if (pointerType !== "touch") dispatch(event(`:${side}/open`));
   };
   return (
-    <div className={classes("sidebar-pin", isFocusMode && !isHovered && "is-faded")} onPointerEnter={reach}>
+    <div className={classes("sidebar-pin", isFaded && "is-faded")} onPointerEnter={reach}>
       <IconButton
         id={`${side}-btn`}
         icon={
@@ -112,27 +133,31 @@ function PinButton({ side, sidebar, isFloating }: SideProps) {
 }
 
 function Panel({ side, sidebar, isFloating }: SideProps) {
-  const { dispatch } = useApp();
-  const tabs = useShownTabs(side, sidebar);
+  const { dispatch, text } = useApp();
+  const faces = useFaces();
+  const tabs = (sidebar.tabs ?? []).flatMap((id) => {
+    const face = faces.get(id);
+    return face ? [{ ...face, id }] : [];
+  });
   const mode = sidebarModes.get(sidebar.mode);
-  const active = activeTab(
-    side,
-    sidebar,
-    tabs.map(({ id }) => id),
-  );
+  const active = activeTab(side, sidebar, [...faces.keys()]);
+  const hasTabBar = useQuery(":review-or-pre?") !== ":reviews-pre" && !mode;
   const isVisible = !isFloating || Boolean(sidebar["open?"]);
+  // The content fades with its panel, and costs nothing once that is away.
+  const { isPresent } = usePresence(isVisible, 300);
   const Content = mode?.view ?? (active && sidebarTabs.get(active)?.view);
   return (
     <div className={classes("sidebar-panel", !isVisible && "is-hidden")} inert={!isVisible}>
-      {!mode && <TabBar side={side} tabs={tabs} active={active} />}
-      {isVisible && Content && (
+      {mode && <h2 className="sidebar-title truncate">{mode.title(text)}</h2>}
+      {hasTabBar && <TabBar side={side} tabs={tabs} active={active} />}
+      {isPresent && Content && (
         // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does what a click on the empty ground does
         <div
           id={`${side}-panel`}
           role="tabpanel"
           aria-labelledby={!mode && active ? tabElementId(active) : undefined}
+          aria-label={mode?.title(text)}
           className="sidebar-content"
-          onMouseDown={(press) => press.stopPropagation()}
           onClick={(click) => click.target === click.currentTarget && dispatch(event(":ui/escape"))}
         >
           <Content />
@@ -142,18 +167,18 @@ function Panel({ side, sidebar, isFloating }: SideProps) {
   );
 }
 
+const keepFromFrame = (press: MouseEvent) => press.stopPropagation();
+
 /** Pinned it stands beside the page; floating it comes out while the pointer is on its pin or on itself. */
 export function Sidebar({ side }: OfSide) {
   const { dispatch } = useApp();
   const shown = useSidebar(side);
   const fontClass = useQuery(":layout/font-class");
-  if (!shown) return null;
-  const leave = ({ pointerType }: PointerEvent) => {
-    // A finger leaves with every tap.
-    if (pointerType === "touch") return;
-    if (shown.isFloating) dispatch(event(`:${side}/close`));
+  const pointer = usePointerLeave(() => {
+    dispatch(event(`:${side}/close`));
     dispatch(event(":ui/toggle-off", { flag: `:${side}/show-pin?` }));
-  };
+  });
+  if (!shown) return null;
   return (
     <aside
       id={side}
@@ -164,7 +189,8 @@ export function Sidebar({ side }: OfSide) {
         side === "sidebar" ? "is-left" : "is-right",
         shown.isFloating && "is-floating",
       )}
-      onPointerLeave={leave}
+      {...pointer}
+      onMouseDown={keepFromFrame}
     >
       <PinButton side={side} {...shown} />
       <Panel side={side} {...shown} />

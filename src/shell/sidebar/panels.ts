@@ -1,28 +1,33 @@
 import type { ComponentType } from "react";
 import type { AppEvent } from "../../core/events";
+import type { State } from "../../core/state";
 import type { App } from "../../core/view";
-import type { Keyword } from "../../data";
+import { getIn, type Keyword } from "../../data";
+import { isSnapshotTopic } from "../frame-queries";
 import type { Side, SidebarMode, SidebarState } from "../layout-state";
 
-/** In the order of their bar. */
-const tabLists = {
-  sidebar: [":drafts", ":nav", ":comments", ":notes"],
-  "sidebar-right": [
-    ":story-elements",
-    ":stash",
-    ":status",
-    ":skills",
-    ":suggestions",
-    ":changes",
-    ":tasks",
-    ":dev",
-  ],
-} as const;
-
-const scheduleTabLists = {
+const scheduleTabs = {
   sidebar: [":schedule-all", ":schedule-boards", ":schedule-sheets", ":schedule-resources"],
   "sidebar-right": [":schedule-inspector"],
 } as const;
+
+/** In the order of their bar. */
+function usualTabs(state: State, side: Side): readonly (Keyword | false)[] {
+  const holds = (...path: readonly Keyword[]) => Boolean(getIn(state, [":edit", ...path]));
+  const isDocument = state["env-info"]?.app === "plumetta";
+  if (holds(":schedule?")) return scheduleTabs[side];
+  if (side === "sidebar") return [":drafts", ":nav", ":comments", ":notes"];
+  return [
+    !isDocument && ":story-elements",
+    !holds(":bible?") && ":stash",
+    ":status",
+    (isDocument || holds(":draft", ":info", ":kest-month?")) && ":skills",
+    ":suggestions",
+    isSnapshotTopic(state.topic) && ":changes",
+    ":tasks",
+    Boolean(state["current-account"]?.["admin?"]) && ":dev",
+  ];
+}
 
 export type TabFace = {
   readonly label: string;
@@ -38,6 +43,8 @@ export type SidebarTab = {
 };
 
 type ModePanel = {
+  /** Stands in place of the tabs, beside the button that ends the mode. */
+  readonly title: (text: App["text"]) => string;
   readonly view: ComponentType;
   /** The feature's own toggle; with `keep-sidebar?` it must leave the sidebar to what comes next. */
   readonly close: (how: { readonly "close?": true; readonly "keep-sidebar?"?: true }) => AppEvent;
@@ -56,18 +63,27 @@ export function placeSidebarMode(mode: SidebarMode, panel: ModePanel): void {
   sidebarModes.set(mode, panel);
 }
 
-export const tabListOf = (side: Side, sidebar: SidebarState, isSchedule = false): readonly Keyword[] =>
-  sidebar["tab-list"] ?? (isSchedule ? scheduleTabLists : tabLists)[side];
+/** The tabs that a side has for what is open, as far as their features are part of this build. */
+export const tabsOf = (state: State, side: Side, sidebar: SidebarState): readonly Keyword[] =>
+  (sidebar["tab-list"] ?? usualTabs(state, side)).filter(
+    (id): id is Keyword => id !== false && sidebarTabs.has(id),
+  );
 
-export const hasPanels = (side: Side, sidebar: SidebarState): boolean =>
-  sidebarModes.has(sidebar.mode) || tabListOf(side, sidebar).some((id) => sidebarTabs.has(id));
+export const hasPanels = (sidebar: SidebarState): boolean =>
+  sidebarModes.has(sidebar.mode) || Boolean(sidebar.tabs?.length);
+
+/** Panels that an event can ask for though they have no tab on that side. */
+const withoutTab: readonly Keyword[] = [":view-settings", ":reviews", ":dev"];
 
 /** The chosen tab, else the one before it, the side's usual one, or the first that is there. */
-export const activeTab = (
+export function activeTab(
   side: Side,
   sidebar: SidebarState,
-  shown: readonly Keyword[],
-): Keyword | undefined =>
-  [sidebar.tab, sidebar["last-tab"], side === "sidebar" ? (":nav" as const) : null, ...shown].find(
-    (id): id is Keyword => shown.includes(id as Keyword),
+  usable: readonly Keyword[],
+): Keyword | undefined {
+  const { tab, "last-tab": last, tabs = [] } = sidebar;
+  return [tab, last, side === "sidebar" ? (":nav" as const) : null, ...tabs].find(
+    (id): id is Keyword =>
+      id != null && usable.includes(id) && (tabs.includes(id) || withoutTab.includes(id)),
   );
+}

@@ -17,8 +17,9 @@ import {
 } from "../layout-state";
 import { sidebarModes } from "./panels";
 
+type OpenOrClose = { readonly "open?"?: boolean; readonly "close?"?: boolean };
 /** Without a flag the pin changes; `open?` pins and `close?` unpins. */
-type Pinning = { readonly "open?"?: boolean; readonly "close?"?: boolean };
+type Pinning = OpenOrClose;
 /** With `silent?` the sidebar stays as open or closed as it is. */
 type TabChoice = { readonly tab: Keyword; readonly "silent?"?: boolean };
 
@@ -29,6 +30,13 @@ declare module "../../core/events" {
     ":sidebar/toggle": null;
     ":sidebar/set-tab": TabChoice;
     ":sidebar/toggle-pin": Pinning;
+    /** Puts the sidebar away for a tour, without storing that as the writer's choice. */
+    ":sidebar/-unpin": { readonly tab?: Keyword };
+    ":sidebar/toggle-support": { readonly "close?"?: boolean };
+    ":sidebar/toggle-collab-invite": OpenOrClose;
+    ":sidebar/toggle-expanded-mobile": null;
+    /** Without a flag it opens only the help that is due. */
+    ":sidebar/show-help": OpenOrClose;
     /** A mode pins the sidebar; `info` is laid into its state for the panel to read. */
     ":sidebar-right/open": {
       readonly tab?: Keyword;
@@ -118,6 +126,36 @@ handle(":sidebar/set-tab", ({ state }, { tab, "silent?": isSilent }) => ({
   "apply-ops": changes("sidebar", isSilent ? { tab } : { tab, "open?": true }),
   "dispatch-after": commentsFollow(state.edit?.sidebar?.tab, tab),
 }));
+
+handle(":sidebar/-unpin", ({ state }, asked) => {
+  const tab = asked?.tab ?? ":nav";
+  return {
+    "apply-ops": changes("sidebar", { tab, "unpinned?": true, "open?": false }),
+    "dispatch-after": [recalculate, ...commentsFollow(state.edit?.sidebar?.tab, tab)],
+  };
+});
+
+handle(":sidebar/toggle-support", ({ state }, asked) => ({
+  "apply-ops": changes("sidebar", {
+    "support-open?": !asked?.["close?"] && !state.edit?.sidebar?.["support-open?"],
+  }),
+}));
+
+handle(":sidebar/toggle-collab-invite", ({ state }, asked) => {
+  const panels = state.edit?.sidebar?.state;
+  const isOpen = Boolean(asked?.["open?"]) || (!asked?.["close?"] && !panels?.["collab-invite?"]);
+  return { "apply-ops": changes("sidebar", { state: { ...panels, "collab-invite?": isOpen } }) };
+});
+
+handle(":sidebar/toggle-expanded-mobile", ({ state }) => ({
+  "apply-ops": changes("sidebar", { "expanded-mobile?": !state.edit?.sidebar?.["expanded-mobile?"] }),
+}));
+
+handle(":sidebar/show-help", ({ state }, asked) => {
+  const opens = Boolean(asked?.["open?"] || (state.edit?.sidebar?.["show-help-soon?"] && !asked?.["close?"]));
+  if (!opens && !asked?.["close?"]) return;
+  return { "apply-ops": changes("sidebar", { "show-help-soon?": false, "help-open?": opens }) };
+});
 
 function endOfMode(state: State, next?: SidebarMode): readonly AppEvent[] {
   const { mode } = sidebarOf(state, "sidebar-right");

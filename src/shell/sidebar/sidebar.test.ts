@@ -16,6 +16,7 @@ const view = () => null;
 for (const tab of [":nav", ":stash", ":status"] as const)
   placeSidebarTab(tab, { useFace: () => ({ label: tab }), view });
 placeSidebarMode(":chat", {
+  title: () => "Chat",
   view,
   close: (how) => event(":ui/set-value", { setting: ":chat-closed", value: how }),
 });

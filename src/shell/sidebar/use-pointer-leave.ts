@@ -1,0 +1,28 @@
+import { type PointerEvent, useEffect, useRef } from "react";
+
+/**
+ * Handlers for an element that tell when the mouse has left it and the menus that it opened. A menu that closes
+ * under the pointer reports no leaving, so arriving anywhere else counts too. A finger never leaves.
+ */
+export function usePointerLeave(onLeave: () => void) {
+  const lastInside = useRef<Event>(null);
+  const leave = () => {
+    if (!lastInside.current) return;
+    lastInside.current = null;
+    onLeave();
+  };
+  const latest = useRef(leave);
+  latest.current = leave;
+  useEffect(() => {
+    // The element's own handler has seen the event by the time it reaches the document.
+    const arrive = (over: Event) => over !== lastInside.current && latest.current();
+    document.addEventListener("pointerover", arrive);
+    return () => document.removeEventListener("pointerover", arrive);
+  }, []);
+  return {
+    onPointerOver: ({ nativeEvent, pointerType }: PointerEvent) => {
+      lastInside.current = pointerType === "touch" ? null : nativeEvent;
+    },
+    onPointerLeave: leave,
+  };
+}

@@ -1,0 +1,81 @@
+import type { Page } from "playwright-core";
+import { beforeAll, expect, test, vi } from "vitest";
+import { reloadWith, startProduct } from "./browser";
+import type { Product } from "./product";
+import { Writer } from "./writer";
+
+vi.setConfig({ testTimeout: 120_000 });
+const patient = { timeout: 40_000 };
+
+let product: Product;
+
+beforeAll(async () => {
+  product = await startProduct();
+}, 180_000);
+
+const tab = (page: Page, name: string) => page.getByRole("tab", { name });
+const panel = (page: Page, name: string) => page.getByRole("tabpanel", { name });
+const line = (page: Page) => page.getByRole("main").getByText("Rain").first();
+
+async function writing() {
+  const writer = await Writer.signUp(product);
+  const draft = await writer.newDraft([[":general", "Rain"]]);
+  const page = await writer.open(`/drafts/${draft}`);
+  await line(page).waitFor();
+  await reloadWith(page, "test/pages/sidebars.tsx");
+  await line(page).click();
+  await page.locator("[contenteditable=true]:focus").waitFor();
+  await page.keyboard.press("End");
+  const saved = () => expect.poll(async () => (await writer.texts(draft))[0]?.[1], patient);
+  return { page, writer, saved };
+}
+
+test("tabs are chosen without the caret leaving the text, and focus mode puts the sidebar away", async () => {
+  const { page, saved } = await writing();
+  await panel(page, "Contents").waitFor();
+  await tab(page, "Notes").click();
+  await panel(page, "Notes").waitFor();
+  await page.keyboard.type(" falls");
+  await saved().toBe("Rain falls");
+  await page.keyboard.press("Control+Alt+1");
+  await panel(page, "Drafts").waitFor();
+  await page.keyboard.press("Control+d");
+  await panel(page, "Drafts").waitFor({ state: "detached" });
+  await page.keyboard.press("Control+d");
+  await panel(page, "Drafts").waitFor();
+});
+
+test("a floating sidebar stays while it is in use, and its pin lasts beyond the page", async () => {
+  const { page, writer } = await writing();
+  await page.locator("#sidebar-right-btn").hover();
+  const labels = page.getByRole("tablist", { name: "Right sidebar tabs" }).getByRole("tab");
+  await panel(page, "Stash").waitFor();
+  expect(await labels.allTextContents()).toEqual(["Stash3", "Status", "Skills", "Suggestions", "Tasks"]);
+  await page.getByRole("button", { name: "Stash menu" }).click();
+  await page.getByRole("menuitem", { name: "Chat" }).hover();
+  await page.keyboard.press("Escape");
+  await page.mouse.move(700, 500, { steps: 3 });
+  await panel(page, "Stash").waitFor({ state: "detached" });
+
+  await page.keyboard.press("Control+Alt+5");
+  await panel(page, "Stash").waitFor();
+  await line(page).click();
+  await panel(page, "Stash").waitFor({ state: "detached" });
+
+  await page.locator("#sidebar-right-btn").click();
+  await expect
+    .poll(() => writer.client.ask([":current-account"]), patient)
+    .toMatchObject({ settings: { "sidebar-right": { "unpinned?": false } } });
+  await page.reload();
+  await panel(page, "Stash").waitFor();
+});
+
+test("a mode takes the right sidebar until it is left", async () => {
+  const { page } = await writing();
+  await page.getByRole("button", { name: "Contents menu" }).click();
+  await page.getByRole("menuitem", { name: "Chat" }).click();
+  await line(page).click();
+  await panel(page, "Chat").waitFor();
+  await page.getByRole("button", { name: "Exit", exact: true }).click();
+  await panel(page, "Stash").waitFor();
+});
