@@ -59,6 +59,49 @@ test.each([
   await other.waitForURL("/desk");
 });
 
+test("a beginner starts in an example", async () => {
+  const product = await startProduct({ flavour: "kestrane" });
+  const { page, phrase } = await signUp(product, "ann@example.com");
+  await page.goto(`/welcome/${phrase}`);
+  await page.getByLabel("Your name").fill("Ann");
+  await page.getByLabel("Your password").fill("a-secret");
+  await page.keyboard.press("Enter");
+  for (const answer of ["I'm here to start my first script", "I don't find it useful", "I'm going solo!"])
+    await button(page, answer).click();
+  await page.getByText("How do I make somebody speak?").waitFor();
+  await page.locator(".crumb-title", { hasText: "My First Script" }).waitFor();
+});
+
+test("a sign-up needs an answer of the captcha, and a new one after it was refused", async () => {
+  const environment = { CAPTCHA_SITE_KEY: "site", CAPTCHA_SECRET: "secret" };
+  const product = await startProduct({ flavour: "kestrane", environment });
+  const page = await product.open("about:blank");
+  const vendor = `window.turnstile = {
+    render(box, { sitekey, callback }) {
+      box.append(Object.assign(document.createElement("a"), { id: "widget", text: "Human", onclick: () => callback(sitekey + "-ok") }));
+      return "widget";
+    },
+    remove: (id) => document.getElementById(id)?.remove(),
+  }`;
+  await page.route(/^https:/, (route) => route.abort());
+  await page.goto("/signup");
+  await page.getByText("Verification could not load. Please try again.").waitFor();
+
+  await page.route(/^https:/, (route) => route.fulfill({ contentType: "text/javascript", body: vendor }));
+  await page.reload();
+  await page.getByLabel("Email address").fill("ann@example.com");
+  const submit = button(page, "Create an account");
+  expect(await submit.isDisabled()).toBe(true);
+  await page.getByText("Human").click();
+  await page.route("/signup", (route) => route.fulfill({ status: 422 }));
+  const [request] = await Promise.all([page.waitForRequest("/signup"), submit.click()]);
+  expect(request.postData()).toContain("site-ok");
+  await page.getByRole("alert").waitFor();
+  expect(await submit.isDisabled()).toBe(true);
+  await page.getByText("Human").click();
+  await expect.poll(() => submit.isDisabled()).toBe(false);
+});
+
 describe("with a running service", () => {
   let product: Product;
   beforeAll(async () => {

@@ -2,13 +2,15 @@ import type { FlavourId } from "../../core/build";
 import { dict, setOf } from "../../data";
 import { newParagraph } from "../../document/new-paragraph";
 import type { Document, Paragraph } from "../../document/paragraph";
+import { starterScripts } from "./starter-scripts";
 
-/** What a new script starts with: somewhere to write its first line. */
-export function firstDocument(flavour: FlavourId): Document {
+/** What a new script starts with: somewhere to write its first line, or an example for a beginner's level. */
+export function firstDocument(flavour: FlavourId, level?: unknown): Document {
   const isDocument = flavour === "plumetta";
+  const example = starterScripts.get(level)?.map(([kind, t]) => newParagraph(kind, { content: { t } }));
   const paragraphs: readonly Paragraph[] = isDocument
     ? [newParagraph(":title"), newParagraph(":general")]
-    : [newParagraph(":scene")];
+    : (example ?? [newParagraph(":scene")]);
   return {
     paragraphs: dict(paragraphs.map((paragraph) => [paragraph.id, paragraph] as const)),
     "paragraph-order": paragraphs.map(({ id }) => id),

@@ -2,6 +2,7 @@ import type { Document } from "../../document/paragraph";
 import { type Fields, fieldsOf, isText, notFound, optionalId, optionalText, refused } from "../check";
 import { firstDocument } from "../drafts/first-document";
 import { takeSnapshot } from "../drafts/snapshots";
+import { starterScripts } from "../drafts/starter-scripts";
 import { newId } from "../ids";
 import { serveRoute } from "../registry";
 import { draftFor, projectRole, scriptFor } from "../sharing/access";
@@ -84,8 +85,12 @@ serveRoute("POST /scripts", (request) => {
   const script = createScript(request, account.id, {
     document: copied
       ? documents.head(draftFor(store, account.id, copied["master-id"], "admin").draft.id).document
-      : firstDocument(settings.flavour),
+      : firstDocument(settings.flavour, fields["level"]),
     fields: {
+      ...(starterScripts.has(fields["level"]) && {
+        title: "My First Script",
+        "written-by": account.name ?? "",
+      }),
       ...(copied && { ...textFieldsOf(copied), info: copied.info }),
       ...(typeof pageTarget === "number" && { info: { "page-target": pageTarget } }),
       ...textFieldsOf(fields),
