@@ -55,8 +55,8 @@ export async function sendStaticFile(
     response.writeHead(404).end();
     return true;
   }
-  // Names under "assets" carry a hash of their content, so a browser never has to ask again.
-  const isHashed = path.startsWith("/assets/");
+  // An address with a hash of the content is never asked for again. Offline, icons would otherwise be missing.
+  const isHashed = path.startsWith("/assets/") || /\?[\da-f]{8}$/.test(request.url ?? "");
   const etag = `"${info.size.toString(36)}-${Math.floor(info.mtimeMs).toString(36)}"`;
   const headers: OutgoingHttpHeaders = {
     "content-type": type,
@@ -87,13 +87,20 @@ export async function sendStaticFile(
 const MISSING =
   "<!doctype html><title>Not built yet</title><p>The client has not been built. Run <code>npm run build</code> and reload this page.";
 
+const builtPage = (clientDir: string): Promise<string | undefined> =>
+  readFile(join(clientDir, "index.html"), "utf8").catch(() => undefined);
+
+/** The client's styles, for the pages that the service writes itself. */
+export const styleSheetLinks = async (clientDir: string): Promise<string> =>
+  (await builtPage(clientDir))?.match(/<link rel="stylesheet"[^>]*>/g)?.join("") ?? "";
+
 /** The application page with this browser's token in it, and what the client has to know before it asks. */
 export async function applicationPage(
   clientDir: string,
   csrfToken: string,
   extraData: object,
 ): Promise<string> {
-  const built = await readFile(join(clientDir, "index.html"), "utf8").catch(() => undefined);
+  const built = await builtPage(clientDir);
   if (built === undefined) return MISSING;
   const literal = JSON.stringify(encode(extraData)).replaceAll("<", "\\u003c");
   const page = built.replace(/window\.extraData = .*;/, () => `window.extraData = ${literal};`);

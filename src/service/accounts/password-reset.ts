@@ -1,4 +1,3 @@
-import { appName } from "../../core/build";
 import { fieldsOf, optionalText, Refusal } from "../check";
 import { log } from "../log";
 import { type HttpRequest, serveRoute } from "../registry";
@@ -15,6 +14,7 @@ import {
 import { passwordResetMail } from "./mails";
 import type { Account } from "./records";
 import { findToken, issueToken, spendTokensOf } from "./sessions";
+import { sheetPage } from "./sheet-page";
 
 // The answer is the same for every address, at once: neither it nor its time tells who has an account.
 serveRoute(
@@ -42,30 +42,32 @@ serveRoute(
   { "any-session?": true },
 );
 
-const page = (content: string): string => `<!doctype html>
-<html lang="en">
-<meta charset="utf-8">
-<meta name="viewport" content="width=device-width, initial-scale=1">
-<meta name="referrer" content="no-referrer">
-<title>${appName}</title>
-<style>
-  body { font: 16px/1.5 system-ui, sans-serif; margin: 15vh auto; max-width: 22rem; padding: 0 1rem; color-scheme: light dark }
-  input, button { font: inherit; box-sizing: border-box; width: 100%; padding: .5rem .75rem; margin: .5rem 0 }
-</style>
-<h1>${appName}</h1>
-${content}`;
+const page = async ({ settings }: HttpRequest, content: string) => ({
+  page: await sheetPage(settings, content),
+});
 
-const form = (problem = ""): string =>
-  page(`<form method="post">
-  <label>New password
-    <input type="password" name="password" autocomplete="new-password" minlength="${MIN_PASSWORD_LENGTH}" required autofocus>
-  </label>
-  ${problem && `<p role="alert">${problem}</p>`}
-  <button>Save password</button>
-</form>`);
+const buttonClass = "button primary-button sign-in-button w-100 f6";
 
-const expired = page(
-  "<p>This link is no longer valid.</p><p><a href='/login'>Go to the sign-in page</a></p>",
+const form = (isRefused = false): string => `<h1>Choose a password</h1>
+<form method="post" class="sign-in-form">
+  <div>
+    <label class="field-label" for="password">New password</label>
+    <input class="field is-large" id="password" type="password" name="password" autocomplete="new-password"
+      minlength="${MIN_PASSWORD_LENGTH}" aria-describedby="hint" aria-invalid="${isRefused}" required autofocus>
+    <p id="hint" ${isRefused ? 'class="field-hint is-error" role="alert"' : 'class="field-hint"'}>
+      Please choose a password of at least ${MIN_PASSWORD_LENGTH} characters.
+    </p>
+  </div>
+  <button class="${buttonClass}">Save password</button>
+</form>`;
+
+const ending = (title: string, message: string, link: string): string =>
+  `<hgroup><h1>${title}</h1><p>${message}</p></hgroup><a class="${buttonClass}" href="/login">${link}</a>`;
+
+const expired = ending(
+  "Link expired",
+  "This link is no longer valid. “Forgot password” on the sign-in page sends you a new one.",
+  "Go to the sign-in page",
 );
 
 function accountOf(request: HttpRequest): Account | undefined {
@@ -73,7 +75,7 @@ function accountOf(request: HttpRequest): Account | undefined {
   return request.store.get(":accounts", token?.["account-id"]);
 }
 
-serveRoute("GET /password-reset/:token", (request) => ({ page: accountOf(request) ? form() : expired }), {
+serveRoute("GET /password-reset/:token", (request) => page(request, accountOf(request) ? form() : expired), {
   "any-session?": true,
 });
 
@@ -81,23 +83,23 @@ serveRoute("GET /password-reset/:token", (request) => ({ page: accountOf(request
 serveRoute(
   "POST /password-reset/:token",
   async (request) => {
-    if (!accountOf(request)) return { page: expired };
+    if (!accountOf(request)) return page(request, expired);
     let hash: string;
     try {
       hash = await newPasswordHash(fieldsOf(request.params), "password");
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
-      return { page: form(`Please choose a password of at least ${MIN_PASSWORD_LENGTH} characters.`) };
+      return page(request, form(true));
     }
     // The link may have been used while the password was hashed.
     const account = accountOf(request);
-    if (!account) return { page: expired };
+    if (!account) return page(request, expired);
     request.store.transaction(() => {
       const confirmed = { ...account, "confirmed-at": account["confirmed-at"] ?? new Date() };
       setPassword(request, confirmed, hash);
       endSessions(request, account.id);
     });
-    return { page: page("<p>Your new password is saved.</p><p><a href='/login'>Sign in</a></p>") };
+    return page(request, ending("All set", "Your new password is saved.", "Sign in"));
   },
   { "any-session?": true, "plain-form?": true },
 );

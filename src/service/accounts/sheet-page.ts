@@ -1,0 +1,21 @@
+import { appName } from "../../core/build";
+import type { Settings } from "../settings";
+import { styleSheetLinks } from "../static-files";
+
+/** A page of the service that looks like the client's account screens. The content is HTML as it stands. */
+export const sheetPage = async (
+  { clientDir, flavour }: Settings,
+  content: string,
+): Promise<string> => `<!doctype html>
+<html lang="en" class="${flavour === "plumetta" ? "plumetta" : ""}">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<meta name="referrer" content="no-referrer">
+<title>${appName}</title>
+<link rel="icon" href="/img/logo.svg" type="image/svg+xml">
+${await styleSheetLinks(clientDir)}
+<script>document.documentElement.classList.toggle("dark-mode", matchMedia("(prefers-color-scheme: dark)").matches)</script>
+<div class="sign-in-frame" style="height: 100dvh">
+  <header class="sign-in-top"><img src="/img/logo.svg" width="36" height="36" alt="${appName}"></header>
+  <main class="sign-in-body"><div class="sign-in-stack"><div class="sign-in-sheet">${content}</div></div></main>
+</div>`;
