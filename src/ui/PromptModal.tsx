@@ -101,10 +101,11 @@ export function Prompt({ request }: { readonly request: PromptRequest }) {
       {togglesOf(request).map((toggle) => {
         const id = valueElementId(assertKey(toggle["toggle-key"], "toggle-key"));
         return (
-          <div key={id} className="flex-bc gap3 f7">
+          // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button
+          <label key={id} className="flex-bc gap3 f7">
             <span id={id}>{toggle.label}</span>
             <FlagSwitch flag={toggle["toggle-key"]} aria-labelledby={id} />
-          </div>
+          </label>
         );
       })}
       <div className={classes("flex gap2 mt1", !hasOnlyOk && "flex-col")}>
