@@ -1,7 +1,8 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { event } from "../core/events";
 import { topic } from "../core/topics";
 import { useApp, useQuery } from "../core/view";
+import { print } from "../data";
 import { placeView } from "../shell/places";
 import { classes } from "../ui/colors";
 import { LoadingDots } from "../ui/Dots";
@@ -26,14 +27,24 @@ function DeskLayout() {
     <div className={classes("desk", isNarrow && "is-narrow")} inert={isLeaving}>
       <Dialogs />
       {!isNarrow && <DeskSidebar />}
-      <main id="desk-area" className="desk-area">
-        <TabContent />
-      </main>
+      <DeskArea />
     </div>
   );
 }
 
 placeView("desk", DeskLayout);
+
+function DeskArea() {
+  const area = useRef<HTMLElement>(null);
+  const shown = print(useQuery(":desk/topic"));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every page starts at its top
+  useLayoutEffect(() => void area.current?.scrollTo(0, 0), [shown]);
+  return (
+    <main ref={area} id="desk-area" className="desk-area">
+      <TabContent />
+    </main>
+  );
+}
 
 function LoadingScreen() {
   const { text, transition } = useApp();

@@ -1,3 +1,4 @@
+import { memo } from "react";
 import { event } from "../core/events";
 import { timeAgo } from "../core/time-text";
 import { useClock } from "../core/use-clock";
@@ -11,7 +12,7 @@ import { ScriptMenu } from "./ScriptMenu";
 import { loadScript, ScriptBadges, type ScriptItemProps, ScriptTitle, useScriptItem } from "./script-parts";
 import { editedAt, type Script } from "./script-records";
 
-export function ScriptCard(props: ScriptItemProps) {
+export const ScriptCard = memo(function ScriptCard(props: ScriptItemProps) {
   const { script } = props;
   const { text } = useApp();
   const { title, projectName, draftId, isLast, isPinned, drag } = useScriptItem(props);
@@ -47,7 +48,7 @@ export function ScriptCard(props: ScriptItemProps) {
       </footer>
     </li>
   );
-}
+});
 
 function CardStatus({ script, draftId }: { readonly script: Script; readonly draftId: DraftId | undefined }) {
   const { text } = useApp();

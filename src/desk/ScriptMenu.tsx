@@ -23,7 +23,10 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
   const duplicate: MenuItem = {
     label: text("duplicate", "Duplicate"),
     icon: ":phosphor/copy",
-    "on-click": event(":scripts/duplicate", { ...of, title: `${script.title} (copy)` }),
+    "on-click": event(":scripts/duplicate", {
+      ...of,
+      title: `${script.title || text("untitled", "Untitled")} (copy)`,
+    }),
     ...(!isAdmin && { "disabled?": true, description: text("desk/admin-only", "Admin only") }),
   };
   const ofArchived: MenuItems = [

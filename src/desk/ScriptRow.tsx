@@ -1,4 +1,5 @@
-import { useApp } from "../core/view";
+import { memo } from "react";
+import { useApp, useQuery } from "../core/view";
 import { SecondaryButton } from "../ui/buttons";
 import { classes } from "../ui/colors";
 import { Icon } from "../ui/Icon";
@@ -12,17 +13,20 @@ import {
   useScriptItem,
 } from "./script-parts";
 
-export function ScriptRow(props: ScriptItemProps) {
+export const ScriptRow = memo(function ScriptRow(props: ScriptItemProps) {
   const { script } = props;
   const { text } = useApp();
   const { title, projectName, draftId, isLast, drag } = useScriptItem(props);
   const isStale = script["scripts/stale?"];
+  const isPlumetta = useQuery(":plumetta?");
+  // These have the same title in every project.
+  const needsProject = !isPlumetta && (script.info?.["bible?"] || script.info?.["schedule?"]);
   return (
     <li className={classes("desk-row", script["archived?"] && "is-archived")} {...drag}>
       <div className="desk-row-name">
         <Icon icon={scriptIcon(script)} size={20} color=":strong-muted" />
         <ScriptTitle script={script} draftId={draftId}>
-          {title}
+          {needsProject && projectName ? `${title} – ${projectName}` : title}
         </ScriptTitle>
         <ScriptBadges script={script} isLast={isLast} />
       </div>
@@ -43,4 +47,4 @@ export function ScriptRow(props: ScriptItemProps) {
       </div>
     </li>
   );
-}
+});

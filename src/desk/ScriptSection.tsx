@@ -2,13 +2,11 @@ import { event } from "../core/events";
 import { topic } from "../core/topics";
 import { useApp, useQuery } from "../core/view";
 import { LinkButton, PrimaryButton, SecondaryButton } from "../ui/buttons";
-import { classes } from "../ui/colors";
 import { EmptyState } from "../ui/EmptyState";
 import { Icon } from "../ui/Icon";
 import type { ScriptsViewKind } from "./filtered-scripts";
 import { ListControls, useScriptsView } from "./ListControls";
-import { ScriptCard } from "./ScriptCard";
-import { ScriptRow } from "./ScriptRow";
+import { ScriptList } from "./ScriptList";
 import { ScriptSearch } from "./ScriptSearch";
 import type { ScriptId } from "./script-records";
 
@@ -94,19 +92,11 @@ function ListBody({ view, limit, scriptIds, noFilters, hideShowAll, listView, li
   const { listing } = useScriptsView(view);
   const scripts = result.scripts.filter(({ id }) => scriptIds?.has(id) ?? true).slice(0, limit);
   const showsCards = isNarrow || (listing === ":card" && !listView);
-  const Item = showsCards ? ScriptCard : ScriptRow;
   const hasMore = !hideShowAll && limit !== undefined && result["total-count"] > limit;
   return (
     <>
       {scripts.length > 0 && (
-        <ul
-          id={listId}
-          className={showsCards ? classes("desk-cards", scripts.length < 3 && "is-few") : "desk-rows"}
-        >
-          {scripts.map((script) => (
-            <Item key={script.id} script={script} folders={folders} />
-          ))}
-        </ul>
+        <ScriptList scripts={scripts} id={listId} showsCards={showsCards} folders={folders} />
       )}
       {hasMore && (
         <LinkButton fontSize="f8" className="mt2p5" onClick={toAllScripts}>
@@ -129,11 +119,9 @@ function ArchiveNotice() {
   const { text } = useApp();
   if (!useQuery(":settings")?.["show-archive-info"]) return null;
   return (
-    <div className="message-box flex-c flex-wrap gap2p5 mb3 f7 bg-blue-10 blue-90">
+    <div className="desk-notice">
       <Icon icon=":snapshots/archive" size={16} noColor />
-      <p className="mr-auto">
-        {text("desk/archived-notice", "Some of your scripts have been archived due to inactivity.")}
-      </p>
+      <p>{text("desk/archived-notice", "Some of your scripts have been archived due to inactivity.")}</p>
       <LinkButton fontSize="f8" onClick={event(":settings/set", { p: [":show-archive-info"], v: false })}>
         {text("desk/dismiss-message", "Dismiss this message")}
       </LinkButton>

@@ -23,3 +23,5 @@ for (const [id, change] of [
     }),
   }));
 }
+
+handle(":app/after-ready", () => ({ "apply-ops": [{ p: [":env-info", ":host-ready?"], set: true }] }));

@@ -59,6 +59,7 @@ declare module "../core/queries" {
     ":projects/all": () => Projects;
     ":projects/members-all": () => Dict<string, Membership> | undefined;
     ":projects/folder-stats": (id: ProjectId) => Dict<FolderId, FolderCounts>;
+    ":desk/host-ready?": () => boolean | undefined;
     ":folders/all": () => Folders;
   }
 }
@@ -67,6 +68,7 @@ pathQueries({
   ":desk/data": [":desk"],
   ":desk/previous-topic": [":previous-topic"],
   ":desk/extra-data": [":extra-data"],
+  ":desk/host-ready?": [":env-info", ":host-ready?"],
   ":projects/all": [":projects"],
   ":projects/members-all": [":projects/members"],
   ":folders/all": [":folders"],
@@ -86,9 +88,14 @@ query(":desk/tab", () => ({ inputs: [question(":desk/topic")], derive: tabOf }))
 
 // The list is made of the entries: without them a full desk would look empty.
 query(":desk/loaded?", () => ({
-  inputs: [question(":desk/data"), question(":scripts/stale-all")],
-  derive: (desk: DeskData | undefined, stubs: Scripts) =>
-    Boolean((desk?.["script-ids"] || desk?.["remote/fetched-at"]) && stubs),
+  inputs: [
+    question(":desk/data"),
+    question(":scripts/stale-all"),
+    question(":system/desktop?"),
+    question(":desk/host-ready?"),
+  ],
+  derive: (desk: DeskData | undefined, stubs: Scripts, isDesktop: unknown, isHostReady: unknown) =>
+    Boolean((desk?.["script-ids"] || desk?.["remote/fetched-at"]) && stubs && (!isDesktop || isHostReady)),
 }));
 
 query(":desk/imports?", () => ({

@@ -10,6 +10,7 @@ import { testSystem } from "../core/test-system";
 import { type Topic, topic } from "../core/topics";
 import "../core/transition";
 import { dict, dictById, getIn, lookup, type Path, setOf } from "../data";
+import "../ui/prompt";
 import "./desk-queries";
 import "./fetch";
 import "./folder-events";
@@ -76,6 +77,17 @@ test("the way back leads to the project that was left", () => {
   page.dispatch(event(":transition", { topic: topic(":desk", ":back") }));
   expect(page.state.topic).toEqual([":desk", ":projects", p1]);
   expect(page.effect("set-browser-path")).toMatchObject({ path: "/desk/projects/p1" });
+});
+
+test.each([
+  [[], 1],
+  [["archived-for-inactivity"], 0],
+])("an archived account that has seen %j is told so %i times", (dismissed, times) => {
+  const page = desk(topic(":desk"), {
+    "current-account": { id: "a1", "archived?": true, settings: { dismissed } },
+  });
+  page.dispatch(event(":desk/loaded", {}));
+  expect(page.events().filter(([id]) => id === ":ui.prompt/open")).toHaveLength(times);
 });
 
 test("a record that was fetched earlier doesn't hide what the desk's answer says", () => {

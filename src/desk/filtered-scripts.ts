@@ -1,9 +1,10 @@
 import type { Account } from "../core/account";
 import { topicProjectId } from "../core/desk-records";
 import type { Topic } from "../core/topics";
-import { type Dict, lookup, size, values } from "../data";
+import { type Dict, size, values } from "../data";
 import { fuzzySearch } from "../ui/fuzzy";
-import { editedAt, type Script } from "./script-records";
+import { knownScript } from "./desk-state";
+import { editedAt, type Script, type ScriptId } from "./script-records";
 
 /** The lists of the desk, each with a view state of its own. */
 export type ScriptsViewKind = ":all" | (`:${string}` & {});
@@ -35,8 +36,8 @@ type Inputs = {
   readonly topic: Topic | undefined;
   readonly account: Account | null | undefined;
   readonly view: ScriptsView | undefined;
-  readonly records: Dict<string, Script> | undefined;
-  readonly stubs: Dict<string, Script> | undefined;
+  readonly records: Dict<ScriptId, Script> | undefined;
+  readonly stubs: Dict<ScriptId, Script> | undefined;
 };
 
 const isNothing = (value: unknown): boolean => value === undefined || value === null;
@@ -44,6 +45,8 @@ const count = (many: Script["draft-ids"]): number =>
   isNothing(many) ? 0 : Array.isArray(many) ? many.length : size(many as object);
 
 const byText = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
+
+const byLastEdit = (a: Script, b: Script): number => editedAt(b) - editedAt(a);
 
 /** Episodes by their number; the others, by their subtitle, follow. */
 function byEpisode(a: Script, b: Script): number {
@@ -65,7 +68,7 @@ function isKnown(script: Script): boolean {
 
 function isInView(script: Script, { kind, topic, account }: Inputs): boolean {
   if (kind === ":projects") return script["project-id"] === topicProjectId(topic);
-  if (kind !== ":starred" && kind !== ":pinned-only") return true;
+  if (kind !== ":starred") return true;
   const pinned = account?.settings?.["pinned-script-ids"];
   return script.id !== undefined && new Set(pinned ?? []).has(script.id);
 }
@@ -79,10 +82,11 @@ function passes(script: Script, filter: ScriptsView["filter-id"], accountId: str
 
 /** The scripts that one list of the desk shows. */
 export function filteredScripts(inputs: Inputs): FilteredScripts {
-  const { kind, isPlumetta, account, records } = inputs;
+  const { kind, isPlumetta, account, records, stubs } = inputs;
   const view = { ...scriptsViewDefaults(isPlumetta, kind), ...inputs.view };
-  const candidates = Array.from(values(inputs.stubs), (stub) => lookup(records, stub?.id ?? "") ?? stub)
-    .filter((script) => script && isKnown(script) && isInView(script, inputs))
+  const candidates = [...values(stubs)]
+    .flatMap((stub) => (stub?.id && knownScript(records, stubs, stub.id)) || [])
+    .filter((script) => isKnown(script) && isInView(script, inputs))
     .map((script) => (script.title ? script : { ...script, title: "Untitled" }));
 
   const isAll = inputs["all?"];
@@ -100,13 +104,13 @@ export function filteredScripts(inputs: Inputs): FilteredScripts {
       ? byEpisode
       : sort === ":title"
         ? (a: Script, b: Script) => byText(a.title ?? "", b.title ?? "")
-        : (a: Script, b: Script) => editedAt(b) - editedAt(a);
+        : byLastEdit;
   const total = candidates.length;
   const archived = candidates.filter((script) => script["archived?"]).length;
   const hidden = total - shown.length - (view["filter-id"] === ":archived" ? 0 : archived);
   return {
     // The best match comes first, whatever the order of the list.
-    scripts: text ? shown : shown.toSorted(order),
+    scripts: text ? shown : shown.toSorted((a, b) => order(a, b) || byLastEdit(a, b)),
     "total-count": total,
     "hidden-count": Math.max(0, hidden),
   };

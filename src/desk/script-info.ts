@@ -2,6 +2,7 @@ import { event, handle } from "../core/events";
 import { action } from "../core/mutations";
 import type { State } from "../core/state";
 import { type Dict, entries, getIn, type Path } from "../data";
+import { changeScriptOps, isDeskTopic, refetchDesk } from "./desk-state";
 import type { ScriptId } from "./script-records";
 
 type TextFields = { readonly [Field in "title" | "subtitle" | "written-by" | "genre" | "logline"]?: string };
@@ -22,6 +23,9 @@ declare module "../core/events" {
     /** Stores values by their paths inside the script's info; null takes one away. */
     ":scripts/update-info": { readonly "script-id": ScriptId; readonly overrides: Dict<Path, unknown> };
     ":scripts/update-fields": { readonly "script-id": ScriptId; readonly fields: TextFields };
+    /** A name that nobody asked for: when it isn't saved, it is given again at the next occasion. */
+    ":scripts/name": { readonly "script-id": ScriptId; readonly title: string };
+    ":scripts/named": null;
     /** Uploads a picture for the open script; `then` gets its `image-id`. */
     ":scripts/add-image": {
       readonly file: File;
@@ -61,6 +65,20 @@ handle(":scripts/update-fields", (_, { "script-id": id, fields }) => ({
     },
   ],
 }));
+
+handle(":scripts/name", ({ state }, { "script-id": id, title }) => ({
+  "apply-ops": changeScriptOps(state, id, { title }),
+  mutate: [
+    {
+      action: action(":scripts/update", { "script-id": id, fields: { title } }),
+      queue: [":scripts", id],
+      then: event(":scripts/named"),
+    },
+  ],
+}));
+
+// The desk may have asked for its list a moment earlier.
+handle(":scripts/named", ({ state }) => (isDeskTopic(state.topic) ? { dispatch: [refetchDesk] } : undefined));
 
 handle(":scripts/add-image", ({ state }, request) => {
   const id = editedScriptId(state);

@@ -74,7 +74,12 @@ function exit(state: State, entered: Topic): Effects {
       tab: null,
       "last-tab": state["desk/state"]?.tab ?? null,
       "pending-topic": null,
-      ...(!isDeskTopic(entered) && { "scripts/new": null, "projects/new": null, "scripts/delete": null }),
+      ...(!isDeskTopic(entered) && {
+        "scripts/new": null,
+        "scripts.new/meta-data": null,
+        "projects/new": null,
+        "scripts/delete": null,
+      }),
     }),
     dispatch: isVisit ? [event(":settings/set", { p: [":desk-visits"], v: visits })] : [],
   });

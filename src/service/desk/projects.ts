@@ -121,20 +121,29 @@ serveAction(":projects/delete", (request, params) => {
 });
 
 /** Names of folders that stand side by side differ, however they are written. */
-function freeLabel({ store }: Service, folder: Omit<Folder, "id">, ownId?: string): string {
-  const label = folder.label.trim();
-  const key = label.toLowerCase();
-  const isTaken = store
+const isTaken = ({ store }: Service, folder: Omit<Folder, "id">, ownId?: string): boolean =>
+  store
     .find(":folders", "project-id", folder["project-id"])
     .some(
       (other) =>
         other.id !== ownId &&
         other["parent-id"] === folder["parent-id"] &&
-        other.label.trim().toLowerCase() === key,
+        other.label.trim().toLowerCase() === folder.label.trim().toLowerCase(),
     );
-  if (key === "" || isTaken)
-    throw refused(key === "" ? "Please enter a name." : "Folder name already exists");
+
+function freeLabel(service: Service, folder: Omit<Folder, "id">, ownId?: string): string {
+  const label = folder.label.trim();
+  if (label === "") throw refused("Please enter a name.");
+  if (isTaken(service, folder, ownId)) throw refused("Folder name already exists");
   return label;
+}
+
+/** A folder that has to go where its name is taken gets a number. */
+function withNumber(service: Service, folder: Folder): Folder {
+  let named = folder;
+  for (let number = 2; isTaken(service, named, folder.id); number++)
+    named = { ...folder, label: `${folder.label} (${number})` };
+  return named;
 }
 
 function folderFor(request: SignedIn, id: string): { readonly folder: Folder; readonly project: Project } {
@@ -189,10 +198,10 @@ serveAction(":folders/delete", (request, params) => {
   store.transaction(() => {
     for (const script of scripts)
       store.put(":scripts", script.id, { ...script, "folder-id": folder["parent-id"] });
+    store.remove(":folders", folder.id);
     for (const child of store.find(":folders", "project-id", project.id))
       if (child["parent-id"] === folder.id)
-        store.put(":folders", child.id, { ...child, "parent-id": folder["parent-id"] });
-    store.remove(":folders", folder.id);
+        store.put(":folders", child.id, withNumber(request, { ...child, "parent-id": folder["parent-id"] }));
   });
   const moved = scripts.flatMap(({ id }) =>
     scriptEntries(request, request.account.id, store.get(":scripts", id)!),
