@@ -21,7 +21,7 @@ async function answer(page: Page, typed: string): Promise<void> {
 }
 
 test.each([
-  ["plumetta", "Start a new document", "Untitled"],
+  ["plumetta", "Start a new document", "1984"],
   ["kestrane", "Start a new script", "Pilot – S1"],
 ] as const)("from the empty desk to the first word and back in %s", async (flavour, start, title) => {
   const writer = await Writer.signUp(await startProduct({ flavour }), "Ann");
@@ -41,12 +41,29 @@ test.each([
   await expect.poll(async () => (await writer.texts(draft))[0]?.[1]).toBe("1984");
 
   await page.goBack();
-  await expect.poll(() => titles(page)).toEqual([expect.stringMatching(`${title}|1984`)]);
+  await expect.poll(() => titles(page)).toEqual([title]);
   await page.goForward();
   await page.locator("[contenteditable=true]:focus").waitFor();
   await page.goBack();
   await page.locator("#desk-scripts-list > li").click();
   await page.waitForURL(`/drafts/${draft}`);
+});
+
+test("a document is named when the caret leaves its title line, and keeps that name", async () => {
+  const writer = await Writer.signUp(await startProduct());
+  const page = await writer.open(`/drafts/${await writer.newDraft()}`);
+  await page.locator("[contenteditable=true]:focus").waitFor();
+  await page.keyboard.type("Low Wat");
+  await page.keyboard.press("ArrowLeft");
+  await page.keyboard.press("End");
+  await page.keyboard.type("er");
+  await page.keyboard.press("ArrowDown");
+  await page.locator(".crumb-title", { hasText: "Low Water" }).waitFor();
+  await page.locator("[data-text-of]").first().click();
+  await page.keyboard.type("s");
+  await page.keyboard.press("Enter");
+  await page.goto("/desk");
+  await expect.poll(() => titles(page)).toEqual(["Low Water"]);
 });
 
 describe("a desk with scripts", { timeout: 90_000 }, () => {
@@ -79,6 +96,67 @@ describe("a desk with scripts", { timeout: 90_000 }, () => {
     await choose(row(page, "Anchor"), "Unarchive");
     await button(page, "All Files").click();
     await expect.poll(() => titles(page)).toHaveLength(3);
+  });
+
+  test("a long list grows while it is scrolled, and an old script stays in it when it can't be loaded", async () => {
+    const all = Array.from({ length: 110 }, (_, index) => `Episode ${index}.`);
+    const page = await (await withScripts(...all)).open("/desk/documents");
+    const rows = row(page, "Episode");
+    for (let drawn = 0; drawn < all.length; drawn = await rows.count()) {
+      await rows.last().scrollIntoViewIfNeeded();
+      await rows.nth(drawn).waitFor();
+    }
+    expect((await titles(page)).toSorted()).toEqual(all.toSorted());
+    const old = row(page, "Episode 3.");
+    await page.route("**/data", (route) => route.abort());
+    await Promise.all([page.waitForEvent("requestfailed"), button(old, "Load info").click()]);
+    await page.unrouteAll();
+    await button(old, "Load info").click();
+    await button(old, "More").waitFor();
+
+    await button(page, "dashboard").click();
+    await expect.poll(() => page.locator("#desk-area").evaluate((area) => area.scrollTop)).toBe(0);
+  });
+
+  test("the notice of archived scripts leads to them, and can be dismissed", async () => {
+    const writer = await withScripts("Pilot", "Anchor");
+    await writer.client.mutate(":account/update-settings", {
+      changes: [{ p: [":show-archive-info"], v: true }],
+    });
+    const page = await writer.open("/desk");
+    await choose(row(page, "Pilot"), "Archive");
+    await button(page, "Show Archive").click();
+    await page.waitForURL("/desk/documents");
+    await expect.poll(() => titles(page)).toEqual(["Pilot"]);
+    await button(page, "Dismiss this message").click();
+    await button(page, "Show Archive").waitFor({ state: "detached" });
+  });
+
+  test("projects and folders are renamed; folders that come to stand side by side keep different names", async () => {
+    const writer = await withScripts();
+    const idOf = async (action: `:${string}`, name: string, params: object) =>
+      field(field((await writer.client.mutate(action, params)).body, "then-params"), name);
+    const project = { "project-id": await idOf(":projects/create", "project-id", { name: "Saltmarsh" }) };
+    const outer = await idOf(":folders/add", "folder-id", { ...project, label: "Old" });
+    await idOf(":folders/add", "folder-id", { ...project, "parent-id": outer, label: "notes" });
+    await idOf(":folders/add", "folder-id", { ...project, label: "Ideas" });
+    const page = await writer.open(`/desk/projects/${project["project-id"]}`);
+    await choose(folder(page, "Ideas"), "Rename");
+    await answer(page, " Notes ");
+    await folder(page, "Notes").waitFor();
+    await choose(folder(page, "Old"), "Delete");
+    await button(dialog(page), "Delete").click();
+    await choose(page.locator(".desk-header"), "Rename", "Project menu");
+    await answer(page, "Tide House");
+    await expect
+      .poll(() => page.locator(".desk-folder .desk-opener").allTextContents())
+      .toEqual(["Tide House", "Notes", "notes (2)"]);
+
+    await button(page, "projects").click();
+    await choose(page.locator(".desk-row"), "Archive", "Project menu");
+    await page.locator(".desk-archive-line").click();
+    await choose(page.locator(".desk-row"), "Unarchive", "Project menu");
+    await page.locator(".desk-archive-line").waitFor({ state: "detached" });
   });
 
   test("a script is renamed, pinned, copied and deleted for good", async () => {
@@ -193,7 +271,7 @@ describe("a desk with scripts", { timeout: 90_000 }, () => {
       .toEqual(["Pilot"]);
   });
 
-  test("edits that the service hasn't got are pointed out", async () => {
+  test("edits that the service hasn't got are pointed out, and hold up signing out", async () => {
     const writer = await withScripts("Pilot");
     const page = await writer.open("/desk");
     await row(page, "Pilot").click();
@@ -202,6 +280,21 @@ describe("a desk with scripts", { timeout: 90_000 }, () => {
     await page.keyboard.type("1984");
     await page.goBack();
     await button(page.locator("section", { hasText: "Unsynced changes" }), "Pilot").waitFor();
+    const icon = row(page, "Pilot").locator("use").first();
+    await expect.poll(() => icon.evaluate((use: SVGUseElement) => use.getBBox().width)).toBeGreaterThan(0);
+
+    await page.locator(".desk-account").click();
+    await page.getByRole("menuitem", { name: "Sign out" }).click();
+    await page.getByText("You have unsynced changes.").waitFor();
+    expect(await button(dialog(page), "Force logout").isDisabled()).toBe(true);
+    await page.getByText("discard my data").click();
+    await expect.poll(() => button(dialog(page), "Force logout").isDisabled()).toBe(false);
+    await button(dialog(page), "Cancel").click();
+    await page.context().setOffline(false);
+    await row(page, "Pilot").click();
+    await page.waitForURL("/drafts/*");
+    const draft = page.url().split("/").at(-1)!;
+    await expect.poll(() => writer.texts(draft), { timeout: 20_000 }).toEqual([[":scene", "1984"]]);
   });
 
   test.each([1440, 390])("signing out at %i px asks first and leaves nothing on screen", async (width) => {

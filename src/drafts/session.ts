@@ -8,6 +8,7 @@ import { onTopic, type Topic, type TopicContext, type TopicOf, topic as topicOf 
 import { dict, getIn, type Path, type ValueSet } from "../data";
 import type { DraftId } from "../document/paragraph";
 import type { ParagraphId } from "../document/rich-text";
+import { nameAwayFromTitle } from "../editing/document-name";
 import { whenHandled } from "../editing/when-handled";
 import type { PathOperation } from "../operations/types";
 import { usesTabStorage } from "../sync/connection";
@@ -149,6 +150,7 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
     backend: [[":editor/leave", { topic }]],
     dispatch: [
       ...whenHandled(event(":research-mode/exit"), event(":table-read/stop")),
+      ...whenHandled(wasShown && nameAwayFromTitle(state, null)),
       ...(wasShown ? [remember, event(":settings/set", { p: [":last-draft-id"], v: id })] : []),
     ],
     "broadcast/disconnect-draft": { "draft-id": id },

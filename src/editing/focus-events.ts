@@ -12,6 +12,7 @@ import { closeParagraphPanelOps, setChangedOps } from "../operations/path-operat
 import type { PathOperation } from "../operations/types";
 import { caretLinePosition } from "../richtext/caret-moves";
 import { closeCompletionsOps } from "./autocompleter";
+import { nameAwayFromTitle } from "./document-name";
 import {
   caretEffects,
   currentOrder,
@@ -128,7 +129,7 @@ handle(":focus/selection-changed", ({ state }, payload) => {
       ...(offers ? [] : closeCompletionsOps(state, id)),
     ],
     "dispatch-after": offers ? [event(":autocompleter/show", { "paragraph-id": id })] : [],
-    dispatch: followerEvents(state, paragraph, path),
+    dispatch: [...followerEvents(state, paragraph, path), ...whenHandled(nameAwayFromTitle(state, id))],
   };
 });
 

@@ -4,7 +4,6 @@ import { type AppEvent, type Events, event, type HandlerContext, handle, handler
 import { mergeEffects } from "../core/merge-effects";
 import type { State } from "../core/state";
 import { equal, getIn, InvariantError, values } from "../data";
-import { editedScriptId } from "../desk/script-info";
 import { listKinds } from "../document/element-kinds";
 import { newParagraph } from "../document/new-paragraph";
 import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "../document/paragraph";
@@ -14,6 +13,7 @@ import { opOrderPath, paragraphPath } from "../operations/document-operations";
 import { characterFormatOp, pageBreakFieldOp, splitParagraphOp } from "../operations/paragraph-ops";
 import { deletionOf } from "../operations/text-change";
 import type { DocumentOperation, PathOperation } from "../operations/types";
+import { nameAfterTitle } from "./document-name";
 import { caretEffects, changeTextCommand, fieldFor, neighbourOf } from "./focus-ops";
 import { isPlumetta, kindAfter } from "./kind-choices";
 import { docInfoEvents, isOwnEdit } from "./operation-events";
@@ -51,16 +51,6 @@ function changeMarkOps(state: State, insertion: Insertion): readonly PathOperati
   );
 }
 
-/** A document without a name takes its title line when the writer leaves that. */
-function nameAfterTitle(state: State, previous: Paragraph | undefined): AppEvent | undefined {
-  const id = editedScriptId(state);
-  const title = previous?.content?.t.trim();
-  if (!id || !title || !isPlumetta(state) || previous?.kind !== ":title") return undefined;
-  const name = getIn(state, [":scripts", id, ":title"]) as string | null | undefined;
-  if (state.document?.["paragraph-order"][0] !== previous.id || name?.trim()) return undefined;
-  return event(":scripts/update-fields", { "script-id": id, fields: { title } });
-}
-
 export function insertParagraphsAfter(state: State, insertion: Insertion): Effects {
   const {
     "focus-offset": offset = ":end",
@@ -96,7 +86,7 @@ export function insertParagraphsAfter(state: State, insertion: Insertion): Effec
       "dispatch-after": docInfoEvents(path),
       dispatch: isOwn
         ? whenHandled(
-            nameAfterTitle(state, previous),
+            nameAfterTitle(state, previous?.id),
             isUiToggled(state, ":drunk-mode") && event(":drunk-mode/stroke", { i: "Enter" }),
           )
         : [],
