@@ -98,7 +98,8 @@ export async function reloadWith(page: Page, file: string): Promise<void> {
   await page.context().route(/\.js$/, (route) => {
     const { pathname } = new URL(route.request().url());
     const contentType = types[".js"]!;
-    if (pathname.startsWith("/assets/client-")) return route.fulfill({ body: 'import "/page.js";', contentType });
+    if (pathname.startsWith("/assets/client-"))
+      return route.fulfill({ body: 'import "/page.js";', contentType });
     const path = join(folder, pathname);
     return existsSync(path) ? route.fulfill({ body: readFileSync(path), contentType }) : route.fallback();
   });

@@ -117,6 +117,33 @@ test("in focus mode the bar goes away and comes back under the pointer", async (
   await page.getByRole("toolbar", { name: "Editor toolbar" }).getByText("Main Draft").waitFor();
 });
 
+test("writing goes on at the caret after the bar's menus", async () => {
+  const { page, saved } = await writing();
+  await button(page, "Settings").click();
+  await button(page, "Dark").click();
+  await page.keyboard.press("Escape");
+  await page.locator("[contenteditable=true]:focus").waitFor();
+  await page.keyboard.type(" falls");
+  await saved().toBe("Rain falls");
+});
+
+test("without a database a lost line stops the writing, and no longer than it is lost", async () => {
+  const { page, saved } = await writing();
+  await page.addInitScript(() => Object.defineProperty(window, "indexedDB", { value: undefined }));
+  await page.reload();
+  await button(page, "Saved and synced.").waitFor(patient);
+  await product.kill();
+  const stop = page.getByRole("alertdialog", { name: "Can't work offline" });
+  await stop.waitFor(patient);
+  await product.restart();
+  await page.getByRole("alertdialog").waitFor({ state: "detached", ...patient });
+  await line(page).click();
+  await page.locator("[contenteditable=true]:focus").waitFor();
+  await page.keyboard.press("End");
+  await page.keyboard.type(" falls");
+  await saved().toBe("Rain falls");
+});
+
 test("on a phone one writes, undoes and goes back to the desk", async () => {
   const { page, saved } = await writing({ viewport: { width: 390, height: 844 }, hasTouch: true });
   await page.keyboard.type(" falls");

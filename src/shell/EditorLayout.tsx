@@ -66,7 +66,7 @@ function BottomDrawer() {
   );
 }
 
-/** Cut paragraphs stay where they are until they are pasted. */
+/** Paragraphs that were cut come back as they were, with all that hangs on them, when they are pasted. */
 function CutBanner() {
   const { text } = useApp();
   if (!useQuery(":clipboard/cut?")) return null;

@@ -235,11 +235,14 @@ handle(":db.wip/init-failed", ({ state }, failure) => {
     const behind = { "apply-ops": setWip({ "outdated?": true }), dispatch: [shutdown] };
     return mergeEffects(endWrite(state, true), behind);
   }
+  // A browser that never had a database is stopped only until the line is back, which then takes the edits.
+  const { db } = state["env-info"] ?? {};
+  const neverOpened = db?.["db-open?"] === false && !db["connection-closed?"];
   return {
     ...endWrite(state, false),
     // A write that ends late after all must leave nothing behind that is sent from here.
     db: [failure["timeout?"] ? { event: [":db/clean-wip", { topic }] } : null, unlockRequest(topic)],
-    dispatch: [shutdown, event(":rejoin")],
+    dispatch: [...(neverOpened ? [] : [shutdown]), event(":rejoin")],
   };
 });
 

@@ -6,14 +6,14 @@ import { testSystem } from "../../core/test-system";
 import { getIn } from "../../data";
 import "../../editing/focus-mode";
 import "../../ui/client";
-import { isPinned } from "../layout-state";
+import { isPinned, sidebarOf } from "../layout-state";
 import "../layout-metrics";
 import "../main-modal-events";
 import { placeSidebarMode, placeSidebarTab } from "./panels";
 import "./sidebar-events";
 
 const view = () => null;
-for (const tab of [":nav", ":stash", ":status"] as const)
+for (const tab of [":nav", ":story-elements", ":stash", ":status", ":skills", ":changes"] as const)
   placeSidebarTab(tab, { useFace: () => ({ label: tab }), view });
 placeSidebarMode(":chat", {
   title: () => "Chat",
@@ -27,6 +27,16 @@ function windowOf(width: number) {
   const pins = () => [isPinned(window.state, "sidebar"), isPinned(window.state, "sidebar-right")];
   return { window, pins, right: () => window.state.edit?.["sidebar-right"] };
 }
+
+test.each([
+  ["a script", {}, ":story-elements :stash :status"],
+  ["a document", { "env-info": { app: "plumetta" } }, ":stash :status :skills"],
+  ["a bible", { edit: { "bible?": true } }, ":story-elements :status"],
+  ["a snapshot", { topic: [":snapshots", "s", "d"] }, ":story-elements :stash :status :changes"],
+  ["a schedule, whose tabs nobody has brought", { edit: { "schedule?": true } }, ""],
+])("the right tabs of %s", (_, state, tabs) => {
+  expect(sidebarOf(state as unknown as State, "sidebar-right").tabs?.join(" ")).toBe(tabs);
+});
 
 test("a small window holds one pinned sidebar, and says so once", () => {
   const { window, pins } = windowOf(1024);
