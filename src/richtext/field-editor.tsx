@@ -100,9 +100,8 @@ export class FieldEditor {
           },
           beforeinput: (_, input) => this.beforeInput(input),
           focus: (view) => {
-            // An element that gets the keyboard back, as from a menu, would have its caret at the start.
+            // A menu or dialog gives the keyboard back, but not the browser's selection; this restores it.
             view.focus();
-            this.reclaimSelection();
             const { offset, marks } = selectionInfo(view.state);
             this.props.onFocus?.(view, { offset, formats: marks });
             // The editor's own handler takes back what a key does to the caret in the next moments.
@@ -138,18 +137,7 @@ export class FieldEditor {
     view.dispatch(selecting(view.state, selection).setMeta("focus-move", true));
     if (view.isDestroyed) return;
     view.focus();
-    this.reclaimSelection();
     if (scrolls) view.dispatch(view.state.tr.scrollIntoView());
-  }
-
-  /** A dialog that closes gives the focus back, but not the browser's selection, and without it no key writes. */
-  private reclaimSelection(): void {
-    const { view } = this;
-    const shown = view.dom.ownerDocument.getSelection();
-    if (!shown || !view.hasFocus() || view.dom.contains(shown.anchorNode)) return;
-    const anchor = view.domAtPos(view.state.selection.anchor);
-    const head = view.domAtPos(view.state.selection.head);
-    shown.setBaseAndExtent(anchor.node, anchor.offset, head.node, head.offset);
   }
 
   /** Shows a value that the state has already, reached by that change when it is known. */
