@@ -56,12 +56,15 @@ const formatTests: Tests = {
   "strike?": isFlag,
 };
 
+const isWebAddress = (value: unknown) => typeof value === "string" && /^https?:\/\//.test(value);
+
 const fieldTests: Tests = {
   "indent-level": (value) => Number.isInteger(value) && upTo(Number.MAX_SAFE_INTEGER)(value),
   "checked?": isFlag,
   "formatted?": isFlag,
   "image-id": isRecordId,
-  "__image-src": (value) => typeof value === "string" && /^https?:\/\//.test(value),
+  "__image-src": isWebAddress,
+  "source-url": isWebAddress,
   "dims-px": (value) =>
     Array.isArray(value) && value.length === 2 && value.every((side) => upTo(1e5)(side) && side > 0),
 };

@@ -16,6 +16,7 @@ import {
   type RichText,
   stripRevisionMarks,
 } from "../document/rich-text";
+import { rangeIn } from "../editing/caret-follows";
 import {
   changeTextCommand,
   currentOrder,
@@ -88,7 +89,9 @@ function fitted(
   plain: Keyword,
 ): readonly ReadParagraph[] {
   const { character, content, "right-character": rightCue, "right-content": right, ...rest } = paragraph;
-  const isPictureless = paragraph.kind === ":image" && !paragraph["image-id"] && !paragraph["__image-src"];
+  const isPictureless =
+    paragraph.kind === ":image" &&
+    !(paragraph["image-id"] ?? paragraph["__image-src"] ?? paragraph["source-url"]);
   if (offered.has(paragraph.kind) && !isPictureless) {
     const sides =
       paragraph.kind === ":dual"
@@ -128,7 +131,7 @@ function newParagraphs(state: State, paste: Paste, plain: Keyword, recorded?: re
       ...rest,
       content: author ? layMarks(content, [0, content.t.length], { "pasted-by": author }) : content,
       ...(number && keepsNumber(index) && { "scene-number": number }),
-      ...(source && isChannelConnected(state) && { "__image-src": source }),
+      ...(source && (isChannelConnected(state) ? { "__image-src": source } : { "source-url": source })),
     };
   });
 }
@@ -162,7 +165,11 @@ function intoField(
   const { field, selection: { offset = 0, length = 0 } = {} } = paste;
   const content = fieldValue(target, field);
   const size = content.t.length;
-  const [start, end] = [Math.min(size, offset), Math.min(size, offset + length)];
+  // While pictures were stored a co-writer may have typed; the recorded caret has followed that.
+  const [start, end] = (paste["uploaded?"] && rangeIn(state, id, field)) || [
+    Math.min(size, offset),
+    Math.min(size, offset + length),
+  ];
   const isText = isJoinable(target) && isSameField(field, ":content");
   const isReplaced = isText && start === 0 && end === size && !target.alts?.length;
   const split =

@@ -5,3 +5,4 @@ import "./queries";
 import "./reset";
 import "./session";
 import "./set-up";
+import "./stash/StashSidebar";

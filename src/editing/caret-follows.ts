@@ -1,11 +1,10 @@
 import type { Effects } from "../core/effects";
 import type { State } from "../core/state";
-import { lookup } from "../data";
 import { type OrderPath, orderIds, type Paragraph, paragraphById } from "../document/paragraph";
 import { fieldTextLength } from "../document/paragraph-text";
 import type { Field, ParagraphId } from "../document/rich-text";
 import { isDelete, isInsert } from "../operations/text-change";
-import type { OperationParams, PathOperation, TextChange } from "../operations/types";
+import type { OperationParams, TextChange } from "../operations/types";
 import {
   caretEffects,
   fieldFor,
@@ -38,26 +37,6 @@ export function offsetAfter(offset: number, change: TextChange, isTyped: boolean
     else if (isDelete(edit) && edit.p < moved) moved = Math.max(edit.p, moved - edit.d.length);
   }
   return moved;
-}
-
-/** The ends of a selection over several paragraphs stay at their words while the text before them changes. */
-export function selectionFollowsOps(
-  state: State,
-  id: ParagraphId,
-  change: TextChange,
-): readonly PathOperation[] {
-  const { "macro?": isMacro, selected, caret, "selected-anchor": anchor } = state.edit?.selection ?? {};
-  if (!isMacro) return [];
-  const ends = [
-    [[":selected", id], lookup(selected, id)],
-    [[":caret"], caret],
-    [[":selected-anchor"], anchor],
-  ] as const;
-  return ends.flatMap(([path, end]) =>
-    typeof end === "object" && end?.["paragraph-id"] === id
-      ? [{ p: [":edit", ":selection", ...path, ":offset"], set: offsetAfter(end.offset, change, false) }]
-      : [],
-  );
 }
 
 /** A writer whose caret stood in the tail goes on writing there. */

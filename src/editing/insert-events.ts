@@ -1,6 +1,6 @@
 import { isTrackingChanges, isUiToggled, paragraphSceneId } from "../core/accessors";
 import type { Effects } from "../core/effects";
-import { type AppEvent, type Events, event, type HandlerContext, handle, handlerOf } from "../core/events";
+import { type AppEvent, type Events, event, type HandlerContext, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
 import type { State } from "../core/state";
 import { equal, getIn, InvariantError, values } from "../data";
@@ -14,9 +14,10 @@ import { characterFormatOp, pageBreakFieldOp, splitParagraphOp } from "../operat
 import { deletionOf } from "../operations/text-change";
 import type { DocumentOperation, PathOperation } from "../operations/types";
 import { nameAfterTitle } from "./document-name";
-import { caretEffects, changeTextCommand, fieldFor, neighbourOf } from "./focus-ops";
+import { caretEffects, changeTextCommand, fieldFor, isSameField, neighbourOf } from "./focus-ops";
 import { isPlumetta, kindAfter } from "./kind-choices";
 import { docInfoEvents, isOwnEdit } from "./operation-events";
+import { selectionFollows } from "./selection-follows";
 import { setFieldsOp } from "./set-fields-op";
 import { whenHandled } from "./when-handled";
 
@@ -92,6 +93,7 @@ export function insertParagraphsAfter(state: State, insertion: Insertion): Effec
         : [],
     },
     isOwn && !keepsCaret ? caretEffects(state, path, last.id, { field, offset }) : undefined,
+    isOwn ? undefined : selectionFollows(state, [operation]),
     isOwn && !staysPut ? scrollTo(last.id, path) : undefined,
   );
 }
@@ -125,22 +127,18 @@ handle(":insert-kind-after", ({ state }, payload) => {
   });
 });
 
+/** A notice, not a dialog: it comes in the middle of a speech, and the writer may not be looking at the screen. */
 function continuedQuestion({ text }: HandlerContext): AppEvent {
-  const answer = (isAutomatic: boolean) => [
-    event(":set-fields", characterFormatOp(isAutomatic)[1]),
-    event(":focus/restore"),
-  ];
-  return event(":ui.prompt/open", {
-    message: text("auto-contd/question", "Do you want to add CONT'D automatically in this script?"),
-    info: text(
+  const answer = (isAutomatic: boolean) => event(":set-fields", characterFormatOp(isAutomatic)[1]);
+  return event(":notifications/show", {
+    "notification-id": ":auto-contd",
+    title: text("auto-contd/question", "Do you want to add CONT'D automatically in this script?"),
+    message: text(
       "auto-contd/info",
       "We can add this indicator when a character speaks in subsequent dialogue. You can change this anytime in document settings. When in doubt, choose No.",
     ),
-    "no-cancel?": true,
-    buttons: [
-      { label: text("no", "No"), "primary-button?": true, events: answer(false) },
-      { label: text("yes", "Yes"), events: answer(true) },
-    ],
+    button: { label: text("no", "No"), event: answer(false) },
+    "other-button": { label: text("yes", "Yes"), event: answer(true) },
   });
 }
 
@@ -161,11 +159,10 @@ handle(":insert-next-after", (context, payload) => {
   const name = (completed ?? paragraph.content?.t ?? "").toLowerCase();
   const asks =
     paragraph.kind === ":character" &&
-    handlerOf(":main-modal/open") &&
     typeof answer !== "boolean" &&
     name !== "" &&
     previousCharacterParagraph(state, paragraph, place["order-path"])?.content?.t.toLowerCase() === name;
-  return { "dispatch-after": asks ? [insert, event(":focus/blur"), continuedQuestion(context)] : [insert] };
+  return { "dispatch-after": asks ? [insert, continuedQuestion(context)] : [insert] };
 });
 
 handle(":insert-same-before", ({ state }, { "before-paragraph-id": id, "order-path": path }) => {
@@ -189,9 +186,16 @@ handle(":insert-same-before", ({ state }, { "before-paragraph-id": id, "order-pa
   );
 });
 
-handle(":split-paragraph-at", ({ state }, { "paragraph-id": id, "order-path": path, offset, overrides }) => {
+handle(":split-paragraph-at", ({ state }, payload) => {
+  const { "paragraph-id": id, "order-path": path, field, offset, overrides } = payload;
   const paragraph = paragraphById(state, id);
   if (!paragraph) return;
+  // A split cuts the content, where the offset of another field means nothing.
+  if (paragraph.kind === ":dual" || !isSameField(field, ":content")) {
+    const place = { "after-paragraph-id": id, "order-path": path, field };
+    const startsPage = overrides?.format?.["page-break?"];
+    return { "dispatch-after": [event(":insert-next-after", { ...place, "page-break?": startsPage })] };
+  }
   const { "indent-level": level, "formatted?": isFormatted } = paragraph;
   const split = splitParagraphOp(path, paragraph, offset, {
     ...(level && { "indent-level": level }),

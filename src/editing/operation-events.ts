@@ -11,16 +11,10 @@ import { opOrderPath, paragraphPath } from "../operations/document-operations";
 import { applyTextChange } from "../operations/text-change";
 import type { DocumentOperation, PathOperation, TextChange } from "../operations/types";
 import { closeCompletionsOps, completionOps } from "./autocompleter";
-import {
-  caretBeside,
-  followMerge,
-  followSplit,
-  offsetAfter,
-  rangeIn,
-  selectionFollowsOps,
-} from "./caret-follows";
+import { caretBeside, followMerge, followSplit, offsetAfter, rangeIn } from "./caret-follows";
 import { coWritersFollowOps } from "./co-writer-places";
 import { changeTextCommand, fieldValue, focusedId, focusOps, isSameField, selectionOps } from "./focus-ops";
+import { selectionFollows } from "./selection-follows";
 
 type Origin = { readonly "remote?"?: boolean; readonly "undo?"?: boolean };
 
@@ -52,11 +46,12 @@ export const deletionMarkOps = (
 handle(":change-content", ({ state, now }, { "order-path": _, ...params }) => {
   const { "paragraph-id": id, field, change } = params;
   const isContent = isSameField(field, ":content");
-  const movedEnds = isContent ? selectionFollowsOps(state, id, change) : [];
+  const { "anchor-id": anchorId, "head-id": headId } = state.edit?.selection ?? {};
+  const holdsEnd = id === anchorId || id === headId;
   const effects = {
     "document-ops": [[":change-content", params]],
-    "apply-ops": isContent ? [...movedEnds, ...coWritersFollowOps(state, id, change)] : [],
-    "dispatch-after": movedEnds.length > 0 ? [event(":selection/settled")] : [],
+    "apply-ops": isContent ? coWritersFollowOps(state, id, change) : [],
+    ...(holdsEnd && selectionFollows(state, [[":change-content", params]])),
     ...tellEditor(params, id, field, change),
   } as const;
   const paragraph = paragraphById(state, id);
@@ -74,6 +69,10 @@ handle(":change-content", ({ state, now }, { "order-path": _, ...params }) => {
     "apply-ops": [
       ...effects["apply-ops"],
       ...focusOps(state, null, id, { field, offset: start, length: end - start }),
+      // Text can come without a key, by a paste or by dictation; the letters after it are text too.
+      ...(isOwn && state.edit?.["element-mode"]?.["active?"]
+        ? [{ p: [":edit", ":element-mode"], set: {} }]
+        : []),
       ...(offers ? completionOps(state, paragraph, text) : closeCompletionsOps(state, id)),
       ...(isOwn
         ? [{ p: [":edit", ":last-typed-at"], set: now }, ...selectionOps(state, { "x-anchor": null })]
@@ -87,7 +86,7 @@ handle(":split", ({ state }, params) =>
   mergeEffects(
     { "document-ops": [[":split", params]] },
     tellEditor(params, params["paragraph-id"], undefined, params.deletion),
-    followSplit(state, params),
+    selectionFollows(state, [[":split", params]]) ?? followSplit(state, params),
   ),
 );
 
@@ -95,7 +94,7 @@ handle(":merge", ({ state }, params) =>
   mergeEffects(
     { "document-ops": [[":merge", params]] },
     params.insertion && tellEditor(params, params["base-id"], undefined, params.insertion),
-    followMerge(state, params),
+    selectionFollows(state, [[":merge", params]]) ?? followMerge(state, params),
   ),
 );
 
@@ -117,23 +116,20 @@ handle(":remove-paragraphs-after", ({ state }, params) => {
         ...(searches ? [event(":search/maybe-rebuild-index", { ops: [operation] })] : []),
       ],
     },
-    movesCaret ? caretBeside(state, path, params.paragraphs, params.field) : undefined,
+    selectionFollows(state, [operation]) ??
+      (movesCaret ? caretBeside(state, path, params.paragraphs, params.field) : undefined),
   );
 });
 
 handle(":paragraphs/move", ({ state }, params) => {
   const { "from-path": from = mainOrder, "to-path": to = mainOrder, "paragraph-ids": ids } = params;
   const focus = focusedId(state);
+  const moved = ids.map((id) => ({ id }));
   const takesCaret = focus !== undefined && ids.includes(focus) && !equal(from, to);
   return mergeEffects(
     { "document-ops": [[":paragraphs/move", params]], "dispatch-after": docInfoEvents(from, to) },
-    takesCaret
-      ? caretBeside(
-          state,
-          from,
-          ids.map((id) => ({ id })),
-        )
-      : undefined,
+    selectionFollows(state, [[":paragraphs/move", params]]) ??
+      (takesCaret ? caretBeside(state, from, moved) : undefined),
   );
 });
 

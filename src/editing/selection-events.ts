@@ -2,7 +2,7 @@ import type { Keyword } from "../data";
 import type { OrderPath, Paragraph } from "../document/paragraph";
 import type { Field, ParagraphId } from "../document/rich-text";
 import type { Direction } from "../richtext/caret-moves";
-import type { Point, SelectionUnit, Vertical } from "./state";
+import type { Point, SelectionUnit, TextPlace, Vertical } from "./state";
 
 type Pointed = { readonly "order-path": OrderPath; readonly field?: Field; readonly offset: number };
 
@@ -21,6 +21,8 @@ declare module "../core/events" {
     ":selection/end": null;
     /** A selection over several paragraphs stands: menus, counts and co-writers learn of it. */
     ":selection/settled": null;
+    /** Edits have brought its ends to these places, and may have changed what stands between them. */
+    ":selection/follow": { readonly anchor: TextPlace; readonly head: TextPlace };
     /** Ends a selection over several paragraphs. */
     ":selection/clear": null;
     /** The same, with the caret at its start or its end. */

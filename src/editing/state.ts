@@ -43,6 +43,8 @@ export type CaretRecord = {
   readonly "at-end?"?: boolean;
 };
 
+export type TextPlace = { readonly "paragraph-id": ParagraphId; readonly offset: number };
+
 /** What a double and a triple click select, and by what a drag that follows them grows. */
 export type SelectionUnit = ":word" | ":paragraph";
 

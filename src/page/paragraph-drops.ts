@@ -8,12 +8,14 @@ import { keepDrag, staysInside } from "../ui/drags";
 import { uploadEvent } from "./ImageParagraph";
 import type { AtParagraph } from "./places";
 
+export const STASH_DRAG_TYPE = "kst-stash";
+
 /** What hovers over a paragraph; a citation with the place in the text where it would land. */
 type Hovering = { readonly kind: ":beat" | ":stash" | ":file" | ":citation"; readonly offset?: number };
 
 function kindOf(types: readonly string[], isDocument: boolean): Hovering["kind"] | undefined {
   if (types.includes("kst-kind") || types.includes("kst-nav-beat")) return ":beat";
-  if (types.includes("kst-stash")) return ":stash";
+  if (types.includes(STASH_DRAG_TYPE)) return ":stash";
   if (types.includes("Files")) return ":file";
   return isDocument && types.includes("kst-citation") ? ":citation" : undefined;
 }
@@ -39,7 +41,7 @@ export function useParagraphDrops({ id, orderPath }: AtParagraph, isDocument: bo
     setHovering(undefined);
     const data = drag.dataTransfer;
     const [file] = data.files;
-    const stashId = data.getData("kst-stash");
+    const stashId = data.getData(STASH_DRAG_TYPE);
     const isFromOutline = data.types.includes("kst-nav-beat");
     const dropped = whenHandled(
       isDocument &&
@@ -47,7 +49,7 @@ export function useParagraphDrops({ id, orderPath }: AtParagraph, isDocument: bo
         event(":citations/drop", { "paragraph-id": id, offset: hovering.offset }),
       file && uploadEvent(orderPath, id, file),
       isUuid(stashId) &&
-        event(":stash/drop", { "stash-id": stashId, "order-path": orderPath, "after-paragraph-id": id }),
+        event(":stash/return", { "stash-id": stashId, "order-path": orderPath, "after-paragraph-id": id }),
       (isFromOutline || data.getData("kst-kind") === "beat") &&
         event(":beats/drop-on-paragraph", { "paragraph-id": id, "nav-beat?": isFromOutline }),
     );

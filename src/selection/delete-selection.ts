@@ -3,12 +3,13 @@ import type { Effects } from "../core/effects";
 import { type Events, event, type HandlerContext, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
 import type { State } from "../core/state";
-import { equal, type Keyword, lookup } from "../data";
+import { equal, getIn, type Keyword, lookup } from "../data";
 import { newParagraph } from "../document/new-paragraph";
-import { mainOrder, type OrderPath, orderIds, type Paragraph } from "../document/paragraph";
+import { mainOrder, type OrderPath, orderIds, orderParagraphs, type Paragraph } from "../document/paragraph";
 import { fieldTextLength } from "../document/paragraph-text";
 import { emptyRichText, type ParagraphId, splitRichText } from "../document/rich-text";
-import { currentOrder, fieldFor, neighbourOf } from "../editing/focus-ops";
+import { currentOrder, fieldFor, neighbourOf, takesCaret, writableBeside } from "../editing/focus-ops";
+import { releaseBeatOps } from "../editing/insert-events";
 import { defaultKind, isPlumetta, kindsOffered } from "../editing/kind-choices";
 import { deletionMarkOps } from "../editing/operation-events";
 import { isJoinable } from "../editing/remove-events";
@@ -79,9 +80,16 @@ function joinOp(
 }
 
 /** The one beat that loses its paragraph goes on with the text that follows. */
-function beatOps(gone: readonly Paragraph[], heir: Paragraph | undefined): readonly DocumentOperation[] {
+function beatOps(
+  gone: readonly Paragraph[],
+  heir: Paragraph | undefined,
+  inserted: readonly Paragraph[] = [],
+): readonly DocumentOperation[] {
   const [beat, ...more] = gone.flatMap((paragraph) => paragraph["beat-id"] ?? []);
-  return beat && more.length === 0 && heir && !heir["beat-id"] ? [setFieldsOp(heir, [":beat-id", beat])] : [];
+  const isLost = beat && !inserted.some((paragraph) => paragraph["beat-id"] === beat);
+  return isLost && more.length === 0 && heir && !heir["beat-id"]
+    ? [setFieldsOp(heir, [":beat-id", beat])]
+    : [];
 }
 
 /** The paragraph that holds typed text for which none is left, or that keeps the order from being empty. */
@@ -92,6 +100,11 @@ function newLine(state: State, cut: Cut, { typed, kind }: Request, isJoined: boo
     const isTitle = isPlumetta(state) && equal(path, mainOrder);
     return newParagraph(kind ?? (isTitle ? ":title" : defaultKind(state, path)), { content });
   }
+  const hasNoText = () => {
+    const gone = new Set(removed);
+    return !orderParagraphs(state, path).some((each) => !gone.has(each) && takesCaret(each));
+  };
+  if (typed === undefined && !first && !last && hasNoText()) return newParagraph(defaultKind(state, path));
   const hasPlace = typed === "" ? first && last : isJoined || losesText(first) || losesText(last);
   const [model] = removed;
   if (typed === undefined || hasPlace || !model) return undefined;
@@ -100,10 +113,12 @@ function newLine(state: State, cut: Cut, { typed, kind }: Request, isJoined: boo
 
 type Caret = readonly [paragraph: Paragraph, offset: CaretOffset];
 
-function caretOf({ first, last, above, below }: Cut, { typed, direction }: Request): Caret {
+function caretOf(state: State, { path, first, last, removed }: Cut, { typed, direction }: Request): Caret {
   if (last && (typed === "" || !first)) return [last[0], 0];
   if (first) return [first[0], first[1]];
-  // Something stays, or a new paragraph would have the caret.
+  // Some text stays, or a new paragraph would have the caret.
+  const above = writableBeside(state, path, removed[0]!.id, ":up");
+  const below = writableBeside(state, path, removed.at(-1)!.id, ":down");
   return above && (direction !== ":down" || !below) ? [above, ":end"] : [below!, 0];
 }
 
@@ -137,16 +152,17 @@ function deleting(context: HandlerContext, parts: readonly SelectedPart[], asked
   const line = replacement ? undefined : newLine(state, cut, request, Boolean(join));
   const inserted = replacement ?? (line ? [line] : []);
   const newest = inserted.at(-1);
-  const caret: Caret = newest ? [newest, ":end"] : caretOf(cut, request);
+  const caret: Caret = newest ? [newest, ":end"] : caretOf(state, cut, request);
   const place = { path, "after-paragraph-id": above?.id ?? null };
   const [front, back] = [first, last].map((part) => (losesText(part) ? part : undefined));
-  const stash = request["stash?"]
-    ? stashing(state, { ...place, moved: removed, front, back, now })
-    : undefined;
+  const stash =
+    request["stash?"] && (front || back || removed.length > 0)
+      ? stashing(state, { ...place, moved: removed, front, back, now })
+      : undefined;
 
   const operations: readonly DocumentOperation[] = [
     ...(stash?.operations ?? []),
-    ...(join && below ? beatOps([...removed, below], above) : beatOps(removed, below)),
+    ...(join && below ? beatOps([...removed, below], above) : beatOps(removed, below, inserted)),
     ...deletionOps(last),
     ...deletionOps(first),
     ...(stash || removed.length === 0
@@ -155,6 +171,10 @@ function deleting(context: HandlerContext, parts: readonly SelectedPart[], asked
     ...(join ? [join] : []),
     ...typingOps(caret, typed, kind),
     ...(newest ? [[":insert-paragraphs-after", { ...place, paragraphs: inserted }] as const] : []),
+    // Paragraphs that were cut bring their beats back.
+    ...releaseBeatOps(state, inserted).filter(
+      ([, params]) => !removed.some(({ id }) => id === getIn(params, [":paragraph-id"])),
+    ),
   ];
   const [paragraph, at] = caret;
   const offset = at === ":end" ? at : at + (typed?.length ?? 0);

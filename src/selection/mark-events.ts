@@ -13,6 +13,7 @@ import { colorName } from "../editing/format-events";
 import { impliedMarks } from "../editing/format-state";
 import { kindChangeOps } from "../editing/kind-events";
 import { isJoinable } from "../editing/remove-events";
+import { selectionFollows } from "../editing/selection-follows";
 import { setFieldsOp } from "../editing/set-fields-op";
 import { whenHandled } from "../editing/when-handled";
 import { formatFieldOps, paragraphPath } from "../operations/document-operations";
@@ -113,7 +114,8 @@ handle(":selection/set-kind", ({ state }, { kind }) => {
   return {
     "document-ops": operations.length > 0 ? operations : undefined,
     "apply-ops": [{ p: [":edit", ":element-mode"], set: {} }],
-    "dispatch-after": [event(":selection/settled")],
+    // Brackets come and go with the kind.
+    ...selectionFollows(state, operations),
   };
 });
 

@@ -155,7 +155,11 @@ export function pressOnParagraph(
 ): void {
   const { target, detail: clicks } = press;
   if (press.button !== 0 || !(target instanceof Element)) return;
-  if (target.closest(".page-break, .image-menu, .image-failed, button, input, label, [draggable=true]"))
+  if (
+    target.closest(
+      ".page-break, .image-menu, .image-failed, .citation, button, input, label, [draggable=true]",
+    )
+  )
     return;
   const at = pointedIn(id, fieldAt(target), pointer);
   const editor = target.closest("[contenteditable=true]");

@@ -2,7 +2,7 @@ import { closeOnEscape } from "../core/escape";
 import { event, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
 import type { State } from "../core/state";
-import { equal } from "../data";
+import { equal, lookup } from "../data";
 import { type OrderPath, orderIds, paragraphById } from "../document/paragraph";
 import { fieldTextLength } from "../document/paragraph-text";
 import type { ParagraphId } from "../document/rich-text";
@@ -51,6 +51,19 @@ handle(":selection/settled", ({ state }) => {
     "publish-cursor": topic?.[0] === ":drafts" && { topic, cursor },
     "dispatch-after": [event(":text-format-menu/show", menu)],
   };
+});
+
+handle(":selection/follow", ({ state }, { anchor, head }) => {
+  const { selected } = state.edit?.selection ?? {};
+  const [from, to] = [anchor, head].map((end) => paragraphById(state, end["paragraph-id"]));
+  if (!from || !to) return clearing(state);
+  // A picture that was selected by itself stays so.
+  const isWhole = from === to && !isJoinable(from) && Boolean(lookup(selected, from.id));
+  const options = { "whole?": isWhole, "keeps-column?": true, "reordered?": true };
+  const inField = from === to && !isWhole && !isJoinable(from);
+  return inField
+    ? caretTo(state, currentOrder(state), from.id, false)
+    : selecting(state, currentOrder(state), anchor, head, options);
 });
 
 /** Where a selection that grows to the target begins; what is selected in a field stays selected. */

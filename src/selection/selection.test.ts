@@ -15,11 +15,16 @@ import {
 } from "../document/paragraph";
 import type { Field, ParagraphId } from "../document/rich-text";
 import "../editing/focus-events";
+import "../editing/insert-events";
 import "../editing/operation-events";
 import { applyDocumentOperations } from "../operations/document-operations";
 import { inverseOf } from "../operations/inverse";
+import type { DocumentOperation } from "../operations/types";
+import { remoteOpEvents } from "../sync/remote-events";
 import "./delete-selection";
+import "./mark-events";
 import "./select-events";
+import "./stash-item-events";
 
 vi.useFakeTimers();
 
@@ -104,6 +109,8 @@ test.each([
     paste("ANN\nHi"),
     "action:a|character:ANN|dialogue:Hi^|action:d",
   ],
+  ["the caret passes a picture", "image:|shot:[a|shot:b]|shot:c", remove, "image:|shot:^c"],
+  ["a picture alone is no place to type", "image:|shot:[a|shot:b]", remove, "image:|action:^"],
   ["the stash takes everything", "scene:[One|dialogue:two]", stash, "action:^"],
   ["the stash takes the only paragraph", "scene:[One]", stash, "action:^"],
   ["the stash takes a word", "scene:One [two] three", stash, "scene:One ^ three"],
@@ -126,10 +133,105 @@ test("a beat stays with the text that follows, and locked pages stay apart", () 
   expect(locked.run(event(":set-fields", { to }), remove)).toBe("action:a^|action:d");
 });
 
-test("nothing is deleted when a co-writer has removed an end of the selection", () => {
-  const { run, paragraphs } = editor("action:a[b|action:c|action:d]e");
-  const gone = { paragraphs: paragraphs.slice(0, 1), path: mainOrder, "remote?": true };
-  expect(run(event(":remove-paragraphs-after", gone), remove)).toBe("action:c|action:de");
+const split = (index: number, p: number, d: string): DocumentOperation => [
+  ":split",
+  {
+    "paragraph-id": id(index),
+    deletion: [{ p, d }],
+    paragraph: { id: id(9), kind: ":shot", content: { t: d } },
+  },
+];
+const join = (index: number, p: number, i: string): DocumentOperation => [
+  ":merge",
+  {
+    "base-id": id(index - 1),
+    insertion: [{ p, i }],
+    paragraph: { id: id(index), kind: ":shot", content: { t: i } },
+  },
+];
+const removal = (...indexes: readonly number[]): DocumentOperation => [
+  ":remove-paragraphs-after",
+  {
+    paragraphs: indexes.map((index) => ({ id: id(index), kind: ":shot" })),
+    "after-paragraph-id": id(indexes[0]! - 1),
+  },
+];
+const move = (index: number, after: number): DocumentOperation => [
+  ":paragraphs/move",
+  { "paragraph-ids": [id(index)], "from-id": id(index - 1), "to-id": id(after) },
+];
+const insert = (index: number, p: number): DocumentOperation => [
+  ":change-content",
+  { "paragraph-id": id(index), change: [{ p, i: "+" }] },
+];
+const added: DocumentOperation = [
+  ":insert-paragraphs-after",
+  { "after-paragraph-id": id(2), paragraphs: [{ id: id(9), kind: ":shot", content: { t: "new" } }] },
+];
+
+// Capitals are selected, and only they may go.
+test.each([
+  ["types at both ends", [insert(1, 2), insert(3, 2)], "top|ab+x^+jk|end"],
+  ["adds a paragraph inside", [added], "top|abx^jk|end"],
+  ["splits before the start", [split(1, 1, "bCD")], "top|a|bx^jk|end"],
+  ["splits after the start", [split(1, 3, "D")], "top|abx^jk|end"],
+  ["splits before the end", [split(3, 1, "Ijk")], "top|abx^jk|end"],
+  ["splits after the end", [split(3, 3, "k")], "top|abx^j|k|end"],
+  ["joins the first to the one above", [join(1, 3, "abCD")], "topabx^jk|end"],
+  ["joins the last to the one above", [join(3, 2, "HIjk")], "top|abx^jk|end"],
+  ["removes the first", [removal(1)], "top|x^jk|end"],
+  ["removes the last", [removal(3)], "top|abx^|end"],
+  ["moves the middle away", [move(2, 4)], "top|abx^jk|end|EF"],
+  ["moves the first away", [move(1, 4)], "top|x^jk|end|abCD"],
+])("typing over a selection after a co-writer %s", (_, operations, after) => {
+  for (const text of ["ab[CD|shot:EF|shot:HI]jk", "ab]CD|shot:EF|shot:HI[jk"])
+    for (const events of [
+      remoteOpEvents(operations),
+      [event(":bulk-apply-remote-ops", { ops: operations })],
+    ]) {
+      const { run } = editor(`shot:top|shot:${text}|shot:end`);
+      expect(run(...events, type("x")).replaceAll("shot:", "")).toBe(after);
+    }
+});
+
+test("a selection takes in nothing that a co-writer joins to it, and ends when all of it is removed", () => {
+  const whole = editor("shot:top|shot:[AB|shot:CD]|shot:end");
+  const paragraphs = { "anchor-id": id(1), "focus-id": id(2), "order-path": mainOrder };
+  whole.run(event(":selection/select-paragraphs", paragraphs), ...remoteOpEvents([join(3, 2, "end")]));
+  expect(whole.run(remove)).toBe("shot:top|shot:^end");
+
+  const { run } = editor("shot:top|shot:a[B|shot:C]d|shot:end");
+  expect(run(...remoteOpEvents([removal(1, 2)]), remove)).toBe("shot:top^|shot:end");
+});
+
+test("a kind is given to all that is selected, and the ends follow its brackets", () => {
+  const { run } = editor("shot:top[|parens:(one)|dual:two|parens:(three)]|shot:end");
+  expect(run(event(":selection/set-kind", { kind: ":dialogue" }))).toBe(
+    "shot:top|dialogue:one|dual:two|dialogue:three|shot:end",
+  );
+  expect(run(type("x"))).toBe("shot:top|dialogue:x^|shot:end");
+});
+
+test("a beat that was cut is linked once when it is pasted over a selection", () => {
+  const { run, system } = editor("scene:[One|action:two]|shot:a|shot:b|shot:c", [{ "beat-id": id(9) }]);
+  run(event(":clipboard/copy-paragraphs", { "cut?": true }));
+  run(
+    event(":selection/select-paragraphs", { "anchor-id": id(3), "focus-id": id(4), "order-path": mainOrder }),
+  );
+  expect(run(paste(system.state.edit!.clipboard!.text!))).toBe("shot:a|scene:One|action:two^");
+  expect(orderParagraphs(system.state).map((each) => each["beat-id"] ?? null)).toEqual([null, id(9), null]);
+});
+
+test.each([
+  ["Cannot paste into dual", mainOrder],
+  ["Cannot paste paragraphs into alts", childOrder(id(0), ":alts")],
+  ["Cannot paste paragraphs into footnotes", [":document", ":footnotes"] as const],
+])("%s", (message, path) => {
+  const { run, system } = editor("dual:[]a");
+  const before = system.state.document;
+  run(event(":paste", { text: "a\n\nb", "paragraph-id": id(0), "order-path": path }));
+  expect(system.state.document).toBe(before);
+  expect(JSON.stringify(system.events())).toContain(message);
 });
 
 test("a stash item returns to its place, unless that is gone", () => {

@@ -9,12 +9,12 @@ import type { Field, ParagraphId } from "../document/rich-text";
 import { caretEffects, currentOrder, focusOps, selectionOps, textFormatOps } from "../editing/focus-ops";
 import { selectedCountOps } from "../editing/format-state";
 import { isJoinable } from "../editing/remove-events";
-import type { CaretRecord, FocusPosition, Vertical } from "../editing/state";
+import type { CaretRecord, FocusPosition, TextPlace, Vertical } from "../editing/state";
 import type { PathOperation } from "../operations/types";
 import { caretLinePosition } from "../richtext/caret-moves";
 import { type SelectedPart, selectedParts } from "../richtext/selected-paragraphs";
 
-export type Place = { readonly "paragraph-id": ParagraphId; readonly offset: number; readonly field?: Field };
+export type Place = TextPlace & { readonly field?: Field };
 
 export const startOf = (id: ParagraphId): Place => ({ "paragraph-id": id, offset: 0 });
 
@@ -44,7 +44,12 @@ export function intactParts(state: State): readonly SelectedPart[] | undefined {
   return holds(anchorId) && holds(headId) ? parts : undefined;
 }
 
-type Options = { readonly "whole?"?: boolean; readonly "keeps-column?"?: boolean };
+type Options = {
+  readonly "whole?"?: boolean;
+  readonly "keeps-column?"?: boolean;
+  /** Other paragraphs may stand between the same ends. */
+  readonly "reordered?"?: boolean;
+};
 
 /** The record of a selection between places in two paragraphs, or of one paragraph as a whole. */
 function spanOps(
@@ -74,7 +79,7 @@ function spanOps(
   const before = state.edit?.selection;
   const isSameRun = before?.["macro?"] && before["anchor-id"] === anchorId && before["head-id"] === headId;
   const run =
-    (isSameRun && before.selected) ||
+    (isSameRun && !options["reordered?"] && before.selected) ||
     dict<ParagraphId, CaretRecord | boolean>(
       ids.slice(Math.min(from, to), Math.max(from, to) + 1).map((id) => [id, true]),
     );

@@ -3,16 +3,9 @@ import type { Effects } from "../core/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
 import type { State } from "../core/state";
-import { getIn, InvariantError, setOf } from "../data";
+import { setOf } from "../data";
 import { newParagraph } from "../document/new-paragraph";
-import {
-  childOrder,
-  mainOrder,
-  type OrderPath,
-  orderIds,
-  type Paragraph,
-  paragraphById,
-} from "../document/paragraph";
+import { childOrder, type OrderPath, type Paragraph, paragraphById } from "../document/paragraph";
 import { fieldTextLength } from "../document/paragraph-text";
 import type { ParagraphId } from "../document/rich-text";
 import { rangeIn } from "../editing/caret-follows";
@@ -28,8 +21,7 @@ import { defaultKind } from "../editing/kind-choices";
 import { isJoinable } from "../editing/remove-events";
 import { setFieldsOp } from "../editing/set-fields-op";
 import type { CaretOffset } from "../editing/state";
-import { whenHandled } from "../editing/when-handled";
-import { stashParagraphsOps, unstashOps } from "../operations/stash";
+import { stashParagraphsOps } from "../operations/stash";
 import { deletionOf } from "../operations/text-change";
 import type { DocumentOperation } from "../operations/types";
 import { type SelectedPart, trimmedPart } from "../richtext/selected-paragraphs";
@@ -38,7 +30,7 @@ import { caretAfterEdit, wholePart } from "./span";
 type Text = HandlerContext["text"];
 
 export function omittedRefusal(parts: readonly SelectedPart[], text: Text): Effects | undefined {
-  if (!parts.some(([paragraph]) => getIn(paragraph, [":omitted?"]))) return undefined;
+  if (!parts.some(([paragraph]) => paragraph["omitted?"])) return undefined;
   const message = text("stash/omitted", "Omitted scenes must be un-omitted before they can be stashed.");
   return { dispatch: [event(":notifications/show", { kind: ":error", message })] };
 }
@@ -103,7 +95,7 @@ export function stashing(state: State, material: Material) {
   };
 }
 
-const analysing = (id: ParagraphId) =>
+export const analysing = (id: ParagraphId) =>
   event(":analyzer/init-order-path", { "order-path": childOrder(id), "editor-info": {} });
 
 export function askStashTitle(
@@ -184,77 +176,4 @@ handle(":stash/micro-selection", (context) => {
     caretAfterEdit(state, path, id, { field, offset: start }),
     closing,
   );
-});
-
-function unstashing(
-  state: State,
-  id: ParagraphId,
-  path: OrderPath,
-  after?: ParagraphId | null,
-): Effects | undefined {
-  // An item can't be dropped into itself.
-  if (path[2] === id) return undefined;
-  const effects = unstashOps(state, { "stash-item-id": id, "order-path": path, "after-id": after });
-  return effects && { ...effects, "dispatch-after": [event(":document/update-doc-infos")] };
-}
-
-for (const id of [":stash/return", ":stash/drop"] as const)
-  handle(id, ({ state }, { "stash-id": itemId, "order-path": path, "after-paragraph-id": after }) =>
-    unstashing(state, itemId, path, after),
-  );
-
-function isReturnable(state: State, item: Paragraph | undefined): boolean {
-  const after = item?.["after-id"];
-  // What stood at the very top has nothing before it that could be gone.
-  return after ? orderIds(state).includes(after) : Boolean(item);
-}
-
-const NOTICE_MS = 3000;
-
-handle(":stash/return-to-script", ({ state, text }, { "stash-id": id }) => {
-  if (!id) throw new InvariantError("Assert failed: stash-id");
-  const item = paragraphById(state, id);
-  const notice = { "flash?": true, "disappear-after": NOTICE_MS };
-  if (!item || !isReturnable(state, item)) {
-    const message = text("stash/not-returnable", "The stash can't be returned to its previous position.");
-    return {
-      "apply-ops": [{ p: [":edit", ":stash", ":returnable?"], set: false }],
-      dispatch: [event(":notifications/show", { ...notice, message })],
-    };
-  }
-  const ids = item["paragraph-order"] ?? [];
-  return mergeEffects(unstashing(state, id, mainOrder, item["after-id"]), {
-    "dispatch-after": whenHandled(
-      event(":stash/edit", { "close?": true }),
-      event(":paragraphs/flash-class", { class: ["bg-ui-off"], "paragraph-ids": ids, "delay-ms": NOTICE_MS }),
-      event(":focus/scroll-to", { "order-path": mainOrder, "paragraph-id": ids[0] }),
-      event(":notifications/show", {
-        ...notice,
-        message: text("stash/returned", "Stash returned"),
-        emoji: "↺",
-      }),
-    ),
-  });
-});
-
-handle(":stash/edit", ({ state }, payload = {}) => {
-  const before = state.edit?.stash?.["edited-id"];
-  const item = payload.id === before ? undefined : paragraphById(state, payload.id);
-  const isEditing = item ? (payload["open?"] ?? !payload["close?"]) : false;
-  const opened = isEditing ? item : undefined;
-  const flag = (id: ParagraphId, set: boolean) => ({ p: [":edit", ":paragraphs", id, ":stash-open?"], set });
-  return {
-    "apply-ops": [
-      { p: [":edit", ":stash", ":editing?"], set: isEditing },
-      { p: [":edit", ":stash", ":edited-id"], set: item?.id ?? null },
-      { p: [":edit", ":stash", ":returnable?"], set: isReturnable(state, item) },
-      ...(before ? [flag(before, false)] : []),
-      ...(item ? [flag(item.id, isEditing)] : []),
-    ],
-    dispatch: opened ? [event(":focus/set", { "order-path": childOrder(opened.id), field: ":content" })] : [],
-    "dispatch-after": [
-      ...(opened ? [analysing(opened.id)] : []),
-      event(":aux-view/set-mode", { mode: ":stash", "close?": !isEditing }),
-    ],
-  };
 });

@@ -4,6 +4,7 @@ import { type AppEvent, event, handle, handlerOf, receivedEvent } from "../core/
 import type { State } from "../core/state";
 import { getIn, lookup } from "../data";
 import type { ParagraphId, RichText } from "../document/rich-text";
+import { selectionFollows } from "../editing/selection-follows";
 import { fieldKeys, opsParagraphIds, paragraphPath } from "../operations/document-operations";
 import type { OperationList } from "../operations/squash";
 import type { DocumentOperation, PathOperation } from "../operations/types";
@@ -49,16 +50,19 @@ export const noteRemoteOps = (state: State, ops: OperationList): readonly PathOp
 export const changesFormat = ([kind, params]: DocumentOperation): boolean =>
   kind === ":set-fields" && !params["paragraph-id"];
 
-const bulkEffects = (ops: OperationList, flag: "remote?" | "undo?"): Effects => ({
+const bulkEffects = (state: State, ops: OperationList, flag: "remote?" | "undo?"): Effects => ({
   "document-ops": ops.map((operation) => withFlag(operation, flag)),
-  "dispatch-after": [event(":sync/refresh-focused", { "paragraph-ids": [...opsParagraphIds(ops)] })],
+  "dispatch-after": [
+    ...(selectionFollows(state, ops)?.["dispatch-after"] ?? []),
+    event(":sync/refresh-focused", { "paragraph-ids": [...opsParagraphIds(ops)] }),
+  ],
   dispatch: ops.some(changesFormat)
     ? [event(":layout/recalculate-format", { "reanalyze-draft?": true })]
     : [],
 });
 
-handle(":bulk-apply-remote-ops", (_, { ops }) => bulkEffects(ops, "remote?"));
-handle(":apply-undo-ops", (_, { ops }) => bulkEffects(ops, "undo?"));
+handle(":bulk-apply-remote-ops", ({ state }, { ops }) => bulkEffects(state, ops, "remote?"));
+handle(":apply-undo-ops", ({ state }, { ops }) => bulkEffects(state, ops, "undo?"));
 
 // All other fields follow the state by themselves; this one must have its text before the next key.
 handle(":sync/refresh-focused", ({ state }, { "paragraph-ids": ids }) => {

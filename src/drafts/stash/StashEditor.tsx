@@ -1,0 +1,88 @@
+import { useMemo } from "react";
+import { event } from "../../core/events";
+import { useApp, useQuery } from "../../core/view";
+import { childOrder, type Paragraph } from "../../document/paragraph";
+import { FormattingToolbar } from "../../editing/toolbar/FormattingToolbar";
+import { ParagraphBlock } from "../../page/ParagraphBlock";
+import { surfaceStyle } from "../../page/paragraph-box";
+import { SelectionKeys } from "../../selection/SelectionKeys";
+import { classes } from "../../ui/colors";
+import { IconButton } from "../../ui/IconButton";
+import { StashTitle } from "./StashTitle";
+
+export function useEditedItem(): Paragraph | undefined {
+  const { "editing?": isEditing, "edited-id": id } = useQuery(":stash/state") ?? {};
+  return useQuery(":paragraph-raw", (isEditing && id) || "");
+}
+
+const caretToEnd = ({ id }: Paragraph) => event(":focus/set", { "order-path": childOrder(id) });
+
+/** The title of the open item, between the ways out of it. */
+export function EditorBar({ item, isNarrow }: { readonly item: Paragraph; readonly isNarrow?: boolean }) {
+  const { dispatch, text } = useApp();
+  const isReturnable = useQuery(":stash/state")?.["returnable?"];
+  const label = isReturnable
+    ? text("stash/return", "Return stash to script")
+    : text("stash/no-return", "Can't return stash to script. Previous point not found.");
+  return (
+    <>
+      <IconButton
+        icon={isNarrow ? ":arrow/left" : ":ui/close"}
+        aria-label={isNarrow ? text("back", "Back") : text("close", "Close")}
+        onClick={event(":stash/edit", { id: null, "close?": true })}
+      />
+      <StashTitle item={item} onEnter={() => dispatch(caretToEnd(item))} />
+      {useQuery(":write-access?") && (
+        <IconButton
+          icon=":arrow/undo"
+          disabled={!isReturnable}
+          tooltip={{ label, placement: ":bottom" }}
+          onClick={event(":stash/return-to-script", { "stash-id": item.id })}
+        />
+      )}
+    </>
+  );
+}
+
+function ItemText({ item }: { readonly item: Paragraph }) {
+  const { dispatch } = useApp();
+  const orderPath = useMemo(() => childOrder(item.id), [item.id]);
+  const fontClass = useQuery(":layout/font-class");
+  const surface = useQuery(":page/surface");
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: Enter in the title leads there as well
+    <div
+      id="note-contents"
+      className={classes("stash-text", fontClass)}
+      style={surfaceStyle(surface)}
+      // The frame would end the selection that this press begins or extends.
+      onMouseDown={(press) => press.stopPropagation()}
+    >
+      {item["paragraph-order"]?.map((id) => (
+        <ParagraphBlock key={id} id={id} orderPath={orderPath} />
+      ))}
+      {/* biome-ignore lint/a11y: as above */}
+      <div className="stash-below" onClick={() => dispatch(caretToEnd(item))} />
+    </div>
+  );
+}
+
+/** The open item as text to write in. A narrow window has its bars outside, and no page beside it. */
+export function StashEditor() {
+  const { text } = useApp();
+  const item = useEditedItem();
+  const isNarrow = useQuery(":window/narrow?");
+  const isBesidePin = useQuery(":sidebar-right")?.["unpinned?"];
+  if (!item) return null;
+  return (
+    <section className="stash-editor" aria-label={text("stash", "Stash")}>
+      {!isNarrow && (
+        <header className={classes(isBesidePin && "is-beside-pin")}>
+          <EditorBar item={item} />
+        </header>
+      )}
+      <ItemText key={item.id} item={item} />
+      {isNarrow ? <SelectionKeys /> : <FormattingToolbar editor="stash" />}
+    </section>
+  );
+}

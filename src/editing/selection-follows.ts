@@ -1,0 +1,107 @@
+import type { Effects } from "../core/effects";
+import { event } from "../core/events";
+import type { State } from "../core/state";
+import { equal, lookup } from "../data";
+import { mainOrder, orderIds, paragraphById } from "../document/paragraph";
+import { fieldTextLength } from "../document/paragraph-text";
+import type { ParagraphId } from "../document/rich-text";
+import { applyDocumentOperation } from "../operations/document-operations";
+import type { DocumentOperation } from "../operations/types";
+import { offsetAfter } from "./caret-follows";
+import { currentOrder, isSameField } from "./focus-ops";
+import type { CaretRecord, TextPlace } from "./state";
+
+/** In the order of the text. */
+type Ends = readonly [first: TextPlace, last: TextPlace];
+
+const lengthOf = (state: State, id: ParagraphId) => fieldTextLength(paragraphById(state, id));
+
+/** The ends draw back to what is left between them. When nothing is, they meet beside the gap. */
+function endsWithout(state: State, ends: Ends, gone: ReadonlySet<ParagraphId>): Ends | undefined {
+  const [first, last] = ends;
+  const ids = orderIds(state, currentOrder(state));
+  const [from, to] = [ids.indexOf(first["paragraph-id"]), ids.indexOf(last["paragraph-id"])];
+  const top = ids.findIndex((id, index) => index >= from && !gone.has(id));
+  const bottom = ids.findLastIndex((id, index) => index <= to && !gone.has(id));
+  const [topId, bottomId] = [ids[top], ids[bottom]];
+  const start = top === from ? first : topId && { "paragraph-id": topId, offset: 0 };
+  const end =
+    bottom === to ? last : bottomId && { "paragraph-id": bottomId, offset: lengthOf(state, bottomId) };
+  if (start && end && top <= bottom) return [start, end];
+  const beside = end ?? start;
+  return beside && [beside, beside];
+}
+
+function endsAfter(state: State, ends: Ends, [kind, params]: DocumentOperation): Ends | undefined {
+  const moving = (id: ParagraphId, move: (offset: number, isFirst: boolean) => TextPlace): Ends => {
+    const [first, last] = ends;
+    return [
+      first["paragraph-id"] === id ? move(first.offset, true) : first,
+      last["paragraph-id"] === id ? move(last.offset, false) : last,
+    ];
+  };
+  switch (kind) {
+    case ":change-content": {
+      const id = params["paragraph-id"];
+      if (!isSameField(params.field, ":content")) return ends;
+      return moving(id, (offset, isFirst) => ({
+        "paragraph-id": id,
+        offset: offsetAfter(offset, params.change, isFirst),
+      }));
+    }
+    case ":split": {
+      const id = params["paragraph-id"];
+      const cut = params.deletion[0]?.p ?? lengthOf(state, id);
+      return moving(id, (offset, isFirst) =>
+        offset > cut || (offset === cut && isFirst)
+          ? { "paragraph-id": params.paragraph.id, offset: offset - cut }
+          : { "paragraph-id": id, offset },
+      );
+    }
+    case ":merge": {
+      const base = params["base-id"];
+      const seam = params.insertion?.[0]?.p ?? lengthOf(state, base);
+      return moving(params.paragraph.id, (offset) => ({ "paragraph-id": base, offset: seam + offset }));
+    }
+    case ":remove-paragraphs-after":
+      return params["only-refs?"]
+        ? ends
+        : endsWithout(state, ends, new Set(params.paragraphs.map(({ id }) => id)));
+    case ":paragraphs/move": {
+      const moved = new Set(params["paragraph-ids"]);
+      const staysInOrder = equal(params["from-path"] ?? mainOrder, params["to-path"] ?? mainOrder);
+      const travels = staysInOrder && ends.every((end) => moved.has(end["paragraph-id"]));
+      return travels ? ends : endsWithout(state, ends, moved);
+    }
+    default:
+      return ends;
+  }
+}
+
+/**
+ * Keeps a selection over several paragraphs at its words while the operations act on `state`. It then holds all that
+ * stands between its ends, so that what the writer sees selected is what a key replaces. Nothing without one.
+ */
+export function selectionFollows(
+  state: State,
+  operations: readonly DocumentOperation[],
+): Effects | undefined {
+  const { "macro?": isMacro, "selected-anchor": anchor, caret, selected } = state.edit?.selection ?? {};
+  if (!isMacro || !anchor || !caret) return undefined;
+  const isDown = caret.direction === ":down";
+  const [first, last] = isDown ? [anchor, caret] : [caret, anchor];
+  const isWhole = (end: CaretRecord) => lookup(selected, end["paragraph-id"]) === true;
+  let ends: Ends | undefined = [
+    isWhole(first) ? { ...first, offset: 0 } : first,
+    isWhole(last) ? { ...last, offset: lengthOf(state, last["paragraph-id"]) } : last,
+  ];
+  let current = state;
+  for (const [index, operation] of operations.entries()) {
+    ends &&= endsAfter(current, ends, operation);
+    if (index < operations.length - 1) current = applyDocumentOperation(current, operation);
+  }
+  if (!ends) return { "dispatch-after": [event(":selection/clear")] };
+  const [start, end] = ends;
+  const followed = isDown ? { anchor: start, head: end } : { anchor: end, head: start };
+  return { "dispatch-after": [event(":selection/follow", followed)] };
+}
