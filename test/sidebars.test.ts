@@ -79,3 +79,11 @@ test("a mode takes the right sidebar until it is left", async () => {
   await page.getByRole("button", { name: "Exit", exact: true }).click();
   await panel(page, "Stash").waitFor();
 });
+
+test("a note beside the page takes the room of the left sidebar", async () => {
+  const { page } = await writing();
+  await page.getByRole("button", { name: "Open a note" }).click();
+  await page.locator("#sidebar.is-floating").waitFor({ state: "attached" });
+  await expect.poll(async () => (await page.locator(".aux-view").boundingBox())?.width).toBeGreaterThan(400);
+  await page.getByRole("heading", { name: "A note" }).waitFor();
+});

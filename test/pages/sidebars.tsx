@@ -1,17 +1,10 @@
 // The client with a tab in every place of the sidebars, a mode and a note beside the page.
 import "../../src/client";
-import { type AppEvent, event } from "../../src/core/events";
-import { useApp } from "../../src/core/view";
+import { event } from "../../src/core/events";
 import { placeView } from "../../src/shell/places";
 import { placeSidebarMode, placeSidebarTab } from "../../src/shell/sidebar/panels";
 import { SecondaryButton } from "../../src/ui/buttons";
 import { MenuButton } from "../../src/ui/MenuButton";
-
-declare global {
-  interface Window {
-    dispatch(event: AppEvent): void;
-  }
-}
 
 const labels = {
   ":drafts": "Drafts",
@@ -50,7 +43,3 @@ placeSidebarMode(":chat", {
   close: () => event(":sidebar-right/open"),
 });
 placeView("aux:notes", panel("A note"));
-placeView("always", () => {
-  window.dispatch = useApp().dispatch;
-  return null;
-});
