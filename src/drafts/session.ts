@@ -101,7 +101,7 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
       ...(left === ":desk" ? [] : [event(":desk/fetch")]),
       ...(isNarrowWindow(state)
         ? []
-        : [wasOnBoard ? event(":outline/show-board") : event(":outline/hide-board")]),
+        : whenHandled(wasOnBoard ? event(":outline/show-board") : event(":outline/hide-board"))),
     ],
     "reset-ops": [
       { p: [":edit"], set: edit },
