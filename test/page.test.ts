@@ -6,15 +6,15 @@ import { makeDocument, makeScript } from "../src/document/fixtures";
 import { newParagraph } from "../src/document/new-paragraph";
 import type { Paragraph } from "../src/document/paragraph";
 import { paragraphLines } from "../src/document/paragraph-lines";
-import { startProduct } from "./browser";
+import { openAlone, startProduct } from "./browser";
 import { type Given, paragraphsOf, Writer } from "./writer";
 
 type Flavour = "kestrane" | "plumetta";
 
-async function write(flavour: Flavour, given: readonly Given[]) {
+async function write(flavour: Flavour, given: readonly Given[], width = 1440) {
   const writer = await Writer.signUp(await startProduct({ flavour }));
   const draft = await writer.newDraft(given);
-  const page = await writer.open(`/drafts/${draft}`);
+  const page = await writer.open(`/drafts/${draft}`, { viewport: { width, height: 900 } });
   await page.locator(".is-settled .paragraph [contenteditable=true]").first().waitFor();
   await page.evaluate(() => document.fonts.ready);
   return { writer, draft, page };
@@ -66,19 +66,25 @@ const drawn = (page: Page) =>
     });
   });
 
-test.each(["kestrane", "plumetta"] as const)(
-  "%s: lines break where the model's do, and no paragraph moves when the window does",
-  async (flavour) => {
+test.each([
+  ["kestrane", 1440],
+  ["plumetta", 1440],
+  ["kestrane", 390],
+] as const)(
+  "%s at %i px: lines break where the model's do, and no paragraph moves when the window does",
+  async (flavour, width) => {
     const { made, paragraphs } = generated(flavour, { pages: 14 });
-    const { page } = await write(flavour, paragraphs);
+    const { page } = await write(flavour, paragraphs, width);
     const editorInfo = { font: "Inter", "measure?": flavour === "plumetta" };
     const format = { ...effectiveFormat(made), "editor-info": editorInfo };
     const tops = new Map<string, number>();
-    for (let top = 0; !tops.has(paragraphs.at(-1)!.id); top += 1200) {
+    for (let top = 0; !tops.has(paragraphs.at(-1)!.id); top += 780) {
       await scrollTo(page, top);
       for (const { id, lines, isSplit, top: place } of await drawn(page)) {
         const paragraph = lookup(made.document.paragraphs, id)!;
-        if (paragraph.kind !== ":dual" && !isSplit) expect(lines).toEqual(paragraphLines(paragraph, format));
+        // On a phone only the heights tell that the shorter lines agree.
+        if (width > 390 && paragraph.kind !== ":dual" && !isSplit)
+          expect(lines).toEqual(paragraphLines(paragraph, format));
         expect(Math.abs(place - (tops.get(id) ?? place))).toBeLessThan(2);
         tops.set(id, place);
       }
@@ -129,7 +135,9 @@ test.each(["kestrane", "plumetta"] as const)(
   async (flavour) => {
     const { page } = await write(flavour, samples[flavour]);
     await page.setViewportSize({ width: 1440, height: 1800 });
-    await page.addStyleTag({ content: "[role=listbox], [role=toolbar] { visibility: hidden }" });
+    await page.addStyleTag({
+      content: "[role=listbox], [role=toolbar], .element-icon { visibility: hidden }",
+    });
     await page.locator(".page-spacer").last().click();
     await page.locator("[contenteditable=true]").waitFor({ state: "detached" });
     await page.evaluate(() => document.fonts.ready);
@@ -206,11 +214,153 @@ test("a long document draws only what is around the view; text that comes in abo
   expect(Math.abs((await end.boundingBox())!.y - placeBefore)).toBeLessThan(3);
 });
 
+test.each(["kestrane", "plumetta"] as const)(
+  "%s: every frame of a drag through 120 pages shows text, and the page stays where it is let go",
+  async (flavour) => {
+    const { page } = await write(flavour, generated(flavour, { pages: 120 }).paragraphs);
+    const container = page.locator("#page-container");
+    await expect.poll(() => container.evaluate((box) => box.scrollHeight)).toBeGreaterThan(60_000);
+    const { gaps, resting } = await container.evaluate(async (box) => {
+      const view = box.getBoundingClientRect();
+      const drawn = () => [...box.querySelectorAll(".paragraph")];
+      const gaps: number[] = [];
+      for (const step of [1, 2, 3, 5, 8, 13, 19, 17, 11, 7, 4]) {
+        box.scrollTop = (step / 20) * (box.scrollHeight - box.clientHeight);
+        await new Promise(requestAnimationFrame);
+        const boxes = drawn().map((paragraph) => paragraph.getBoundingClientRect());
+        if (boxes[0]!.top > view.top || boxes.at(-1)!.bottom < view.bottom) gaps.push(step);
+      }
+      const shown = drawn().find((paragraph) => paragraph.getBoundingClientRect().top > view.top)!;
+      return { gaps, resting: { id: shown.id, y: shown.getBoundingClientRect().top } };
+    });
+    expect(gaps).toEqual([]);
+    // At rest there is text above the view as well, ready for the wheel.
+    await expect
+      .poll(async () => (await page.locator(".paragraph").first().boundingBox())!.y)
+      .toBeLessThan(-1000);
+    expect(Math.abs((await page.locator(`#${resting.id}`).boundingBox())!.y - resting.y)).toBeLessThan(2);
+  },
+);
+
+test("the menu of a paragraph changes it, and the caret comes back", async () => {
+  const { page, writer, draft } = await write("kestrane", [
+    [":action", "Rain."],
+    [":action", "Nora"],
+    [":dialogue", "Late again."],
+  ]);
+  const choose = async (...labels: readonly string[]) => {
+    for (const label of labels) await page.getByTitle(label, { exact: true }).click();
+  };
+  const second = page.locator(".page .paragraph").nth(1);
+  await second.click({ button: "right" });
+  await choose("Change element", "Character");
+  await second.and(page.locator('[data-kind=":character"]')).click({ button: "right" });
+  await choose("Do not autocomplete");
+  await second.click({ button: "right" });
+  await page.getByTitle("Autocomplete again").waitFor();
+  await choose("Make dual");
+  await expect
+    .poll(async () => (await writer.texts(draft)).map(([kind]) => kind))
+    .toEqual([":action", ":dual"]);
+
+  await page.getByText("Rain.").click();
+  await page.getByLabel("Element menu").click();
+  await choose("Formatting", "Alignment", "Center");
+  await page.locator(".tc [contenteditable=true]:focus").waitFor();
+  await page.keyboard.type(" Wind.");
+  await expect
+    .poll(async () => paragraphsOf(await writer.document(draft))[0])
+    .toMatchObject({ content: { t: "Rain. Wind." }, format: { align: ":center" } });
+});
+
+test("locked pages keep their numbers in headers and footers, and a scene that runs on is marked", async () => {
+  const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
+  const draft = await writer.newDraft(
+    [
+      newParagraph(":scene", {
+        content: { t: "Int. hall" },
+        "scene-number": { base: 7 },
+        "locked-page": { base: 0 },
+      }),
+      [":action", sentence.repeat(100).trim()],
+      newParagraph(":action", { content: { t: "Later." }, "locked-page": { base: 1 } }),
+    ],
+    [[[":production", ":page-lock-level"], 1]],
+  );
+  await writer.setScriptInfo(draft, [
+    [[":page", ":show-continued?"], true],
+    [[":page", ":footer", ":center", ":t"], "End of {{ pg }}"],
+  ]);
+  const page = await writer.open(`/drafts/${draft}`);
+  const seams = async () =>
+    (await page.locator(".page-break").allInnerTexts()).map((each) => each.replace(/\s+/g, " ").trim());
+  await expect
+    .poll(seams)
+    .toEqual(["1.", "(CONTINUED) 1A. 7 CONTINUED:", "(CONTINUED) End of 1A. 2. 7 CONTINUED:", "End of 2."]);
+  expect(await page.locator(".page-lock").count()).toBe(2);
+});
+
+const picture = (page: Page) =>
+  page.evaluateHandle(async () => {
+    const canvas = new OffscreenCanvas(300, 120);
+    canvas.getContext("2d")!.fillRect(20, 20, 260, 80);
+    const data = new DataTransfer();
+    data.items.add(new File([await canvas.convertToBlob()], "still.png", { type: "image/png" }));
+    return data;
+  });
+
+const widthOf = (image: HTMLImageElement) => image.naturalWidth;
+
+test("a picture dropped on a paragraph goes in after it; one whose upload failed can be replaced", async () => {
+  const failed = newParagraph(":image", { "source-url": "https://pictures.example/gone.png" });
+  const { page, writer, draft } = await write("plumetta", [
+    [":general", "Above"],
+    failed,
+    [":general", "Below"],
+  ]);
+  const dataTransfer = await picture(page);
+  await page.getByText("Above").dispatchEvent("dragover", { dataTransfer });
+  await page.getByText("Drop an image here").dispatchEvent("drop", { dataTransfer });
+  await expect
+    .poll(() => page.locator(".paragraph:nth-child(2 of .paragraph) img").evaluate(widthOf))
+    .toBe(300);
+
+  await page.getByText("Click here to try again").click();
+  await page.getByText("Error uploading image.").waitFor();
+  const chosen = page.waitForEvent("filechooser");
+  await page.getByText("Click here to choose an image").click();
+  const buffer = await page.screenshot({ clip: { x: 0, y: 0, width: 200, height: 40 } });
+  await (await chosen).setFiles({ name: "bar.png", mimeType: "image/png", buffer });
+  await expect.poll(() => page.locator(`#p${failed.id} img`).evaluate(widthOf)).toBe(200);
+  await expect
+    .poll(async () => lookup((await writer.document(draft)).paragraphs, failed.id)?.["dims-px"])
+    .toEqual([200, 40]);
+});
+
+test("outside the page paragraphs keep their format, and citations name their source", async () => {
+  const page = await openAlone("test/pages/blocks.tsx");
+  await page.locator(".citation").first().waitFor();
+  expect(await page.locator(".citation-source").allInnerTexts()).toEqual([
+    "(Reed, 1999) pp. 4-6",
+    "Field diary",
+  ]);
+  expect(await page.locator("#pchanged .changemark-del").textContent()).toBe("old ");
+  await page.getByRole("checkbox").click();
+  await page.locator("#ptask .paragraph-done").waitFor();
+  await page.locator("#pcited .citation").click();
+  await page.locator("#pcited .is-selected").waitFor();
+  await page.locator("#pcited").getByLabel("Remove citation").click();
+  await page.locator("#pcited").waitFor({ state: "detached" });
+});
+
 test("the title page keeps what is written on it", async () => {
   const { page } = await write("kestrane", [[":action", "Rain."]]);
   await page.getByPlaceholder("Untitled").fill("Low Water");
   await page.getByLabel("Open title page").click();
   await page.getByPlaceholder("Author").fill("Ines Ortiz");
+  const buffer = await page.screenshot({ clip: { x: 0, y: 0, width: 64, height: 64 } });
+  await page.locator(".title-image input").setInputFiles({ name: "mark.png", mimeType: "image/png", buffer });
+  await page.locator(".title-image img").waitFor();
   await page.getByRole("button", { name: "Based on..." }).click();
   await page.keyboard.type("The novel !");
   await page.keyboard.press("ArrowLeft");
@@ -222,6 +372,8 @@ test("the title page keeps what is written on it", async () => {
 
   await page.reload();
   await page.getByLabel("Open title page").click();
+  await page.locator("[contenteditable=true]").waitFor({ state: "detached" });
   await page.getByRole("button", { name: "The novel Low Water, part 1!" }).waitFor();
   expect(await page.getByPlaceholder("Author").inputValue()).toBe("Ines Ortiz");
+  await expect.poll(() => page.locator(".title-image img").evaluate(widthOf)).toBe(64);
 });

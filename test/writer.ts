@@ -25,6 +25,9 @@ let accounts = 0;
 
 /** Somebody with a finished account, who works in browsers and, past them, directly with the service. */
 export class Writer {
+  /** By the drafts that this writer has made. */
+  private readonly scripts = new Map<string, string>();
+
   private constructor(
     private readonly product: Product,
     readonly client: TestClient,
@@ -53,7 +56,8 @@ export class Writer {
     given: readonly Given[] = [],
     fields: readonly (readonly [Field, unknown])[] = [],
   ): Promise<string> {
-    const { draft } = await newScript(this.client);
+    const { script, draft } = await newScript(this.client);
+    this.scripts.set(draft, script);
     if (fields.length > 0) await this.edit(draft, [":set-fields", { to: dict(fields) }]);
     if (given.length === 0) return draft;
     const first = paragraphsOf(await this.document(draft));
@@ -79,6 +83,12 @@ export class Writer {
       typeof shared === "string" ? { "draft-id": shared } : shared,
       role,
     );
+  }
+
+  /** Sets values by their paths in the info of a draft's script. */
+  async setScriptInfo(draft: string, values: readonly (readonly [Path, unknown])[]): Promise<void> {
+    const id = this.scripts.get(draft);
+    await this.client.mutate(":scripts/update", { "script-id": id, "info-changes": dict(values) });
   }
 
   /** The document as the service has it. */

@@ -109,9 +109,12 @@ handle(":settings/focus-last", ({ state }) => {
   };
 });
 
-// A writer who was quicker keeps their caret.
+// A writer who was quicker keeps their caret, or the title page that they have opened.
 handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus }) =>
-  openDraftId(state) === id && !selectionFocusId(state) && !state.edit?.selection?.blurred
+  openDraftId(state) === id &&
+  !selectionFocusId(state) &&
+  !state.edit?.selection?.blurred &&
+  !getIn(state, [":edit", ":doc-menu", ":open?"])
     ? { dispatch: [focus] }
     : undefined,
 );

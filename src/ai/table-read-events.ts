@@ -1,10 +1,10 @@
+import type { ParagraphId } from "../document/rich-text";
+
 declare module "../core/events" {
   interface Events {
     /** A soft stop keeps the place where reading stood. */
     ":table-read/stop": { readonly "soft?"?: boolean };
     ":table-read/toggle": { readonly "open?"?: boolean; readonly "close?"?: boolean };
-    ":table-read/play-from": { readonly "once?"?: boolean };
+    ":table-read/play-from": { readonly "paragraph-id"?: ParagraphId; readonly "once?"?: boolean };
   }
 }
-
-export {};

@@ -1,3 +1,5 @@
+import type { ParagraphId } from "../document/rich-text";
+
 declare module "../core/events" {
   interface Events {
     ":comments/open": { readonly "comment-id": string };
@@ -5,8 +7,6 @@ declare module "../core/events" {
     /** An idea is about the whole document. */
     ":comments/start-thread": { readonly "idea?"?: boolean };
     /** About the selection, else the focused paragraph. */
-    ":comments/start-focused": null;
+    ":comments/start-focused": { readonly "paragraph-id"?: ParagraphId };
   }
 }
-
-export {};

@@ -47,6 +47,10 @@ export function useApp(): App {
   return app;
 }
 
+/** For a handler of the pointer, which asks once and needn't be drawn again for it. */
+export const answerNow = <Id extends QueryId>(app: App, id: Id, ...args: QueryArguments<Id>): Answer<Id> =>
+  app.subscribe(question(id, ...args)).get() as Answer<Id>;
+
 /** The current answer of a query; the view is drawn again when the answer changes. */
 export function useQuery<Id extends QueryId>(id: Id, ...args: QueryArguments<Id>): Answer<Id> {
   const reference = useApp().subscribe(question(id, ...args));

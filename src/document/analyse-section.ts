@@ -13,7 +13,7 @@ import type { DocumentFormat } from "./document-format";
 import { listKinds } from "./element-kinds";
 import { latestRevisionColor, type MeasuredParagraph, type RevisionsInfo } from "./measured-paragraph";
 import { NavigationBuilder, type NavigationContext, startOfNavigation } from "./navigation";
-import { fitsInLines, type PageEntry, paginateParagraph } from "./paginate-paragraph";
+import { fitsInLines, type PageEntry, pageBreakLines, paginateParagraph } from "./paginate-paragraph";
 import type { NumberRecord, Paragraph } from "./paragraph";
 import { imageLineCount } from "./paragraph-lines";
 import type { ParagraphId } from "./rich-text";
@@ -98,9 +98,6 @@ class Groups<Key, Value> {
 
 const union = <T>(known: readonly T[], more: readonly T[]): readonly T[] =>
   more.length === 0 ? known : [...new Set([...known, ...more])];
-
-const LINES_OF_PAGE_BREAK = 12;
-const LINES_OF_SHORT_BREAK = 2;
 
 const withoutEmpty = <T extends object>(record: T): T => {
   const kept: Record<string, unknown> = {};
@@ -353,12 +350,10 @@ export function analyseSection(
       for (let filled = 1; ownColor && filled < count; filled++)
         pageRevisions.push([page + filled, ownColor]);
 
-      const breakLines = format["short-breaks?"]
-        ? LINES_OF_SHORT_BREAK
-        : breaks.reduce(
-            (sum, entry) => sum + entry["lost-lines"] + LINES_OF_PAGE_BREAK + (kind === ":dialogue" ? 1 : 0),
-            isSplit ? top : 0,
-          );
+      const breakLines = breaks.reduce(
+        (sum, entry) => sum + pageBreakLines(entry, Boolean(format["short-breaks?"])),
+        isSplit ? top : 0,
+      );
       shownHeight = lines.length + imageLineCount(paragraph) + breakLines;
       if (itemBefore) navigation.breaksTo(itemBefore.id, page + 1);
       for (let i = 0; i < count && !isDocument; i++) pageStarts.push(paragraphId);

@@ -127,7 +127,11 @@ export function citationItem(paragraph: Paragraph): CitationItem[] {
 }
 
 /** What stands under a quotation: its source as the text would cite it, and its pages. Either may be missing. */
-export function citationReference(items: readonly CitationItem[], pages: unknown, styleName?: string): string {
+export function citationReference(
+  items: readonly CitationItem[],
+  pages: unknown,
+  styleName?: string,
+): string {
   const [from, to] = [textAt(pages, 0), textAt(pages, 1)];
   const range = !from ? "" : !to || to === from ? `p. ${from}` : `pp. ${from}-${to}`;
   try {

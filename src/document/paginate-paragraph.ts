@@ -243,3 +243,11 @@ export function fitsInLines(
   const own = linesOfText(paragraph, format, shown);
   return splitPoint(paragraph, format, own, { "lines-left": available, "prev-page": 1 }).offset > 0;
 }
+
+const CONDENSED_LINES = 2;
+/** The lower margin of one page and the upper one of the next. */
+const MARGIN_LINES = 12;
+
+/** The lines that a page break takes on the screen: the rest of the page, both margins and a repeated cue. */
+export const pageBreakLines = (entry: PageEntry, isCondensed: boolean): number =>
+  isCondensed ? CONDENSED_LINES : MARGIN_LINES + entry["lost-lines"] + (entry["character-name"] ? 1 : 0);

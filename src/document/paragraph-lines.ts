@@ -44,6 +44,8 @@ const CHARS_PER_INCH = 10;
 const PX_PER_INCH = 96;
 const PX_PER_CM = PX_PER_INCH / 2.54;
 const DUAL_COLUMN_CHARS = 28;
+/** What a column may take of a narrow view. */
+const DUAL_COLUMN_SHARE = 0.48;
 
 /** The lines that the printed picture covers; none for other kinds. */
 export function imageLineCount(paragraph: Paragraph): number {
@@ -79,9 +81,11 @@ export function lineWidthChars(chars: number, paragraph: Paragraph, format: Docu
 }
 
 /** The cue and the lines of the taller column; on a tie the left one counts. */
-function dualLines(paragraph: Paragraph): string[] {
+function dualLines(paragraph: Paragraph, format: DocumentFormat): string[] {
+  const room = format["editor-info"]?.["max-chars"] ? editorCharsPerLine(paragraph, format) : Infinity;
+  const chars = Math.min(DUAL_COLUMN_CHARS, Math.floor(DUAL_COLUMN_SHARE * (room + 0.1)));
   const wrap = (value: RichText | undefined) =>
-    (value?.t ?? "").split("\n").flatMap((text) => wrapByChars(text, DUAL_COLUMN_CHARS));
+    (value?.t ?? "").split("\n").flatMap((text) => wrapByChars(text, chars));
   const left = wrap(paragraph.content);
   const right = wrap(paragraph["right-content"]);
   return left.length >= right.length
@@ -97,7 +101,7 @@ export function wrappedText(paragraph: Paragraph, format: ElementFormat): RichTe
 
 /** The lines that a paragraph takes, each with the spaces at its end; an empty paragraph has one. */
 export function paragraphLines(paragraph: Paragraph, format: DocumentFormat): readonly string[] {
-  if (paragraph.kind === ":dual") return dualLines(paragraph);
+  if (paragraph.kind === ":dual") return dualLines(paragraph, format);
   const info = format["editor-info"];
   const own = paragraphFormat(format, paragraph);
   const text = wrappedText(paragraph, own);

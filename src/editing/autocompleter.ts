@@ -2,12 +2,18 @@ import { command } from "../core/commands";
 import { event, handle } from "../core/events";
 import { afterChangesOf } from "../core/path-watchers";
 import type { State } from "../core/state";
-import { equal, getIn, lookup } from "../data";
+import { equal, getIn, lookup, setOf, type ValueSet } from "../data";
 import { type Autocompleter, completionRest } from "../document/autocompleter";
 import { completions, type HoldsCompletions } from "../document/completions";
 import { type Paragraph, paragraphById } from "../document/paragraph";
 import type { ParagraphId } from "../document/rich-text";
 import type { PathOperation } from "../operations/types";
+
+declare module "../core/account" {
+  interface AccountSettings {
+    readonly "completion-exclusions"?: { readonly character?: ValueSet<string> };
+  }
+}
 
 const listOf = (state: State, id: ParagraphId) => lookup(state.edit?.autocompleter, id);
 
@@ -37,9 +43,18 @@ export function completionOps(state: State, paragraph: Paragraph, text: string):
   return setList(paragraph.id, { suggestions, query, offset, "selected-index": 0 });
 }
 
+function isFinished(state: State, paragraph: Paragraph, text: string): boolean {
+  const { suggestions, query } = completions(paragraph, text, state as HoldsCompletions);
+  return suggestions.some((suggestion) => suggestion.toLowerCase() === query.toLowerCase());
+}
+
 handle(":autocompleter/show", ({ state }, { "paragraph-id": id }) => {
   const paragraph = paragraphById(state, id);
-  return paragraph && { "apply-ops": completionOps(state, paragraph, paragraph.content?.t ?? "") };
+  if (!paragraph) return;
+  const text = paragraph.content?.t ?? "";
+  // The caret has only come to the end of something finished: a list would cover the next lines.
+  if (!listOf(state, id) && isFinished(state, paragraph, text)) return;
+  return { "apply-ops": completionOps(state, paragraph, text) };
 });
 
 // The analysis follows the typing by a moment, and may have known only half of the name before.
@@ -82,5 +97,15 @@ handle(":autocompleter/choose", ({ state }, { "paragraph-id": id, index }) => {
     ],
     // After the edit that the command brings, which opens the list anew.
     dispatch: [event(":autocompleter/reset", { "paragraph-id": id, "dismiss?": true })],
+  };
+});
+
+handle(":characters/toggle-autocomplete", ({ state }, { "paragraph-id": id }) => {
+  const name = lookup(state.edit?.analysis?.paragraphs, id)?.parts?.["character/name"];
+  if (!name) return;
+  const excluded = [...(state["current-account"]?.settings?.["completion-exclusions"]?.character ?? [])];
+  const names = excluded.includes(name) ? excluded.filter((each) => each !== name) : [...excluded, name];
+  return {
+    dispatch: [event(":settings/set", { p: [":completion-exclusions", ":character"], v: setOf(names) })],
   };
 });

@@ -17,6 +17,7 @@ import "./operation-events";
 import "./remove-events";
 import "./doc-menu-toggle";
 import "./page-window";
+import "./page-mask";
 import "./scroll";
 import "./scroll-effects";
 import "./adjacent-focus";

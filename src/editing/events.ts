@@ -1,6 +1,7 @@
 import type { Keyword } from "../data";
+import type { ReadParagraph } from "../document/markdown-reader";
 import type { NewFields } from "../document/new-paragraph";
-import type { OrderPath, Paragraph } from "../document/paragraph";
+import type { OrderPath } from "../document/paragraph";
 import type { Field, Marks, ParagraphId, RichText } from "../document/rich-text";
 import type { OperationParams } from "../operations/types";
 import type { CaretOffset, TextFormatRequest, Vertical } from "./state";
@@ -196,7 +197,7 @@ declare module "../core/events" {
     ":paste/upload-remote-images": {
       /** Goes on with the paste; it gets the paragraphs as `paragraphs` when their pictures are stored. */
       readonly "paste-params": AppEvent;
-      readonly paragraphs: readonly (Paragraph & { readonly "__image-src"?: string })[];
+      readonly paragraphs: readonly ReadParagraph[];
     };
     /** Offers what can complete the paragraph's text. */
     ":autocompleter/show": { readonly "paragraph-id": ParagraphId };
@@ -205,6 +206,8 @@ declare module "../core/events" {
     ":autocompleter/reset": { readonly "paragraph-id": ParagraphId; readonly "dismiss?"?: boolean };
     /** Highlights the next suggestion, or the one before with -1. */
     ":autocompleter/move": { readonly "paragraph-id": ParagraphId; readonly by: 1 | -1 };
+    /** Takes the name in a cue out of the completions, or puts it back. */
+    ":characters/toggle-autocomplete": { readonly "paragraph-id": ParagraphId };
     ":dual/create": {
       readonly "paragraph-id"?: ParagraphId;
       readonly "order-path"?: OrderPath;

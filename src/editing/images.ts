@@ -1,18 +1,20 @@
+import { uiSetting } from "../core/accessors";
 import { withEntry } from "../core/backend-request";
 import { effect } from "../core/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
 import { action } from "../core/mutations";
-import { setOf } from "../data";
+import { equal, setOf } from "../data";
 import { editedScriptId } from "../desk/script-info";
 import type { ScriptId } from "../desk/script-records";
 import { imagePrintSize, type Pixels } from "../document/image-size";
+import type { ReadParagraph } from "../document/markdown-reader";
 import { newParagraph } from "../document/new-paragraph";
 import { type OrderPath, orderIds, type Paragraph, paragraphById } from "../document/paragraph";
 import type { ParagraphId } from "../document/rich-text";
-import { currentOrder, focusedId, neighbourOf, takesCaret } from "./focus-ops";
+import { currentOrder, focusedId, neighbourOf, takesCaret, writableBeside } from "./focus-ops";
 import { insertParagraphsAfter } from "./insert-events";
-import { isPlumetta } from "./kind-choices";
+import { defaultKind } from "./kind-choices";
 import { setFieldsOp } from "./set-fields-op";
 import { whenHandled } from "./when-handled";
 
@@ -32,11 +34,12 @@ declare module "../core/events" {
       readonly then: AppEvent;
     };
     ":image/uploaded": Place & { readonly "image-id"?: string; readonly dimensions?: Pixels };
+    /** Has the service fetch a pasted picture from its source once more. */
+    ":image/retry-upload": { readonly "paragraph-id": ParagraphId };
+    ":image/retried": { readonly paragraphs?: readonly Paragraph[] };
     ":image/prepare-failed": { readonly "mutation/error"?: string };
     /** The service's answer. A paragraph whose picture it couldn't store still names the source. */
-    ":paste/remote-images-uploaded": {
-      readonly paragraphs?: readonly (Paragraph & { readonly "__image-src"?: string })[];
-    };
+    ":paste/remote-images-uploaded": { readonly paragraphs?: readonly ReadParagraph[] };
   }
 }
 
@@ -137,6 +140,9 @@ handle(":image/prepare-failed", (context, payload) => ({
   dispatch: [event(":spinner/stop"), failure(context, payload?.["mutation/error"])],
 }));
 
+const showPicture = (paragraph: Paragraph, imageId: string, size: Pixels) =>
+  setFieldsOp(paragraph, [":image-id", imageId], [":dims-px", size], [":dims-printed", imagePrintSize(size)]);
+
 handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-path": path, ...place }) => {
   const { state } = context;
   const stop = { "dispatch-first": [event(":spinner/stop")] };
@@ -144,24 +150,16 @@ handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-pa
   const anchor =
     paragraphById(state, place["after-paragraph-id"]) ?? paragraphById(state, orderIds(state, path).at(-1));
   if (!imageId || !dimensions || !anchor) return { ...stop, dispatch: [failure(context)] };
-  const printed = imagePrintSize(dimensions);
-  if (place["replace?"] && anchor.id === place["after-paragraph-id"]) {
-    const change = setFieldsOp(
-      anchor,
-      [":image-id", imageId],
-      [":dims-px", dimensions],
-      [":dims-printed", printed],
-    );
-    return { ...stop, "document-ops": [change] };
-  }
+  if (place["replace?"] && anchor.id === place["after-paragraph-id"])
+    return { ...stop, "document-ops": [showPicture(anchor, imageId, dimensions)] };
   const picture = newParagraph(":image", {
     "image-id": imageId,
     "dims-px": dimensions,
-    "dims-printed": printed,
+    "dims-printed": imagePrintSize(dimensions),
   });
   const next = neighbourOf(state, path, anchor.id, ":down");
   const goesOn = next && takesCaret(next) ? next : undefined;
-  const line = newParagraph(isPlumetta(state) || state.edit?.tfm?.note ? ":general" : ":action");
+  const line = newParagraph(defaultKind(state, path));
   return mergeEffects(
     stop,
     insertParagraphsAfter(state, {
@@ -181,25 +179,46 @@ handle(":image/remove", ({ state }, { "paragraph-id": id, "order-path": path }) 
   if (!picture) return;
   const anchor = neighbourOf(state, path, id, ":up")?.id ?? null;
   const remove = { paragraphs: [picture], path, "after-paragraph-id": anchor };
-  if (orderIds(state, path).length > 1)
+  if (writableBeside(state, path, id, ":up") || writableBeside(state, path, id, ":down"))
     return { "dispatch-after": [event(":remove-paragraphs-after", remove)] };
   // There must always be a paragraph to type in.
-  const line = newParagraph(isPlumetta(state) ? ":general" : ":action");
+  const line = newParagraph(defaultKind(state, path));
   return mergeEffects(
     { "document-ops": [[":remove-paragraphs-after", remove]] },
-    insertParagraphsAfter(state, { "after-paragraph-id": null, paragraphs: [line], path }),
+    insertParagraphsAfter(state, { "after-paragraph-id": anchor, paragraphs: [line], path }),
   );
+});
+
+handle(":image/retry-upload", ({ state }, { "paragraph-id": id }) => {
+  const picture = paragraphById(state, id);
+  const source = picture?.["source-url"];
+  if (!picture || !source) return;
+  const paragraphs = [{ ...picture, "__image-src": source }];
+  return {
+    dispatch: [event(":paste/upload-remote-images", { "paste-params": event(":image/retried"), paragraphs })],
+  };
+});
+
+handle(":image/retried", ({ state }, { paragraphs }) => {
+  const stored = paragraphs?.[0];
+  const picture = paragraphById(state, stored?.id);
+  if (!picture || !stored?.["image-id"] || !stored["dims-px"]) return;
+  return { "document-ops": [showPicture(picture, stored["image-id"], stored["dims-px"])] };
 });
 
 const waitingPath = [":edit", ":remote-images", ":paste-params"];
 const PENDING = ":paste/pending-remote-images";
+/** When the line is lost no answer comes, and the paste goes on without its pictures. */
+const PATIENCE_MS = 60_000;
+
+const idsOf = (paragraphs: readonly Paragraph[]) => setOf(paragraphs.map(({ id }) => id));
 
 handle(":paste/upload-remote-images", ({ state, text }, { "paste-params": paste, paragraphs }) => {
   const count = paragraphs.filter((paragraph) => paragraph["__image-src"]).length;
   return {
     "apply-ops": [{ p: waitingPath, set: paste }],
     dispatch: [
-      event(":ui/set-value", { setting: PENDING, value: setOf(paragraphs.map(({ id }) => id)) }),
+      event(":ui/set-value", { setting: PENDING, value: idsOf(paragraphs) }),
       event(":spinner/start", {
         title: text("image/uploading", "Uploading %1 images...", [count]),
         messages: Array.from({ length: count }, (_, index) =>
@@ -207,22 +226,28 @@ handle(":paste/upload-remote-images", ({ state, text }, { "paste-params": paste,
         ),
         "modal?": true,
       }),
+      { event: event(":paste/remote-images-uploaded", { paragraphs }), "delay-ms": PATIENCE_MS },
     ],
     backend: [[":editor/upload-remote-images", { paragraphs, topic: state.topic }]],
   };
 });
 
+/** A picture that couldn't be fetched keeps its place and its source, for another try. */
+const settled = ({ "__image-src": source, ...paragraph }: ReadParagraph): Paragraph =>
+  source ? { ...paragraph, "source-url": source } : paragraph;
+
 handle(":paste/remote-images-uploaded", (context, { paragraphs = [] }) => {
-  const paste = context.state.edit?.["remote-images"]?.["paste-params"];
-  if (!paste) return;
-  const stored = paragraphs.filter((paragraph) => !paragraph["__image-src"]);
+  const { state } = context;
+  const paste = state.edit?.["remote-images"]?.["paste-params"];
+  // An answer that comes after the waiting has ended must not be taken for that of the next paste.
+  if (!paste || !equal(uiSetting(state, PENDING), idsOf(paragraphs))) return;
   return {
     "apply-ops": [{ p: waitingPath, set: null }],
     dispatch: [
       event(":ui/set-value", { setting: PENDING, value: null }),
       event(":spinner/stop"),
-      withEntry(paste, ":paragraphs", stored),
-      ...(stored.length < paragraphs.length ? [failure(context)] : []),
+      withEntry(paste, ":paragraphs", paragraphs.map(settled)),
+      ...(paragraphs.some((paragraph) => paragraph["__image-src"]) ? [failure(context)] : []),
     ],
   };
 });

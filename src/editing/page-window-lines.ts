@@ -6,6 +6,7 @@ import { effectiveFormat } from "../document/document-format";
 import { paragraphHeightLines } from "../document/page-geometry";
 import { mainOrder, type OrderPath, orderIds, paragraphById } from "../document/paragraph";
 import type { ParagraphId } from "../document/rich-text";
+import type { PageMask } from "./page-window-state";
 
 export const analysisOf = (state: State): Analysis | undefined =>
   state.edit?.analysis?.sections ? state.edit.analysis : undefined;
@@ -15,12 +16,20 @@ export const isMasked = (state: State): boolean => Boolean(state.edit?.["page/ma
 const mergeOrder = [":edit", ":merge", ":comparisons-per-path", mainOrder, ":paragraph-order"] as const;
 const diffOrder = [":edit", ":diff", ":document", ":paragraph-order"] as const;
 
+/** Scrolling asks again and again for the same order under the same mask. */
+const masked = new WeakMap<PageMask, readonly [all: readonly ParagraphId[], shown: readonly ParagraphId[]]>();
+
+function underMask(ids: readonly ParagraphId[], mask: PageMask): readonly ParagraphId[] {
+  if (masked.get(mask)?.[0] !== ids) masked.set(mask, [ids, ids.filter((id) => !mask.hidden.has(id))]);
+  return masked.get(mask)![1];
+}
+
 /** The paragraphs that the page shows for an order: comparisons add some, a mask hides some. */
 export function displayedIds(state: State, path: OrderPath = mainOrder): readonly ParagraphId[] {
   const compared = getIn(state, isMergeView(state) ? mergeOrder : diffOrder);
   const ids: readonly ParagraphId[] = Array.isArray(compared) ? compared : orderIds(state, path);
   const mask = state.edit?.["page/mask"];
-  return mask?.["active?"] && equal(path, mainOrder) ? ids.filter((id) => !mask.hidden.has(id)) : ids;
+  return mask?.["active?"] && equal(path, mainOrder) ? underMask(ids, mask) : ids;
 }
 
 /** The lines that a paragraph takes on the page; one that the analysis hasn't seen yet is measured here. */

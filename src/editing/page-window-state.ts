@@ -11,6 +11,9 @@ export type PageWindow = {
   /** The blank space above the window. */
   readonly "lines-before"?: number;
   readonly "window-lines"?: number;
+  readonly "lines-after"?: number;
+  /** Holds only what is in view, since the page is flying past. */
+  readonly "passing?"?: boolean;
   /** The height of the whole document. */
   readonly "display-lines"?: number;
   /** The first paragraph that begins below the upper edge of the view. */
@@ -55,6 +58,8 @@ declare module "../core/events" {
       readonly "order-path"?: OrderPath;
       readonly "scroll-top"?: number;
       readonly "force?"?: boolean;
+      /** The next frame will show another place again; an update without this follows when the page rests. */
+      readonly "passing?"?: boolean;
     };
     /** Heights have changed: measures anew around the paragraphs that are shown, which stay. */
     ":page/refit-window": null;
@@ -70,6 +75,7 @@ declare module "../core/queries" {
     ":page/loading?": () => boolean | undefined;
     ":page/rendered-ids": () => readonly ParagraphId[] | undefined;
     ":page/lines-before": () => number | undefined;
+    ":page/lines-after": () => number | undefined;
     ":page/display-lines": () => number | undefined;
     ":page/mask": () => PageMask | null | undefined;
   }
@@ -83,6 +89,7 @@ pathQueries({
   ":page/loading?": [...pageWindowPath, ":loading?"],
   ":page/rendered-ids": [...pageWindowPath, ":rendered-ids"],
   ":page/lines-before": [...pageWindowPath, ":lines-before"],
+  ":page/lines-after": [...pageWindowPath, ":lines-after"],
   ":page/display-lines": [...pageWindowPath, ":display-lines"],
   ":page/mask": [":edit", ":page/mask"],
 });

@@ -1,18 +1,21 @@
 import { expect, test } from "vitest";
+import { applyToState } from "../core/app-state";
 import { event } from "../core/events";
 import { pageWindowOpsOf } from "../core/page-window-ops";
 import type { State } from "../core/state";
 import { testSystem } from "../core/test-system";
-import { dict, dictById, setIn } from "../data";
+import { dict, dictById, lookup, setIn } from "../data";
 import { analyseDocument } from "../document/analyse-document";
 import { makeScript } from "../document/fixtures";
 import { emptyAnalysis, mergeAnalysis } from "../document/merge-analysis";
 import { mainOrder, orderIds, type Paragraph } from "../document/paragraph";
+import { toPathOperations } from "../operations/document-operations";
 import { applyPathOperations } from "../operations/path-operations";
 import type { DocumentOperation } from "../operations/types";
 import "../shell/layout-metrics";
 import "./focus-events";
 import "./history-panel";
+import "./page-mask";
 import "./page-window";
 import { linesAbove, linesOf } from "./page-window-lines";
 import "./scroll";
@@ -99,6 +102,26 @@ test("going to a page or scene that isn't there lands on the nearest; there is n
   expect(goTo(999)).toEqual(goTo(state.edit!.analysis!.pages! + 1));
   expect(goTo(99, true)).toMatchObject({ "paragraph-id": scenes.at(-1) });
   expect(goTo(0, true)).toMatchObject({ message: "Scene not found", "disappear-after": 1000 });
+});
+
+test("a mask shows one scene, with what is written into it, until it is lifted", () => {
+  const state = analysed(6);
+  const system = testSystem({ state });
+  const { "nav-items": items, "nav-items-order": order } = state.edit!.analysis!;
+  const shown = () => system.state.edit?.["page/window"]?.["rendered-ids"];
+  const idsOf = (item: string) => lookup(items, item)!["paragraph-ids"];
+  const short = order.slice(1).find((item) => idsOf(item).length < 40)!;
+  const scene = idsOf(short);
+  system.dispatch(event(":window/resized", { dimensions: [1600, 800] }));
+  system.dispatch(event(":page/mask", { "item-id": "gone" }));
+  expect(system.state.edit?.["page/mask"]).toBeUndefined();
+  system.dispatch(event(":page/mask", { "item-id": short }));
+  expect(shown()).toEqual(scene);
+  applyToState(system.system, toPathOperations(insert("new", scene.at(-1)!)));
+  system.dispatch(event(":page/refit-window"));
+  expect(shown()).toEqual([...scene, "new"]);
+  system.dispatch(event(":page/unmask"));
+  expect(shown()?.[0]).toBe(orderIds(state)[0]);
 });
 
 const insert = (id: string, after: string | null): DocumentOperation => [

@@ -14,12 +14,16 @@ import { whenHandled } from "./when-handled";
 
 /** Smaller moves stay inside what is drawn. */
 const LEAST_SCROLL_PX = 150;
-const LINES_ABOVE = 100;
-const SPARE_LINES = 150;
+/** Lines drawn above the view, and in all beyond the view's own. */
+const usualReach = { above: 100, spare: 150 };
+const passingReach = { above: 14, spare: 0 };
+const reachOf = (isPassing: boolean | undefined) => (isPassing ? passingReach : usualReach);
 /** A very long paragraph must not use up the window by itself. */
 const MOST_LINES_COUNTED = 15;
 /** The closed title page and the upper margin of a script. */
 const LINES_OF_HEAD = 12;
+/** The real head is lower where the page has no margins. */
+const LINES_OF_DOUBT = 4;
 
 /** A paragraph of the order by its index, and the lines above it. */
 type Place = { readonly index: number; readonly lines: number };
@@ -66,7 +70,7 @@ function documentSize(state: State, ids: readonly ParagraphId[]) {
     if (isCondensed(state)) return Math.max(lines, 59);
     return isDocumentFlavour(state) ? lines + 16 : (pages + 1) * perPage;
   };
-  return { perPage, pages, displayLines: displayed() };
+  return { perPage, pages, totalLines: lines, displayLines: displayed() };
 }
 
 /** The window from a paragraph on. It reaches at least to `keptId`. */
@@ -75,23 +79,26 @@ function windowFrom(
   ids: readonly ParagraphId[],
   start: Place,
   scrollTop: number,
-  keptId?: ParagraphId | null,
+  { keptId, isPassing }: { readonly keptId?: ParagraphId | null; readonly isPassing?: boolean },
 ): PageWindow {
   const before = windowOf(state);
   const topLine = topLineAt(state, scrollTop);
-  const budget = SPARE_LINES + Math.floor((windowDimensions(state)?.[1] ?? 0) / pageLineHeight(state));
+  const viewLines = Math.floor((windowDimensions(state)?.[1] ?? 0) / pageLineHeight(state));
+  const budget = reachOf(isPassing).spare + viewLines;
+  const viewEnd = topLine + viewLines + LINES_OF_DOUBT;
   const keptIndex = keptId ? ids.indexOf(keptId, start.index) : -1;
   let end = start.index;
   let lines = 0;
   let topId: ParagraphId | null = null;
-  for (let spent = 0; end < ids.length && (spent < budget || end <= keptIndex); end++) {
+  for (let spent = 0; end < ids.length; end++) {
+    if (spent >= budget && start.lines + lines >= viewEnd && end > keptIndex) break;
     if (!topId && start.lines + lines > topLine) topId = ids[end]!;
     const own = linesOf(state, ids[end]!);
     lines += own;
     spent += Math.min(own, MOST_LINES_COUNTED);
   }
   const rendered = ids.slice(start.index, end);
-  const { perPage, pages, displayLines } = documentSize(state, ids);
+  const { perPage, pages, totalLines, displayLines } = documentSize(state, ids);
   const hasShortPages = isCondensed(state) || isNarrowWindow(state);
   const topPage = hasShortPages && topId ? pageOf(analysisOf(state), topId) : undefined;
   const focusId = state.edit?.selection?.["focus-id"];
@@ -102,6 +109,8 @@ function windowFrom(
     "start-index": start.index,
     "lines-before": start.lines,
     "window-lines": lines,
+    "lines-after": end < ids.length ? Math.max(0, totalLines - start.lines - lines) : 0,
+    "passing?": Boolean(isPassing),
     "display-lines": displayLines,
     "top-paragraph-id": topId,
     "focus-rendered?": Boolean(focusId && rendered.includes(focusId)),
@@ -114,8 +123,13 @@ function windowFrom(
   };
 }
 
-const startForScroll = (state: State, ids: readonly ParagraphId[], scrollTop: number): Place =>
-  placeOfLine(state, ids, topLineAt(state, scrollTop) - LINES_ABOVE, currentStart(state, ids));
+const startForScroll = (
+  state: State,
+  ids: readonly ParagraphId[],
+  scrollTop: number,
+  isPassing?: boolean,
+): Place =>
+  placeOfLine(state, ids, topLineAt(state, scrollTop) - reachOf(isPassing).above, currentStart(state, ids));
 
 const isMeasured = (state: State): boolean =>
   typeof analysisOf(state)?.["total-lines"] === "number" && pageLineHeight(state) > 0;
@@ -165,12 +179,16 @@ handle(":page/update-window", ({ state, now }, payload) => {
   const { "order-path": path = mainOrder, "force?": isForced = false } = payload ?? {};
   const before = windowOf(state)["scroll-top"] ?? 0;
   const scrollTop = payload?.["scroll-top"] ?? before;
-  if (!isMeasured(state) || (!isForced && Math.abs(scrollTop - before) <= LEAST_SCROLL_PX)) {
+  const isCovered = !windowOf(state)["passing?"] && Math.abs(scrollTop - before) <= LEAST_SCROLL_PX;
+  if (!isMeasured(state) || (!isForced && isCovered)) {
     const isUp = scrollTop - before < -32 || scrollTop <= 0;
     return isNarrowWindow(state) && isUp ? { "apply-ops": showTopMenu(scrollTop) } : undefined;
   }
   const ids = displayedIds(state, path);
-  const window = windowFrom(state, ids, startForScroll(state, ids, scrollTop), scrollTop);
+  // The open title page is higher than the top line allows for.
+  const isPassing = payload?.["passing?"] && !getIn(state, [":edit", ":doc-menu", ":open?"]);
+  const start = startForScroll(state, ids, scrollTop, isPassing);
+  const window = windowFrom(state, ids, start, scrollTop, { isPassing });
   const scrolling: Path = [":edit", ":ui", ":window"];
   return {
     "apply-ops": [
@@ -184,6 +202,19 @@ handle(":page/update-window", ({ state, now }, payload) => {
   };
 });
 
+/** More new paragraphs than fit any window. */
+const LONG_PASTE = 200;
+
+/** The page is about to go to the caret at the end of what was pasted, so all before that needn't be drawn. */
+function startAfterLongPaste(state: State, ids: readonly ParagraphId[]): Place | undefined {
+  const id = state.edit?.selection?.["focus-id"];
+  const isNew = id && lookup(analysisOf(state)?.heights, id) === undefined;
+  if (!isNew || (windowOf(state)["rendered-ids"]?.indexOf(id) ?? -1) < LONG_PASTE) return undefined;
+  const index = ids.indexOf(id);
+  const lines = linesAbove(state, ids, index);
+  return placeOfLine(state, ids, lines - usualReach.above, { index, lines });
+}
+
 handle(":page/refit-window", ({ state }) => {
   if (!state.document || !isMeasured(state)) return;
   const before = windowOf(state);
@@ -192,10 +223,13 @@ handle(":page/refit-window", ({ state }) => {
   // The browser holds the text still when the space above it changes, which moves the scroll position as much.
   const shift = kept ? (kept.lines - (before["lines-before"] ?? 0)) * pageLineHeight(state) : 0;
   const scrollTop = Math.max(0, (before["scroll-top"] ?? 0) + shift);
-  const start = kept ?? startForScroll(state, ids, scrollTop);
   const focusId = state.edit?.selection?.["focus-id"];
+  const start = startAfterLongPaste(state, ids) ?? kept ?? startForScroll(state, ids, scrollTop);
   const isFocusShown = Boolean(focusId && before["rendered-ids"]?.includes(focusId));
-  const window = windowFrom(state, ids, start, scrollTop, isFocusShown ? focusId : null);
+  const window = windowFrom(state, ids, start, scrollTop, {
+    keptId: isFocusShown ? focusId : null,
+    isPassing: kept && before["passing?"],
+  });
   return equal(window, before) ? undefined : { "apply-ops": [{ p: pageWindowPath, set: window }] };
 });
 

@@ -2,13 +2,13 @@ import { dict, getIn } from "../data";
 import type { Paragraph } from "../document/paragraph";
 import { fieldPath } from "../document/paragraph-text";
 import type { Field } from "../document/rich-text";
-import type { DocumentOperation } from "../operations/types";
+import type { OperationParams } from "../operations/types";
 
 /** Sets fields of a paragraph, and remembers what they were for undo. */
 export const setFieldsOp = (
   paragraph: Paragraph,
   ...changes: readonly (readonly [field: Field, value: unknown])[]
-): DocumentOperation => [
+): readonly [":set-fields", OperationParams[":set-fields"]] => [
   ":set-fields",
   {
     "paragraph-id": paragraph.id,

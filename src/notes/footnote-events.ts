@@ -1,8 +1,16 @@
+import type { OrderPath } from "../document/paragraph";
+import type { ParagraphId } from "../document/rich-text";
+
 declare module "../core/events" {
   interface Events {
     ":footnotes/request": null;
+    /** Copies a citation, else the dragged one, into a note. */
+    ":footnotes/copy-citation": {
+      readonly "order-path": OrderPath;
+      readonly "citation-id"?: ParagraphId;
+      readonly "after-paragraph-id"?: ParagraphId;
+      readonly "at-end?"?: boolean;
+    };
     ":footnotes/insert": { readonly "from-command?"?: boolean };
   }
 }
-
-export {};

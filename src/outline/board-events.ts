@@ -4,8 +4,11 @@ declare module "../core/events" {
   interface Events {
     ":outline/add-beat": { readonly "beat-id"?: ParagraphId };
     ":outline.beats/add-act": null;
-    ":outline.beats/add-connected": { readonly "focused-paragraph?"?: boolean };
-    ":outline.beats/disconnect": null;
+    ":outline.beats/add-connected": {
+      readonly "focused-paragraph?"?: boolean;
+      readonly "paragraph-id"?: ParagraphId;
+    };
+    ":outline.beats/disconnect": { readonly "paragraph-id"?: ParagraphId };
     ":outline.beats/cycle-heading-level": { readonly direction: ":next" | ":prev" };
     ":outline.arc/zoom-in": null;
     ":outline.arc/zoom-out": null;

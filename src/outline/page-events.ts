@@ -8,5 +8,6 @@ declare module "../core/events" {
     ":beats/drop-on-paragraph": { readonly "paragraph-id": ParagraphId; readonly "nav-beat?": boolean };
     /** Narrows the script to one item of its outline. */
     ":page/mask": { readonly "item-id"?: ParagraphId; readonly "load-only?"?: boolean };
+    ":page/unmask": null;
   }
 }

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useRef } from "react";
 import { event } from "../core/events";
 import { useApp, useQuery } from "../core/view";
-import { isAutocompleteVisible, selectedSuggestion } from "../document/autocompleter";
+import { completionRest, isAutocompleteVisible, selectedSuggestion } from "../document/autocompleter";
 import type { Paragraph } from "../document/paragraph";
 import { Popover } from "../ui/Popover";
 import { CHAR_EM } from "./paragraph-box";
@@ -38,6 +38,8 @@ export function CompletionList({ paragraph: { id, kind }, anchor }: Props) {
   const { fontSize } = useQuery(":page/surface");
   const completer = useQuery(":autocompleter", id);
   if (!completer || !isAutocompleteVisible(completer)) return null;
+  // A finished heading offers only itself, and the list would just cover the next line.
+  if (completer.suggestions?.length === 1 && completionRest(completer) === "") return null;
   const side = kind === ":transition" ? "right" : "left";
   const shift = (side === "left" ? (completer.offset ?? 0) * CHAR_EM * fontSize : 0) - INSET_PX;
   const chosen = selectedSuggestion(completer);

@@ -3,6 +3,7 @@ import { event } from "../core/events";
 import { useApp, useQuery } from "../core/view";
 import type { OrderPath, Paragraph } from "../document/paragraph";
 import { classes } from "../ui/colors";
+import { LoadingDots } from "../ui/Dots";
 import { Icon } from "../ui/Icon";
 import { IconButton } from "../ui/IconButton";
 import { ImageUpload } from "../ui/ImageUpload";
@@ -28,7 +29,7 @@ export const uploadEvent = (orderPath: OrderPath, id: Paragraph["id"], file: Fil
     "replace?": replaces,
   });
 
-function FailedUpload({ orderPath, paragraph: { id } }: Props) {
+function FailedUpload({ orderPath, paragraph: { id }, isReadOnly }: Props) {
   const { dispatch, text } = useApp();
   return (
     <div className="image-failed">
@@ -36,12 +37,29 @@ function FailedUpload({ orderPath, paragraph: { id } }: Props) {
         <Icon icon=":ui/warn" size={16} />
         {text("paragraph.image/upload-failed", "Upload failed")}
       </span>
-      <ImageUpload
-        className="primary medium pointer"
-        onUpload={(file) => dispatch(uploadEvent(orderPath, id, file, true))}
-      >
-        {text("paragraph.image/choose", "Click here to choose an image")}
-      </ImageUpload>
+      {!isReadOnly && (
+        <>
+          <button
+            type="button"
+            className="i pointer"
+            onClick={() => dispatch(event(":image/retry-upload", { "paragraph-id": id }))}
+          >
+            {text("paragraph.image/retry", "Click here to try again")}
+          </button>
+          <span className="i muted tc">
+            {text(
+              "paragraph.image/retry-hint",
+              "If this continues to happen, try saving the image and click the button below",
+            )}
+          </span>
+          <ImageUpload
+            className="primary medium pointer"
+            onUpload={(file) => dispatch(uploadEvent(orderPath, id, file, true))}
+          >
+            {text("paragraph.image/choose", "Click here to choose an image")}
+          </ImageUpload>
+        </>
+      )}
     </div>
   );
 }
@@ -53,16 +71,18 @@ export function ImageParagraph(props: Props) {
   const { text } = useApp();
   const scriptId = useQuery(":edited-script-id");
   const isSelected = useQuery(":selected?", id);
-  if (!imageId && paragraph["source-url"]) return <FailedUpload {...props} />;
+  const preview = useQuery(":paragraph/edit-info", id)?.["preview-url"];
+  if (!preview && !imageId && paragraph["source-url"]) return <FailedUpload {...props} />;
   const owner = templateId ? `templates/${templateId}` : `scripts/${scriptId}`;
-  const url = imageId && `${uploadHost}/${owner}/${imageId}`;
+  const url = preview ?? (imageId && `${uploadHost}/${owner}/${imageId}`);
   const tool = (label: string) => ({ size: 16, keepFocus: true, tooltip: label, "aria-label": label });
   return (
     <div
-      className={classes("paragraph-image", isSelected && "is-selected")}
+      className={classes("paragraph-image", isSelected && "is-selected", preview && "is-preview")}
       style={{ height: lines(paragraph["dims-printed"]?.lines ?? 1), aspectRatio: pixels?.join(" / ") }}
     >
       {url && <img src={url} alt={paragraph.content?.t ?? ""} draggable={false} />}
+      {preview && <LoadingDots />}
       <div className="image-menu">
         {url && (
           <IconButton

@@ -64,8 +64,6 @@ function FirstHead() {
   return <FirstPageHead lockedPage={isLocked ? first?.["locked-page"] : undefined} />;
 }
 
-const LastFoot = () => <LastPageFoot page={useQuery(":analysis/pages") ?? 0} />;
-
 /** One sheet as high as the whole document, of which only the paragraphs around the view are drawn. */
 export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { readonly isLoading: boolean }) {
   const { dispatch } = useApp();
@@ -107,7 +105,7 @@ export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { read
         <SpaceBelow />
         <MaskFoot />
         {placedOnPage("foot", { orderPath })}
-        {hasMargins && <LastFoot />}
+        {hasMargins && <LastPageFoot />}
       </div>
     </div>
   );

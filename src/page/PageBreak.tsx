@@ -1,12 +1,12 @@
 import { event } from "../core/events";
 import { useApp, useQuery } from "../core/view";
 import { lookup } from "../data";
-import type { PageEntry } from "../document/paginate-paragraph";
+import { type PageEntry, pageBreakLines } from "../document/paginate-paragraph";
 import type { NumberRecord } from "../document/paragraph";
 import { formatSceneNumber } from "../document/scene-number";
 import { Icon } from "../ui/Icon";
 import { HeaderFooterLine } from "./HeaderFooter";
-import { pageBreakLines, seamNumbers } from "./page-breaks";
+import { seamNumbers } from "./page-breaks";
 import { CHAR_EM, lines } from "./paragraph-box";
 import { useEditedScript } from "./use-script";
 
@@ -137,8 +137,13 @@ export function FirstPageHead({ lockedPage }: { readonly lockedPage: NumberRecor
 }
 
 /** The footer of the last page, which no break ends. */
-export function LastPageFoot({ page }: { readonly page: number }) {
-  const { script, ending, hasFooter } = useSeam({ page: page + 1, "prev-page*": { base: page } });
+export function LastPageFoot() {
+  const page = useQuery(":analysis/pages") ?? 0;
+  const entry = useQuery(":analysis/page-entries", useQuery(":page/last-page-start") ?? "").at(-1);
+  const { script, ending, hasFooter } = useSeam({
+    page: page + 1,
+    "prev-page*": entry?.["page*"] ?? { base: page },
+  });
   if (!hasFooter) return null;
   return (
     <div className="page-break is-last">

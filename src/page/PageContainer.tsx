@@ -1,4 +1,4 @@
-import { type MouseEvent, useLayoutEffect, useRef } from "react";
+import { type MouseEvent, type UIEvent, useEffect, useLayoutEffect, useRef } from "react";
 import { event, handlerOf } from "../core/events";
 import { useApp, useQuery } from "../core/view";
 import { getIn } from "../data";
@@ -11,6 +11,7 @@ import { surfaceStyle } from "./paragraph-box";
 import { placedOnPage } from "./places";
 import { TitlePage } from "./TitlePage";
 import "./page.css";
+import "./change-marks.css";
 
 function NoAccess() {
   const { text } = useApp();
@@ -48,6 +49,33 @@ function Spacer({
   );
 }
 
+const REST_MS = 120;
+
+/** Tells the page window of each move. One of more than a screen in a frame is a drag of the scroll bar. */
+function useScrollFollower(orderPath: OrderPath) {
+  const { dispatch } = useApp();
+  const last = useRef<{ top: number; timer?: number }>({ top: 0 });
+  useEffect(() => () => clearTimeout(last.current.timer), []);
+  return ({ target, currentTarget: container }: UIEvent) => {
+    if (target !== container) return;
+    const update = (isPassing: boolean) =>
+      dispatch(
+        event(":page/update-window", {
+          "order-path": orderPath,
+          "scroll-top": container.scrollTop,
+          "passing?": isPassing,
+        }),
+      );
+    const isPassing = Math.abs(container.scrollTop - last.current.top) > container.clientHeight;
+    clearTimeout(last.current.timer);
+    last.current = {
+      top: container.scrollTop,
+      timer: isPassing ? window.setTimeout(() => update(false), REST_MS) : undefined,
+    };
+    update(isPassing);
+  };
+}
+
 /** The scrolling main area of the editor. It fills the flex box that it stands in. */
 export function PageContainer({ orderPath = mainOrder }: { readonly orderPath?: OrderPath }) {
   const { dispatch, text } = useApp();
@@ -64,6 +92,7 @@ export function PageContainer({ orderPath = mainOrder }: { readonly orderPath?: 
   const isSeason = Boolean(getIn(useQuery(":edited-draft"), [":info", ":season?"]));
   const left = useQuery(":left-gutter")?.width;
   const right = useQuery(":comments-layout")?.width;
+  const followScroll = useScrollFollower(orderPath);
   const pressed = useRef<EventTarget>(null);
 
   // Opening a draft starts the editor's state anew, also while this view stays.
@@ -99,12 +128,7 @@ export function PageContainer({ orderPath = mainOrder }: { readonly orderPath?: 
         pressed.current = target;
       }}
       onClick={clickBeside}
-      onScroll={({ target, currentTarget }) => {
-        if (target !== currentTarget) return;
-        dispatch(
-          event(":page/update-window", { "order-path": orderPath, "scroll-top": currentTarget.scrollTop }),
-        );
-      }}
+      onScroll={followScroll}
     >
       {placedOnPage("overlay", { orderPath })}
       {layout && (

@@ -1,11 +1,12 @@
 import { memo } from "react";
-import { useQuery } from "../core/view";
+import { useApp, useQuery } from "../core/view";
 import { lookup } from "../data";
 import { paragraphFormat } from "../document/document-format";
 import type { Paragraph } from "../document/paragraph";
 import { formatSceneNumber, isNumberedScene } from "../document/scene-number";
 import { caretCoordsAtOffset } from "../richtext/text-offsets";
 import { classes } from "../ui/colors";
+import { ElementIcon, offerParagraphMenu } from "./ElementMenu";
 import { ImageDropBox } from "./ImageDropBox";
 import { PageBreak } from "./PageBreak";
 import { ParagraphBody } from "./ParagraphBody";
@@ -42,7 +43,10 @@ type Props = AtParagraph & { readonly isFirst: boolean };
 export const PageParagraph = memo(function PageParagraph({ isFirst, ...at }: Props) {
   const { id, orderPath } = at;
   const surface = useQuery(":page/surface");
-  const paragraph = useQuery(":paragraph-raw", id);
+  const app = useApp();
+  const own = useQuery(":paragraph-raw", id);
+  const removed = useQuery(":paragraph/with-deletions", !own && surface.showsDeletions ? id : "");
+  const paragraph = own ?? removed;
   const info = useQuery(":paragraph/edit-info", id);
   const pages = useQuery(":analysis/page-entries", id);
   const beginsList = useQuery(":page/begins-list?", id);
@@ -56,8 +60,9 @@ export const PageParagraph = memo(function PageParagraph({ isFirst, ...at }: Pro
       : beginsList && !paragraph["indent-level"]
         ? 1
         : (paragraphFormat(surface.format, paragraph).top ?? 0);
-  const isMarked = !paragraph["un-marked?"];
+  const isMarked = !paragraph["un-marked?"] && surface.changeMarks !== ":hide";
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the menu key sends the same event from the text
     <div
       id={`p${id}`}
       data-paragraph-id={id}
@@ -71,17 +76,20 @@ export const PageParagraph = memo(function PageParagraph({ isFirst, ...at }: Pro
         (hovering?.kind === ":beat" || hovering?.kind === ":stash") && "is-drop-target",
       )}
       style={{ paddingTop: lines(top) }}
-      {...pointer}
-      {...(surface.isEditable && drops)}
+      {...(own && pointer)}
+      {...(own && surface.isEditable && drops)}
+      onContextMenu={own && ((click) => offerParagraphMenu(app, at, click))}
     >
       {breakBefore && <PageBreak entry={breakBefore} />}
       <ParagraphBody
         orderPath={orderPath}
         paragraph={paragraph}
         pages={pages}
-        isReadOnly={!surface.isEditable}
+        isReadOnly={!surface.isEditable || !own}
+        isStatic={!own}
       >
         {(isNumberedScene(paragraph) || paragraph["scene-number"]) && <SceneNumbers paragraph={paragraph} />}
+        {surface.isEditable && !surface.isNarrow && <ElementIcon {...at} />}
         {placedOnPage("left-margin", at)}
         {placedOnPage("right-gutter", at)}
         {hovering?.kind === ":file" && <ImageDropBox />}

@@ -1,8 +1,9 @@
 import { memo } from "react";
-import { useQuery } from "../core/view";
+import { useApp, useQuery } from "../core/view";
 import { paragraphFormat } from "../document/document-format";
 import type { Paragraph } from "../document/paragraph";
 import { classes } from "../ui/colors";
+import { offerParagraphMenu } from "./ElementMenu";
 import { ParagraphBody } from "./ParagraphBody";
 import type { FieldOptions } from "./ParagraphField";
 import { lines, surfaceStyle } from "./paragraph-box";
@@ -15,6 +16,7 @@ type Props = AtParagraph &
     readonly paragraph?: Paragraph;
     readonly fillsWidth?: boolean;
     readonly isCompact?: boolean;
+    readonly hideReference?: boolean;
     readonly className?: string;
   };
 
@@ -25,6 +27,7 @@ export const ParagraphBlock = memo(function ParagraphBlock({
   className,
   ...props
 }: Props) {
+  const app = useApp();
   const surface = useQuery(":page/surface");
   const own = useQuery(":paragraph-raw", id);
   const extraClass = useQuery(":paragraph/edit-info", id)?.["extra-class"];
@@ -33,6 +36,7 @@ export const ParagraphBlock = memo(function ParagraphBlock({
   if (!paragraph) return null;
   const { isStatic } = props;
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the menu key sends the same event from the text
     <div
       id={isStatic ? undefined : `p${id}`}
       data-paragraph-id={isStatic ? undefined : id}
@@ -41,6 +45,9 @@ export const ParagraphBlock = memo(function ParagraphBlock({
         ...surfaceStyle(surface),
         paddingTop: lines(paragraphFormat(surface.format, paragraph).top ?? 0),
       }}
+      onContextMenu={
+        isStatic ? undefined : (click) => offerParagraphMenu(app, { id, orderPath: props.orderPath }, click)
+      }
       {...(!isStatic && pointer)}
     >
       <ParagraphBody isReadOnly={isStatic || !surface.isEditable} {...props} paragraph={paragraph} />

@@ -4,6 +4,7 @@ import { lookup } from "../data";
 import type { PageEntry } from "../document/paginate-paragraph";
 import type { OrderPath, Paragraph } from "../document/paragraph";
 import { classes } from "../ui/colors";
+import { CitationParagraph } from "./CitationParagraph";
 import { Columns, DualDialogue } from "./DualDialogue";
 import { ImageParagraph } from "./ImageParagraph";
 import { IndentGutter } from "./IndentGutter";
@@ -27,12 +28,14 @@ type Props = FieldOptions & {
   readonly fillsWidth?: boolean;
   /** Halves the indent. */
   readonly isCompact?: boolean;
+  /** A citation shows its pages only. */
+  readonly hideReference?: boolean;
   /** What stands beside the text. */
   readonly children?: ReactNode;
 };
 
 /** A paragraph's line: the indent and the text in its format. */
-export function ParagraphBody({ pages, fillsWidth, isCompact, children, ...field }: Props) {
+export function ParagraphBody({ pages, fillsWidth, isCompact, hideReference, children, ...field }: Props) {
   const { paragraph, isReadOnly, isStatic } = field;
   const { id, kind } = paragraph;
   const surface = useQuery(":page/surface");
@@ -44,6 +47,7 @@ export function ParagraphBody({ pages, fillsWidth, isCompact, children, ...field
   const border = kind === ":quote" ? ":quote" : format.border?.left?.color;
   const row = {
     "--indent": `${indent}px`,
+    "--first-line": style.lineHeight,
     paddingBlock: above || below ? `${lines(above)} ${lines(below)}` : undefined,
   };
   return (
@@ -67,7 +71,9 @@ export function ParagraphBody({ pages, fillsWidth, isCompact, children, ...field
         {kind === ":image" && (
           <ImageParagraph orderPath={field.orderPath} paragraph={paragraph} isReadOnly={isReadOnly} />
         )}
-        {kind === ":dual" ? (
+        {kind === ":citation" ? (
+          <CitationParagraph {...field} hideReference={hideReference} />
+        ) : kind === ":dual" ? (
           <DualDialogue {...field} />
         ) : format["columns?"] ? (
           <Columns {...field} pages={pages} />

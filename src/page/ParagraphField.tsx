@@ -4,8 +4,10 @@ import { getIn, type Keyword } from "../data";
 import type { PageEntry } from "../document/paginate-paragraph";
 import type { OrderPath, Paragraph } from "../document/paragraph";
 import type { KeyContext } from "../document/paragraph-keys";
-import { emptyRichText, type RichText } from "../document/rich-text";
+import type { RichText } from "../document/rich-text";
+import { fieldValue } from "../editing/focus-ops";
 import type { CaretRecord } from "../editing/state";
+import { changemarkDecorationAttrs, deleteMarksOf } from "../richtext/change-marks";
 import type { EditDecorations, TextRange } from "../richtext/edit-decorations";
 import type { TextProps } from "../richtext/field-props";
 import { RichTextField } from "../richtext/RichTextField";
@@ -45,24 +47,46 @@ function selectedRange(selected: CaretRecord | boolean | undefined, length: numb
   return selected.direction === ":down" ? [0, selected.offset] : [selected.offset, length];
 }
 
-function useDecorations({ paragraph: { id }, field = ":content", hideComments }: Props, content: RichText) {
+function useDecorations({ paragraph, field = ":content", hideComments }: Props, content: RichText) {
+  const { id, ins, del } = paragraph;
   const info = useQuery(":paragraph/edit-info", id);
   const selected = useQuery(":selected?", id);
   const remote = useQuery(":collab/selections", id);
   const misspellings = useQuery(":spellcheck/misspellings", id);
-  const { length } = content.t;
-  return useMemo((): EditDecorations | undefined => {
+  const { showsDeletions, foldsDeletions } = useQuery(":page/surface");
+  const marked = useQuery(":paragraph/with-deletions", showsDeletions && !del ? id : "");
+  return useMemo((): EditDecorations => {
+    const { length } = content.t;
+    const changes = {
+      changemarks: changemarkDecorationAttrs({ ...content, ins, del }),
+      "delete-marks": marked && deleteMarksOf(fieldValue(marked, field)),
+      "hover-deletes?": foldsDeletions,
+      "del-marker?": showsDeletions && Boolean(del),
+    };
     // These ranges are counted in the content; other fields show only whether the paragraph is selected.
-    if (field !== ":content") return selected === true ? { selection: [0, length] } : undefined;
-    if (!info && !selected && !remote && !misspellings) return undefined;
+    if (field !== ":content") return { ...changes, selection: selected === true ? [0, length] : undefined };
     return {
+      ...changes,
       comments: (!hideComments && info?.["comment-ms"]) || undefined,
       "remote-selections": remote,
       references: info?.["ref-ms"] ?? undefined,
       misspellings: misspellings ?? undefined,
       selection: selectedRange(selected, length),
     };
-  }, [field, hideComments, info, selected, remote, misspellings, length]);
+  }, [
+    field,
+    hideComments,
+    info,
+    selected,
+    remote,
+    misspellings,
+    content,
+    ins,
+    del,
+    marked,
+    showsDeletions,
+    foldsDeletions,
+  ]);
 }
 
 function usePlaceholder({ paragraph, placeholder }: Props, isEmpty: boolean): string | undefined {
@@ -125,8 +149,7 @@ function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
 /** One field of a paragraph: static text, or an editor while the caret is in the paragraph. */
 export function ParagraphField(props: Props) {
   const { paragraph, field = ":content", pages } = props;
-  // Safe: fields hold rich text.
-  const content = (getIn(paragraph, [field]) as RichText | null | undefined) ?? emptyRichText;
+  const content = fieldValue(paragraph, field);
   const isFocused = Boolean(useQuery(":focus-pos", paragraph.id));
   const renderKey = useQuery(":paragraph/re-render-key", paragraph.id);
   const shown: TextProps = {

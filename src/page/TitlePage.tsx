@@ -173,8 +173,8 @@ export const TitlePage = memo(function TitlePage({ isSeason }: { readonly isSeas
       <section
         aria-label={text("title/title-page", "Title page")}
         className={classes("title-page", isOpen && "is-open")}
+        onClickCapture={() => dispatch(event(":focus/unset"))}
         onClick={({ target }) => {
-          dispatch(event(":focus/unset"));
           if (!isOpen && target instanceof Element && !target.closest("button")) dispatch(toggle);
         }}
       >

@@ -2,14 +2,6 @@ import type { PageSettings } from "../document/headers-footers";
 import type { PageEntry } from "../document/paginate-paragraph";
 import type { NumberRecord } from "../document/paragraph";
 
-const CONDENSED_LINES = 2;
-/** The lower margin of one page and the upper one of the next. */
-const MARGIN_LINES = 12;
-
-/** The lines that a page break takes on the screen: the rest of the page, both margins and a repeated cue. */
-export const pageBreakLines = (entry: PageEntry, isCondensed: boolean): number =>
-  isCondensed ? CONDENSED_LINES : MARGIN_LINES + entry["lost-lines"] + (entry["character-name"] ? 1 : 0);
-
 type Seam = Pick<PageEntry, "page"> & Partial<Pick<PageEntry, "page*" | "prev-page*">>;
 
 export type SeamNumbers = {

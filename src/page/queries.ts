@@ -3,19 +3,25 @@ import { pathQueries } from "../core/query-table/path-queries";
 import type { EnvInfo } from "../core/state";
 import { getIn, type Keyword, lookup } from "../data";
 import type { Analysis, CollatedRevision, ParagraphAnalysis } from "../document/analysis";
-import { pageRevisions, tempSceneNumbersOf } from "../document/analysis-readers";
+import { pageBreaks, pageRevisions, tempSceneNumbersOf } from "../document/analysis-readers";
 import { type DocumentFormat, effectiveFormat } from "../document/document-format";
 import type { Document, NumberRecord, Paragraph } from "../document/paragraph";
 import type { ParagraphId } from "../document/rich-text";
+import type { EditedDraft } from "../drafts/queries";
 import type { EditDecorations } from "../richtext/edit-decorations";
 import { lineHeightOf, type ViewFont, type ViewFormat } from "../shell/layout-state";
 
 /** What the window notes about a paragraph beside the document. Features add their keys. */
 export interface ParagraphEditInfo {
   readonly "extra-class"?: string | null;
+  /** Of a picture that is on its way to the service. */
+  readonly "preview-url"?: string | null;
   readonly "comment-ms"?: EditDecorations["comments"];
   readonly "ref-ms"?: EditDecorations["references"];
 }
+
+/** How changes against the draft's base are coloured for this writer. */
+export type ChangeMarkMode = ":by-writer" | ":by-revision" | ":by-blue" | ":by-type" | ":hide";
 
 /** What every paragraph needs to draw itself. It stays the same value while somebody types. */
 export type Surface = {
@@ -34,11 +40,18 @@ export type Surface = {
   readonly isEditable: boolean;
   readonly hasSmartQuotes: boolean;
   readonly capitalizes: boolean;
+  /** Nothing while no changes are marked. */
+  readonly changeMarks: ChangeMarkMode | undefined;
+  readonly showsDeletions: boolean;
+  /** Deleted text is a marker that shows it to the pointer. */
+  readonly foldsDeletions: boolean;
 };
 
 declare module "../core/queries" {
   interface Queries {
     ":paragraph-raw": (id: ParagraphId) => Paragraph | undefined;
+    /** While changes are marked: with its deleted text, and also when all of it is gone. */
+    ":paragraph/with-deletions": (id: ParagraphId) => Paragraph | undefined;
     ":paragraph/edit-info": (id: ParagraphId) => ParagraphEditInfo | undefined;
     /** Another value rebuilds the paragraph's editor. */
     ":paragraph/re-render-key": (id: ParagraphId) => string | number | undefined;
@@ -54,6 +67,8 @@ declare module "../core/queries" {
     /** The first item of a list has a whole line above it. */
     ":page/begins-list?": (id: ParagraphId) => boolean;
     ":page/temp-scene-number": (id: ParagraphId) => NumberRecord | undefined;
+    /** The paragraph that breaks onto the last page, or begins the only one. */
+    ":page/last-page-start": () => ParagraphId | undefined;
     /** The revision that colours the page with this index. */
     ":page/revision": (page: number) => CollatedRevision | undefined;
     /** Of the revision that is being written. */
@@ -64,6 +79,7 @@ declare module "../core/queries" {
 
 pathQueries({
   ":paragraph-raw": (id) => [":document", ":paragraphs", id],
+  ":paragraph/with-deletions": (id) => [":edit", ":diff", ":document", ":paragraphs", id],
   ":paragraph/edit-info": (id) => [":edit", ":paragraphs", id],
   ":paragraph/re-render-key": (id) => [":edit", ":paragraphs", id, ":re-render-key"],
   ":document/stored-format": [":document", ":format"],
@@ -95,6 +111,8 @@ query(":page/surface", () => ({
     question(":env-info"),
     question(":settings"),
     question(":write-access?"),
+    question(":drafts/forking?"),
+    question(":edited-draft"),
   ],
   derive: (
     format: DocumentFormat,
@@ -103,6 +121,8 @@ query(":page/surface", () => ({
     info: EnvInfo | undefined,
     settings: object | undefined,
     mayWrite: boolean | null,
+    isForking: boolean | undefined,
+    draft: EditedDraft | undefined,
   ): Surface => {
     const isSet = (...path: readonly Keyword[]) => Boolean(getIn(settings, path));
     const isDocument = info?.app === "plumetta";
@@ -110,8 +130,15 @@ query(":page/surface", () => ({
     const isProportional = font?.["proportional?"] ?? isDocument;
     const fontSize = layout?.["font-size"] ?? 16;
     const isTouch = info?.platform === ":ios" || info?.platform === ":android";
+    const display = (key: Keyword) => getIn(settings, [":drafts", draft?.id ?? "", key]);
+    // Safe: the menu of change marks writes one of the modes there.
+    const mode = (display(":changemark-mode") as ChangeMarkMode | null | undefined) ?? ":by-writer";
+    const changeMarks = draft?.["tracking-base-id"] ? mode : undefined;
     return {
       format,
+      changeMarks,
+      showsDeletions: Boolean(changeMarks && mode !== ":hide" && display(":live-deletes?")),
+      foldsDeletions: !display(":inline-deletes?"),
       layout,
       // Browsers round odd sizes their own way, and measured lines would break a word later than the model's.
       fontSize: isProportional ? Math.round(fontSize * 4) / 4 : fontSize,
@@ -121,7 +148,7 @@ query(":page/surface", () => ({
       isNarrow,
       isCondensed: isNarrow || isSet(":view", ":condensed?"),
       isTouch,
-      isEditable: Boolean(mayWrite),
+      isEditable: Boolean(mayWrite && !isForking),
       hasSmartQuotes: isDocument && isSet(":edit", ":smartquotes?"),
       capitalizes: !isTouch && !isSet(":edit", ":no-auto-capitalize?"),
     };
@@ -139,6 +166,12 @@ query(":page/temp-scene-number", (id) => ({
   derive: (analysis: Analysis | null | undefined) =>
     analysis?.sections ? lookup(tempSceneNumbersOf(analysis), id) : undefined,
   "check-equals?": true,
+}));
+
+query(":page/last-page-start", () => ({
+  inputs: [question(":analysis")],
+  derive: (analysis: Analysis | null | undefined) =>
+    analysis?.sections ? pageBreaks(analysis).at(-1) : undefined,
 }));
 
 query(":page/revision", (page) => ({
