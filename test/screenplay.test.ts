@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
+import { getIn } from "../src/data";
 import { type Product, startProduct } from "./browser";
 import { type Given, paragraphsOf, Writer } from "./writer";
 
@@ -122,15 +123,33 @@ describe("a screenplay", () => {
     );
   });
 
-  test("asks once whether speakers go on with CONT'D, and gives the caret back", async () => {
-    const { page, expectText } = await open([":character", ""]);
-    await type(page, "Ann\nOne.\nAnn\n");
-    await page.getByRole("button", { name: "No", exact: true }).waitFor();
-    await page.keyboard.press("Enter");
-    await page.locator(".paragraph-text:focus").waitFor();
-    await type(page, "Two.\nAnn\nThree.");
+  test("asks whether speakers go on with CONT'D without taking a key, until it has an answer", async () => {
+    const { page, document, expectText } = await open([":character", ""]);
+    const yes = page.getByRole("button", { name: "Yes", exact: true });
+    await type(page, "Ann\nOne.\nAnn\nTwo or so.\nAnn\nThr");
+    await yes.click();
+    await type(page, "ee.\nAnn\nFour.");
     await expectText(
-      ...["One.", "Two.", "Three."].flatMap((speech) => ["character Ann", `dialogue ${speech}`]),
+      ...["One.", "Two or so.", "Three.", "Four."].flatMap((speech) => [
+        "character Ann",
+        `dialogue ${speech}`,
+      ]),
+    );
+    expect(getIn(await document(), [":format", ":elements", ":character", ":auto-contd?"])).toBe(true);
+    expect(await yes.count()).toBe(0);
+  });
+
+  test("keeps what is typed where a kind could be chosen", async () => {
+    const { page, expectText } = await open([":action", ""]);
+    await type(page, "\nRain starts.\n\n");
+    await page.keyboard.insertText("É");
+    await type(page, "tienne waits.\n\ncIvo\n(low)\nGo.");
+    await expectText(
+      "action Rain starts.",
+      "action Étienne waits.",
+      "character Ivo",
+      "parens (low)",
+      "dialogue Go.",
     );
   });
 });

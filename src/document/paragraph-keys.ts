@@ -385,6 +385,13 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
       context.send(":insert-next-after", after(context));
       return HANDLED;
     },
+    // The closing bracket is there already, and a practised hand types it all the same.
+    ")": (context) => {
+      const { text, selection } = context.view;
+      const isBeforeLast = !isSelecting(context) && text.slice(selection.offset) === ")";
+      const isBalanced = text.split("(").length <= text.split(")").length;
+      return isBeforeLast && isBalanced ? focusField(context, ":content", ":end") : DEFAULT;
+    },
     Backspace: deleteParenthetical(":up"),
     Delete: deleteParenthetical(":down"),
   },

@@ -1,21 +1,27 @@
 import { describe, expect, test, vi } from "vitest";
+import { isUiToggled } from "../core/accessors";
 import { type AppEvent, event } from "../core/events";
 import type { State } from "../core/state";
 import { testSystem } from "../core/test-system";
 import { dict, dictById, getIn, type Keyword, lookup, mergeDeep } from "../data";
-import { mainOrder, orderParagraphs, type Paragraph, paragraphById } from "../document/paragraph";
+import { childOrder, mainOrder, orderParagraphs, type Paragraph, paragraphById } from "../document/paragraph";
 import type { ParagraphId, RichText } from "../document/rich-text";
 import { applyDocumentOperations } from "../operations/document-operations";
 import { inverseOf } from "../operations/inverse";
 import { splitParagraphOp } from "../operations/paragraph-ops";
+import "../ui/interface-state";
+import "./alternates";
+import "./click-events";
 import "./doc-infos";
+import "./doc-menu";
 import "./dual-events";
 import "./element-mode";
 import "./focus-events";
 import "./format-events";
+import "./images";
 import "./insert-events";
 import "./remove-events";
-import { fieldValue } from "./focus-ops";
+import { fieldValue, focusedId } from "./focus-ops";
 
 // Scrolling follows on a timer, which must not outlive the tests.
 vi.useFakeTimers();
@@ -93,6 +99,9 @@ const tab =
   (at) =>
     event(":paragraph/tabbed-dialogue", { ...after(at), offset: at.offset, length });
 const dual: Key = ({ here }) => event(":dual/create", here);
+const splitRight: Key = ({ here }) =>
+  event(":split-paragraph-at", { ...here, field: ":right-content", offset: 1 });
+const removePicture: Key = () => event(":image/remove", { "paragraph-id": id(0), "order-path": path });
 const colon: Key = ({ here, offset }) => event(":change-to-transition", { ...here, offset });
 
 test.each<readonly [string, Key, string]>([
@@ -129,6 +138,9 @@ test.each<readonly [string, Key, string]>([
   ],
   ["character:A^|character:B", dual, "dual:A/^//|character:B"],
   ["action:a^", dual, "action:a^"],
+  ["dual:ab^", splitRight, "dual:/ab//|action:^"],
+  ["image:|action:a^", removePicture, "action:a^"],
+  ["image:|image:", removePicture, "action:^|image:"],
 ])("%j becomes what the key makes of it (%#), and undo brings it back", (before, key, expected) => {
   const at = editor(before);
   expect(at.run(key(at))).toBe(expected);
@@ -154,10 +166,13 @@ test("the writer's own next kinds win, those for the script first", () => {
   expect(kinds).toEqual(["dialogue:a|shot:^", "dialogue:a|action:^"]);
 });
 
-test("a list goes on at its level", () => {
+test("a list goes on at its level, and what leaves the list has none", () => {
   const at = editor("list-numbered:a^", { fields: [{ "indent-level": 2 }] });
   at.run(enter(at));
   expect(orderParagraphs(at.system.state)[1]).toMatchObject({ kind: ":list-numbered", "indent-level": 2 });
+
+  at.run(kind(":general")(at));
+  expect(paragraphById(at.system.state, id(0))?.["indent-level"]).toBeFalsy();
 });
 
 test("paragraphs on different locked pages stay apart", () => {
@@ -293,4 +308,71 @@ test("a new note is known as a document of its own", () => {
   );
   const order = [":document", ":paragraphs", id(7), ":paragraph-order"];
   expect(lookup(at.system.state["doc-infos"], order)?.["doc-kind"]).toBe(":document/note");
+});
+
+test("alternates go first without a text and last with one, even an empty one, and leave the caret alone", () => {
+  const at = editor("dialogue:a^b");
+  const create = (content?: RichText) =>
+    event(":alts/create", { "paragraph-id": id(0), content, "focus-pos": { offset: 1 } });
+  expect(at.run(create({ t: "one" }), create({ t: "" }), create())).toBe("dialogue:a^b");
+  const alternates = orderParagraphs(at.system.state, childOrder(id(0), ":alts"));
+  expect(alternates).toMatchObject(
+    ["ab", "one", ""].map((t) => ({ content: { t }, "alt?": true, "parent-id": id(0) })),
+  );
+
+  at.run(event(":alts/create", { "paragraph-id": id(0), content: { t: "" }, "focus-alt?": true }));
+  expect(focusedId(at.system.state)).toBe(paragraphById(at.system.state, id(0))?.alts?.[3]);
+});
+
+test("numbers are assigned in the main draft only", () => {
+  const opened = (master: boolean, closes = false) => {
+    const at = editor("action:a", { state: { edit: { draft: { master } } } as State });
+    at.run(event(":doc-menu/open-panel", { kind: ":numbers", "close?": closes }));
+    return [isUiToggled(at.system.state, ":settings/modal-open?"), Boolean(at.told(":notifications/show"))];
+  };
+  expect([opened(true), opened(false), opened(false, true)]).toEqual([
+    [true, false],
+    [false, true],
+    [false, false],
+  ]);
+});
+
+test("a paste that waits in vain for its pictures goes on without them", () => {
+  const at = editor("action:a^");
+  const picture = { id: id(4), kind: ":image", "__image-src": "https://example.com/a.png" } as const;
+  const goOn = event(":insert-paragraphs-after", { ...after(at), path, paragraphs: [] });
+  at.run(
+    event(":paste/upload-remote-images", { "paste-params": goOn, paragraphs: [picture] }),
+    event(":paste/remote-images-uploaded", { paragraphs: [{ id: id(5), kind: ":image" }] }),
+  );
+  expect(at.run()).toBe("action:a^");
+  vi.advanceTimersByTime(60_000);
+  expect(orderParagraphs(at.system.state)[1]).toEqual({
+    id: id(4),
+    kind: ":image",
+    "source-url": "https://example.com/a.png",
+  });
+});
+
+test("paragraphs that move to another order leave the caret behind, and a removed card loses it", () => {
+  const at = editor("action:a|action:b^|action:c");
+  const item: Paragraph = { id: id(7), kind: ":stash-item", "paragraph-order": [] };
+  const moved = at.run(
+    event(":insert-paragraphs-after", { "remote?": true, path: [":document", ":stash"], paragraphs: [item] }),
+    event(":paragraphs/move", { "paragraph-ids": [id(1)], "from-path": path, "to-path": childOrder(id(7)) }),
+  );
+  expect(moved).toBe("action:a^|action:c");
+
+  const card: Paragraph = { id: id(8), kind: ":action" };
+  at.run(event(":cards/add", { paragraph: card }), event(":focus/set", { "paragraph-id": id(8) }));
+  expect(focusedId(at.system.state)).toBe(id(8));
+  at.run(event(":cards/remove", { paragraph: card }));
+  expect(focusedId(at.system.state)).toBeUndefined();
+});
+
+test("while changes are tracked, a new paragraph and the place of a deleted one are flagged", () => {
+  const state = { edit: { draft: { "tracking-base-id": "base" } } } as State;
+  const at = editor("action:a|action:^", { state });
+  at.run(enter(at), remove(":up")(at));
+  expect(orderParagraphs(at.system.state)).toMatchObject([{ "del-after?": true }, { ins: true }]);
 });

@@ -2,7 +2,7 @@ import { event, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
 import { paragraphById } from "../document/paragraph";
 import { caretEffects, currentOrder, focusedId, focusPosition } from "./focus-ops";
-import { kindChoices } from "./kind-choices";
+import { kindChoices, kindOfKey } from "./kind-choices";
 
 const modePath = [":edit", ":element-mode"];
 
@@ -41,12 +41,8 @@ handle(":element-mode/toggle", ({ state }, payload = {}) => {
 handle(":element-mode/key", ({ state }, { key, kind: chosen, "order-path": path = currentOrder(state) }) => {
   const paragraph = paragraphById(state, state.edit?.["element-mode"]?.["paragraph-id"]);
   if (!paragraph) return;
-  const name = String(key).toLowerCase();
-  const kind =
-    chosen ??
-    kindChoices(state, state.edit?.tfm?.focus === ":note").find(
-      ({ char, num }) => key !== undefined && (char?.toLowerCase() === name || String(num) === name),
-    )?.kind;
+  const choices = kindChoices(state, state.edit?.tfm?.focus === ":note");
+  const kind = chosen ?? (key === undefined ? undefined : kindOfKey(choices, key));
   const { id } = paragraph;
   if (kind === ":image" && paragraph.kind !== kind)
     return { "dispatch-after": [event(":element-mode/toggle"), event(":images/add")] };

@@ -57,6 +57,15 @@ export function boundChoices(
   }));
 }
 
+/** The kind that a letter or a digit chooses. */
+export function kindOfKey(choices: readonly ElementChoice[], key: string | number): Keyword | undefined {
+  const name = String(key).toLowerCase();
+  const found =
+    choices.find(({ char }) => char?.toLowerCase() === name) ??
+    choices.find(({ num }) => num?.toString() === name);
+  return found?.kind;
+}
+
 export const noteChoices: readonly ElementChoice[] = documentKinds.map((choice, num) => ({ ...choice, num }));
 
 /** The kinds that the focused paragraph can take. */

@@ -41,6 +41,8 @@ function otherFieldOps(paragraph: Paragraph, kind: Keyword): readonly DocumentOp
   const operations: DocumentOperation[] = [];
   if (hasColumns(kind) !== hasColumns(paragraph.kind))
     operations.push(setFieldsOp(paragraph, [":right-content", hasColumns(kind) ? emptyRichText : null]));
+  if (paragraph["indent-level"] && !listKinds.has(kind))
+    operations.push(setFieldsOp(paragraph, [":indent-level", null]));
   if (paragraph.kind === ":character" && getIn(paragraph, [":table-read-voice"]))
     operations.push(setFieldsOp(paragraph, [":table-read-voice", null]));
   return operations;

@@ -11,6 +11,7 @@ import "./drafts/forks";
 import "./drafts/head-edits";
 import "./drafts/left-work";
 import "./drafts/records";
+import "./drafts/remote-images";
 import "./drafts/snapshots";
 import "./least-answers";
 import "./scripts/actions";

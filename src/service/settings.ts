@@ -16,6 +16,8 @@ export type Settings = {
   readonly publicUrl: string | undefined;
   /** Other pages that may talk to the service, such as the desktop window's and the development server's. */
   readonly allowedOrigins: readonly string[];
+  /** IP addresses inside the own network from which pasted pictures may be fetched all the same. */
+  readonly reachablePrivateAddresses: readonly string[];
   /** Clients of an older version have to upgrade before they go on. */
   readonly oldestClient: string;
   /** A program that takes each mail on its input, such as "/usr/sbin/sendmail -t". Without one, mails are files. */
@@ -57,6 +59,7 @@ export const defaultSettings = (): Settings => ({
   flavour: flavourId,
   publicUrl: undefined,
   allowedOrigins: [],
+  reachablePrivateAddresses: [],
   oldestClient: "0.0.0",
   mailCommand: undefined,
   printsMails: false,
@@ -79,6 +82,7 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
       throw new SettingsError(`${name} must be a whole number, not "${text}"`);
     return value;
   };
+  const list = (name: string) => (env[name] ?? "").split(/[\s,]+/).filter(Boolean);
   const { CAPTCHA_SITE_KEY: siteKey, CAPTCHA_SECRET: secret } = env;
   const port = number("PORT", defaults.port);
   if (port > 65535) throw new SettingsError(`PORT must be below 65536, not ${port}`);
@@ -89,7 +93,8 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     clientDir: resolve(env["CLIENT_DIR"] || defaults.clientDir),
     flavour: defaults.flavour,
     publicUrl: env["PUBLIC_URL"]?.replace(/\/+$/, "") || undefined,
-    allowedOrigins: (env["ALLOWED_ORIGINS"] ?? "").split(/[\s,]+/).filter(Boolean),
+    allowedOrigins: list("ALLOWED_ORIGINS"),
+    reachablePrivateAddresses: list("REACHABLE_PRIVATE_ADDRESSES"),
     oldestClient: env["OLDEST_CLIENT"] || defaults.oldestClient,
     mailCommand: env["MAIL_COMMAND"] || undefined,
     printsMails: true,

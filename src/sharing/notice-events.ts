@@ -23,6 +23,8 @@ export type Notice = {
     readonly events?: readonly AppEvent[];
     readonly "ok?"?: boolean;
   };
+  /** The second answer to a question. */
+  readonly "other-button"?: { readonly label: string; readonly event: AppEvent };
   readonly "contact-support?"?: boolean;
   /** Also tell the error tracker, as a warning; `report` adds to what it says. */
   readonly "report?"?: boolean;

@@ -12,6 +12,7 @@ import { OverlayLayer } from "../../ui/OverlayLayer";
 import { Popover } from "../../ui/Popover";
 import { positionAtAnchor } from "../../ui/position";
 import { ShortcutKeys } from "../../ui/ShortcutKeys";
+import { kindOfKey } from "../kind-choices";
 import { Bar, keepCaret, Tool } from "./Tool";
 
 const otherIcons: ReadonlyMap<Keyword, IconId> = new Map([
@@ -99,6 +100,10 @@ export function ElementChooser({ isInNote = false }: { readonly isInNote?: boole
 
 const modifierKeys = new Set(["Shift", "Control", "Alt", "Meta", "CapsLock"]);
 
+/** A character, or the beginning of one: an accent, or a key that an input method takes. */
+const writesText = (key: string): boolean =>
+  [...key].length === 1 || key === "Dead" || key === "Process" || key === "Unidentified";
+
 type BarProps = { readonly id: ParagraphId; readonly orderPath: OrderPath };
 
 function OpenElementBar({ id, orderPath }: BarProps) {
@@ -114,8 +119,11 @@ function OpenElementBar({ id, orderPath }: BarProps) {
     const take = (pressed: KeyboardEvent) => {
       const { key } = pressed;
       if (modifierKeys.has(key) || pressed.ctrlKey || pressed.metaKey) return;
-      pressed.preventDefault();
-      pressed.stopPropagation();
+      // Whoever writes on without choosing a kind keeps the first letter.
+      if (!writesText(key) || kindOfKey(choices, key)) {
+        pressed.preventDefault();
+        pressed.stopPropagation();
+      }
       if (key === "Enter")
         dispatch(event(":element-mode/choose", { "paragraph-id": id, "order-path": orderPath, kind }));
       else if (key === "ArrowUp" || key === "ArrowDown")

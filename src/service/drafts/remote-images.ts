@@ -1,0 +1,62 @@
+// Pasted pictures are kept with the script: a draft must neither lose them nor call on other sites when it is read.
+import { fieldsOf } from "../check";
+import type { Connection } from "../connections";
+import { keepImage } from "../files";
+import { hourlyLimit } from "../limits";
+import { log } from "../log";
+import { fetchPublic } from "../public-web";
+import { serveMessage } from "../registry";
+import { draftFor } from "../sharing/access";
+import type { Service } from "../start";
+import { draftIdOf, signedInAccount } from "./topic";
+
+const MOST_BYTES = 20 * 1024 * 1024;
+const AT_ONCE = 4;
+const PICTURE_MS = 15_000;
+/** The window stops waiting soon after this. */
+const PASTE_MS = 45_000;
+
+const mayFetch = hourlyLimit(500);
+
+const sourceOf = (paragraph: unknown): unknown => fieldsOf(paragraph)["__image-src"];
+
+/** The paragraph with its picture, or as it was when that can't be had. */
+async function withPicture(service: Service, paragraph: unknown, deadline: number): Promise<unknown> {
+  const { "__image-src": source, ...rest } = fieldsOf(paragraph);
+  try {
+    const content = await fetchPublic(String(source), {
+      mostBytes: Math.min(MOST_BYTES, service.settings.maxUploadBytes),
+      signal: AbortSignal.timeout(Math.max(0, Math.min(PICTURE_MS, deadline - Date.now()))),
+      exceptions: service.settings.reachablePrivateAddresses,
+    });
+    const { id, size } = await keepImage(service, { name: "", content });
+    return { ...rest, "image-id": id, "dims-px": size };
+  } catch (error) {
+    log.info(`A pasted picture was not fetched: ${error instanceof Error ? error.message : error}`);
+    return paragraph;
+  }
+}
+
+async function withPictures(service: Service, connection: Connection, given: readonly unknown[]) {
+  const deadline = Date.now() + PASTE_MS;
+  const paragraphs = [...given];
+  const waiting = [...given.keys()].filter((index) => sourceOf(given[index]));
+  let open = waiting.length;
+  const work = async () => {
+    for (let index = waiting.shift(); index !== undefined; index = waiting.shift()) {
+      if (Date.now() >= deadline || !mayFetch(connection.accountId)) return;
+      paragraphs[index] = await withPicture(service, given[index], deadline);
+      if (--open > 0) connection.send(":spinner/next", null);
+    }
+  };
+  await Promise.all(Array.from({ length: AT_ONCE }, work));
+  return paragraphs;
+}
+
+serveMessage(":editor/upload-remote-images", (service, connection, payload) => {
+  const { topic, paragraphs: given } = fieldsOf(payload);
+  draftFor(service.store, signedInAccount(service, connection).id, draftIdOf(topic), "author");
+  withPictures(service, connection, Array.isArray(given) ? given : [])
+    .then((paragraphs) => connection.send(":paste/remote-images-uploaded", { topic, paragraphs }))
+    .catch((error: unknown) => log.error("Pasted pictures could not be answered", error));
+});

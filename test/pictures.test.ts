@@ -1,0 +1,65 @@
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { startProduct } from "./browser";
+import { paragraphsOf, Writer } from "./writer";
+
+const onePixel = Buffer.from("R0lGODlhAQABAIAAAP8AAAAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==", "base64");
+
+let isLateThere = false;
+const site = createServer(({ url }, response) => {
+  if (url === "/late.gif" && !isLateThere) response.writeHead(404).end();
+  else response.end(onePixel);
+});
+let writer: Writer;
+beforeAll(async () => {
+  await once(site.listen(0, "127.0.0.1"), "listening");
+  writer = await Writer.signUp(
+    await startProduct({ environment: { REACHABLE_PRIVATE_ADDRESSES: "127.0.0.1" } }),
+  );
+});
+afterAll(() => void site.close());
+
+test("pasted pictures are kept with the script; one that fails can be tried again or removed", async () => {
+  const draft = await writer.newDraft([[":general", ""]]);
+  const page = await writer.open(`/drafts/${draft}`);
+  const expectSaved = (...lines: readonly string[]) =>
+    expect
+      .poll(
+        async () =>
+          paragraphsOf(await writer.document(draft)).map((each) =>
+            each.kind !== ":image" ? each.content?.t : each["image-id"] ? "picture" : "failed",
+          ),
+        { timeout: 15_000 },
+      )
+      .toEqual(lines);
+  await page.locator("[data-text-of]").first().click();
+  await page.keyboard.type("One");
+  await expectSaved("One");
+
+  const home = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
+  const html = `<img src="${home}/a.gif"><p>Two</p><img src="${home}/late.gif"><p>Three</p>`;
+  await page.locator(".paragraph-text:focus").evaluate((field, content) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/html", content);
+    clipboardData.setData("text/plain", "Two\nThree");
+    field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  }, html);
+  await expectSaved("One", "picture", "Two", "failed", "Three");
+  const pictures = page.locator(".paragraph-image");
+  await expect
+    .poll(() => pictures.locator("img").evaluate((image: HTMLImageElement) => image.naturalWidth))
+    .toBe(1);
+  await page.keyboard.type("!");
+  await expectSaved("One", "picture", "Two", "failed", "Three!");
+
+  isLateThere = true;
+  await page.getByRole("button", { name: "Click here to try again" }).click();
+  await expectSaved("One", "picture", "Two", "picture", "Three!");
+
+  await pictures.first().hover();
+  await pictures.first().getByRole("button", { name: "Remove image" }).click();
+  await page.keyboard.type("?");
+  await expectSaved("One?", "Two", "picture", "Three!");
+});
