@@ -31,6 +31,8 @@ function squashEdits(x: TextEdit, y: TextEdit): TextEdit | undefined | null {
 function onlyParagraph(insertion: Insertion, id: unknown): Paragraph | undefined {
   // References bring no paragraph that could take the change in.
   if (insertion["only-refs?"] || insertion.paragraphs.length !== 1) return undefined;
+  // A co-writer may bring the same paragraph back, and then their copy stands: what is new must stay apart from it.
+  if (insertion["undo?"] || insertion["paste?"]) return undefined;
   const [paragraph] = insertion.paragraphs;
   return paragraph?.id === id ? paragraph : undefined;
 }

@@ -9,6 +9,7 @@ import { splitParagraphOp } from "./paragraph-ops";
 import { shownLetters } from "./simulation/ledger";
 import type { Holder } from "./simulation/random-edits";
 import { simulateSession } from "./simulation/session";
+import { squashOpLists } from "./squash";
 import { scriptOf, textsOf } from "./test-documents";
 import { insertionOf } from "./text-change";
 import { transformOpLists } from "./transform";
@@ -121,6 +122,25 @@ test("words typed at the end of a paragraph stay there when a co-writer joins th
   expect(textsOf(applyDocumentOperations(start, rebased.flat()))).toBe("oneX|two");
 });
 
+test.each([
+  ["undoing", "undo?", "abcd", "abXcd"],
+  ["undoing, with other words", "undo?", "1abcd2", "X1abcd2"],
+  ["pasting", "paste?", "abcd", "abXcd"],
+])(
+  "what is typed into a paragraph stays when a co-writer brings it back too by %s",
+  (_, flag, t, expected) => {
+    const back = (t: string): DocumentOperation => [
+      ":insert-paragraphs-after",
+      { path: mainOrder, paragraphs: [{ id: "b", kind: ":action", content: { t } }], [flag]: true },
+    ];
+    const start = scriptOf("a");
+    const [ours, typing] = edited(applyDocumentOperations(start, [back("abcd")]), "type b 2 X");
+    const [remote, local] = transformOpLists([back(t)], squashOpLists([back("abcd")], typing).flat());
+    expect(textsOf(applyDocumentOperations(start, [back(t), ...local.flat()]))).toBe(`${expected}|a`);
+    expect(textsOf(applyDocumentOperations(ours, remote))).toBe(`${expected}|a`);
+  },
+);
+
 const note: Paragraph = { id: "n", kind: ":document/note", title: { t: "" }, "paragraph-order": [] };
 const line: Paragraph = { id: "l", kind: ":general", content: { t: "" } };
 const addNote: DocumentOperation = [
@@ -165,7 +185,7 @@ test("what was typed into a document that has been replaced is a conflict, never
 
 test("writers on bad lines end with one document and all their letters", { timeout: 120_000 }, () => {
   // `npm run simulate` is the long run.
-  const onceFailed = [1035151, 1035651, 3006137];
+  const onceFailed = [1035151, 1035651, 3006137, 6021858];
   for (const seed of [...onceFailed, ...Array(500).keys()])
     expect(() => simulateSession(seed), `seed ${seed}`).not.toThrow();
 });

@@ -2,7 +2,7 @@ import { dict, entries, equal, getIn, hashValue } from "../../data";
 import type { Paragraph } from "../../document/paragraph";
 import { emptyRichText, type Field, type ParagraphId, splitRichText } from "../../document/rich-text";
 import { inverse } from "../inverse";
-import { applyTextChange, deletionOf, insertionOf, replacementOf } from "../text-change";
+import { applyTextChange, deletionOf, insertionOf, isDelete, replacementOf } from "../text-change";
 import type { DocumentOperation, TextChange } from "../types";
 import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
 import {
@@ -23,6 +23,12 @@ const addedParagraphs = (operation: DocumentOperation): readonly Paragraph[] => 
     : [];
 };
 
+/** Deleted letter by letter, a stretch leaves what was typed inside it meanwhile. */
+const letterByLetter = (change: TextChange): TextChange =>
+  change.flatMap(
+    (edit): TextChange => (isDelete(edit) ? Array.from(edit.d, (d) => ({ ...edit, d })) : [edit]),
+  );
+
 /** What turns one state of a paragraph into another. */
 function patch(old: Paragraph, wanted: Paragraph): readonly DocumentOperation[] {
   const target = { "paragraph-id": wanted.id };
@@ -30,7 +36,7 @@ function patch(old: Paragraph, wanted: Paragraph): readonly DocumentOperation[] 
     const [from, to] = [getIn(old, [field]), getIn(wanted, [field])];
     if (equal(from, to)) return [];
     if (isRichText(from) && isRichText(to))
-      return [[":change-content", { ...target, field, change: replacementOf(from, to) }]];
+      return [[":change-content", { ...target, field, change: letterByLetter(replacementOf(from, to)) }]];
     const [before, after] = [from, to].map((value) => dict<Field, unknown>([[field, value ?? null]]));
     return [[":set-fields", { ...target, from: before, to: after, unset: to === undefined ? [field] : [] }]];
   });

@@ -6,6 +6,7 @@ import { randomOf } from "../random";
 import { documentDifference, rebuildDocument } from "../rebuild-document";
 import { type OperationList, squashOpLists } from "../squash";
 import { rebaseEnvelope, transformOpLists } from "../transform";
+import type { DocumentOperation } from "../types";
 import { undoStep } from "../undo";
 import { checkOrders, type Entry, Ledger } from "./ledger";
 import { type Holder, isDeletion, newSource, randomDocument, randomStep } from "./random-edits";
@@ -119,7 +120,10 @@ class Writer {
     const to = from === "undos" ? "redos" : "undos";
     this.history[from] = withRemote(this.history[from].slice(0, -1), remote);
     this.history[to] = [...this.history[to], { change: operations, remote: [] }];
-    const entry = this.apply(operations);
+    // Safe: every kind of operation may carry the flag.
+    const entry = this.apply(
+      operations.map(([kind, params]) => [kind, { ...params, "undo?": true }] as DocumentOperation),
+    );
     // Who deletes a note again deletes all that it holds by now.
     if (from === "undos" || entry.removedNotes.length === 0) this.ledger.checkUndoing(entry);
   }
