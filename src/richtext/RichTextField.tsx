@@ -1,11 +1,13 @@
-import { useLayoutEffect, useRef, useState, useSyncExternalStore } from "react";
+import { Suspense, useLayoutEffect, useRef, useState, useSyncExternalStore } from "react";
 import { createPortal } from "react-dom";
 import { useApp } from "../core/view";
 import { equal, print } from "../data";
-import { FieldEditor } from "./field-editor";
+import { useEditorCode } from "./editor-code";
+import type { FieldEditor } from "./field-editor";
 import type { FieldProps } from "./field-props";
 import { mountedEditors } from "./mounted-editors";
 import { Portals } from "./portals";
+import { StaticText } from "./StaticText";
 import { textBoxAttributes } from "./text-offsets";
 import "./richtext.css";
 
@@ -19,6 +21,7 @@ function takeInitialFocus(editor: FieldEditor): void {
 }
 
 function Editor(props: FieldProps) {
+  const code = useEditorCode();
   const { dispatch, fieldCommands } = useApp();
   const element = useRef<HTMLDivElement>(null);
   const [editor, setEditor] = useState<FieldEditor>();
@@ -27,7 +30,7 @@ function Editor(props: FieldProps) {
   // A layout effect: the next key may come before the next paint, and must find the editor.
   // biome-ignore lint/correctness/useExhaustiveDependencies: built once; later properties reach it below
   useLayoutEffect(() => {
-    const built = new FieldEditor(element.current!, props, dispatch, portals);
+    const built = new code.FieldEditor(element.current!, props, dispatch, portals);
     setEditor(built);
     mountedEditors.add(built);
     return () => {
@@ -57,5 +60,9 @@ function Editor(props: FieldProps) {
 /** A field with a live editor. Each costs listeners, so only few are mounted; `StaticText` shows the rest. */
 export function RichTextField(props: FieldProps) {
   const name = print([props.paragraphId, props.field ?? ":content", props.docKind]);
-  return <Editor key={name} {...props} />;
+  return (
+    <Suspense fallback={<StaticText {...props} />}>
+      <Editor key={name} {...props} />
+    </Suspense>
+  );
 }

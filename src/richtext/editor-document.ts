@@ -1,6 +1,5 @@
 import type { Fragment, Mark, MarkType, Node, Schema } from "prosemirror-model";
 import type { EditorState } from "prosemirror-state";
-import { NodeSelection } from "prosemirror-state";
 import {
   isRemoval,
   type MarkRange,
@@ -10,9 +9,9 @@ import {
   type RichText,
 } from "../document/rich-text";
 import type { FieldSelection } from "./commands";
+import { editorMarks } from "./editor-marks";
 import type { SelectionInfo } from "./field-props";
 import { type EditorMarkKey, editorMarkKeys, referenceKindOf } from "./mark-html";
-import { editorMarks } from "./schema";
 
 const keysByType = new Map(editorMarkKeys.map((key) => [editorMarks[key].type, key]));
 
@@ -93,7 +92,8 @@ export const typingMarks = ({ storedMarks: chosen, selection }: EditorState): re
 export function selectionInfo(state: EditorState): SelectionInfo {
   const { selection, doc } = state;
   const { from, to } = selection;
-  const node = selection instanceof NodeSelection ? selection.node : undefined;
+  // Told by its form: this file is loaded with the page, the editor's classes only later.
+  const node = "node" in selection ? doc.nodeAt(from) : undefined;
   return {
     offset: from,
     length: to - from,

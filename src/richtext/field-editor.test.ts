@@ -12,7 +12,6 @@ import type { TextChange } from "../operations/types";
 import { documentOf } from "./editor-document";
 import { FieldEditor } from "./field-editor";
 import type { FieldProps } from "./field-props";
-import { select } from "./formatting";
 import {
   beatFieldSelectionHandler,
   commentInputKeyHandler,
@@ -21,6 +20,7 @@ import {
 } from "./input-handlers";
 import { mountedEditors } from "./mounted-editors";
 import { Portals } from "./portals";
+import { select } from "./select-in-field";
 
 const contentPath = [":document", ":paragraphs", "p", ":content"];
 let edits: TextChange[] = [];

@@ -28,7 +28,7 @@ import { documentOf, selectionInfo } from "./editor-document";
 import { handleFieldKey } from "./field-keys";
 import { repaginate } from "./field-pages";
 import type { Authorship, FieldProps } from "./field-props";
-import { pasteText, selecting } from "./formatting";
+import { pasteText } from "./formatting";
 import { InlineReference } from "./InlineReference";
 import { inputRulesPlugin } from "./input-rules";
 import { InsetWidgets } from "./inset-widgets";
@@ -39,6 +39,7 @@ import { reportClick, reportSelection } from "./report-selection";
 import { runFieldCommand } from "./run-command";
 import { insetContent } from "./StaticText";
 import { htmlAttributes, schemaFor } from "./schema";
+import { selecting } from "./select-in-field";
 import { isFromState, showValue } from "./show-value";
 import { changeOfSteps } from "./steps-to-change";
 

@@ -9,7 +9,8 @@ import { type DecorationCommand, decorate, replacing, replacingSpans } from "./d
 import type { EditDecorations, SpanKey, TextRange } from "./edit-decorations";
 import { editorMarkKey, positionsOf } from "./editor-document";
 import type { FieldEditor } from "./field-editor";
-import { insertReference, select, selecting, setLink, setMark, toggleMark } from "./formatting";
+import { setLink, setMark, toggleMark } from "./formatting";
+import { insertReference, select, selecting } from "./select-in-field";
 
 function commandsOf(editor: FieldEditor): Commands {
   const { view } = editor;

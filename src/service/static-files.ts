@@ -3,7 +3,7 @@ import { readFile, stat } from "node:fs/promises";
 import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:http";
 import { extname, join, normalize, sep } from "node:path";
 import { promisify } from "node:util";
-import { brotliCompress, gzip } from "node:zlib";
+import { brotliCompress, constants, gzip } from "node:zlib";
 import { encode } from "../data";
 
 const TYPES: Readonly<Record<string, string>> = {
@@ -29,7 +29,12 @@ const TYPES: Readonly<Record<string, string>> = {
 
 const isCompressible = (type: string): boolean => /^text|json|javascript|svg|ttf|wasm/.test(type);
 
-const compressors = { br: promisify(brotliCompress), gzip: promisify(gzip) };
+const compressors = {
+  // At its best quality the first visitor would wait seconds for it.
+  br: (content: Buffer) =>
+    promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 6 } }),
+  gzip: (content: Buffer) => promisify(gzip)(content, { level: 9 }),
+};
 const compressed = new Map<string, Promise<Buffer>>();
 
 /** Between programs on one machine compressing costs more than it saves. */

@@ -11,6 +11,7 @@ import type { PageEntry } from "../../src/document/paginate-paragraph";
 import type { Paragraph } from "../../src/document/paragraph";
 import type { Marks, RichText } from "../../src/document/rich-text";
 import "../../src/richtext/client";
+import { loadEditorCode } from "../../src/richtext/editor-code";
 import type { TextProps } from "../../src/richtext/field-props";
 import { RichTextField } from "../../src/richtext/RichTextField";
 import { RichTextInput } from "../../src/richtext/RichTextInput";
@@ -125,6 +126,7 @@ const { system } = testSystem({
   state: { document: { paragraphs, "paragraph-order": [] } },
   given: { ":paragraph-command-pub": openFieldCommands(window.setTimeout) },
 });
+await loadEditorCode();
 createRoot(document.getElementById("app")!).render(
   <AppContext value={appOf(system)}>
     <Samples />

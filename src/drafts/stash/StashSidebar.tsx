@@ -1,9 +1,10 @@
+import { Suspense } from "react";
 import { useApp, useQuery } from "../../core/view";
 import type { ParagraphId } from "../../document/rich-text";
+import { useEditorCode } from "../../richtext/editor-code";
 import { placeView } from "../../shell/places";
 import { placeSidebarTab } from "../../shell/sidebar/panels";
 import { InfoBubble } from "../../ui/InfoBubble";
-import { WindowedList } from "../../ui/WindowedList";
 import "./queries";
 import { StashCard } from "./StashCard";
 import { EditorBar, StashEditor, useEditedItem } from "./StashEditor";
@@ -13,6 +14,7 @@ const keyOf = (id: ParagraphId) => id;
 
 function Items() {
   const { text } = useApp();
+  const { WindowedList } = useEditorCode();
   const ids = useQuery(":stash/ids");
   if (!ids?.length)
     return (
@@ -42,7 +44,17 @@ function Items() {
 function StashSidebar() {
   const isNarrow = useQuery(":window/narrow?");
   const item = useEditedItem();
-  return <div id="sidebar-stash">{isNarrow && item ? <StashEditor /> : <Items />}</div>;
+  return (
+    <div id="sidebar-stash">
+      {isNarrow && item ? (
+        <StashEditor />
+      ) : (
+        <Suspense>
+          <Items />
+        </Suspense>
+      )}
+    </div>
+  );
 }
 
 function StashHeader() {
