@@ -1,10 +1,14 @@
 import { execFileSync } from "node:child_process";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { join, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { parseArgs } from "node:util";
+import { fingerprint } from "./fingerprint.js";
 import { flavourNamed } from "./flavours.js";
 import { Message, root } from "./install.js";
+
+/** @import { Flavour } from "./flavours.js" */
 
 /** @param {number} port @param {string} host */
 const isTaken = (port, host) =>
@@ -18,10 +22,15 @@ const isTaken = (port, host) =>
 export async function settings() {
   const { values } = parseArgs({
     args: process.argv.slice(3),
-    options: { flavour: { type: "string" }, port: { type: "string" }, data: { type: "string" } },
+    options: {
+      flavour: { type: "string" },
+      host: { type: "string" },
+      port: { type: "string" },
+      data: { type: "string" },
+    },
   });
   const port = values.port ?? process.env["PORT"] ?? "4230";
-  const host = process.env["HOST"] || "127.0.0.1";
+  const host = values.host || process.env["HOST"] || "127.0.0.1";
   // Asked before anything is built, since the program that holds the port may be this one.
   if (/^\d+$/.test(port) && Number(port) < 65536 && (await isTaken(Number(port), host)))
     throw new Message(`Port ${port} is taken. Choose another one: npm start -- --port ${Number(port) + 1}`);
@@ -34,8 +43,12 @@ export async function settings() {
 /** The service of a built product; it finds the client beside it. @param {string} folder */
 export const serviceIn = (folder) => join(folder, "service/main.js");
 
-export async function run() {
-  const { flavour, environment } = await settings();
+/** Builds, unless the folder holds a whole build of the same sources. @param {Flavour} flavour @param {string} folder */
+function buildIfChanged(flavour, folder) {
+  // Among the client's files, which every build deletes first.
+  const stamp = join(folder, "client/.fingerprint");
+  const current = fingerprint(flavour);
+  if (existsSync(stamp) && existsSync(serviceIn(folder)) && readFileSync(stamp, "utf8") === current) return;
   // In a process of its own: the bundler's memory is free again before the service starts.
   try {
     execFileSync(process.execPath, [join(root, "scripts/run.cjs"), "build", "--flavour", flavour], {
@@ -44,7 +57,14 @@ export async function run() {
   } catch {
     process.exit(1); // The build has said why.
   }
+  writeFileSync(stamp, current);
+}
+
+export async function run() {
+  const { flavour, environment } = await settings();
+  const folder = join(root, "dist", flavour);
+  buildIfChanged(flavour, folder);
   Object.assign(process.env, environment);
   process.setSourceMapsEnabled(true);
-  await import(pathToFileURL(serviceIn(join(root, "dist", flavour))).href);
+  await import(pathToFileURL(serviceIn(folder)).href);
 }

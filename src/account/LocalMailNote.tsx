@@ -14,7 +14,7 @@ export function LocalMailNote() {
       </strong>{" "}
       {text(
         "session/local-mail-info",
-        "This installation sends no email: it shows the message there, and keeps a copy in its “mails” folder.",
+        "This installation sends no email: it shows the message there, and keeps a copy in its “mails” folder. If somebody else runs it, ask them for the message.",
       )}
     </Note>
   );

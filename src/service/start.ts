@@ -1,5 +1,6 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { networkInterfaces } from "node:os";
 import { type Connections, openConnections } from "./connections";
 import { type Documents, openDocuments } from "./drafts/documents";
 import { openPresence, type Presence } from "./drafts/presence";
@@ -30,6 +31,14 @@ export type RunningService = {
   close(): Promise<void>;
 };
 
+/** "0.0.0.0" means every address of the machine, and leads nowhere in a link that a co-writer gets. */
+function reachableName(host: string): string {
+  if (host === "127.0.0.1") return "localhost";
+  if (host !== "0.0.0.0" && host !== "::") return host;
+  const addresses = Object.values(networkInterfaces()).flatMap((each) => each ?? []);
+  return addresses.find(({ family, internal }) => family === "IPv4" && !internal)?.address ?? "localhost";
+}
+
 /** Starts the whole service. Tests pass port 0 and a temporary folder. */
 export async function startService(given: Partial<Settings> = {}): Promise<RunningService> {
   const settings: Settings = { ...defaultSettings(), ...given };
@@ -45,7 +54,7 @@ export async function startService(given: Partial<Settings> = {}): Promise<Runni
     throw error;
   }
   const { port } = server.address() as AddressInfo;
-  const host = settings.host === "127.0.0.1" ? "localhost" : settings.host;
+  const host = reachableName(settings.host);
   const documents = openDocuments(store);
   const service: Service = {
     settings,
