@@ -1,20 +1,14 @@
 // The account remembers where the writer was in each draft.
+
 import { isUiToggled, pageWindowTopParagraphId, selectionFocusId } from "../core/accessors";
+import { accountSetting } from "../core/account-settings";
 import { isPhoneLayout } from "../core/environment";
 import { event, handle } from "../core/events";
+import { positionPath, type ReadingPosition, readingPosition } from "../core/reading-position";
 import type { State } from "../core/state";
 import { getIn, type Id, keywordOf, lookup, type Path } from "../data";
 import type { DraftId } from "../document/paragraph";
 import type { ParagraphId } from "../document/rich-text";
-import { accountSetting } from "./settings";
-
-export type ReadingPosition = {
-  readonly "paragraph-id"?: ParagraphId;
-  /** In a schedule. */
-  readonly "board-id"?: Id<"board">;
-  /** The board was in front of the text. */
-  readonly "board?"?: boolean;
-};
 
 declare module "../core/events" {
   interface Events {
@@ -40,10 +34,6 @@ declare module "../core/state" {
 
 const PAUSE = 30_000;
 const tokenPath: Path = [":edit", ":remember-focus-token"];
-const positionPath = (id: DraftId): Path => [":drafts", id, ":focus"];
-
-export const readingPosition = (state: State, id: DraftId) =>
-  accountSetting(state, positionPath(id)) as ReadingPosition | undefined;
 
 const openDraftId = ({ topic }: State) => (topic?.[0] === ":drafts" ? topic[1] : undefined);
 const shownBoardId = (state: State) =>

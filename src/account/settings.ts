@@ -1,8 +1,12 @@
-import { type SettingsChange, settingsAction } from "../core/account-settings";
+import {
+  accountSetting,
+  accountSettingPath,
+  type SettingsChange,
+  settingsAction,
+} from "../core/account-settings";
 import type { Effects } from "../core/effects";
 import { type AppEvent, event, handle } from "../core/events";
 import { action } from "../core/mutations";
-import type { State } from "../core/state";
 import { dict, getIn, InvariantError, type Keyword, type Path, setIn } from "../data";
 
 /** `then` follows when the service has the change. */
@@ -40,9 +44,6 @@ declare module "../core/state" {
     readonly "unsaved-settings"?: readonly Saving[] | null;
   }
 }
-
-export const accountSettingPath = (path: Path): Path => [":current-account", ":settings", ...path];
-export const accountSetting = (state: State, path: Path): unknown => getIn(state, accountSettingPath(path));
 
 const storedOnDevice: Path = [":env-info", ":storage", "local"];
 const inMemory: Path = [":env-info", ":storage", "settings-non-persistent"];

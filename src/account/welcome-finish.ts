@@ -1,11 +1,11 @@
 import { isGuest, isOnboarded } from "../core/account";
+import { accountSettingPath } from "../core/account-settings";
 import type { Delayed, Effects } from "../core/effects";
 import { type AppEvent, event, handle, handlerOf } from "../core/events";
 import { action } from "../core/mutations";
 import type { State } from "../core/state";
 import { topic } from "../core/topics";
 import { serviceFacts } from "./service-facts";
-import { accountSettingPath } from "./settings";
 import { changeWelcome } from "./welcome";
 
 declare module "../core/mutations" {

@@ -1,7 +1,7 @@
 import { pageWindowTopParagraphId, selectionFocusId } from "../core/accessors";
+import { accountSetting } from "../core/account-settings";
 import { event, handle } from "../core/events";
 import { getIn, type Path } from "../data";
-import { accountSetting } from "./settings";
 
 /** A text when it was chosen in a select or a slider. */
 type Level = number | string;

@@ -2,10 +2,10 @@ import { isMergeTopic } from "../core/accessors";
 import type { Effects } from "../core/effects";
 import { type Events, handle } from "../core/events";
 import type { State } from "../core/state";
+import { viewFontOf } from "../core/view-format";
 import { getIn, type Keyword, type Path } from "../data";
 import { type Document, mainOrder } from "../document/paragraph";
 import type { EditorInfo } from "../document/paragraph-lines";
-import { viewFontOf } from "../shell/layout-state";
 import { analyzerCommand } from "./messages";
 
 /** Safe as long as the type named here is what the feature that owns the place writes there. */

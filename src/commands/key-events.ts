@@ -1,5 +1,5 @@
 import { type AppEvent, event, handle } from "../core/events";
-import { whenHandled } from "../editing/when-handled";
+import { whenHandled } from "../core/when-handled";
 import type { KeyDescriptor } from "../richtext/key-descriptor";
 import { matchShortcutsWith } from "../richtext/key-listeners";
 import { eventsOf } from "./command-entry";

@@ -29,6 +29,8 @@ const isFilled = (value: unknown): boolean =>
 
 // Window and view settings
 
+export const isDocumentFlavour = (state: State): boolean => state["env-info"]?.app === "plumetta";
+
 export const isNarrowWindow = (state: State): boolean => isSet(at(state, ":env-info", ":window", ":narrow?"));
 
 /** Width and height in pixels. */

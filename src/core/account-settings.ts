@@ -1,6 +1,7 @@
-import type { Path } from "../data";
+import { getIn, type Path } from "../data";
 import { type AppEvent, event } from "./events";
 import { type Action, action } from "./mutations";
+import type { State } from "./state";
 
 /** One setting of the account by its path inside the settings. */
 export type SettingsChange = { readonly p: Path; readonly v: unknown };
@@ -28,3 +29,7 @@ export const settingsAction = (
     then: event(":settings/store-account-locally", then ? { then } : {}),
   },
 ];
+
+export const accountSettingPath = (path: Path): Path => [":current-account", ":settings", ...path];
+
+export const accountSetting = (state: State, path: Path): unknown => getIn(state, accountSettingPath(path));

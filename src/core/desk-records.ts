@@ -1,9 +1,8 @@
-import { getIn, type Id } from "../data";
+import { getIn, type Keyword, keywordOf } from "../data";
+import { event } from "./events";
+import type { FolderId, ProjectId } from "./script-records";
 import type { State } from "./state";
 import type { Topic } from "./topics";
-
-type ProjectId = Id<"project">;
-type FolderId = Id<"folder">;
 
 /** The project that a topic of the desk shows. */
 export function topicProjectId(topic: Topic | undefined): ProjectId | undefined {
@@ -72,3 +71,16 @@ export type ProductionSettingsTab = (typeof productionTabs)[number];
 
 export const isProductionSettingsTab = (tab: unknown): tab is ProductionSettingsTab =>
   (productionTabs as readonly unknown[]).includes(tab);
+
+export const isDeskTopic = (topic: Topic | null | undefined): boolean =>
+  topic?.[0] === ":desk" || topic?.[0] === ":desk/project-folder";
+
+/** The tab that a topic of the desk shows; null is the dashboard. */
+export function tabOf(topic: Topic | null | undefined): Keyword | null {
+  if (topic?.[0] === ":desk/project-folder") return ":projects";
+  if (topic?.[0] !== ":desk" || !topic[1]) return null;
+  const tab = keywordOf(topic[1].replace(/^:/, ""));
+  return tab === ":scripts" ? ":documents" : tab;
+}
+
+export const refetchDesk = event(":desk/fetch", { "force?": true });

@@ -1,9 +1,9 @@
 import { type FormEvent, useState } from "react";
 import { event } from "../core/events";
+import type { ScriptId } from "../core/script-records";
 import { useApp, useQuery } from "../core/view";
 import { PrimaryButton, SecondaryButton } from "../ui/buttons";
 import { useFocusOnce } from "../ui/instance";
-import type { ScriptId } from "./script-records";
 
 export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
   const { dispatch, text } = useApp();

@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef } from "react";
+import { isDeskTopic } from "../core/desk-records";
 import { event } from "../core/events";
 import { topic } from "../core/topics";
 import { useApp, useQuery } from "../core/view";
@@ -12,7 +13,6 @@ import { Dashboard } from "./Dashboard";
 import { DeleteScriptDialog } from "./DeleteScriptDialog";
 import { DeskSidebar } from "./DeskSidebar";
 import { DropZone } from "./DropZone";
-import { isDeskTopic } from "./desk-state";
 import { NewProjectDialog } from "./NewProjectDialog";
 import { NewScriptDialog } from "./NewScriptDialog";
 import { ProjectsHeader, ProjectsTab } from "./ProjectsTab";

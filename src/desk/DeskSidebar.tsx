@@ -1,5 +1,6 @@
 import type { MouseEvent, ReactNode } from "react";
 import { event, handlerOf } from "../core/events";
+import { displayTitle, draftToOpen } from "../core/script-records";
 import { topic } from "../core/topics";
 import { useApp, useQuery } from "../core/view";
 import type { Keyword } from "../data";
@@ -10,7 +11,6 @@ import { IconButton } from "../ui/IconButton";
 import { MenuButton } from "../ui/MenuButton";
 import { useOpen } from "../ui/open-flag";
 import { scriptIcon } from "./script-parts";
-import { displayTitle, draftToOpen } from "./script-records";
 
 const MOST_QUICKLINKS = 5;
 

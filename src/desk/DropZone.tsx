@@ -1,10 +1,10 @@
+import { isDeskTopic } from "../core/desk-records";
 import { event } from "../core/events";
 import { useApp, useQuery } from "../core/view";
 import { dropFiles } from "../shell/file-drop";
 import { classes } from "../ui/colors";
 import { Icon } from "../ui/Icon";
 import { useOpen } from "../ui/open-flag";
-import { isDeskTopic } from "./desk-state";
 
 const flag = ":drag-import-area?";
 

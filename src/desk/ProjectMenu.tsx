@@ -1,9 +1,9 @@
 import { event, handlerOf } from "../core/events";
+import { isAdminRole } from "../core/script-records";
 import { useApp, useQuery } from "../core/view";
 import { MenuButton } from "../ui/MenuButton";
 import type { MenuItems } from "../ui/menu-item";
 import type { LoadedProject } from "./project-records";
-import { isAdminRole } from "./script-records";
 
 export const manageMembers = ({ id }: LoadedProject) =>
   event(":share-modal/toggle", { "open?": true, "project-id": id });

@@ -1,5 +1,6 @@
 import { topicProjectId } from "../core/desk-records";
 import { event, handlerOf } from "../core/events";
+import { isWritingRole } from "../core/script-records";
 import { topic } from "../core/topics";
 import { useApp, useQuery } from "../core/view";
 import { lookup } from "../data";
@@ -14,7 +15,6 @@ import { FolderTree, ProjectBreadcrumbs } from "./FolderTree";
 import { manageMembers, ProjectMenu } from "./ProjectMenu";
 import type { LoadedProject } from "./project-records";
 import { ScriptSection } from "./ScriptSection";
-import { isWritingRole } from "./script-records";
 
 type Props = { readonly project: LoadedProject };
 

@@ -1,5 +1,6 @@
 import { memo } from "react";
 import { event } from "../core/events";
+import { editedAt, type Script } from "../core/script-records";
 import { timeAgo } from "../core/time-text";
 import { useClock } from "../core/use-clock";
 import { useApp, useQuery } from "../core/view";
@@ -10,7 +11,6 @@ import { classes } from "../ui/colors";
 import { Icon } from "../ui/Icon";
 import { ScriptMenu } from "./ScriptMenu";
 import { loadScript, ScriptBadges, type ScriptItemProps, ScriptTitle, useScriptItem } from "./script-parts";
-import { editedAt, type Script } from "./script-records";
 
 export const ScriptCard = memo(function ScriptCard(props: ScriptItemProps) {
   const { script } = props;

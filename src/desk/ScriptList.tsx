@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from "react";
+import type { Script } from "../core/script-records";
 import { classes } from "../ui/colors";
 import { ScriptCard } from "./ScriptCard";
 import { ScriptRow } from "./ScriptRow";
-import type { Script } from "./script-records";
 
 type Props = {
   readonly scripts: readonly Script[];

@@ -1,9 +1,9 @@
 import { event, handlerOf } from "../core/events";
+import { isAdminRole, type Script } from "../core/script-records";
 import { useApp, useQuery } from "../core/view";
 import { MenuButton } from "../ui/MenuButton";
 import type { MenuItem, MenuItems } from "../ui/menu-item";
 import { writableProjects } from "./script-events";
-import { isAdminRole, type Script } from "./script-records";
 
 export function ScriptMenu({ script }: { readonly script: Script }) {
   const { text } = useApp();

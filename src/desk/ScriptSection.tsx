@@ -1,4 +1,5 @@
 import { event } from "../core/events";
+import type { ScriptId } from "../core/script-records";
 import { topic } from "../core/topics";
 import { useApp, useQuery } from "../core/view";
 import { LinkButton, PrimaryButton, SecondaryButton } from "../ui/buttons";
@@ -8,7 +9,6 @@ import type { ScriptsViewKind } from "./filtered-scripts";
 import { ListControls, useScriptsView } from "./ListControls";
 import { ScriptList } from "./ScriptList";
 import { ScriptSearch } from "./ScriptSearch";
-import type { ScriptId } from "./script-records";
 
 type Props = {
   readonly view: ScriptsViewKind;

@@ -3,10 +3,10 @@ import type { AccountSettings } from "../core/account";
 import { event, handle } from "../core/events";
 import { query, question } from "../core/queries";
 import { pathQueries } from "../core/query-table/path-queries";
+import { draftToOpen, hasDraft, type Script } from "../core/script-records";
 import { type Topic, topic } from "../core/topics";
 import { getIn, values } from "../data";
 import type { DraftId } from "../document/paragraph";
-import { draftToOpen, hasDraft, type Script } from "./script-records";
 
 declare module "../core/events" {
   interface Events {

@@ -2,12 +2,20 @@
 
 import { serviceFacts } from "../account/service-facts";
 import type { AccountSettings } from "../core/account";
-import { topicFolderId, topicProjectId } from "../core/desk-records";
+import { isDeskTopic, tabOf, topicFolderId, topicProjectId } from "../core/desk-records";
 import { query, question } from "../core/queries";
 import { pathQueries } from "../core/query-table/path-queries";
+import {
+  editedAt,
+  type FolderId,
+  knownScript,
+  type ProjectId,
+  type Script,
+  type ScriptId,
+} from "../core/script-records";
 import type { Topic } from "../core/topics";
 import { type Dict, type Keyword, lookup, size, values } from "../data";
-import { type DeskData, isDeskTopic, knownScript, tabOf } from "./desk-state";
+import type { DeskData } from "./desk-state";
 import {
   type Folder,
   type FolderCounts,
@@ -20,7 +28,6 @@ import {
   type Membership,
   type Project,
 } from "./project-records";
-import { editedAt, type FolderId, type ProjectId, type Script, type ScriptId } from "./script-records";
 import { type TagIndex, tagIndex } from "./tags";
 
 type Scripts = Dict<ScriptId, Script> | undefined;

@@ -1,13 +1,13 @@
 import { uiSetting } from "../core/accessors";
 import { topicProjectId } from "../core/desk-records";
 import { event } from "../core/events";
+import type { ProjectId, Script, ScriptId } from "../core/script-records";
 import type { State } from "../core/state";
 import type { Topic } from "../core/topics";
-import { type Dict, getIn, type Keyword, keywordOf, lookup, type ValueSet } from "../data";
+import { type Dict, getIn, type Keyword, type ValueSet } from "../data";
 import type { DraftId } from "../document/paragraph";
 import type { PathOperation } from "../operations/types";
 import type { Folders, Project } from "./project-records";
-import type { ProjectId, Script, ScriptId } from "./script-records";
 
 /** What the service lists for an account. */
 export type DeskData = {
@@ -39,7 +39,6 @@ declare module "../core/state" {
     readonly "desk/state"?: DeskState;
     readonly projects?: Dict<ProjectId, Project | null>;
     readonly folders?: NonNullable<Folders>;
-    readonly "scripts/stale"?: Dict<ScriptId, Script>;
   }
 }
 
@@ -57,33 +56,8 @@ declare module "../core/account" {
   }
 }
 
-export const isDeskTopic = (topic: Topic | null | undefined): boolean =>
-  topic?.[0] === ":desk" || topic?.[0] === ":desk/project-folder";
-
-/** The tab that a topic of the desk shows; null is the dashboard. */
-export function tabOf(topic: Topic | null | undefined): Keyword | null {
-  if (topic?.[0] === ":desk/project-folder") return ":projects";
-  if (topic?.[0] !== ":desk" || !topic[1]) return null;
-  const tab = keywordOf(topic[1].replace(/^:/, ""));
-  return tab === ":scripts" ? ":documents" : tab;
-}
-
 export const currentProjectId = (state: State): ProjectId | undefined =>
   topicProjectId(state.topic) ?? undefined;
-
-/** The whole record if it is loaded, else the desk's entry. */
-export const knownScript = (
-  records: Dict<ScriptId, Script> | undefined,
-  stubs: Dict<ScriptId, Script> | undefined,
-  id: ScriptId,
-): Script | undefined => [lookup(records, id), lookup(stubs, id)].find((script) => script?.id);
-
-// Safe: the service's script records are kept there.
-export const scriptRecords = (state: State) =>
-  getIn(state, [":scripts"]) as Dict<ScriptId, Script> | undefined;
-
-export const findScript = (state: State, id: ScriptId): Script | undefined =>
-  knownScript(scriptRecords(state), state["scripts/stale"], id);
 
 /** Changes a script's record and its entry on the desk, as far as they are there. */
 export const changeScriptOps = (state: State, id: ScriptId, changes: Script): readonly PathOperation[] =>
@@ -93,8 +67,6 @@ export const changeScriptOps = (state: State, id: ScriptId, changes: Script): re
 
 export const setDeskState = (changes: DeskState): readonly PathOperation[] =>
   Object.entries(changes).map(([name, set]) => ({ p: [":desk/state", `:${name}`], set }));
-
-export const refetchDesk = event(":desk/fetch", { "force?": true });
 
 export const warning = (message: string, milliseconds = 2000) =>
   event(":notifications/show", { kind: ":warn", message, "disappear-after": milliseconds });

@@ -19,7 +19,7 @@ import "./project-events";
 import { type Folder, folderPath, folderTreeCounts } from "./project-records";
 import "./queries";
 import "./script-events";
-import type { FolderId, ProjectId, Script, ScriptId } from "./script-records";
+import type { FolderId, ProjectId, Script, ScriptId } from "../core/script-records";
 import { tagIndex } from "./tags";
 import "./topics";
 

@@ -1,13 +1,14 @@
+import { isDeskTopic } from "../core/desk-records";
 import { type AppEvent, event, type HandlerContext, handle } from "../core/events";
 import { question } from "../core/queries";
 import type { PathValues } from "../core/remote-data";
+import type { ProjectId, ScriptId } from "../core/script-records";
 import type { State } from "../core/state";
+import { whenHandled } from "../core/when-handled";
 import { getIn, has, isMap, keys, lookup, type Path } from "../data";
-import { whenHandled } from "../editing/when-handled";
 import type { PathOperation } from "../operations/types";
 import { isSeen } from "../ui/seen";
-import { currentProjectId, isDeskTopic, scriptRecords } from "./desk-state";
-import type { ProjectId, ScriptId } from "./script-records";
+import { currentProjectId } from "./desk-state";
 
 declare module "../core/events" {
   interface Events {
@@ -38,7 +39,7 @@ handle(":desk/fetch", ({ state }, request) => {
 
 /** Only some scripts come whole; the records of the others would hide what their entries now say. */
 function catchUpOps(state: State, received: PathValues): readonly PathOperation[] {
-  const records = scriptRecords(state);
+  const records = state.scripts;
   return [...keys(state["scripts/stale"])].flatMap((id) => {
     const record = lookup(records, id);
     if (!record?.id || has(received, [":scripts", id])) return [];
@@ -86,7 +87,7 @@ handle(":desk/loaded", (context, payload) => {
 });
 
 function fetchMissing(state: State, ids: readonly ScriptId[] = []): readonly AppEvent[] {
-  const missing = ids.filter((id) => !lookup(scriptRecords(state), id)?.id).slice(0, MOST_PER_REQUEST);
+  const missing = ids.filter((id) => !lookup(state.scripts, id)?.id).slice(0, MOST_PER_REQUEST);
   if (missing.length === 0) return [];
   const remote = [":scripts", { ids: missing }] as const;
   return [event(":remote/fetch", { path: [":desk/state", ":scripts-fetch"], remote, "force?": true })];

@@ -1,10 +1,9 @@
 import type { Account } from "../core/account";
 import { topicProjectId } from "../core/desk-records";
+import { editedAt, knownScript, type Script, type ScriptId } from "../core/script-records";
 import type { Topic } from "../core/topics";
 import { type Dict, size, values } from "../data";
 import { fuzzySearch } from "../ui/fuzzy";
-import { knownScript } from "./desk-state";
-import { editedAt, type Script, type ScriptId } from "./script-records";
 
 /** The lists of the desk, each with a view state of its own. */
 export type ScriptsViewKind = ":all" | (`:${string}` & {});

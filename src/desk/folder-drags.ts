@@ -1,8 +1,8 @@
 import type { DragEvent } from "react";
 import { event } from "../core/events";
+import type { FolderId, ScriptId } from "../core/script-records";
 import type { App } from "../core/view";
 import { dragCloneHandler } from "../ui/small-views";
-import type { FolderId, ScriptId } from "./script-records";
 
 type Drag = DragEvent<HTMLElement>;
 

@@ -1,14 +1,14 @@
-import { topicFolderId } from "../core/desk-records";
+import { refetchDesk, topicFolderId } from "../core/desk-records";
 import type { Effects } from "../core/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "../core/events";
 import type { MutationRequest } from "../core/mutate";
 import { type Action, action } from "../core/mutations";
+import { type FolderId, findScript, type ProjectId, type ScriptId } from "../core/script-records";
 import type { State } from "../core/state";
 import { topic } from "../core/topics";
 import { lookup } from "../data";
-import { changeScriptOps, currentProjectId, findScript, refetchDesk, typedText, warning } from "./desk-state";
+import { changeScriptOps, currentProjectId, typedText, warning } from "./desk-state";
 import { type Folder, folderPath, foldersOf } from "./project-records";
-import type { FolderId, ProjectId, ScriptId } from "./script-records";
 
 type Of = { readonly "folder-id": FolderId };
 type InProject = { readonly "project-id": ProjectId };

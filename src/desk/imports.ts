@@ -1,13 +1,15 @@
 // Files on their way to the service, which turns them into scripts.
+
 import { serviceFacts } from "../account/service-facts";
 import { selectionFocusId, selectionOrderPath } from "../core/accessors";
+import { isDeskTopic } from "../core/desk-records";
 import { type AppEvent, type Events, event, type HandlerContext, handle } from "../core/events";
+import type { ProjectId } from "../core/script-records";
 import { capitalizeWords } from "../core/texts";
+import { whenHandled } from "../core/when-handled";
 import { equal, getIn } from "../data";
-import { whenHandled } from "../editing/when-handled";
-import { currentProjectId, isDeskTopic, warning } from "./desk-state";
+import { currentProjectId, warning } from "./desk-state";
 import { changeNewScript } from "./new-script";
-import type { ProjectId } from "./script-records";
 
 type Files = { readonly items: readonly File[]; readonly "project-id"?: ProjectId | null | undefined };
 

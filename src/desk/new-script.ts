@@ -1,14 +1,14 @@
 import type { HttpFailure } from "../core/backend-request";
-import { topicFolderId } from "../core/desk-records";
+import { refetchDesk, topicFolderId } from "../core/desk-records";
 import type { Effects } from "../core/effects";
 import { type Events, event, handle } from "../core/events";
 import { pathQueries } from "../core/query-table/path-queries";
+import type { ProjectId, ScriptId } from "../core/script-records";
 import type { State } from "../core/state";
 import { topic } from "../core/topics";
 import { type Dict, getIn, isEmptyMap, lookup } from "../data";
 import type { DraftId } from "../document/paragraph";
-import { currentProjectId, refetchDesk, setDeskState } from "./desk-state";
-import type { ProjectId, ScriptId } from "./script-records";
+import { currentProjectId, setDeskState } from "./desk-state";
 
 export type Template = {
   readonly id: string;

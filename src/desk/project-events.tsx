@@ -1,12 +1,13 @@
+import { refetchDesk } from "../core/desk-records";
 import type { Effects } from "../core/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "../core/events";
 import { action } from "../core/mutations";
 import { pathQueries } from "../core/query-table/path-queries";
+import type { ProjectId } from "../core/script-records";
 import type { State } from "../core/state";
 import { topic } from "../core/topics";
 import { dict, getIn, lookup, type Path } from "../data";
-import { currentProjectId, refetchDesk, setDeskState, typedText, warning } from "./desk-state";
-import type { ProjectId } from "./script-records";
+import { currentProjectId, setDeskState, typedText, warning } from "./desk-state";
 
 type Of = { readonly "project-id": ProjectId };
 /** Files that become the scripts of the new project. */

@@ -1,5 +1,5 @@
+import type { FolderId, ProjectId, Script, ScriptId } from "../core/script-records";
 import { type Dict, dict, lookup } from "../data";
-import type { FolderId, ProjectId, Script, ScriptId } from "./script-records";
 
 export type Project = {
   readonly id?: ProjectId;

@@ -1,6 +1,7 @@
 import type { Account } from "../core/account";
 import { query, question } from "../core/queries";
 import { pathQueries } from "../core/query-table/path-queries";
+import type { CustomTag, Script, ScriptId, ScriptInfo } from "../core/script-records";
 import type { Topic } from "../core/topics";
 import { type Dict, lookup } from "../data";
 import type { DraftId } from "../document/paragraph";
@@ -11,7 +12,6 @@ import {
   type ScriptsView,
   type ScriptsViewKind,
 } from "./filtered-scripts";
-import type { CustomTag, Script, ScriptId, ScriptInfo } from "./script-records";
 
 declare module "../core/queries" {
   interface Queries {

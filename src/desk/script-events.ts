@@ -1,24 +1,27 @@
 // What the menu of a script does.
+
 import { uiSetting } from "../core/accessors";
+import { refetchDesk } from "../core/desk-records";
 import type { Effects } from "../core/effects";
 import { event, handle } from "../core/events";
 import { action } from "../core/mutations";
 import { pathQueries } from "../core/query-table/path-queries";
-import type { State } from "../core/state";
-import { topic } from "../core/topics";
-import { dict, lookup, type Path, setOf, values } from "../data";
-import { changeScriptOps, findScript, refetchDesk, setDeskState, typedText } from "./desk-state";
-import { isLoadedProject, type LoadedProject } from "./project-records";
-import { editedScriptId } from "./script-info";
 import {
   draftToOpen,
   editedAt,
+  editedScriptId,
+  findScript,
   hasDraft,
   isWritingRole,
   type ProjectId,
   type Script,
   type ScriptId,
-} from "./script-records";
+} from "../core/script-records";
+import type { State } from "../core/state";
+import { topic } from "../core/topics";
+import { dict, lookup, type Path, setOf, values } from "../data";
+import { changeScriptOps, setDeskState, typedText } from "./desk-state";
+import { isLoadedProject, type LoadedProject } from "./project-records";
 
 type Of = { readonly "script-id": ScriptId };
 

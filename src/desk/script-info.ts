@@ -1,9 +1,9 @@
+import { isDeskTopic, refetchDesk } from "../core/desk-records";
 import { event, handle } from "../core/events";
 import { action } from "../core/mutations";
-import type { State } from "../core/state";
-import { type Dict, entries, getIn, type Path } from "../data";
-import { changeScriptOps, isDeskTopic, refetchDesk } from "./desk-state";
-import type { ScriptId } from "./script-records";
+import { editedScriptId, type ScriptId } from "../core/script-records";
+import { type Dict, entries, type Path } from "../data";
+import { changeScriptOps } from "./desk-state";
 
 type TextFields = { readonly [Field in "title" | "subtitle" | "written-by" | "genre" | "logline"]?: string };
 
@@ -87,7 +87,3 @@ handle(":scripts/add-image", ({ state }, request) => {
     dispatch: [event(":mutate", { ...request, action: action(":scripts/add-image", { "script-id": id }) })],
   };
 });
-
-// Safe: the open draft names its script there.
-export const editedScriptId = (state: State) =>
-  getIn(state, [":edit", ":draft", ":script-id"]) as ScriptId | undefined;

@@ -2,6 +2,7 @@
 import type { DragEvent } from "react";
 import { event } from "../core/events";
 import { question } from "../core/queries";
+import { displayTitle, draftToOpen, hasDraft, type Script, type ScriptId } from "../core/script-records";
 import { topic } from "../core/topics";
 import { useApp, useQuery } from "../core/view";
 import { lookup } from "../data";
@@ -9,7 +10,6 @@ import type { DraftId } from "../document/paragraph";
 import type { IconId } from "../ui/Icon";
 import { ShortcutHint } from "../ui/ShortcutKeys";
 import { scriptDrag } from "./folder-drags";
-import { displayTitle, draftToOpen, hasDraft, type Script, type ScriptId } from "./script-records";
 
 export type ScriptItemProps = {
   readonly script: Script;

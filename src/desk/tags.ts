@@ -1,6 +1,6 @@
 import { splitTagPath, tagPathPrefixes } from "../core/desk-records";
+import type { Script, ScriptId } from "../core/script-records";
 import { type Dict, dict, lookup, put, setOf, type ValueSet } from "../data";
-import type { Script, ScriptId } from "./script-records";
 
 type Tagged = { readonly "sub-tags": ValueSet<string>; readonly "script-ids": ValueSet<ScriptId> };
 

@@ -1,12 +1,12 @@
 import { isOnboarded } from "../core/account";
-import { hasTopicTarget, topicProjectId } from "../core/desk-records";
+import { hasTopicTarget, isDeskTopic, tabOf, topicProjectId } from "../core/desk-records";
 import type { Effects } from "../core/effects";
 import { event, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
 import type { State } from "../core/state";
 import { onTopic, type Topic, type TopicOf, topic } from "../core/topics";
 import { equal, getIn, nameOf } from "../data";
-import { isDeskTopic, setDeskState, tabOf } from "./desk-state";
+import { setDeskState } from "./desk-state";
 
 declare module "../core/events" {
   interface Events {

@@ -3,13 +3,14 @@ import { appName } from "../core/build";
 import type { Delayed, Effects } from "../core/effects";
 import { type AppEvent, event, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
+import { afterChangesOf } from "../core/path-watchers";
+import type { Script } from "../core/script-records";
 import type { State } from "../core/state";
 import { type Topic, topic as topicOf } from "../core/topics";
+import { whenHandled } from "../core/when-handled";
 import { dict, equal, getIn, type Path } from "../data";
-import type { Script } from "../desk/script-records";
 import { mainOrder } from "../document/paragraph";
 import { docInfosOf } from "../editing/doc-infos";
-import { whenHandled } from "../editing/when-handled";
 import { forkEffects } from "../sync/forks";
 import { hasUnsentWork } from "../sync/outbox";
 import { fetchScript } from "../sync/service-messages";
@@ -23,6 +24,7 @@ declare module "../core/events" {
     /** Puts the writer where the address asks, or where they last were. */
     ":drafts/initial-view": null;
     ":drafts/scroll-to-intent": null;
+    ":drafts/refresh-window-title": null;
   }
 }
 
@@ -31,6 +33,13 @@ const scriptOf = (state: State) =>
 
 export const windowTitle = (title: string | null | undefined): string =>
   title?.trim() ? `${title} | ${appName}` : appName;
+
+handle(":drafts/refresh-window-title", ({ state }) =>
+  state.topic?.[0] === ":drafts" && state.edit?.loading === ":done"
+    ? { "set-title": windowTitle(scriptOf(state)?.title) }
+    : undefined,
+);
+afterChangesOf([[":scripts"]], event(":drafts/refresh-window-title"));
 
 function freshBranchEvents(state: State): readonly AppEvent[] {
   const flag = { flag: ":fresh-branch?" } as const;

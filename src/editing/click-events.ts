@@ -1,12 +1,12 @@
 import { type AppEvent, event, handle } from "../core/events";
 import type { State } from "../core/state";
+import { whenHandled } from "../core/when-handled";
 import { dict, getIn } from "../data";
 import { paragraphById } from "../document/paragraph";
 import type { Marks, RichText } from "../document/rich-text";
 import { caretLinePosition } from "../richtext/caret-moves";
 import { safeLink } from "../richtext/safe-link";
 import { fieldValue, focusPosition, selectionOps } from "./focus-ops";
-import { whenHandled } from "./when-handled";
 
 /** A click behind the text counts for its last character. */
 function marksAt({ t, ms }: RichText, offset: number): Marks {

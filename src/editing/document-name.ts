@@ -1,10 +1,8 @@
 // A document without a name takes that of its title line.
 import { type AppEvent, event } from "../core/events";
+import { editedScriptId, findScript, isWritingRole } from "../core/script-records";
 import type { State } from "../core/state";
 import { getIn, type ValueSet } from "../data";
-import { findScript } from "../desk/desk-state";
-import { editedScriptId } from "../desk/script-info";
-import { isWritingRole } from "../desk/script-records";
 import { paragraphById } from "../document/paragraph";
 import type { ParagraphId } from "../document/rich-text";
 import { isPlumetta } from "./kind-choices";

@@ -4,6 +4,7 @@ import { closeOnEscape } from "../core/escape";
 import { type AppEvent, event, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
 import type { State } from "../core/state";
+import { whenHandled } from "../core/when-handled";
 import { dict, getIn, type Keyword } from "../data";
 import { mainOrder, type OrderPath, orderIds, type Paragraph, paragraphById } from "../document/paragraph";
 import { fieldTextLength } from "../document/paragraph-text";
@@ -26,7 +27,6 @@ import {
 } from "./focus-ops";
 import { formatsAt, paragraphMenuPath, selectedCountOps } from "./format-state";
 import { hasSkill } from "./kind-events";
-import { whenHandled } from "./when-handled";
 
 export const clearSelection = (state: State): readonly AppEvent[] =>
   hasSelectedParagraphs(state) ? [event(":selection/clear")] : [];

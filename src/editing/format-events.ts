@@ -4,6 +4,7 @@ import type { Effects } from "../core/effects";
 import { closeOnEscape } from "../core/escape";
 import { type Events, event, handle } from "../core/events";
 import type { State } from "../core/state";
+import { whenHandled } from "../core/when-handled";
 import { dict, equal, getIn, type Keyword, nameOf } from "../data";
 import { effectiveFormat, paragraphFormat } from "../document/document-format";
 import { mainOrder, type Paragraph, paragraphById } from "../document/paragraph";
@@ -28,7 +29,6 @@ import {
 import { formatsAt, impliedMarks, isInCapitals, paragraphMenuPath, selectedCountOps } from "./format-state";
 import { setFieldsOp } from "./set-fields-op";
 import type { TextFormatState } from "./state";
-import { whenHandled } from "./when-handled";
 
 type Format = Events[":focus/format"];
 

@@ -4,9 +4,9 @@ import { effect } from "../core/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
 import { action } from "../core/mutations";
+import { editedScriptId, type ScriptId } from "../core/script-records";
+import { whenHandled } from "../core/when-handled";
 import { equal, setOf } from "../data";
-import { editedScriptId } from "../desk/script-info";
-import type { ScriptId } from "../desk/script-records";
 import { imagePrintSize, type Pixels } from "../document/image-size";
 import type { ReadParagraph } from "../document/markdown-reader";
 import { newParagraph } from "../document/new-paragraph";
@@ -16,7 +16,6 @@ import { currentOrder, focusedId, neighbourOf, takesCaret, writableBeside } from
 import { insertParagraphsAfter } from "./insert-events";
 import { defaultKind } from "./kind-choices";
 import { setFieldsOp } from "./set-fields-op";
-import { whenHandled } from "./when-handled";
 
 type Place = {
   readonly "after-paragraph-id": ParagraphId;

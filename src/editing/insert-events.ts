@@ -3,6 +3,7 @@ import type { Effects } from "../core/effects";
 import { type AppEvent, type Events, event, type HandlerContext, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
 import type { State } from "../core/state";
+import { whenHandled } from "../core/when-handled";
 import { equal, getIn, InvariantError, values } from "../data";
 import { listKinds } from "../document/element-kinds";
 import { newParagraph } from "../document/new-paragraph";
@@ -19,7 +20,6 @@ import { isPlumetta, kindAfter } from "./kind-choices";
 import { docInfoEvents, isOwnEdit } from "./operation-events";
 import { selectionFollows } from "./selection-follows";
 import { setFieldsOp } from "./set-fields-op";
-import { whenHandled } from "./when-handled";
 
 type Insertion = Events[":insert-paragraphs-after"];
 

@@ -1,9 +1,8 @@
 import type { AccountSettings } from "../core/account";
 import { flavourId } from "../core/build";
+import { editedScriptId, type ScriptId } from "../core/script-records";
 import type { State } from "../core/state";
 import { type Dict, dict, entries, type Keyword, lookup } from "../data";
-import { editedScriptId } from "../desk/script-info";
-import type { ScriptId } from "../desk/script-records";
 import { containerKind } from "../document/containers";
 import type { ElementChoice } from "../document/element-kinds";
 import { documentKinds, elementChoices, nextKind } from "../document/kinds-by-template";

@@ -1,6 +1,7 @@
 import { event, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
 import type { State } from "../core/state";
+import { whenHandled } from "../core/when-handled";
 import { getIn, type Keyword, ValueSet } from "../data";
 import { listKinds } from "../document/element-kinds";
 import { type Paragraph, paragraphById } from "../document/paragraph";
@@ -15,7 +16,6 @@ import { caretEffects, changeTextCommand, focusedId } from "./focus-ops";
 import { kindChoices } from "./kind-choices";
 import { hasColumns } from "./remove-events";
 import { setFieldsOp } from "./set-fields-op";
-import { whenHandled } from "./when-handled";
 
 export function hasSkill(state: State, skill: Keyword | readonly Keyword[]): boolean {
   const acquired = getIn(state, [":current-account", ":settings", ":skills", ":acquired"]);

@@ -1,11 +1,11 @@
 import { isNarrowWindow } from "../core/accessors";
 import type { Effects } from "../core/effects";
 import { event, type HandlerContext, handle } from "../core/events";
+import { whenHandled } from "../core/when-handled";
 import { lookup, setOf } from "../data";
 import { orderIds } from "../document/paragraph";
 import { analysisOf } from "./page-window-lines";
 import type { PageMask } from "./page-window-state";
-import { whenHandled } from "./when-handled";
 
 function maskEffects(
   { state }: HandlerContext,

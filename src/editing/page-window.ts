@@ -1,16 +1,22 @@
-import { isMergeView, isNarrowWindow, uiSetting, windowDimensions } from "../core/accessors";
+import {
+  isDocumentFlavour,
+  isMergeView,
+  isNarrowWindow,
+  uiSetting,
+  windowDimensions,
+} from "../core/accessors";
 import { event, handle } from "../core/events";
 import { afterChangesOf } from "../core/path-watchers";
 import type { State } from "../core/state";
+import { pageLineHeight } from "../core/view-format";
+import { whenHandled } from "../core/when-handled";
 import { equal, getIn, lookup, type Path } from "../data";
 import { pageOf } from "../document/analysis-readers";
 import { mainOrder, paragraphById } from "../document/paragraph";
 import type { ParagraphId } from "../document/rich-text";
 import type { PathOperation } from "../operations/types";
-import { isDocumentFlavour, pageLineHeight } from "../shell/layout-state";
 import { analysisOf, displayedIds, isMasked, linesAbove, linesOf } from "./page-window-lines";
 import { type PageWindow, pageWindowPath } from "./page-window-state";
-import { whenHandled } from "./when-handled";
 
 /** Smaller moves stay inside what is drawn. */
 const LEAST_SCROLL_PX = 150;

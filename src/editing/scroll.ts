@@ -1,14 +1,15 @@
-import { readingPosition } from "../account/reading-position";
+import { isDocumentFlavour } from "../core/accessors";
 import type { Effects } from "../core/effects";
 import { event, handle } from "../core/events";
 import { log } from "../core/log";
+import { readingPosition } from "../core/reading-position";
 import type { State } from "../core/state";
+import { pageLineHeight } from "../core/view-format";
 import { equal, getIn, isUuid } from "../data";
 import { pageBreaks } from "../document/analysis-readers";
 import { docKindOf } from "../document/containers";
 import { mainOrder, type OrderPath } from "../document/paragraph";
 import type { ParagraphId } from "../document/rich-text";
-import { isDocumentFlavour, pageLineHeight } from "../shell/layout-state";
 import { analysisOf, displayedIds, linesAbove } from "./page-window-lines";
 
 const SOURCE = "editor.events.focus";

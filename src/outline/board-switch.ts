@@ -1,13 +1,12 @@
 // Between the page and the board. Loaded by the board's view: bars offer it as soon as these events have handlers.
-import { isNarrowWindow, isUiToggled, uiSetting } from "../core/accessors";
+import { isDocumentFlavour, isNarrowWindow, isUiToggled, uiSetting } from "../core/accessors";
 import { event, handle } from "../core/events";
 import type { State } from "../core/state";
+import { whenHandled } from "../core/when-handled";
 import { getIn } from "../data";
 import { mainOrder, orderIds, paragraphById } from "../document/paragraph";
 import { isMasked } from "../editing/page-window-lines";
 import { pageWindowPath } from "../editing/page-window-state";
-import { whenHandled } from "../editing/when-handled";
-import { isDocumentFlavour } from "../shell/layout-state";
 
 const flag = ":outline/board?";
 const closeBoard = event(":ui/toggle", { flag, "close?": true });

@@ -1,10 +1,10 @@
 import type { DragEvent, MouseEvent } from "react";
 import { type AppEvent, event, handlerOf } from "../core/events";
 import { useApp, useQuery } from "../core/view";
+import { whenHandled } from "../core/when-handled";
 import { citationItem, citationReference } from "../document/citations";
 import { childOrder, type OrderPath, type Paragraph } from "../document/paragraph";
 import { emptyRichText, type ParagraphId } from "../document/rich-text";
-import { whenHandled } from "../editing/when-handled";
 import { StaticText } from "../richtext/StaticText";
 import { classes } from "../ui/colors";
 import { Icon, type IconId } from "../ui/Icon";

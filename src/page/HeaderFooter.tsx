@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
+import type { Script } from "../core/script-records";
 import { capitalizedName } from "../core/texts";
 import { formatDateMdy, monthShortNames, todayPlainDate } from "../core/time-text";
 import { useQuery } from "../core/view";
 import { getIn, lookup } from "../data";
-import type { Script } from "../desk/script-records";
 import {
   type Placeholder,
   sectionDimensions,

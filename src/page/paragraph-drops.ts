@@ -1,8 +1,8 @@
 import { type DragEvent, useState } from "react";
 import { event } from "../core/events";
 import { useApp } from "../core/view";
+import { whenHandled } from "../core/when-handled";
 import { isUuid } from "../data";
-import { whenHandled } from "../editing/when-handled";
 import { offsetAtPoint } from "../richtext/text-offsets";
 import { keepDrag, staysInside } from "../ui/drags";
 import { uploadEvent } from "./ImageParagraph";

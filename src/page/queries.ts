@@ -1,6 +1,7 @@
 import { query, question } from "../core/queries";
 import { pathQueries } from "../core/query-table/path-queries";
 import type { EnvInfo } from "../core/state";
+import { lineHeightOf, type ViewFont, type ViewFormat } from "../core/view-format";
 import { getIn, type Keyword, lookup } from "../data";
 import type { Analysis, CollatedRevision, ParagraphAnalysis } from "../document/analysis";
 import { pageBreaks, pageRevisions, tempSceneNumbersOf } from "../document/analysis-readers";
@@ -9,7 +10,6 @@ import type { Document, NumberRecord, Paragraph } from "../document/paragraph";
 import type { ParagraphId } from "../document/rich-text";
 import type { EditedDraft } from "../drafts/queries";
 import type { EditDecorations } from "../richtext/edit-decorations";
-import { lineHeightOf, type ViewFont, type ViewFormat } from "../shell/layout-state";
 
 /** What the window notes about a paragraph beside the document. Features add their keys. */
 export interface ParagraphEditInfo {

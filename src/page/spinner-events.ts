@@ -1,7 +1,7 @@
 import { event, handle } from "../core/events";
 import type { State } from "../core/state";
 import { getIn } from "../data";
-import { mainModalContent } from "../shell/MainModal";
+import { mainModalContent } from "../ui/MainModal";
 import { SpinnerPanel } from "../ui/SpinnerPanel";
 
 type Message = string | { readonly message: string; readonly "delay-ms"?: number };

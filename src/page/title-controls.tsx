@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { type Events, event } from "../core/events";
+import type { TitlePageInfo } from "../core/script-records";
 import { useApp, useQuery } from "../core/view";
 import { dict, getIn, type Path } from "../data";
-import type { TitlePageInfo } from "../desk/script-records";
 import { IconButton } from "../ui/IconButton";
 import { useEditedScript } from "./use-script";
 

@@ -1,10 +1,10 @@
+import { isDocumentFlavour } from "../core/accessors";
 import { event, handle } from "../core/events";
 import { query } from "../core/queries";
+import { editedScriptId } from "../core/script-records";
 import type { State } from "../core/state";
+import { whenHandled } from "../core/when-handled";
 import { dict, getIn, type Path } from "../data";
-import { editedScriptId } from "../desk/script-info";
-import { whenHandled } from "../editing/when-handled";
-import { isDocumentFlavour } from "../shell/layout-state";
 
 export type TitleBox = ":source" | ":contact-left" | ":contact";
 

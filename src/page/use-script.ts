@@ -1,6 +1,6 @@
+import type { Script } from "../core/script-records";
 import { useQuery } from "../core/view";
 import { lookup } from "../data";
-import type { Script } from "../desk/script-records";
 
 const unknownScript: Script = {};
 

@@ -2,7 +2,6 @@
 import "./queries";
 import "./contact-queries";
 import "./collaborator-queries";
-import "./notices";
 import "./accept";
 import "./collaborator-changes";
 import "./invite";

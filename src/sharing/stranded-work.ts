@@ -1,10 +1,10 @@
 import { isChannelConnected } from "../core/accessors";
 import type { WorkInProgress } from "../core/browser-database";
 import { event, handle } from "../core/events";
+import { hasDraft } from "../core/script-records";
 import type { State } from "../core/state";
 import type { Topic } from "../core/topics";
 import { decode, setOf, values } from "../data";
-import { hasDraft } from "../desk/script-records";
 
 // Unsent work leaves this device when its draft is opened. A draft that the writer has lost access to in the
 // meantime never is, so the desk hands its work over.

@@ -8,8 +8,8 @@ import type { Standby } from "../sync/health";
 import { PrimaryButton, SecondaryButton } from "../ui/buttons";
 import { classes } from "../ui/colors";
 import { LoadingDots } from "../ui/Dots";
+import { mainModalContent } from "../ui/MainModal";
 import { Modal } from "../ui/Modal";
-import { mainModalContent } from "./MainModal";
 
 /** The card takes the focus, not its button, which the next typed space would press. */
 const takeFocus = (card: HTMLElement | null) => card?.setAttribute("autofocus", "");

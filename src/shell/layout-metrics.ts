@@ -1,28 +1,29 @@
-import { isMergeView, isNarrowWindow, isUiToggled, uiSetting } from "../core/accessors";
+import { isDocumentFlavour, isMergeView, isNarrowWindow, isUiToggled, uiSetting } from "../core/accessors";
 import { command } from "../core/commands";
 import { type AppEvent, event, handle } from "../core/events";
 import { afterChangesOf } from "../core/path-watchers";
 import type { State } from "../core/state";
-import { getIn, type Keyword } from "../data";
-import { effectiveFormat } from "../document/document-format";
-import { type LayoutInputs, maxCharsForWindow, NARROW_WIDTH, pageLayout } from "../document/page-geometry";
-import { whenHandled } from "../editing/when-handled";
-import { setChangedOps } from "../operations/path-operations";
 import {
-  type AuxMode,
   deviceSetting,
-  isDocumentFlavour,
-  isPinned,
   keepsFontSize,
-  NO_ROOM_FOR_BOTH,
-  NO_ROOM_FOR_NOTE,
   pageFontSize,
-  type Side,
-  sidebarOf,
   squishesWhenNarrow,
   type ViewFormat,
   viewFontOf,
   windowWidthOf,
+} from "../core/view-format";
+import { whenHandled } from "../core/when-handled";
+import { getIn, type Keyword } from "../data";
+import { effectiveFormat } from "../document/document-format";
+import { type LayoutInputs, maxCharsForWindow, NARROW_WIDTH, pageLayout } from "../document/page-geometry";
+import { setChangedOps } from "../operations/path-operations";
+import {
+  type AuxMode,
+  isPinned,
+  NO_ROOM_FOR_BOTH,
+  NO_ROOM_FOR_NOTE,
+  type Side,
+  sidebarOf,
 } from "./layout-state";
 
 let areCommentsOpen: (state: State) => boolean = () => false;

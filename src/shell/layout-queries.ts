@@ -1,6 +1,7 @@
 import { pathQueries } from "../core/query-table/path-queries";
+import type { ViewFont, ViewFormat } from "../core/view-format";
 import type { CommentsArea, LeftSpace } from "../document/page-geometry";
-import type { AuxView, SidebarState, ViewFont, ViewFormat } from "./layout-state";
+import type { AuxView, SidebarState } from "./layout-state";
 
 declare module "../core/queries" {
   interface Queries {

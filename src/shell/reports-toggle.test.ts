@@ -4,7 +4,7 @@ import "../core/remote-data";
 import type { State } from "../core/state";
 import { testSystem } from "../core/test-system";
 import { dict, getIn } from "../data";
-import "./main-modal-events";
+import "../ui/main-modal-events";
 import "./reports-toggle";
 
 test("the reports of a bible open in the main modal and ask for its whole project", () => {

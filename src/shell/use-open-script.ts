@@ -1,5 +1,5 @@
+import type { Script } from "../core/script-records";
 import { useQuery } from "../core/view";
-import type { Script } from "../desk/script-records";
 import type { DraftId } from "../document/paragraph";
 import { useAnswers } from "../ui/use-answers";
 import type { DraftInfo } from "./frame-queries";

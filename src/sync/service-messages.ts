@@ -1,10 +1,10 @@
 import { pathContains } from "../core/accessors";
 import { type AppEvent, event, handle } from "../core/events";
 import { question } from "../core/queries";
+import type { ScriptId } from "../core/script-records";
 import type { State } from "../core/state";
 import { type Topic, topic } from "../core/topics";
 import { equal, getIn, type Path, print } from "../data";
-import type { ScriptId } from "../desk/script-records";
 import type { DraftId } from "../document/paragraph";
 import type { PromptButton } from "../ui/prompt";
 

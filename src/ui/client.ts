@@ -2,6 +2,7 @@
 import "./context-menu";
 import "./fuzzy-searches";
 import "./interface-state";
+import "./notices";
 import "./prompt";
 import "./seen";
 import "./windowed-lists";

@@ -1,4 +1,5 @@
-import { accountSetting, type DisplayMode } from "../../account/settings";
+import type { DisplayMode } from "../../account/settings";
+import { accountSetting } from "../../core/account-settings";
 import { event } from "../../core/events";
 import type { Keyword } from "../../data";
 import { sidebarTabs } from "../../shell/sidebar/panels";

@@ -1,8 +1,8 @@
 import { event } from "../../core/events";
+import { draftToOpen, type Script } from "../../core/script-records";
 import { topic } from "../../core/topics";
 import { useApp, useQuery } from "../../core/view";
 import { lookup } from "../../data";
-import { draftToOpen, type Script } from "../../desk/script-records";
 import { classes } from "../../ui/colors";
 import { Icon } from "../../ui/Icon";
 import { IconButton } from "../../ui/IconButton";

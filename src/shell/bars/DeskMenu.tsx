@@ -1,9 +1,8 @@
-import { topicProjectId } from "../../core/desk-records";
+import { refetchDesk, tabOf, topicProjectId } from "../../core/desk-records";
 import { event } from "../../core/events";
 import { timeAgo } from "../../core/time-text";
 import { useClock } from "../../core/use-clock";
 import { useApp, useQuery } from "../../core/view";
-import { refetchDesk, tabOf } from "../../desk/desk-state";
 import { PrimaryButton } from "../../ui/buttons";
 import { IconButton } from "../../ui/IconButton";
 import { MenuButton } from "../../ui/MenuButton";

@@ -1,8 +1,8 @@
+import { isDeskTopic, refetchDesk } from "../../core/desk-records";
 import { event, handlerOf } from "../../core/events";
 import { topic } from "../../core/topics";
 import { useApp, useQuery } from "../../core/view";
 import type { Keyword } from "../../data";
-import { isDeskTopic, refetchDesk } from "../../desk/desk-state";
 import { classes } from "../../ui/colors";
 import { useEscape } from "../../ui/escape";
 import { Icon, type IconId } from "../../ui/Icon";

@@ -1,9 +1,9 @@
 import { type MouseEvent, useRef } from "react";
 import { isGuest } from "../../core/account";
+import { isDeskTopic } from "../../core/desk-records";
 import { event, handlerOf } from "../../core/events";
 import { useApp, useQuery } from "../../core/view";
 import { getIn } from "../../data";
-import { isDeskTopic } from "../../desk/desk-state";
 import { classes } from "../../ui/colors";
 import { IconButton } from "../../ui/IconButton";
 import { MenuButton } from "../../ui/MenuButton";

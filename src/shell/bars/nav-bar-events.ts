@@ -2,8 +2,8 @@ import { event, handle } from "../../core/events";
 import { query } from "../../core/queries";
 import type { State } from "../../core/state";
 import { topic } from "../../core/topics";
+import { whenHandled } from "../../core/when-handled";
 import { getIn } from "../../data";
-import { whenHandled } from "../../editing/when-handled";
 
 export type EditorView = ":script" | ":board" | ":treatment" | ":research";
 

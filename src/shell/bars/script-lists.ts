@@ -1,5 +1,5 @@
+import { editedAt, type Script } from "../../core/script-records";
 import { type Dict, lookup } from "../../data";
-import { editedAt, type Script } from "../../desk/script-records";
 import type { DraftId } from "../../document/paragraph";
 import type { DraftInfo } from "../frame-queries";
 import { isLiveDraft } from "../use-open-script";

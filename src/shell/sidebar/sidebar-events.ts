@@ -2,8 +2,9 @@ import { uiSetting } from "../../core/accessors";
 import type { Effects } from "../../core/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "../../core/events";
 import type { State } from "../../core/state";
+import { windowWidthOf } from "../../core/view-format";
+import { whenHandled } from "../../core/when-handled";
 import { getIn, type Keyword } from "../../data";
-import { whenHandled } from "../../editing/when-handled";
 import type { PathOperation } from "../../operations/types";
 import {
   isPinned,
@@ -13,7 +14,6 @@ import {
   type SidebarMode,
   type SidebarState,
   sidebarOf,
-  windowWidthOf,
 } from "../layout-state";
 import { sidebarModes } from "./panels";
 

@@ -8,7 +8,7 @@ import "../../editing/focus-mode";
 import "../../ui/client";
 import { isPinned, sidebarOf } from "../layout-state";
 import "../layout-metrics";
-import "../main-modal-events";
+import "../../ui/main-modal-events";
 import { placeSidebarMode, placeSidebarTab } from "./panels";
 import "./sidebar-events";
 

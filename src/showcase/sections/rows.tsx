@@ -1,12 +1,12 @@
 import { event } from "../../core/events";
 import { useQuery } from "../../core/view";
-import { LinkButton } from "../buttons";
-import { DataTable, type TableSpec } from "../DataTable";
-import { Icon } from "../Icon";
-import { OrderableList } from "../OrderableList";
-import { dragCloneHandler } from "../small-views";
-import { WindowedList } from "../WindowedList";
-import { Sample } from "./parts/Sample";
+import { LinkButton } from "../../ui/buttons";
+import { DataTable, type TableSpec } from "../../ui/DataTable";
+import { Icon } from "../../ui/Icon";
+import { OrderableList } from "../../ui/OrderableList";
+import { dragCloneHandler } from "../../ui/small-views";
+import { WindowedList } from "../../ui/WindowedList";
+import { Sample } from "../samples/Sample";
 
 export const title = "Rows";
 export const place = 120;

@@ -1,4 +1,4 @@
-import type { ParagraphId } from "../../../document/rich-text";
+import type { ParagraphId } from "../../document/rich-text";
 
 // What the features around the controls would know.
 

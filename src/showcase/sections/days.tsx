@@ -1,12 +1,12 @@
 import { useState } from "react";
 import { type PlainDate, todayPlainDate } from "../../core/time-text";
 import { setOf } from "../../data";
-import { WeekdayPicker } from "../Checkbox";
-import { DateInput } from "../DateInput";
-import { DayPicker } from "../DayPicker";
-import type { DaySelection } from "../days";
-import { DurationInput, TextInput } from "../TextInput";
-import { Sample } from "./parts/Sample";
+import { WeekdayPicker } from "../../ui/Checkbox";
+import { DateInput } from "../../ui/DateInput";
+import { DayPicker } from "../../ui/DayPicker";
+import type { DaySelection } from "../../ui/days";
+import { DurationInput, TextInput } from "../../ui/TextInput";
+import { Sample } from "../samples/Sample";
 
 export const title = "Days and times";
 export const place = 100;

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
-import { LinkButton, PrimaryButton, SecondaryButton } from "../buttons";
-import { IconButton } from "../IconButton";
+import { LinkButton, PrimaryButton, SecondaryButton } from "../../ui/buttons";
+import { IconButton } from "../../ui/IconButton";
 
 export const title = "Buttons";
 export const place = 10;

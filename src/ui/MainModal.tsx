@@ -2,8 +2,8 @@ import type { ComponentType } from "react";
 import { event } from "../core/events";
 import { useQuery } from "../core/view";
 import type { Keyword } from "../data";
-import { Modal } from "../ui/Modal";
-import { PromptModal } from "../ui/PromptModal";
+import { Modal } from "./Modal";
+import { PromptModal } from "./PromptModal";
 import "./main-modal-events";
 
 const contents = new Map<Keyword | undefined, ComponentType>([[":prompt", PromptModal]]);

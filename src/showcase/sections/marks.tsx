@@ -1,13 +1,13 @@
 import { assistantAccountId } from "../../core/account";
-import { Avatar } from "../Avatar";
-import { AvatarStack } from "../AvatarStack";
-import { LoadingDots } from "../Dots";
-import { ColorPill, Pill } from "../Pill";
-import { ProgressBar, ProgressRing } from "../Progress";
-import { ShortcutKeys } from "../ShortcutKeys";
-import { BetaBadge, CountBubble, CountWithNoun } from "../small-views";
-import { accounts } from "./parts/records";
-import { Sample } from "./parts/Sample";
+import { Avatar } from "../../ui/Avatar";
+import { AvatarStack } from "../../ui/AvatarStack";
+import { LoadingDots } from "../../ui/Dots";
+import { ColorPill, Pill } from "../../ui/Pill";
+import { ProgressBar, ProgressRing } from "../../ui/Progress";
+import { ShortcutKeys } from "../../ui/ShortcutKeys";
+import { BetaBadge, CountBubble, CountWithNoun } from "../../ui/small-views";
+import { accounts } from "../samples/records";
+import { Sample } from "../samples/Sample";
 
 export const title = "Faces and marks";
 export const place = 80;

@@ -1,14 +1,14 @@
 import { event } from "../../core/events";
 import { useApp, useQuery } from "../../core/view";
 import { type Keyword, setOf, type ValueSet } from "../../data";
-import { Accordion } from "../Accordion";
-import { CheckboxGroup } from "../Checkbox";
-import { EmptyState } from "../EmptyState";
-import { Icon } from "../Icon";
-import { ImageUpload } from "../ImageUpload";
-import { InfoBubble } from "../InfoBubble";
-import { SpinnerPanel } from "../SpinnerPanel";
-import { did, Sample } from "./parts/Sample";
+import { Accordion } from "../../ui/Accordion";
+import { CheckboxGroup } from "../../ui/Checkbox";
+import { EmptyState } from "../../ui/EmptyState";
+import { Icon } from "../../ui/Icon";
+import { ImageUpload } from "../../ui/ImageUpload";
+import { InfoBubble } from "../../ui/InfoBubble";
+import { SpinnerPanel } from "../../ui/SpinnerPanel";
+import { did, Sample } from "../samples/Sample";
 
 export const title = "Panels";
 export const place = 130;

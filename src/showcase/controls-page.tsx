@@ -1,15 +1,15 @@
-import "./styles";
-import "./styles/controls-page.css";
+import "../ui/styles";
+import "./controls-page.css";
 import { type ComponentType, type CSSProperties, StrictMode, useState } from "react";
 import { createRoot } from "react-dom/client";
 import { AppContext, useQuery } from "../core/view";
-import { NoticeLayer } from "../sharing/NoticeLayer";
-import { MainModal } from "../shell/MainModal";
-import { ContextMenu } from "./ContextMenu";
+import { ContextMenu } from "../ui/ContextMenu";
+import { MainModal } from "../ui/MainModal";
+import { NoticeLayer } from "../ui/NoticeLayer";
+import { SegmentedGrid } from "../ui/SegmentedGrid";
 import { showcaseApp } from "./controls-page-app";
-import { SegmentedGrid } from "./SegmentedGrid";
 
-/** What a file in showcase/ exports: some controls in all their states. */
+/** What a file in sections/ exports: some controls in all their states. */
 export type Section = {
   readonly title: string;
   /** Sections stand in this order. */
@@ -21,7 +21,7 @@ export type Section = {
   readonly default: ComponentType;
 };
 
-const sections = Object.values(import.meta.glob<Section>("./showcase/*.tsx", { eager: true })).sort(
+const sections = Object.values(import.meta.glob<Section>("./sections/*.tsx", { eager: true })).sort(
   (a, b) => a.place - b.place,
 );
 

@@ -1,7 +1,7 @@
 import { useState } from "react";
-import { Menu } from "../Menu";
-import type { MenuItems } from "../menu-item";
-import { did } from "./parts/Sample";
+import { Menu } from "../../ui/Menu";
+import type { MenuItems } from "../../ui/menu-item";
+import { did } from "../samples/Sample";
 
 export const title = "Menu";
 export const place = 30;

@@ -1,12 +1,12 @@
 import { useState } from "react";
 import { useApp } from "../../core/view";
-import { PalettePicker } from "../ColorPicker";
-import type { Color } from "../colors";
-import { FuzzyList } from "../FuzzyList";
-import { NoAutoFocus } from "../instance";
-import { TooltipBody } from "../Tooltip";
-import { scripts } from "./parts/records";
-import { did } from "./parts/Sample";
+import { PalettePicker } from "../../ui/ColorPicker";
+import type { Color } from "../../ui/colors";
+import { FuzzyList } from "../../ui/FuzzyList";
+import { NoAutoFocus } from "../../ui/instance";
+import { TooltipBody } from "../../ui/Tooltip";
+import { scripts } from "../samples/records";
+import { did } from "../samples/Sample";
 
 export const title = "List and popover";
 export const place = 40;

@@ -1,12 +1,12 @@
 import { useState } from "react";
 import { setOf } from "../../data";
 import { CollaboratorSelect } from "../../sharing/CollaboratorSelect";
-import { Autocompleter, type Choice } from "../Autocompleter";
-import { ContactsList } from "../ContactsList";
-import { NoAutoFocus } from "../instance";
-import { Listbox } from "../Listbox";
-import { collaborators } from "./parts/records";
-import { Sample } from "./parts/Sample";
+import { Autocompleter, type Choice } from "../../ui/Autocompleter";
+import { ContactsList } from "../../ui/ContactsList";
+import { NoAutoFocus } from "../../ui/instance";
+import { Listbox } from "../../ui/Listbox";
+import { collaborators } from "../samples/records";
+import { Sample } from "../samples/Sample";
 import { usePeople } from "./pickers";
 
 export const title = "Lists to choose from";

@@ -1,4 +1,4 @@
-import { type AppEvent, handlerOf } from "../core/events";
+import { type AppEvent, handlerOf } from "./events";
 
 /** Of events that only keep another feature in step, those whose feature is part of this build. */
 export const whenHandled = (

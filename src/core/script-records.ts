@@ -1,6 +1,7 @@
-import type { Dict, Id, ValueSet } from "../data";
+import { type Dict, type Id, lookup, type ValueSet } from "../data";
 import type { PageSettings, TemplateText } from "../document/headers-footers";
 import type { DraftId } from "../document/paragraph";
+import type { State } from "./state";
 
 export type ScriptId = Id<"script">;
 export type ProjectId = Id<"project">;
@@ -61,6 +62,14 @@ export type Script = {
   readonly "scripts/stale?"?: boolean;
 };
 
+declare module "./state" {
+  interface State {
+    readonly scripts?: Dict<ScriptId, Script>;
+    /** The desk's shorter entries. */
+    readonly "scripts/stale"?: Dict<ScriptId, Script>;
+  }
+}
+
 export const isAdminRole = (role: string | null | undefined): boolean => role === "owner" || role === "admin";
 export const isWritingRole = (role: string | null | undefined): boolean =>
   isAdminRole(role) || role === "author";
@@ -78,3 +87,15 @@ export function displayTitle({ title, subtitle }: Script, untitled: string): str
   const name = title?.trim() ? title : untitled;
   return subtitle?.trim() ? `${name} – ${subtitle}` : name;
 }
+
+/** The whole record if it is loaded, else the desk's entry. */
+export const knownScript = (
+  records: Dict<ScriptId, Script> | undefined,
+  stubs: Dict<ScriptId, Script> | undefined,
+  id: ScriptId,
+): Script | undefined => [lookup(records, id), lookup(stubs, id)].find((script) => script?.id);
+
+export const findScript = (state: State, id: ScriptId): Script | undefined =>
+  knownScript(state.scripts, state["scripts/stale"], id);
+
+export const editedScriptId = (state: State): ScriptId | undefined => state.edit?.draft?.["script-id"];

@@ -1,12 +1,12 @@
 import { useState } from "react";
 import { useQuery } from "../../core/view";
-import { RadioGroup } from "../CheckButton";
-import { Checkbox } from "../Checkbox";
-import { ProgressRing } from "../Progress";
-import { SegmentedGrid } from "../SegmentedGrid";
-import { SegmentedChoice, Select } from "../Select";
-import { Switch } from "../Switch";
-import { TextInput } from "../TextInput";
+import { RadioGroup } from "../../ui/CheckButton";
+import { Checkbox } from "../../ui/Checkbox";
+import { ProgressRing } from "../../ui/Progress";
+import { SegmentedGrid } from "../../ui/SegmentedGrid";
+import { SegmentedChoice, Select } from "../../ui/Select";
+import { Switch } from "../../ui/Switch";
+import { TextInput } from "../../ui/TextInput";
 
 export const title = "Fields";
 export const place = 20;

@@ -5,11 +5,10 @@ import { testSystem } from "../core/test-system";
 import { dict, getIn, type Keyword } from "../data";
 import "../core/page-effects";
 import "../core/query-table/window";
-import type { KeyChord } from "./key-chord";
-import { accounts, beats, card, collaborators, contacts, groups, notes } from "./showcase/parts/records";
-import { did } from "./showcase/parts/Sample";
-import "../sharing/notices";
-import "./client";
+import type { KeyChord } from "../ui/key-chord";
+import { accounts, beats, card, collaborators, contacts, groups, notes } from "./samples/records";
+import { did } from "./samples/Sample";
+import "../ui/client";
 
 /**
  * The page of controls runs the real event loop, with these few answers in place of the features that stand

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { type AppEvent, event } from "../../../core/events";
+import { type AppEvent, event } from "../../core/events";
 
 type SampleProps = { readonly name: string; readonly children: ReactNode; readonly isColumn?: boolean };
 

@@ -2,12 +2,12 @@ import { useLayoutEffect, useRef, useState } from "react";
 import { event, handlerOf } from "../core/events";
 import { useApp, useQuery } from "../core/view";
 import { entries, print } from "../data";
-import { PrimaryButton, SecondaryButton } from "../ui/buttons";
-import { classes } from "../ui/colors";
-import { Icon } from "../ui/Icon";
-import { OverlayLayer } from "../ui/OverlayLayer";
-import { ShortcutHint } from "../ui/ShortcutKeys";
+import { PrimaryButton, SecondaryButton } from "./buttons";
+import { classes } from "./colors";
+import { Icon } from "./Icon";
 import type { ShownNotice } from "./notices";
+import { OverlayLayer } from "./OverlayLayer";
+import { ShortcutHint } from "./ShortcutKeys";
 import "./notices.css";
 
 type NoticeProps = { readonly notice: ShownNotice };

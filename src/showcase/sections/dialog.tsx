@@ -1,7 +1,7 @@
-import { NoAutoFocus } from "../instance";
-import type { PromptRequest } from "../interface-state";
-import { Prompt } from "../PromptModal";
-import { did } from "./parts/Sample";
+import { NoAutoFocus } from "../../ui/instance";
+import type { PromptRequest } from "../../ui/interface-state";
+import { Prompt } from "../../ui/PromptModal";
+import { did } from "../samples/Sample";
 
 export const title = "Dialog";
 export const place = 50;

@@ -1,8 +1,8 @@
 import { event } from "../../core/events";
-import { FlashNotice, NoticeToast } from "../../sharing/NoticeLayer";
-import type { Notice } from "../../sharing/notice-events";
-import { LinkButton } from "../buttons";
-import { did } from "./parts/Sample";
+import { LinkButton } from "../../ui/buttons";
+import { FlashNotice, NoticeToast } from "../../ui/NoticeLayer";
+import type { Notice } from "../../ui/notice-events";
+import { did } from "../samples/Sample";
 
 export const title = "Notices";
 export const place = 60;

@@ -1,5 +1,5 @@
-import { Icon } from "../Icon";
-import { outlines, symbols } from "../icons/glyphs";
+import { Icon } from "../../ui/Icon";
+import { outlines, symbols } from "../../ui/icons/glyphs";
 
 export const title = "Icons";
 export const place = 140;
