@@ -6,8 +6,8 @@ import { dict, equal, getIn, type Keyword, lookup, type Path, values } from "../
 import { containerKind } from "../document/containers";
 import { mainOrder, type OrderPath, orderIds, type Paragraph, paragraphById } from "../document/paragraph";
 import { richTextKeys } from "../document/paragraph-parts";
-import { fieldPath, fieldTextLength } from "../document/paragraph-text";
-import { emptyRichText, type Field, type ParagraphId, type RichText } from "../document/rich-text";
+import { fieldTextLength } from "../document/paragraph-text";
+import type { Field, ParagraphId } from "../document/rich-text";
 import { setChangedOps } from "../operations/path-operations";
 import type { PathOperation, TextChange } from "../operations/types";
 import type { CaretOffset, FocusPosition, Selection, TextFormatState, Vertical } from "./state";
@@ -36,12 +36,6 @@ export const currentOrder = (state: State): OrderPath => state.edit?.selection?.
 export const hasSelectedParagraphs = ({ edit }: State): boolean =>
   Boolean(edit?.selection?.["macro?"]) || Array.from(values(edit?.selection?.selected)).some(Boolean);
 
-export const isSameField = (a: Field | null | undefined, b: Field | null | undefined): boolean =>
-  equal(fieldPath(a), fieldPath(b));
-
-export const fieldValue = (paragraph: Paragraph | undefined, field?: Field | null): RichText =>
-  (getIn(paragraph, fieldPath(field)) as RichText | null | undefined) ?? emptyRichText;
-
 /** The wanted field where the paragraph has it, else the one at the end from which the caret comes. */
 export function fieldFor(paragraph: Paragraph, wanted: Field | undefined, coming: Vertical = ":down"): Field {
   if (paragraph.kind === ":dual" && (!wanted || wanted === ":content"))
@@ -51,6 +45,14 @@ export function fieldFor(paragraph: Paragraph, wanted: Field | undefined, coming
   return own.includes(":content") ? ":content" : (own[0] ?? ":content");
 }
 
+let lastFound = 0;
+
+/** A key asks several times about the same few paragraphs, and a search through a long order takes a millisecond. */
+function indexIn(ids: readonly ParagraphId[], id: ParagraphId): number {
+  lastFound = [lastFound, lastFound - 1, lastFound + 1].find((near) => ids[near] === id) ?? ids.indexOf(id);
+  return lastFound;
+}
+
 export function neighbourOf(
   state: State,
   path: OrderPath | null | undefined,
@@ -58,7 +60,7 @@ export function neighbourOf(
   direction: Vertical,
 ): Paragraph | undefined {
   const ids = orderIds(state, path);
-  const index = ids.indexOf(id);
+  const index = indexIn(ids, id);
   return index < 0 ? undefined : paragraphById(state, ids[index + (direction === ":up" ? -1 : 1)]);
 }
 
@@ -137,7 +139,12 @@ export function focusOps(
           length,
         };
   return [
-    ...selectionOps(state, { "focus-id": id, "order-path": order, focused: dict([[id, position]]) }),
+    ...selectionOps(state, {
+      "focus-id": id,
+      "order-path": order,
+      focused: dict([[id, position]]),
+      blurred: null,
+    }),
     ...record(state, { "order-path": order, field, "focus-pos": position }),
     ...textFormatOps(state, { "paragraph-id": id, field, ...range, ...containerOf(state, order) }),
     ...leaving,
