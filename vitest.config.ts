@@ -6,6 +6,7 @@ export default defineConfig({
   plugins: [react()],
   define: constants(flavourNamed(), "test"),
   test: {
+    silent: "passed-only",
     projects: [
       { extends: true, test: { name: "unit", include: ["src/**/*.test.{ts,tsx}"] } },
       {

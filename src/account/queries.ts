@@ -1,4 +1,5 @@
 import type { Account, AccountSettings } from "../core/account";
+import { minutes } from "../core/numbers";
 import { query, question } from "../core/queries";
 import { pathQueries } from "../core/query-table/path-queries";
 import type { SignupForm } from "../core/state";
@@ -65,7 +66,6 @@ pathQueries({
   ":try/signup-form?": [":edit", ":signup-form?"],
 });
 
-const minutes = (count: number) => count * 60_000;
 const remote = (kind: Keyword, id: string, maxAge: number) => ({ path: [kind, id], "max-age": maxAge });
 
 query(":account-info", (id) => ({

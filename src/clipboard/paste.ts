@@ -7,7 +7,7 @@ import { equal, getIn, type Keyword } from "../data";
 import { markdownToParagraphs, type ReadParagraph } from "../document/markdown-reader";
 import { newParagraph } from "../document/new-paragraph";
 import { type OrderPath, type Paragraph, paragraphById } from "../document/paragraph";
-import { withoutLockedPage } from "../document/paragraph-text";
+import { fieldValue, isSameField, withoutLockedPage } from "../document/paragraph-text";
 import {
   emptyRichText,
   type Field,
@@ -17,14 +17,7 @@ import {
   stripRevisionMarks,
 } from "../document/rich-text";
 import { rangeIn } from "../editing/caret-follows";
-import {
-  changeTextCommand,
-  currentOrder,
-  fieldFor,
-  fieldValue,
-  isSameField,
-  neighbourOf,
-} from "../editing/focus-ops";
+import { changeTextCommand, currentOrder, fieldFor, neighbourOf } from "../editing/focus-ops";
 import { releaseBeatOps } from "../editing/insert-events";
 import { defaultKind, kindsOffered } from "../editing/kind-choices";
 import { hasColumns, isJoinable } from "../editing/remove-events";

@@ -1,4 +1,15 @@
-import { type Dict, equal, getIn, isMap, type Keyword, lookup, size, ValueSet, values } from "../data";
+import {
+  type Dict,
+  equal,
+  getIn,
+  isMap,
+  isTruthy,
+  type Keyword,
+  lookup,
+  size,
+  ValueSet,
+  values,
+} from "../data";
 import {
   type Document,
   type DraftId,
@@ -18,8 +29,6 @@ import type { State } from "./state";
 const at = <Value>(state: State, ...path: readonly (string | number)[]): Value | undefined =>
   getIn(state, path) as Value | undefined;
 
-const isSet = (value: unknown): boolean => value !== undefined && value !== null && value !== false;
-
 const isFilled = (value: unknown): boolean =>
   Array.isArray(value)
     ? value.length > 0
@@ -31,14 +40,15 @@ const isFilled = (value: unknown): boolean =>
 
 export const isDocumentFlavour = (state: State): boolean => state["env-info"]?.app === "plumetta";
 
-export const isNarrowWindow = (state: State): boolean => isSet(at(state, ":env-info", ":window", ":narrow?"));
+export const isNarrowWindow = (state: State): boolean =>
+  isTruthy(at(state, ":env-info", ":window", ":narrow?"));
 
 /** Width and height in pixels. */
 export const windowDimensions = (state: State) =>
   at<readonly [number, number]>(state, ":env-info", ":window", ":dimensions");
 
 export const isChannelConnected = (state: State): boolean =>
-  isSet(at(state, ":env-info", ":channel", ":connected?"));
+  isTruthy(at(state, ":env-info", ":channel", ":connected?"));
 
 /** The room inside a panel; in a narrow window every panel fills the window. */
 export const panelWidth = (state: State, { width }: { readonly width: number }): number =>
@@ -47,7 +57,7 @@ export const panelWidth = (state: State, { width }: { readonly width: number }):
 /** The value of a view setting such as `":merge/mode"`; what it holds is up to the view. */
 export const uiSetting = (state: State, key: Keyword): unknown => at(state, ":edit", ":ui", ":settings", key);
 export const isUiToggled = (state: State, key: Keyword): boolean =>
-  isSet(at(state, ":edit", ":ui", ":toggles", key));
+  isTruthy(at(state, ":edit", ":ui", ":toggles", key));
 
 // Selection and page window
 
@@ -56,7 +66,7 @@ export const selectionOrderPath = (state: State) =>
   at<OrderPath>(state, ":edit", ":selection", ":order-path");
 
 export const isMultiParagraphSelection = (state: State): boolean =>
-  isSet(at(state, ":edit", ":selection", ":macro?"));
+  isTruthy(at(state, ":edit", ":selection", ":macro?"));
 
 /** The selected text of the paragraph, once the selection stands and doesn't begin at its start. */
 export function textSelectionRange(state: State, id: ParagraphId) {
@@ -132,15 +142,15 @@ export function pathContains(state: State, value: unknown, path: readonly (strin
 export const isOutboxEmpty = (state: State): boolean =>
   !isFilled(at(state, ":outbox", ":in-flight")) && !isFilled(at(state, ":outbox", ":buffer"));
 export const outboxBaseId = (state: State) => at<number>(state, ":outbox", ":base-id");
-export const isWipPersisted = (state: State): boolean => isSet(at(state, ":edit", ":wip", ":persisted?"));
+export const isWipPersisted = (state: State): boolean => isTruthy(at(state, ":edit", ":wip", ":persisted?"));
 
 // Merging and comparing
 
 export const isTrackingChanges = (state: State): boolean =>
-  isSet(at(state, ":edit", ":draft", ":tracking-base-id"));
+  isTruthy(at(state, ":edit", ":draft", ":tracking-base-id"));
 export const isMergeTopic = (state: State): boolean => state.topic?.[0] === ":merge";
 export const isMergePreviewActive = (state: State): boolean =>
-  isSet(at(state, ":edit", ":merge", ":preview", ":active?"));
+  isTruthy(at(state, ":edit", ":merge", ":preview", ":active?"));
 export const isMergeView = (state: State): boolean => isMergeTopic(state) && !isMergePreviewActive(state);
 export const mergeDiff = (state: State) => at<object>(state, ":edit", ":merge", ":diff");
 export const mergeConflicts = (state: State): unknown => at(state, ":edit", ":merge", ":diff", ":conflicts");
@@ -157,7 +167,7 @@ export const touchedChangeId = (state: State, id: ParagraphId): string | undefin
   lookup(mergeTouched(state), id)?.["change-id"];
 export const mergeReview = (state: State): unknown => at(state, ":edit", ":merge", ":review");
 export const isDiffUnavailable = (state: State): boolean =>
-  isSet(at(state, ":edit", ":diff", ":error?")) || isSet(at(state, ":edit", ":diff", ":no-base-rev?"));
+  isTruthy(at(state, ":edit", ":diff", ":error?")) || isTruthy(at(state, ":edit", ":diff", ":no-base-rev?"));
 
 // The series bible and notes
 

@@ -105,7 +105,7 @@ function crashInDevelopment(crash: CrashData): Effects {
 }
 
 /** Shows the crash screen over the desk, with the open draft cached for later or dropped. */
-export function crashEffects(
+function crashEffects(
   { state }: Pick<HandlerContext, "state">,
   payload: Crash,
   inDevelopment: boolean,

@@ -1,4 +1,4 @@
-import { getIn, type Keyword, type Path } from "../data";
+import { getIn, isTruthy, type Keyword, type Path } from "../data";
 import type { PathOperation } from "../operations/types";
 import { withEntry } from "./backend-request";
 import type { Effects } from "./effects";
@@ -16,7 +16,7 @@ export const opsFromEntries = (
 /** Sets the value; without one the place changes between true and false, or is emptied when `isOff` is set. */
 export function toggleOp(state: State, path: Path, isOff: boolean, value?: unknown): Effects {
   const current = getIn(state, path);
-  const toggled = isOff ? null : current === undefined || current === null || current === false;
+  const toggled = isOff ? null : !isTruthy(current);
   return { "apply-ops": [{ p: path, set: value === undefined ? toggled : value }] };
 }
 

@@ -1,4 +1,5 @@
 import { getIn } from "../data";
+import { windowDimensions } from "./accessors";
 import { component } from "./components";
 import { isIosApp, pageInputs } from "./page-inputs";
 import type { State } from "./state";
@@ -96,7 +97,7 @@ export const isApplePlatform: boolean =
 export function isPhoneLayout(state: State): boolean {
   const info = (key: `:${string}`) => getIn(state, [":env-info", key]);
   if (info(":ios?") && !info(":tablet?")) return true;
-  const dimensions = getIn(state, [":env-info", ":window", ":dimensions"]) as [number, number] | undefined;
+  const dimensions = windowDimensions(state);
   if (info(":app?") || !dimensions) return false;
   return (
     Math.min(...dimensions) < 450 && (info(":browser") === ":safari" || info(":platform") === ":android")

@@ -1,4 +1,4 @@
-import { getIn, type Keyword, print } from "../data";
+import { getIn, isTruthy, type Keyword, print } from "../data";
 import { applyToState } from "./app-state";
 import { component, type Dispatcher, kept, type System } from "./components";
 import { type Effects, runnerOf } from "./effects";
@@ -113,7 +113,7 @@ export class EventLoop implements Dispatcher {
   }
 
   private runEffect(key: string, value: unknown): void {
-    if (value === undefined || value === null || value === false) return;
+    if (!isTruthy(value)) return;
     const runner = this.findRunner(key);
     if (runner) runner(value as never, this.system);
     else log.warn("editor.state.effects", "Unhandled effect", key);

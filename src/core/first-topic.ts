@@ -1,4 +1,4 @@
-import { type Dict, dict, getIn, type Keyword, keywordOf, lookup } from "../data";
+import { type Dict, dict, getIn, isTruthy, type Keyword, keywordOf, lookup } from "../data";
 import { decodedUri } from "./addresses";
 import { component } from "./components";
 import { event } from "./events";
@@ -38,16 +38,14 @@ const signedOutPaths = ["try", "welcome", "invites", "signup", "oauth", "beta", 
 const openPaths = [...signedOutPaths, "reviews", "collaborate"];
 const oauthNames = ["response_type", "scope", "state", "redirect_uri", "client_id"];
 
-const isTrue = (value: unknown): boolean => value !== undefined && value !== null && value !== false;
-
 function isOnboardingUnfinished(account: unknown): boolean {
   const field = (...path: readonly Keyword[]) => getIn(account, path);
   // A guest has neither an address nor a password to set up.
-  if (!isTrue(field(":id")) || isTrue(field(":info", ":guest?"))) return false;
+  if (!isTruthy(field(":id")) || isTruthy(field(":info", ":guest?"))) return false;
   const hasPassword = field(":has-password?");
   return (
-    !isTrue(field(":confirmed-at")) ||
-    (!isTrue(field(":set-up?")) && !isTrue(field(":settings", ":counter", ":onboarding-done"))) ||
+    !isTruthy(field(":confirmed-at")) ||
+    (!isTruthy(field(":set-up?")) && !isTruthy(field(":settings", ":counter", ":onboarding-done"))) ||
     hasPassword === false ||
     hasPassword === null
   );
@@ -61,7 +59,7 @@ const asTopic = (value: unknown): Topic | undefined =>
 
 export function firstTopic(inputs: FirstTopicInputs): FirstTopic {
   const { account, extraData } = inputs;
-  const isSignedIn = isTrue(getIn(account, [":id"]));
+  const isSignedIn = isTruthy(getIn(account, [":id"]));
   const mustOnboard = isOnboardingUnfinished(account);
 
   const fallback = (): Topic => {
@@ -70,7 +68,7 @@ export function firstTopic(inputs: FirstTopicInputs): FirstTopic {
       const ofWindow = inputs.isDesktop ? asTopic(getIn(inputs.urlFragment, [":topic"])) : undefined;
       return ofWindow ?? asTopic(inputs.lastTopic) ?? topic(":desk");
     }
-    return isTrue(inputs.hasLoggedIn) || inputs.isDesktop ? topic(":login") : topic(":signup");
+    return isTruthy(inputs.hasLoggedIn) || inputs.isDesktop ? topic(":login") : topic(":signup");
   };
   if (inputs.isApp) return { topic: fallback() };
 
@@ -78,7 +76,7 @@ export function firstTopic(inputs: FirstTopicInputs): FirstTopic {
   const path = inputs.path === "/continue" && typeof redirect === "string" ? redirect : inputs.path;
   const pieces = path.replace(/^\//, "").split("/");
   const [first = "", s2, s3, s4, r1, ...others] = pieces.map((piece) => piece || undefined);
-  const r2 = others.filter(isTrue).join("/") || undefined;
+  const r2 = others.filter(isTruthy).join("/") || undefined;
   const go = (kind: Keyword, ...elements: readonly unknown[]): FirstTopic => ({
     topic: receivedTopic(kind, ...elements.map((element) => element ?? null)),
   });
@@ -90,10 +88,10 @@ export function firstTopic(inputs: FirstTopicInputs): FirstTopic {
   if (first === "collaborate") return go(":collaborate", s2);
   if (!isSignedIn && first === "drafts" && s2) {
     const token = lookup(inputs.guestTokens as Dict<string, unknown> | undefined, s2);
-    if (isTrue(token)) return go(":collaborate", token);
+    if (isTruthy(token)) return go(":collaborate", token);
   }
   const comesFromProvider =
-    !isSignedIn && isTrue(getIn(extraData, [":authenticated?"])) && first !== "reviews" && s3 !== "reviews";
+    !isSignedIn && isTruthy(getIn(extraData, [":authenticated?"])) && first !== "reviews" && s3 !== "reviews";
   if (first === "sso" || first === "oauth" || comesFromProvider)
     return go(isSignedIn ? ":desk" : ":session/oauth");
   if (first === "welcome") return go(":welcome", s2);
@@ -112,7 +110,7 @@ export function firstTopic(inputs: FirstTopicInputs): FirstTopic {
   if (s3 === "reviews" && s4) return go(":reviews", s4, s2);
   if (first === "beta") return go(":signup", s2);
   if (first === "admin") {
-    if (!isTrue(getIn(account, [":admin?"]))) return { topic: fallback() };
+    if (!isTruthy(getIn(account, [":admin?"]))) return { topic: fallback() };
     return s2 === "compare" ? go(":admin/compare") : { topic: undefined };
   }
   if (first === "desk" && s2 === "projects" && s4 === "folders" && r1)

@@ -1,4 +1,4 @@
-import { isMap, merge } from "../data";
+import { isMap, isTruthy, merge } from "../data";
 import type { Effects } from "./effects";
 
 type Values = Record<string, unknown>;
@@ -16,12 +16,13 @@ const mergeValues = (a: unknown, b: unknown): unknown => {
 };
 
 /** Joins lists, the earlier ones first, and merges maps; for anything else the later value holds. */
+// biome-ignore lint/suspicious/noConfusingVoidType: a handler without effects returns void
 export function mergeEffects(...maps: readonly (Effects | undefined | null | void)[]): Effects {
   const merged: Values = {};
   for (const map of maps) {
     for (const [key, value] of Object.entries(map ?? {})) {
       const before = merged[key];
-      if (value === undefined || value === null || value === false) merged[key] ??= value;
+      if (!isTruthy(value)) merged[key] ??= value;
       else
         merged[key] =
           Array.isArray(before) && Array.isArray(value) ? [...before, ...value] : mergeValues(before, value);

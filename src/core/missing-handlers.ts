@@ -2,7 +2,7 @@ import type { Keyword } from "../data";
 import { handlerOf } from "./events";
 
 /** The event ids that a source file declares. */
-export function declaredEvents(source: string): readonly Keyword[] {
+function declaredEvents(source: string): readonly Keyword[] {
   const ids: Keyword[] = [];
   const starts = source.matchAll(/^ *interface Events (?:extends .*)?\{/gm);
   for (const { index, 0: start } of starts) {

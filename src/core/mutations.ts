@@ -15,9 +15,6 @@ export type MutationId = keyof Mutations;
 export type MutationArguments<Id extends MutationId> = Mutations[Id] extends (...args: infer Args) => unknown
   ? Args
   : never;
-export type MutationAnswer<Id extends MutationId> = Mutations[Id] extends (...args: never) => infer Answer
-  ? Answer
-  : never;
 
 declare const built: unique symbol;
 

@@ -10,7 +10,7 @@ export function safeRound(value: number): number {
   return clamp(-Number.MAX_SAFE_INTEGER, Math.round(value), Number.MAX_SAFE_INTEGER) + 0; // no "-0"
 }
 
-const clamp = (low: number, value: number, high: number) => Math.max(low, Math.min(high, value));
+export const clamp = (low: number, value: number, high: number) => Math.max(low, Math.min(high, value));
 
 /** The larger one, a missing one counted as 0; nothing when both are missing. */
 export const maxOfPresent = (a: number | Nothing, b: number | Nothing): number | undefined =>
@@ -24,6 +24,9 @@ export function parseNumber(value: unknown): number | undefined {
   const number = Number.parseFloat(String(value ?? ""));
   return Number.isNaN(number) ? undefined : number;
 }
+
+/** In milliseconds. */
+export const minutes = (count: number): number => count * 60_000;
 
 export const numberText = (value: unknown): string | undefined =>
   typeof value === "number" ? String(value) : undefined;

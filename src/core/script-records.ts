@@ -99,3 +99,8 @@ export const findScript = (state: State, id: ScriptId): Script | undefined =>
   knownScript(state.scripts, state["scripts/stale"], id);
 
 export const editedScriptId = (state: State): ScriptId | undefined => state.edit?.draft?.["script-id"];
+
+export function editedScript(state: State): Script | undefined {
+  const id = editedScriptId(state);
+  return id && lookup(state.scripts, id);
+}

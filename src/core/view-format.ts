@@ -1,6 +1,6 @@
 import { getIn, type Keyword } from "../data";
 import { charRatioOf, fontSizeOfStep, type PageMetrics } from "../document/page-geometry";
-import { isDocumentFlavour, isNarrowWindow } from "./accessors";
+import { isDocumentFlavour, isNarrowWindow, windowDimensions } from "./accessors";
 import type { State } from "./state";
 
 export type ViewFont = {
@@ -63,8 +63,7 @@ export const squishesWhenNarrow = (state: State): boolean =>
 export const keepsFontSize = (state: State): boolean =>
   isNarrowWindow(state) && (isDocumentFlavour(state) || !squishesWhenNarrow(state));
 
-export const windowWidthOf = (state: State): number =>
-  Number(getIn(state, [":env-info", ":window", ":dimensions", 0]) ?? 0);
+export const windowWidthOf = (state: State): number => windowDimensions(state)?.[0] ?? 0;
 
 /** In pixels, at the writer's zoom or at the given step. */
 export function pageFontSize(state: State, step?: number | string): number {

@@ -101,7 +101,7 @@ handle(":reconnect", () => ({ connect: true }));
 
 handle(":standby/continue", ({ state }) => {
   if (!getIn(state, [":edit", ":standby", ":tab-paused?"])) return;
-  const pending = getIn(state, [":edit", ":wip", ":pending-opss"]) as readonly unknown[] | null | undefined;
+  const pending = state.edit?.wip?.["pending-opss"];
   if (isOutboxEmpty(state) && !pending?.length) return { reload: { "same-page?": true } };
   // A reload would lose what was never sent.
   return {

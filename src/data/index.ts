@@ -26,4 +26,4 @@ export { newId } from "./new-id";
 export { getIn, type Path, type PathSegment, removeIn, setIn, updateIn } from "./paths";
 export { print, read } from "./print";
 export { decode, encode } from "./transit";
-export { equal, hashValue, isRecord, setOf, Tagged, ValueSet } from "./values";
+export { equal, hashValue, isRecord, isTruthy, setOf, Tagged, ValueSet } from "./values";

@@ -118,6 +118,9 @@ export class Tagged {
   ) {}
 }
 
+/** How stored data counts as true: 0 and "" do. */
+export const isTruthy = (value: unknown): boolean => value !== undefined && value !== null && value !== false;
+
 export const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> => {
   if (typeof value !== "object" || value === null) return false;
   const prototype = Object.getPrototypeOf(value);

@@ -1,4 +1,5 @@
 import type { Account } from "../core/account";
+import { minutes } from "../core/numbers";
 import { query, question } from "../core/queries";
 import { pathQueries } from "../core/query-table/path-queries";
 import type { CustomTag, Script, ScriptId, ScriptInfo } from "../core/script-records";
@@ -72,8 +73,6 @@ pathQueries({
   ":print-view/open?": [":desk/state", ":print-view", ":open?"],
   ":print-view/data": [":desk/state", ":print-view", ":data"],
 });
-
-const minutes = (count: number) => count * 60_000;
 
 query(":desk", () => ({ remote: question(":desk"), path: [":desk"], "max-age": minutes(1) }));
 query(":scripts", (id) => ({

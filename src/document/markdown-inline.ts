@@ -1,7 +1,7 @@
 import { joinRichTexts, type Marks, markSegments, normaliseRichText, type RichText } from "./rich-text";
 
 /** A text with the same marks all over. */
-export const markedText = (t: string, marks: Marks): RichText =>
+const markedText = (t: string, marks: Marks): RichText =>
   normaliseRichText(t, [{ start: 0, end: t.length, marks }]);
 
 /** Only before a sign: the backslashes of "C:\scripts" are text. */

@@ -1,6 +1,6 @@
-import { getIn, type Keyword } from "../data";
+import { equal, getIn, type Keyword } from "../data";
 import { type HoldsDocument, type OrderPath, orderIds, type Paragraph, paragraphById } from "./paragraph";
-import type { Field, ParagraphId, RichText } from "./rich-text";
+import { emptyRichText, type Field, type ParagraphId, type RichText } from "./rich-text";
 
 type WithFields = { readonly content?: RichText; readonly title?: RichText };
 
@@ -17,6 +17,13 @@ const CONTENT: readonly Keyword[] = [":content"];
 /** Where a field stands inside its paragraph; no field means the content. */
 export const fieldPath = (field: Field | null | undefined): readonly Keyword[] =>
   !field ? CONTENT : typeof field === "string" ? [field] : field;
+
+export const isSameField = (a: Field | null | undefined, b: Field | null | undefined): boolean =>
+  a === b || equal(fieldPath(a), fieldPath(b));
+
+/** Empty where the paragraph has none. Safe for the fields that hold text. */
+export const fieldValue = (paragraph: object | null | undefined, field?: Field | null): RichText =>
+  (getIn(paragraph, fieldPath(field)) as RichText | null | undefined) ?? emptyRichText;
 
 export function fieldTextLength(paragraph: object | null | undefined, field?: Field | null): number {
   const text = getIn(paragraph, [...fieldPath(field), ":t"]);

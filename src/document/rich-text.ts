@@ -1,4 +1,4 @@
-import { type Dict, equal, type Id, InvariantError, type Keyword, lookup } from "../data";
+import { type Dict, equal, getIn, type Id, InvariantError, type Keyword, lookup } from "../data";
 
 /** What a range of text carries; null stands for the removal of a mark in a change, never in a value. */
 export type Marks = {
@@ -335,3 +335,5 @@ export const stripProductionTaggingMarks = (value: RichText): RichText =>
 /** Takes away the breakdown tags that the document no longer has. */
 export const stripStaleTaggings = (tagIds: { has(id: string): boolean }, value: RichText): RichText =>
   withoutMarkKeys(value, (key, marks) => key === "production-tagging" && !tagIds.has(String(marks[key])));
+
+export const isRichText = (value: unknown): value is RichText => typeof getIn(value, [":t"]) === "string";

@@ -4,7 +4,7 @@ import { query, question } from "../core/queries";
 import { pathQueries } from "../core/query-table/path-queries";
 import type { Script, ScriptId } from "../core/script-records";
 import type { Topic } from "../core/topics";
-import { getIn, isEmptyMap, setOf, type ValueSet } from "../data";
+import { getIn, isEmptyMap, isTruthy, setOf, type ValueSet } from "../data";
 import type { DraftId } from "../document/paragraph";
 import type { Outbox, OutboxStatus } from "../sync/outbox";
 import type { Role } from "./collaborators";
@@ -121,8 +121,7 @@ query(":showrunner-mode?", (scriptId) => ({
     script?.showrunner || draft?.showrunner || isShowrunner,
 }));
 
-const isEmpty = (value: unknown): boolean =>
-  value === undefined || value === null || value === false || (Array.isArray(value) && value.length === 0);
+const isEmpty = (value: unknown): boolean => !isTruthy(value) || (Array.isArray(value) && value.length === 0);
 
 query(":acked-at", () => ({
   inputs: [question(":outbox"), question(":drafts/pending-opss")],

@@ -4,7 +4,7 @@ import type { Delayed, Effects } from "../core/effects";
 import { type AppEvent, event, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
 import { afterChangesOf } from "../core/path-watchers";
-import type { Script } from "../core/script-records";
+import { editedScript } from "../core/script-records";
 import type { State } from "../core/state";
 import { type Topic, topic as topicOf } from "../core/topics";
 import { whenHandled } from "../core/when-handled";
@@ -28,15 +28,12 @@ declare module "../core/events" {
   }
 }
 
-const scriptOf = (state: State) =>
-  getIn(state, [":scripts", state.edit?.draft?.["script-id"] ?? ""]) as Script | undefined;
-
-export const windowTitle = (title: string | null | undefined): string =>
+const windowTitle = (title: string | null | undefined): string =>
   title?.trim() ? `${title} | ${appName}` : appName;
 
 handle(":drafts/refresh-window-title", ({ state }) =>
   state.topic?.[0] === ":drafts" && state.edit?.loading === ":done"
-    ? { "set-title": windowTitle(scriptOf(state)?.title) }
+    ? { "set-title": windowTitle(editedScript(state)?.title) }
     : undefined,
 );
 afterChangesOf([[":scripts"]], event(":drafts/refresh-window-title"));
@@ -84,7 +81,7 @@ function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)
 
 function fullLoad(state: State, topic: Topic, now: number): Effects {
   const document = state.document!;
-  const script = scriptOf(state);
+  const script = editedScript(state);
   const accountId = state["current-account"]?.id;
   const edit = (key: string, set: unknown) => ({ p: [":edit", key], set });
   return {
@@ -113,7 +110,7 @@ function fullLoad(state: State, topic: Topic, now: number): Effects {
 handle(":drafts/loaded", ({ state, now }, { topic }) => {
   const { draft, loading, "script-retried?": hasRetried } = state.edit ?? {};
   if (!equal(topic, state.topic) || loading !== ":document" || !draft?.["script-id"]) return;
-  const script = scriptOf(state);
+  const script = editedScript(state);
   if (!script?.info && !hasRetried) {
     const again = event(":transition", { topic, "force?": true });
     return {
@@ -134,7 +131,7 @@ handle(":drafts/loaded", ({ state, now }, { topic }) => {
 
 handle(":drafts/index-script", ({ state }) => {
   if (state.edit?.loading !== ":script") return;
-  const script = scriptOf(state);
+  const script = editedScript(state);
   const projectId = script?.["project-id"] ?? null;
   return {
     "apply-ops": [

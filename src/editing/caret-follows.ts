@@ -1,19 +1,11 @@
 import type { Effects } from "../core/effects";
 import type { State } from "../core/state";
 import { type OrderPath, orderIds, type Paragraph, paragraphById } from "../document/paragraph";
-import { fieldTextLength } from "../document/paragraph-text";
+import { fieldTextLength, isSameField } from "../document/paragraph-text";
 import type { Field, ParagraphId } from "../document/rich-text";
 import { isDelete, isInsert } from "../operations/text-change";
 import type { OperationParams, TextChange } from "../operations/types";
-import {
-  caretEffects,
-  fieldFor,
-  focusedId,
-  focusOps,
-  focusPosition,
-  isSameField,
-  writableBeside,
-} from "./focus-ops";
+import { caretEffects, fieldFor, focusedId, focusOps, focusPosition, writableBeside } from "./focus-ops";
 
 /** What is selected in this field, if it has the caret. */
 export function rangeIn(

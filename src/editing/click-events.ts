@@ -3,10 +3,11 @@ import type { State } from "../core/state";
 import { whenHandled } from "../core/when-handled";
 import { dict, getIn } from "../data";
 import { paragraphById } from "../document/paragraph";
+import { fieldValue } from "../document/paragraph-text";
 import type { Marks, RichText } from "../document/rich-text";
 import { caretLinePosition } from "../richtext/caret-moves";
 import { safeLink } from "../richtext/safe-link";
-import { fieldValue, focusPosition, selectionOps } from "./focus-ops";
+import { focusPosition, selectionOps } from "./focus-ops";
 
 /** A click behind the text counts for its last character. */
 function marksAt({ t, ms }: RichText, offset: number): Marks {

@@ -1,4 +1,5 @@
 // A document without a name takes that of its title line.
+
 import { type AppEvent, event } from "../core/events";
 import { editedScriptId, findScript, isWritingRole } from "../core/script-records";
 import type { State } from "../core/state";

@@ -13,17 +13,10 @@ import {
   type Paragraph,
   paragraphById,
 } from "../document/paragraph";
-import { previousCharacterParagraph } from "../document/paragraph-text";
+import { fieldValue, previousCharacterParagraph } from "../document/paragraph-text";
 import type { Field } from "../document/rich-text";
 import { caretBeside } from "./caret-follows";
-import {
-  caretEffects,
-  currentOrder,
-  fieldValue,
-  focusedId,
-  hasSelectedParagraphs,
-  neighbourOf,
-} from "./focus-ops";
+import { caretEffects, currentOrder, focusedId, hasSelectedParagraphs, neighbourOf } from "./focus-ops";
 
 const dualFields = [":character", ":content", ":right-character", ":right-content"] as const;
 

@@ -5,6 +5,7 @@ import type { State } from "../core/state";
 import { testSystem } from "../core/test-system";
 import { dict, dictById, getIn, type Keyword, lookup, mergeDeep } from "../data";
 import { childOrder, mainOrder, orderParagraphs, type Paragraph, paragraphById } from "../document/paragraph";
+import { fieldValue } from "../document/paragraph-text";
 import type { ParagraphId, RichText } from "../document/rich-text";
 import { applyDocumentOperations } from "../operations/document-operations";
 import { inverseOf } from "../operations/inverse";
@@ -21,7 +22,7 @@ import "./format-events";
 import "./images";
 import "./insert-events";
 import "./remove-events";
-import { fieldValue, focusedId } from "./focus-ops";
+import { focusedId } from "./focus-ops";
 
 // Scrolling follows on a timer, which must not outlive the tests.
 vi.useFakeTimers();

@@ -7,7 +7,7 @@ import type { State } from "../core/state";
 import { whenHandled } from "../core/when-handled";
 import { dict, getIn, type Keyword } from "../data";
 import { mainOrder, type OrderPath, orderIds, type Paragraph, paragraphById } from "../document/paragraph";
-import { fieldTextLength } from "../document/paragraph-text";
+import { fieldTextLength, isSameField } from "../document/paragraph-text";
 import type { ParagraphId } from "../document/rich-text";
 import { closeParagraphPanelOps, setChangedOps } from "../operations/path-operations";
 import type { PathOperation } from "../operations/types";
@@ -21,7 +21,6 @@ import {
   focusOps,
   focusPosition,
   hasSelectedParagraphs,
-  isSameField,
   selectionOps,
   textFormatOps,
 } from "./focus-ops";

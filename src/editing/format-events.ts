@@ -8,7 +8,7 @@ import { whenHandled } from "../core/when-handled";
 import { dict, equal, getIn, type Keyword, nameOf } from "../data";
 import { effectiveFormat, paragraphFormat } from "../document/document-format";
 import { mainOrder, type Paragraph, paragraphById } from "../document/paragraph";
-import { fieldTextLength } from "../document/paragraph-text";
+import { fieldTextLength, fieldValue } from "../document/paragraph-text";
 import { formatFieldOps } from "../operations/document-operations";
 import { closeParagraphPanelOps, setChangedOps } from "../operations/path-operations";
 import {
@@ -18,14 +18,7 @@ import {
   trimmedPart,
 } from "../richtext/selected-paragraphs";
 import type { StyleMark } from "./events";
-import {
-  changeTextCommand,
-  currentOrder,
-  fieldValue,
-  focusedId,
-  selectionOps,
-  textFormatOps,
-} from "./focus-ops";
+import { changeTextCommand, currentOrder, focusedId, selectionOps, textFormatOps } from "./focus-ops";
 import { formatsAt, impliedMarks, isInCapitals, paragraphMenuPath, selectedCountOps } from "./format-state";
 import { setFieldsOp } from "./set-fields-op";
 import type { TextFormatState } from "./state";

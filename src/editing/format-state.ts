@@ -1,12 +1,12 @@
 import type { State } from "../core/state";
 import { effectiveFormat, paragraphFormat } from "../document/document-format";
 import type { Paragraph } from "../document/paragraph";
+import { fieldValue } from "../document/paragraph-text";
 import type { Field, Marks } from "../document/rich-text";
 import { countWords } from "../document/text-patterns";
 import { marksOfFormat } from "../operations/document-operations";
 import { setChangedOps } from "../operations/path-operations";
 import type { PathOperation } from "../operations/types";
-import { fieldValue } from "./focus-ops";
 
 export const paragraphMenuPath = [":edit", ":format-menu/paragraph"] as const;
 

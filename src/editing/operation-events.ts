@@ -4,16 +4,17 @@ import type { Effects } from "../core/effects";
 import { type AppEvent, event, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
 import type { State } from "../core/state";
-import { entries, equal, getIn, keys } from "../data";
+import { entries, equal, keys } from "../data";
 import { mainOrder, type OrderPath, paragraphById } from "../document/paragraph";
-import type { Field, ParagraphId, RichText } from "../document/rich-text";
+import { fieldValue, isSameField } from "../document/paragraph-text";
+import { type Field, isRichText, type ParagraphId } from "../document/rich-text";
 import { opOrderPath, paragraphPath } from "../operations/document-operations";
 import { applyTextChange } from "../operations/text-change";
 import type { DocumentOperation, PathOperation, TextChange } from "../operations/types";
 import { closeCompletionsOps, completionOps } from "./autocompleter";
 import { caretBeside, followMerge, followSplit, offsetAfter, rangeIn } from "./caret-follows";
 import { coWritersFollowOps } from "./co-writer-places";
-import { changeTextCommand, fieldValue, focusedId, focusOps, isSameField, selectionOps } from "./focus-ops";
+import { changeTextCommand, focusedId, focusOps, selectionOps } from "./focus-ops";
 import { selectionFollows } from "./selection-follows";
 
 type Origin = { readonly "remote?"?: boolean; readonly "undo?"?: boolean };
@@ -132,8 +133,6 @@ handle(":paragraphs/move", ({ state }, params) => {
       (takesCaret ? caretBeside(state, from, moved) : undefined),
   );
 });
-
-const isRichText = (value: unknown): value is RichText => typeof getIn(value, [":t"]) === "string";
 
 handle(":set-fields", ({ state }, params) => {
   const id = params["paragraph-id"];

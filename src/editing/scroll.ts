@@ -39,7 +39,7 @@ function lastPlaceOf(state: State, accountId: string): ParagraphId | undefined {
 }
 
 /** The paragraph at which the writer last was in the open draft. */
-export function rememberedParagraphId(state: State): ParagraphId | undefined {
+function rememberedParagraphId(state: State): ParagraphId | undefined {
   const draftId = state.edit?.draft?.id;
   return draftId && readingPosition(state, draftId)?.["paragraph-id"];
 }

@@ -3,12 +3,12 @@ import { event } from "../core/events";
 import type { State } from "../core/state";
 import { equal, lookup } from "../data";
 import { mainOrder, orderIds, paragraphById } from "../document/paragraph";
-import { fieldTextLength } from "../document/paragraph-text";
+import { fieldTextLength, isSameField } from "../document/paragraph-text";
 import type { ParagraphId } from "../document/rich-text";
 import { applyDocumentOperation } from "../operations/document-operations";
 import type { DocumentOperation } from "../operations/types";
 import { offsetAfter } from "./caret-follows";
-import { currentOrder, isSameField } from "./focus-ops";
+import { currentOrder } from "./focus-ops";
 import type { CaretRecord, TextPlace } from "./state";
 
 /** In the order of the text. */

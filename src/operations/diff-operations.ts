@@ -6,8 +6,9 @@ import {
   type Paragraph,
   paragraphById,
 } from "../document/paragraph";
-import { emptyRichText, type Field, type Marks, markSegments, type RichText } from "../document/rich-text";
-import { fieldKeys, opOrderPath, paragraphPath, toPathOperations } from "./document-operations";
+import { fieldPath, fieldValue } from "../document/paragraph-text";
+import { type Field, type Marks, markSegments, type RichText } from "../document/rich-text";
+import { opOrderPath, paragraphPath, toPathOperations } from "./document-operations";
 import { applyPathOperations } from "./path-operations";
 import { applyTextChange, isDelete, isInsert } from "./text-change";
 import type {
@@ -66,11 +67,11 @@ export function applyDiffTextChange(
   paragraph: Paragraph,
   isUndo = false,
 ): Paragraph {
-  const value = (getIn(paragraph, fieldKeys(field)) as RichText | undefined) ?? emptyRichText;
+  const value = fieldValue(paragraph, field);
   const changed = paragraph.ins
     ? applyTextChange(value, change)
     : change.reduce((text, edit) => applyTextChange(text, markedEdit(text, edit, isUndo)), value);
-  return setIn(paragraph, fieldKeys(field), changed);
+  return setIn(paragraph, fieldPath(field), changed);
 }
 
 export type HoldsDiff = HoldsDocument & {

@@ -1,13 +1,11 @@
-import { dict, entries, getIn, InvariantError, type Keyword, type Path } from "../data";
+import { dict, entries, InvariantError, isTruthy, type Path } from "../data";
 import { mainOrder, type OrderPath, type Paragraph } from "../document/paragraph";
-import type { Field, MarkKey, Marks, ParagraphId, RichText } from "../document/rich-text";
+import { fieldPath, fieldTextLength } from "../document/paragraph-text";
+import type { Field, MarkKey, Marks, ParagraphId } from "../document/rich-text";
 import { applyPathOperations } from "./path-operations";
 import type { DocumentOperation, MarkChange, OperationParams, PathOperation } from "./types";
 
 export const paragraphPath = (id: ParagraphId): Path => [":document", ":paragraphs", id];
-
-export const fieldKeys = (field: Field | undefined): readonly Keyword[] =>
-  typeof field === "string" ? [field] : (field ?? [":content"]);
 
 type Placed = OperationParams[":insert-paragraphs-after"] | OperationParams[":remove-paragraphs-after"];
 
@@ -15,7 +13,7 @@ type Placed = OperationParams[":insert-paragraphs-after"] | OperationParams[":re
 export function opOrderPath(params: Pick<Placed, "path" | "paragraph-id" | "field">): OrderPath {
   if (params.path?.length) return params.path;
   if (params["paragraph-id"] && params.field) {
-    return [":document", ":paragraphs", params["paragraph-id"], ...fieldKeys(params.field)];
+    return [":document", ":paragraphs", params["paragraph-id"], ...fieldPath(params.field)];
   }
   return mainOrder;
 }
@@ -107,19 +105,19 @@ export function toPathOperations(
     case ":set-fields": {
       const id = params["paragraph-id"];
       const base: Path = id ? paragraphPath(id) : [":document"];
-      const pathOf = (field: Field): Path => [...base, ...fieldKeys(field)];
+      const pathOf = (field: Field): Path => [...base, ...fieldPath(field)];
       return [
         ...Array.from(entries(params.to), ([field, value]) => ({ p: pathOf(field), set: value })),
         ...(params.unset ?? []).map((field) => ({
           p: pathOf(field).slice(0, -1),
-          unset: fieldKeys(field).at(-1),
+          unset: fieldPath(field).at(-1),
         })),
       ];
     }
     case ":change-content":
       return [
         {
-          p: [...paragraphPath(params["paragraph-id"]), ...fieldKeys(params.field)],
+          p: [...paragraphPath(params["paragraph-id"]), ...fieldPath(params.field)],
           "change-text": params.change,
         },
       ];
@@ -219,7 +217,7 @@ export const marksOfFormat = (format: object | undefined): Marks =>
   Object.fromEntries(
     formatMarks
       .map(([key, mark]) => [mark, (format as Record<string, unknown> | undefined)?.[key]])
-      .filter(([, value]) => value !== undefined && value !== null && value !== false),
+      .filter(([, value]) => isTruthy(value)),
   );
 
 /**
@@ -237,7 +235,7 @@ export function formatFieldOps(
   readonly ops: readonly DocumentOperation[];
 } | null {
   const own = field ?? ":content";
-  const length = (getIn(paragraph, fieldKeys(own)) as RichText | undefined)?.t.length ?? 0;
+  const length = fieldTextLength(paragraph, own);
   const m = marksOfFormat(format);
   const isFormatted = paragraph["formatted?"];
   if (!paragraph.id || isFormatted || length === 0 || Object.keys(m).length === 0) return null;

@@ -1,7 +1,8 @@
 import { dict, entries, equal, getIn, type Path } from "../data";
 import { mainOrder, type OrderPath, type Paragraph } from "../document/paragraph";
+import { fieldPath } from "../document/paragraph-text";
 import { emptyRichText, type Field, type ParagraphId, type RichText } from "../document/rich-text";
-import { applyDocumentOperation, fieldKeys, paragraphPath } from "./document-operations";
+import { applyDocumentOperation, paragraphPath } from "./document-operations";
 import { rearrangementOf } from "./pairs/arrange-paragraphs";
 import { applyTextOp, deletionOf, exactMarkChange, isDelete, isInsert } from "./text-change";
 import type { DocumentOperation, OperationParams, TextChange, TextEdit } from "./types";
@@ -17,7 +18,7 @@ const currentParagraph = (state: unknown, id: ParagraphId): Paragraph | undefine
   getIn(state, paragraphPath(id)) as Paragraph | undefined;
 
 const textAt = (state: unknown, id: ParagraphId, field?: Field): RichText =>
-  (getIn(state, [...paragraphPath(id), ...fieldKeys(field)]) as RichText | undefined) ?? emptyRichText;
+  (getIn(state, [...paragraphPath(id), ...fieldPath(field)]) as RichText | undefined) ?? emptyRichText;
 
 type Run = { readonly after: ParagraphId | null; readonly ids: readonly ParagraphId[] };
 
@@ -115,7 +116,7 @@ function exactMove(state: unknown, params: OperationParams[":paragraphs/move"]):
 function exactFields(state: unknown, params: OperationParams[":set-fields"]): Operations | undefined {
   const base: Path = params["paragraph-id"] ? paragraphPath(params["paragraph-id"]) : [":document"];
   const fields = [...Array.from(entries(params.to), ([field]) => field), ...(params.unset ?? [])];
-  const old = (field: Field) => getIn(state, [...base, ...fieldKeys(field)]) ?? null;
+  const old = (field: Field) => getIn(state, [...base, ...fieldPath(field)]) ?? null;
   const from = dict<Field, unknown>(fields.map((field) => [field, old(field)]));
   return equal(params.from, from) ? undefined : [[":set-fields", { ...params, from }]];
 }

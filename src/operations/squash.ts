@@ -1,7 +1,7 @@
 import { entries, equal, isKeyword, keys, type Path, setIn } from "../data";
 import type { Paragraph } from "../document/paragraph";
+import { fieldPath, isSameField } from "../document/paragraph-text";
 import { isUnmarked, type Marks } from "../document/rich-text";
-import { fieldKeys } from "./document-operations";
 import { applyPathOperation } from "./path-operations";
 import { isDelete, isInsert } from "./text-change";
 import type { DocumentOperation, OperationParams, TextEdit } from "./types";
@@ -46,11 +46,10 @@ export function squash(a: DocumentOperation, b: DocumentOperation): readonly Ope
   const apart = [[a], [b]];
   if (a[0] === ":change-content" && b[0] === ":change-content") {
     const [earlier, later] = [a[1], b[1]];
-    const isSameField =
-      earlier["paragraph-id"] === later["paragraph-id"] &&
-      equal(fieldKeys(earlier.field), fieldKeys(later.field));
+    const isOneField =
+      earlier["paragraph-id"] === later["paragraph-id"] && isSameField(earlier.field, later.field);
     const [x, y] = [earlier.change[0], later.change[0]];
-    if (!isSameField || !x || !y || earlier.change.length !== 1 || later.change.length !== 1) return apart;
+    if (!isOneField || !x || !y || earlier.change.length !== 1 || later.change.length !== 1) return apart;
     const edit = squashEdits(x, y);
     if (edit === null) return apart;
     return edit ? [[[":change-content", { ...earlier, change: [edit], "squashed?": true }]]] : [];
@@ -72,7 +71,7 @@ export function squash(a: DocumentOperation, b: DocumentOperation): readonly Ope
     const { change, field } = b[1];
     const paragraph = onlyParagraph(insertion, b[1]["paragraph-id"]);
     if (!paragraph || change.length !== 1 || !isInsert(change[0]!)) return apart;
-    const p: Path = fieldKeys(field);
+    const p: Path = fieldPath(field);
     return withParagraph(insertion, applyPathOperation(paragraph, { p, "change-text": change }));
   }
   if (b[0] === ":set-fields") {

@@ -1,5 +1,5 @@
 import { InvariantError } from "../data";
-import { fieldKeys } from "./document-operations";
+import { fieldPath } from "../document/paragraph-text";
 import type { TransformedPair } from "./pairs/arrange-paragraphs";
 import { type TextOperation, textOperation } from "./pairs/pair-basics";
 import { transformPair } from "./pairs/transform-pair";
@@ -77,7 +77,7 @@ function runsOf(operations: Operations): readonly Operations[] {
 function byField(operations: readonly TextOperation[]): ReadonlyMap<string, readonly number[]> {
   const places = new Map<string, number[]>();
   operations.forEach(([, params], place) => {
-    const key = `${params["paragraph-id"]} ${fieldKeys(params.field).join(" ")}`;
+    const key = `${params["paragraph-id"]} ${fieldPath(params.field).join(" ")}`;
     if (!places.get(key)?.push(place)) places.set(key, [place]);
   });
   return places;

@@ -90,7 +90,7 @@ export const extraOccurrences = (ids: readonly ParagraphId[]): Dict<ParagraphId,
   dict(shared(ids, (id) => id).map(([id, group]) => [id, group.length - 1]));
 
 /** Every order that holds text, in any flavour. */
-export function textOrderPaths(state: HoldsDocument): readonly OrderPath[] {
+function textOrderPaths(state: HoldsDocument): readonly OrderPath[] {
   const { notes = [], stash = [] } = state.document ?? {};
   const withAlternates = orderParagraphs(state).filter(({ alts }) => alts?.length);
   return [

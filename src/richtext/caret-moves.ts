@@ -1,6 +1,6 @@
+import { paragraphLines } from "../core/accessors";
 import { itemAfter, itemBefore } from "../core/lists";
 import type { State } from "../core/state";
-import { getIn } from "../data";
 import { isOffsetOnFirstLine, isOffsetOnLastLine } from "../document/caret-lines";
 import { type OrderPath, orderIds, paragraphById } from "../document/paragraph";
 import type { ParagraphId } from "../document/rich-text";
@@ -27,8 +27,7 @@ export type CaretMove = LinePosition & { readonly pos: { readonly x: number; rea
 
 type Head = Pick<LinePosition, "paragraph-id" | "offset">;
 
-const linesOf = (state: State, id: ParagraphId) =>
-  (getIn(state, [":edit", ":analysis", ":lines", id]) ?? []) as readonly string[];
+const linesOf = (state: State, id: ParagraphId) => paragraphLines(state, id) ?? [];
 
 const textOf = (state: State, id: ParagraphId): string => paragraphById(state, id)?.content?.t ?? "";
 

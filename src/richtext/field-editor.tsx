@@ -6,11 +6,11 @@ import type { Command } from "../core/commands";
 import { event } from "../core/events";
 import type { State } from "../core/state";
 import type { App } from "../core/view";
-import { equal, getIn } from "../data";
+import { equal } from "../data";
 import type { PageEntry } from "../document/paginate-paragraph";
 import { paragraphById } from "../document/paragraph";
-import { fieldPath } from "../document/paragraph-text";
-import { emptyRichText, type RichText } from "../document/rich-text";
+import { fieldValue } from "../document/paragraph-text";
+import type { RichText } from "../document/rich-text";
 import { isInsert } from "../operations/text-change";
 import type { TextChange } from "../operations/types";
 import type { FieldSelection } from "./commands";
@@ -162,7 +162,7 @@ export class FieldEditor {
     const paragraph = onTextChange ? undefined : paragraphById(state, paragraphId);
     if (!paragraph) return;
     // Safe: a field with an editor holds rich text.
-    const stored = (getIn(paragraph, fieldPath(field)) as RichText | undefined) ?? emptyRichText;
+    const stored = fieldValue(paragraph, field);
     if (stored !== this.value) this.show(stored);
     const reports = this.isCaretUnreported && this.view.hasFocus() && selectionFocusId(state) === paragraphId;
     this.isCaretUnreported = false;

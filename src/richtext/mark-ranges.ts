@@ -1,5 +1,6 @@
+import { paragraphLines } from "../core/accessors";
 import type { State } from "../core/state";
-import { type Dict, getIn, type Keyword, lookup } from "../data";
+import { type Dict, type Keyword, lookup } from "../data";
 import { type HoldsDocument, type Paragraph, paragraphById } from "../document/paragraph";
 import {
   deleteText,
@@ -44,7 +45,7 @@ export function joinAllRichTexts(
 /** From which of its lines on an excerpt shows a paragraph, so that it begins with the highlighted text. */
 export function highlightLineClamp(state: State, { id, content }: Pick<Paragraph, "id" | "content">) {
   const start = content?.ms?.find(({ marks }) => marks.highlight)?.start ?? 0;
-  const lines = (getIn(state, [":edit", ":analysis", ":lines", id]) ?? []) as readonly string[];
+  const lines = paragraphLines(state, id) ?? [];
   let before = 0;
   let rest = start;
   for (const { length } of lines) {

@@ -1,4 +1,5 @@
 import { log } from "../core/log";
+import { clamp } from "../core/numbers";
 import type { Field, ParagraphId } from "../document/rich-text";
 
 // Between offsets of a field and places on the screen, for static text and editors alike. Coordinates that
@@ -24,7 +25,7 @@ export function textBoxOf(id: ParagraphId, field?: Field | null): HTMLElement | 
   return boxes.find((box) => box.isContentEditable) ?? boxes[0];
 }
 
-export const frameOf = (box: HTMLElement): DOMRect =>
+const frameOf = (box: HTMLElement): DOMRect =>
   (box.closest("[data-paragraph-id]") ?? box).getBoundingClientRect();
 
 /** The text nodes and references of a text box, in their order. */
@@ -69,8 +70,6 @@ export function domPositionAtOffset(box: HTMLElement, offset: number, isForward 
   }
   return end ?? { element: null, offset: rest };
 }
-
-const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value));
 
 /** The rectangle of a caret in the window. At the end of a wrapped line it is that of the next line's start. */
 export function caretRect(box: HTMLElement, offset: number): DOMRect {
@@ -147,7 +146,7 @@ export function offsetAtPoint(
     return undefined;
   }
   const { left, right, top, bottom } = box.getBoundingClientRect();
-  const [insideX, insideY] = [clamp(x, left, right - 1), clamp(y, top + 1, bottom - 1)];
+  const [insideX, insideY] = [clamp(left, x, right - 1), clamp(top + 1, y, bottom - 1)];
   const caret = document.caretPositionFromPoint?.(insideX, insideY);
   const node = caret?.offsetNode;
   const isInText =

@@ -4,13 +4,12 @@ import { mergeEffects } from "../core/merge-effects";
 import type { State } from "../core/state";
 import { equal, lookup } from "../data";
 import { type OrderPath, orderIds, paragraphById } from "../document/paragraph";
-import { fieldTextLength } from "../document/paragraph-text";
+import { fieldTextLength, fieldValue } from "../document/paragraph-text";
 import type { ParagraphId } from "../document/rich-text";
 import { rangeIn } from "../editing/caret-follows";
 import {
   currentOrder,
   fieldFor,
-  fieldValue,
   focusedId,
   focusPosition,
   hasSelectedParagraphs,

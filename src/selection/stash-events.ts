@@ -6,17 +6,10 @@ import type { State } from "../core/state";
 import { setOf } from "../data";
 import { newParagraph } from "../document/new-paragraph";
 import { childOrder, type OrderPath, type Paragraph, paragraphById } from "../document/paragraph";
-import { fieldTextLength } from "../document/paragraph-text";
+import { fieldTextLength, fieldValue } from "../document/paragraph-text";
 import type { ParagraphId } from "../document/rich-text";
 import { rangeIn } from "../editing/caret-follows";
-import {
-  changeTextCommand,
-  currentOrder,
-  fieldValue,
-  focusedId,
-  focusPosition,
-  neighbourOf,
-} from "../editing/focus-ops";
+import { changeTextCommand, currentOrder, focusedId, focusPosition, neighbourOf } from "../editing/focus-ops";
 import { defaultKind } from "../editing/kind-choices";
 import { isJoinable } from "../editing/remove-events";
 import { setFieldsOp } from "../editing/set-fields-op";

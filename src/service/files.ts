@@ -12,7 +12,7 @@ const startsWith = (content: Buffer, ...bytes: readonly number[]): boolean =>
   bytes.every((byte, index) => content[index] === byte);
 
 /** What a file is, told by its content; its name can say anything. */
-export function kindOf(content: Buffer): Kind | undefined {
+function kindOf(content: Buffer): Kind | undefined {
   if (startsWith(content, 0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a)) return "image/png";
   if (startsWith(content, 0xff, 0xd8, 0xff)) return "image/jpeg";
   if (/^GIF8[79]a/.test(content.toString("latin1", 0, 6))) return "image/gif";

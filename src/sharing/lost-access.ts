@@ -2,11 +2,12 @@ import { isGuest } from "../core/account";
 import type { Effects } from "../core/effects";
 import { event, type HandlerContext, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
+import { editedScriptId } from "../core/script-records";
 import { type Topic, topic as topicOf } from "../core/topics";
 import { dict, equal, type Path } from "../data";
 import type { DraftId } from "../document/paragraph";
 import { handOver } from "../sync/left-work";
-import { hasUnsentWork } from "../sync/outbox";
+import { handOverOps, hasUnsentWork } from "../sync/outbox";
 import { fetchScript } from "../sync/service-messages";
 import { exitWriteFailed, wipRecord } from "../sync/stored-work";
 
@@ -31,13 +32,7 @@ const NOTICE_ID = "access-changed";
 function handOverEffects({ state, now, newId }: HandlerContext, topic: Topic): Effects {
   const work = { ...wipRecord(state, now, "access-refused"), "work-id": newId() };
   return {
-    "apply-ops": [
-      { p: [], unset: ":outbox" },
-      { p: [":edit", ":opened?"], set: false },
-      { p: [":edit", ":wip", ":pending-opss"], set: null },
-      { p: [":edit", ":wip", ":init-id"], set: null },
-      { p: [":desk/state", ":active-wips", topic as Path], set: false },
-    ],
+    "apply-ops": [...handOverOps, { p: [":desk/state", ":active-wips", topic as Path], set: false }],
     db: [
       { event: [":db/leave-wip", work], "on-error": exitWriteFailed },
       state.edit?.wip?.lock === ":held" ? { event: [":db/clean-wip", { topic }] } : null,
@@ -65,7 +60,7 @@ handle(
     const stopped = { p: [":edit", ":readonly?"], set: true };
     const hasWork = hasUnsentWork(state);
     if (mayRead && !hasWork) {
-      const scriptId = state.edit?.draft?.["script-id"];
+      const scriptId = editedScriptId(state);
       const refetch = scriptId ? [fetchScript(scriptId, event(":share-modal/reload"))] : [];
       return { "apply-ops": [stopped], dispatch: [...told, ...refetch] };
     }

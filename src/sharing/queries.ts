@@ -1,3 +1,4 @@
+import { minutes } from "../core/numbers";
 import { query, question } from "../core/queries";
 import { pathQueries } from "../core/query-table/path-queries";
 
@@ -17,8 +18,6 @@ pathQueries({
   ":doc-menu.review/requesting?": [":edit", ":doc-menu", ":review", ":requesting?"],
   ":doc-menu.review/share-menu-id": [":edit", ":doc-menu", ":review", ":share-menu-id"],
 });
-
-const minutes = (count: number) => count * 60_000;
 
 // A review shows the text as it was when it was asked for.
 query(":reviews", (id) => ({

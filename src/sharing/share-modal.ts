@@ -1,6 +1,7 @@
 import { isUiToggled } from "../core/accessors";
 import { type AppEvent, event, handle } from "../core/events";
 import { query, question } from "../core/queries";
+import { editedScriptId } from "../core/script-records";
 import type { State } from "../core/state";
 import { fetchScript } from "../sync/service-messages";
 import type { Level } from "./roles";
@@ -49,7 +50,7 @@ query(":projects/collabs", (id) => [":projects/collabs", id]);
 
 /** Who has access is asked at every opening: an old list would hide somebody who has joined since. */
 function refresh(state: State, projectId: string | undefined): readonly AppEvent[] {
-  const scriptId = state.edit?.draft?.["script-id"];
+  const scriptId = editedScriptId(state);
   if (!projectId) return scriptId ? [fetchScript(scriptId, reload)] : [];
   return [
     event(":remote/fetch", {

@@ -4,7 +4,7 @@ import type { State } from "../core/state";
 import { type Topic, topic as topicOf } from "../core/topics";
 import { dict, equal } from "../data";
 import type { DraftId } from "../document/paragraph";
-import { hasUnsentWork, wholeOutbox } from "./outbox";
+import { handOverOps, hasUnsentWork, wholeOutbox } from "./outbox";
 
 declare module "../core/events" {
   interface Events {
@@ -47,12 +47,7 @@ handle(":backend/forked", ({ state }, { "draft-id": id, topic }) => {
   const old = state.topic!;
   return {
     // Were the edits kept here as well, every later visit would fork again.
-    "apply-ops": [
-      { p: [], unset: ":outbox" },
-      { p: [":edit", ":opened?"], set: false },
-      { p: [":edit", ":wip", ":pending-opss"], set: null },
-      { p: [":edit", ":wip", ":init-id"], set: null },
-    ],
+    "apply-ops": handOverOps,
     "cache-write": { content: dict([[[":drafts", id], null]]) },
     db: [state.edit.wip?.lock === ":held" ? { event: [":db/clean-wip", { topic: old }] } : null],
     "db/reset-wip": {

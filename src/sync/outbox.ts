@@ -73,6 +73,14 @@ export const unsentOperations = (outbox: Outbox | undefined): OperationList =>
 export const hasUnsentWork = (state: State): boolean =>
   Boolean(state.outbox?.["in-flight"] || state.outbox?.buffer?.length || pendingLists(state).length);
 
+/** Closes the draft in this window once its unsent edits are kept elsewhere. */
+export const handOverOps: readonly PathOperation[] = [
+  { p: [], unset: ":outbox" },
+  { p: [":edit", ":opened?"], set: false },
+  { p: [":edit", ":wip", ":pending-opss"], set: null },
+  { p: [":edit", ":wip", ":init-id"], set: null },
+];
+
 export const markSentOps = (state: State, now: number): readonly PathOperation[] =>
   state.edit?.outbox?.["in-flight"]
     ? []

@@ -3,9 +3,10 @@ import type { Effects } from "../core/effects";
 import { type AppEvent, event, handle, handlerOf, receivedEvent } from "../core/events";
 import type { State } from "../core/state";
 import { getIn, lookup } from "../data";
+import { fieldPath } from "../document/paragraph-text";
 import type { ParagraphId, RichText } from "../document/rich-text";
 import { selectionFollows } from "../editing/selection-follows";
-import { fieldKeys, opsParagraphIds, paragraphPath } from "../operations/document-operations";
+import { opsParagraphIds, paragraphPath } from "../operations/document-operations";
 import type { OperationList } from "../operations/squash";
 import type { DocumentOperation, PathOperation } from "../operations/types";
 
@@ -70,7 +71,7 @@ handle(":sync/refresh-focused", ({ state }, { "paragraph-ids": ids }) => {
   const id = selection?.["focus-id"];
   if (!id || !ids.includes(id)) return;
   const field = lookup(selection.focused, id)?.field;
-  const value = getIn(state, [...paragraphPath(id), ...fieldKeys(field)]) as RichText | undefined;
+  const value = getIn(state, [...paragraphPath(id), ...fieldPath(field)]) as RichText | undefined;
   return (
     value && { "send-commands": [{ "paragraph-id": id, field, command: command(":quill/reset", value) }] }
   );

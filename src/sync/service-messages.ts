@@ -2,9 +2,8 @@ import { pathContains } from "../core/accessors";
 import { type AppEvent, event, handle } from "../core/events";
 import { question } from "../core/queries";
 import type { ScriptId } from "../core/script-records";
-import type { State } from "../core/state";
 import { type Topic, topic } from "../core/topics";
-import { equal, getIn, type Path, print } from "../data";
+import { equal, getIn, isTruthy, lookup, type Path, print } from "../data";
 import type { DraftId } from "../document/paragraph";
 import type { PromptButton } from "../ui/prompt";
 
@@ -62,18 +61,13 @@ handle(":backend/crashed", ({ state }, crash) => {
   };
 });
 
-const isSet = (state: State, path: Path): boolean => {
-  const value = getIn(state, path);
-  return value !== undefined && value !== null && value !== false;
-};
-
 handle(":backend/show-message", ({ state }, message) => {
   const { id, campaign, "show-if": needed = [], "show-not-if": forbidden = [] } = message;
   const isDismissed =
     pathContains(state, id, [":desk/state", ":dismissed"]) ||
     pathContains(state, id, [":current-account", ":settings", ":dismissed"]);
-  if (isDismissed || !needed.every((path) => isSet(state, path))) return;
-  if (forbidden.some((path) => isSet(state, path))) return;
+  if (isDismissed || !needed.every((path) => isTruthy(getIn(state, path)))) return;
+  if (forbidden.some((path) => isTruthy(getIn(state, path)))) return;
   return {
     "apply-ops": [{ p: [":edit", ":backend-message"], set: message }],
     metrics: [["saw-backend-message", { "message-id": id, campaign }]],
@@ -133,7 +127,7 @@ handle(":backend/draft-updated", ({ state }, { "script-id": scriptId, "draft-id"
 handle(":backend/script-updated", (_, { "script-id": id }) => ({ dispatch: [fetchScript(id)] }));
 
 handle(":backend/draft-archived", ({ state }, archived) => {
-  const mainId = getIn(state, [":scripts", archived["script-id"], ":master-id"]) as DraftId | undefined;
+  const mainId = lookup(state.scripts, archived["script-id"])?.["master-id"];
   const isOpen = equal(state.topic?.slice(0, 2), [":drafts", archived["draft-id"]]);
   return {
     "dispatch-after": [

@@ -34,7 +34,7 @@ export type AvatarOptions = {
 type AvatarProps = AvatarOptions & { readonly member: Member };
 
 /** The first letters of the first and the last word. */
-export function initialsOf(name: string | null | undefined): string {
+function initialsOf(name: string | null | undefined): string {
   const words = (name ?? "").split("@")[0]!.match(/[\p{L}\p{N}][^\s._]*/gu) ?? [];
   const ends = words.length > 1 ? [words[0], words.at(-1)] : words;
   return ends.map((word) => [...(word ?? "")][0]?.toUpperCase()).join("");

@@ -110,13 +110,7 @@ export const removeHiddenColumns = <Data,>(
   "columns-descriptor": spec["columns-descriptor"].filter((_, position) => !hidden.has(position)),
 });
 
-export const DataTableRow = <Data,>({
-  spec,
-  row,
-}: {
-  readonly spec: TableSpec<Data>;
-  readonly row: TableRow;
-}) => (
+const DataTableRow = <Data,>({ spec, row }: { readonly spec: TableSpec<Data>; readonly row: TableRow }) => (
   <tr className={spec["row-classes"]} style={spec["row-style"]}>
     {spec["columns-descriptor"].map((column, position) => (
       // biome-ignore lint/suspicious/noArrayIndexKey: a column is known by its position

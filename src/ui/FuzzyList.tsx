@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useState } from "react";
 import { event } from "../core/events";
 import { useApp, useQuery } from "../core/view";
-import { getIn, type Keyword } from "../data";
+import { getIn, isTruthy, type Keyword } from "../data";
 import type { RichText } from "../document/rich-text";
 import { type Action, useAction } from "./action";
 import { classes } from "./colors";
@@ -49,8 +49,6 @@ export type FuzzyListProps<Item> = ListOptions<Item> & {
 const newRow = { "create-new": true } as const;
 type Row<Item> = FuzzyRow<Item> | typeof newRow;
 
-const isPresent = (value: unknown) => value !== undefined && value !== null && value !== false;
-
 export function fuzzyRows<Item>(
   query: string,
   props: Omit<FuzzyListProps<Item>, "onSelect" | "onDismiss">,
@@ -62,7 +60,7 @@ export function fuzzyRows<Item>(
   const limit = maxResults === undefined ? undefined : maxResults - (offersNew ? 1 : 0);
   const rows: FuzzyRow<Item>[] = isBlank
     ? items
-        .filter((item) => field === undefined || isPresent(valueAt(item, field)))
+        .filter((item) => field === undefined || isTruthy(valueAt(item, field)))
         .slice(0, initialLimit ?? limit)
         .map((item) => ({ item }))
     : fuzzySearchItems(query, props.searchKey ?? field, items, {

@@ -39,7 +39,7 @@ function parts(icon: IconId): { group: string | undefined; name: string } {
 }
 
 /** `":sidebar.snapshots/hub"` is "sidebar-snapshots--hub", `":import-feedback/3"` "import_feedback--3". */
-export function symbolId(icon: IconId, variant?: string): string {
+function symbolId(icon: IconId, variant?: string): string {
   const { group = "ui", name } = parts(icon);
   const ending = variant ? `-${themeColor(variant)}` : "";
   return `${group.replaceAll("-", "_").replaceAll(".", "-")}--${name}${ending}`;

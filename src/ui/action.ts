@@ -6,7 +6,7 @@ export type Action<Argument = unknown> = AppEvent | readonly AppEvent[] | ((argu
 
 const isEvent = (action: AppEvent | readonly AppEvent[]): action is AppEvent => typeof action[0] === "string";
 
-export const eventsOf = (action: AppEvent | readonly AppEvent[]): readonly AppEvent[] =>
+const eventsOf = (action: AppEvent | readonly AppEvent[]): readonly AppEvent[] =>
   isEvent(action) ? [action] : action;
 
 /** Runs an action; a function gets the argument, usually the event of the page that asked for it. */

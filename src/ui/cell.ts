@@ -1,4 +1,4 @@
-import { useCallback, useState, useSyncExternalStore } from "react";
+import { useCallback, useSyncExternalStore } from "react";
 import type { Reference } from "../core/view";
 
 /** A value that a view keeps for itself and hands to the controls inside it. */
@@ -22,9 +22,6 @@ export function cell<Value>(initial: Value): Cell<Value> {
     },
   };
 }
-
-/** A cell that lives as long as the view. */
-export const useCell = <Value>(initial: Value): Cell<Value> => useState(() => cell(initial))[0];
 
 export function useCellValue<Value>(of: Reference<Value>): Value {
   const watch = useCallback((changed: () => void) => of.watch(changed), [of]);

@@ -1,9 +1,10 @@
+import { windowDimensions } from "../core/accessors";
 import type { Effects } from "../core/effects";
 import { effect } from "../core/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "../core/events";
 import { query } from "../core/queries";
 import type { State } from "../core/state";
-import { type Dict, getIn, keys, type Path, print } from "../data";
+import { type Dict, getIn, isTruthy, keys, type Path, print } from "../data";
 import type { PathOperation } from "../operations/types";
 import { type ConfettiOptions, playConfetti } from "./confetti";
 import type { ContextMenuState } from "./context-menu";
@@ -154,12 +155,9 @@ export const valueElementId = (setting: Setting): string => `value ${print(setti
 
 const set = (path: Path, value: unknown): PathOperation => ({ p: path, set: value });
 
-/** Only nothing and false are off. */
-const isOn = (value: unknown): boolean => value !== undefined && value !== null && value !== false;
-
 /** Turns the flag at a path on, off or over; a feature may keep flags at places of its own. */
 export function toggleAtPath(path: Path, state: State, options: ToggleOptions = {}): Effects {
-  const value = isOn(options["open?"]) || (!isOn(options["close?"]) && !isOn(getIn(state, path)));
+  const value = isTruthy(options["open?"]) || (!isTruthy(options["close?"]) && !isTruthy(getIn(state, path)));
   return { "apply-ops": [set(path, value)] };
 }
 
@@ -186,7 +184,7 @@ const toggleSoon =
   (soon: ":ui/toggle-on-soon" | ":ui/toggle-off-soon", now: ":ui/toggle-on" | ":ui/toggle-off") =>
   ({ state }: HandlerContext, payload: Delayed): Effects | undefined => {
     const { flag, path } = payload;
-    const delay = isOn(payload["delay-ms"]) ? Number(payload["delay-ms"]) : 1000;
+    const delay = isTruthy(payload["delay-ms"]) ? Number(payload["delay-ms"]) : 1000;
     const what = { flag, ...(path ? { path } : {}) };
     const pending = pendingPath(flag);
     if (delay > 0) {
@@ -290,7 +288,7 @@ handle(":ui.mobile/set-editor-tab", ({ state }, { tab }) => {
 
 handle(":ui/confetti", ({ state }, payload) => {
   const { right, top, ...options } = payload ?? {};
-  const size = getIn(state, [":env-info", ":window", ":dimensions"]) as [number, number] | undefined;
+  const size = windowDimensions(state);
   const [width = 1, height = 1] = size ?? [];
   return {
     confetti: {
@@ -368,7 +366,7 @@ handle(":ui/popover-on", (context, { flag, "parent-flag": parent }) => {
   if (!parent) return toggleOn(context, { flag });
   const child: Path = [":ui", ":nested-popover", parent];
   const previous = getIn(context.state, child) as Flag | undefined;
-  const hasSibling = isOn(previous) && print(previous) !== print(flag);
+  const hasSibling = isTruthy(previous) && print(previous) !== print(flag);
   return {
     "dispatch-first": [event(":ui/toggle-on", { flag })],
     "apply-ops": [set(child, flag)],
@@ -390,7 +388,7 @@ handle(":ui/popover-off-soon", (context, { flag, "parent-flag": parent }) => {
 /** The three views of a script, in the order in which they are stepped through. */
 handle(":view/cycle-view", ({ state }, payload) => {
   const isBack = payload?.["previous?"];
-  const isBoard = isOn(getIn(state, [...togglesPath, ":outline/board?"]));
+  const isBoard = isTruthy(getIn(state, [...togglesPath, ":outline/board?"]));
   const isTreatment = getIn(state, settingPath(":board-layout")) === ":treatment";
   const board = (): AppEvent => event(":outline/show-board", isBack ? {} : { layout: null });
   const treatment = (): AppEvent => event(":outline/show-board", { layout: ":treatment" });

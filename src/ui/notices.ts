@@ -1,3 +1,4 @@
+import { isNarrowWindow } from "../core/accessors";
 import { event, handle } from "../core/events";
 import { query } from "../core/queries";
 import { type Dict, getIn, type PathSegment } from "../data";
@@ -45,7 +46,7 @@ handle(":notifications/flash", (_, notice) => ({
 }));
 
 handle(":notifications/shortcut-hint", ({ state, text }, { shortcut }) => {
-  if (getIn(state, [":env-info", ":window", ":narrow?"])) return undefined;
+  if (isNarrowWindow(state)) return undefined;
   const message = text("notifications/try-next-time", "Next time try");
   return {
     "dispatch-after": [

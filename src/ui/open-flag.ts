@@ -1,7 +1,7 @@
 import { event } from "../core/events";
 import { question } from "../core/queries";
 import { type Reference, useApp } from "../core/view";
-import type { Keyword } from "../data";
+import { isTruthy, type Keyword } from "../data";
 import { type Cell, useCellValue } from "./cell";
 import { useInstanceId } from "./instance";
 
@@ -29,7 +29,7 @@ export function useOpen(open: OpenFlag): boolean {
         ? on
         : off;
   const value = useCellValue(reference);
-  return value !== undefined && value !== null && value !== false;
+  return isTruthy(value);
 }
 
 /** Closes what the flag opened; a plain value is closed by whoever gave it. */

@@ -128,7 +128,7 @@ const across = (corner: Corner) => (corner.endsWith("right") ? 1 : corner.endsWi
 const down = (corner: Corner) => (corner.startsWith("bottom") ? 1 : 0);
 
 /** The part of an element that one can see: inside the window and every box around it that clips. */
-export function visibleBox(element: Element): Box {
+function visibleBox(element: Element): Box {
   const window = element.ownerDocument.defaultView!;
   let { left, top, right, bottom } = element.getBoundingClientRect();
   const clip = (box: Box) => {

@@ -295,7 +295,7 @@ export const primary = {
 const hueShades = ["0", "10", "20", "30", "40", "50", "60", "70", "80", "90", "ink"] as const;
 const grayShades = ["0", "5", "10", "20", "30", "40", "50", "60", "70", "80", "85", "90", "95"] as const;
 
-export const hues = {
+const hues = {
   red: {
     light: "#fff5f5 #ffe3e3 #ffc9c9 #ffa8a8 #ff8787 #ff6b6b #fa5252 #f03e3e #e03131 #c92a2a #c62627",
     dark: "#2a1918 #3b1e1d #542726 #743332 #a54746 #e4706d #f28581 #f99e9a #fcb8b4 #fed4d1 #f99e9a",

@@ -1,17 +1,10 @@
 import { dict, entries, equal, getIn, lookup, type Path, put, removeIn, setIn } from "../../data";
-import type { Field, ParagraphId } from "../../document/rich-text";
-import { fieldKeys } from "../document-operations";
+import { fieldPath } from "../../document/paragraph-text";
+import { type Field, isRichText, type ParagraphId } from "../../document/rich-text";
 import { inverse } from "../inverse";
 import { applyTextChange, replacementOf } from "../text-change";
 import type { TransformedPair } from "./arrange-paragraphs";
-import {
-  type FieldsOperation,
-  isRichText,
-  type Merge,
-  type PairTransform,
-  type Split,
-  type TextOperation,
-} from "./pair-basics";
+import type { FieldsOperation, Merge, PairTransform, Split, TextOperation } from "./pair-basics";
 
 const isPrefix = (start: Path, path: Path): boolean =>
   start.length <= path.length && start.every((segment, k) => segment === path[k]);
@@ -21,10 +14,10 @@ type Write = { readonly path: Path; readonly value: unknown; readonly isRemoval:
 
 /** What is left at each field once the operation is applied. */
 const writesOf = ([, { to, unset }]: FieldsOperation): readonly Write[] => {
-  const removed = (unset ?? []).map(fieldKeys);
+  const removed = (unset ?? []).map(fieldPath);
   const isRemoved = (path: Path) => removed.some((other) => equal(other, path));
   const set = Array.from(entries(to), ([field, value]): Write => {
-    const path = fieldKeys(field);
+    const path = fieldPath(field);
     return { path, value, isRemoval: isRemoved(path) };
   });
   const onlyRemoved = removed.filter((path) => !set.some((write) => equal(write.path, path)));
@@ -41,7 +34,7 @@ export const fieldOf = (path: Path): Field => (path.length === 1 ? path[0] : pat
 
 function fieldsOperation(original: FieldsOperation, writes: readonly Write[]): readonly FieldsOperation[] {
   if (writes.length === 0) return [];
-  const kept = (field: Field) => writes.some(({ path }) => equal(path, fieldKeys(field)));
+  const kept = (field: Field) => writes.some(({ path }) => equal(path, fieldPath(field)));
   const removed = writes.filter(({ isRemoval }) => isRemoval).map(({ path }) => fieldOf(path));
   const { unset: _, from, ...params } = original[1];
   return [
@@ -60,7 +53,7 @@ function fieldsOperation(original: FieldsOperation, writes: readonly Write[]): r
 export const withoutField = (fields: FieldsOperation, field: Field): readonly FieldsOperation[] =>
   fieldsOperation(
     fields,
-    writesOf(fields).filter(({ path }) => !isPrefix(fieldKeys(field), path)),
+    writesOf(fields).filter(({ path }) => !isPrefix(fieldPath(field), path)),
   );
 
 /** The later operation wins each place that both write; its old values become those that the first one set. */
@@ -86,7 +79,7 @@ export function fieldsAndFields(a: FieldsOperation, b: FieldsOperation): Transfo
   if (!from) return [fieldsOperation(a, left), [b]];
   const before = dict(
     Array.from(entries(from), ([field, old]) => {
-      const path = fieldKeys(field);
+      const path = fieldPath(field);
       const value = writesA.reduce((current: unknown, write) => {
         if (isPrefix(write.path, path)) return getIn(write.value, path.slice(write.path.length));
         return isPrefix(path, write.path) ? written(current, path, write) : current;
@@ -99,12 +92,12 @@ export function fieldsAndFields(a: FieldsOperation, b: FieldsOperation): Transfo
 
 const replaces = (fields: FieldsOperation, id: ParagraphId, field?: Field): boolean =>
   fields[1]["paragraph-id"] === id &&
-  writesOf(fields).some((write) => isPrefix(write.path, fieldKeys(field)));
+  writesOf(fields).some((write) => isPrefix(write.path, fieldPath(field)));
 
 /** A value put in place of a whole text stands, whatever was typed there. */
 export function fieldsAndText(fields: FieldsOperation, [, text]: TextOperation): TransformedPair | undefined {
   if (!replaces(fields, text["paragraph-id"], text.field)) return undefined;
-  const field = fieldOf(fieldKeys(text.field));
+  const field = fieldOf(fieldPath(text.field));
   const old = lookup(fields[1].from, field);
   if (!isRichText(old)) return [[fields], []];
   const from = put(fields[1].from, field, applyTextChange(old, text.change));

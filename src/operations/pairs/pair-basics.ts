@@ -1,7 +1,6 @@
-import { equal, getIn } from "../../data";
 import { mainOrder, type OrderPath } from "../../document/paragraph";
-import type { Field, RichText } from "../../document/rich-text";
-import { fieldKeys } from "../document-operations";
+import { fieldPath } from "../../document/paragraph-text";
+import type { Field } from "../../document/rich-text";
 import { inverse } from "../inverse";
 import { type TransformOptions, transformTextChanges } from "../transform-text";
 import type { DocumentOperation, OperationKind, TextChange } from "../types";
@@ -21,12 +20,9 @@ export const isKind = <Kind extends OperationKind>(
 ): operation is Of<Kind> => operation[0] === kind;
 
 export const isContent = (field: Field | undefined): boolean => {
-  const keys = fieldKeys(field);
+  const keys = fieldPath(field);
   return keys.length === 1 && keys[0] === ":content";
 };
-
-export const sameField = (a: Field | undefined, b: Field | undefined): boolean =>
-  a === b || equal(fieldKeys(a), fieldKeys(b));
 
 export const textOperation = (
   original: TextOperation,
@@ -57,8 +53,6 @@ export const undoneBy = (first: DocumentOperation, second: DocumentOperation): T
   [],
   [inverse(second), first],
 ];
-
-export const isRichText = (value: unknown): value is RichText => typeof getIn(value, [":t"]) === "string";
 
 /** For rules that trace their pair back to others. */
 export type PairTransform = (a: DocumentOperation, b: DocumentOperation) => TransformedPair;

@@ -1,19 +1,17 @@
 import { dict, entries, equal, getIn, hashValue } from "../../data";
 import type { Paragraph } from "../../document/paragraph";
-import { emptyRichText, type Field, type ParagraphId, splitRichText } from "../../document/rich-text";
+import {
+  emptyRichText,
+  type Field,
+  isRichText,
+  type ParagraphId,
+  splitRichText,
+} from "../../document/rich-text";
 import { inverse } from "../inverse";
 import { applyTextChange, deletionOf, insertionOf, isDelete, replacementOf } from "../text-change";
 import type { DocumentOperation, TextChange } from "../types";
 import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
-import {
-  isKind,
-  isRichText,
-  orderOf,
-  type PairTransform,
-  type Split,
-  shifted,
-  type TextOperation,
-} from "./pair-basics";
+import { isKind, orderOf, type PairTransform, type Split, shifted, type TextOperation } from "./pair-basics";
 import { cutOf, handingOver } from "./split-merge-pairs";
 
 const addedParagraphs = (operation: DocumentOperation): readonly Paragraph[] => {

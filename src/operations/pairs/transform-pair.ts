@@ -1,9 +1,10 @@
 import { InvariantError } from "../../data";
+import { isSameField } from "../../document/paragraph-text";
 import type { TransformOptions } from "../transform-text";
 import type { DocumentOperation } from "../types";
 import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
 import { fieldsAndCut, fieldsAndFields, fieldsAndText } from "./field-pairs";
-import { isContent, isKind, sameField, textAndText } from "./pair-basics";
+import { isContent, isKind, textAndText } from "./pair-basics";
 import { insertionAndOther, removalAndOther } from "./removal-pairs";
 import { restoredTwice } from "./restored-pairs";
 import {
@@ -53,7 +54,7 @@ export function transformPair(
   options?: TransformOptions,
 ): TransformedPair {
   if (isKind(a, ":change-content") && isKind(b, ":change-content")) {
-    const isSame = a[1]["paragraph-id"] === b[1]["paragraph-id"] && sameField(a[1].field, b[1].field);
+    const isSame = a[1]["paragraph-id"] === b[1]["paragraph-id"] && isSameField(a[1].field, b[1].field);
     return isSame ? textAndText(a, b, options) : [[a], [b]];
   }
   if (isKind(b, ":start-with")) return [[], [b]];

@@ -1,19 +1,13 @@
-import { getIn, lookup, setIn } from "../../data";
+import { lookup, setIn } from "../../data";
 import type { Paragraph } from "../../document/paragraph";
-import { emptyRichText, type RichText } from "../../document/rich-text";
-import { fieldKeys, opOrderPath } from "../document-operations";
+import { fieldPath, fieldValue } from "../../document/paragraph-text";
+import { emptyRichText, isRichText } from "../../document/rich-text";
+import { opOrderPath } from "../document-operations";
 import { deletionOf, isInsert, replacementOf } from "../text-change";
 import type { DocumentOperation } from "../types";
 import { rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
 import { fieldOf, withoutField } from "./field-pairs";
-import {
-  type FieldsOperation,
-  isKind,
-  isRichText,
-  type Of,
-  type TextOperation,
-  textAndText,
-} from "./pair-basics";
+import { type FieldsOperation, isKind, type Of, type TextOperation, textAndText } from "./pair-basics";
 import { containerOf, removedParagraphs } from "./removal-pairs";
 
 type Removal = Of<":remove-paragraphs-after"> | Of<":cards/remove">;
@@ -42,10 +36,10 @@ function textAndRemoval(text: TextOperation, removal: Removal): TransformedPair 
   const paragraph = removedParagraphs(removal).find((removed) => removed.id === id);
   if (!paragraph) return undefined;
   // Safe: a field that is typed into holds a text.
-  const own = (getIn(paragraph, fieldKeys(field)) as RichText | undefined) ?? emptyRichText;
+  const own = fieldValue(paragraph, field);
   const erasing: TextOperation = [text[0], { "paragraph-id": id, field, change: deletionOf(own, 0) }];
   const [typed, erased] = textAndText(text, erasing, keepInserts);
-  const [added, others] = sparing(removal, setIn(paragraph, fieldKeys(field), emptyRichText));
+  const [added, others] = sparing(removal, setIn(paragraph, fieldPath(field), emptyRichText));
   return [
     [...added, ...typed],
     [...others, ...erased],
@@ -55,7 +49,7 @@ function textAndRemoval(text: TextOperation, removal: Removal): TransformedPair 
 /** A text that was replaced as a whole is typed back. */
 function textAndFields(text: TextOperation, fields: FieldsOperation): TransformedPair | undefined {
   const { "paragraph-id": id, field } = text[1];
-  const key = fieldOf(fieldKeys(field));
+  const key = fieldOf(fieldPath(field));
   const [old, wanted] = [lookup(fields[1].from, key), lookup(fields[1].to, key) ?? emptyRichText];
   if (fields[1]["paragraph-id"] !== id || !isRichText(old) || !isRichText(wanted)) return undefined;
   const retyping: TextOperation = [

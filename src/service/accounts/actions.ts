@@ -26,7 +26,7 @@ import { normalisePhrase, randomPhrase } from "./phrases";
 import type { Account, Token } from "./records";
 import { findToken, issueToken, spendTokensOf, startSession } from "./sessions";
 
-export const accountPath: Path = [":current-account"];
+const accountPath: Path = [":current-account"];
 
 const withAccount = (account: Account, then?: ActionReply["then"]): ActionReply => ({
   updates: dict([[accountPath, account]]),

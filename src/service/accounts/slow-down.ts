@@ -51,5 +51,3 @@ export function slowDown(wait = (ms: number) => new Promise((resolve) => setTime
     }
   };
 }
-
-export type SlowDown = ReturnType<typeof slowDown>;

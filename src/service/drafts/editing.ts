@@ -90,7 +90,7 @@ function subscribe(service: Service, draftId: string, connection: Connection): v
   if (service.presence.join(draftId, connection)) announce(service, draftId, connection, "joined");
 }
 
-export function unsubscribe(service: Service, draftId: string, connection: Connection): void {
+function unsubscribe(service: Service, draftId: string, connection: Connection): void {
   if (service.presence.leave(draftId, connection)) announce(service, draftId, connection, "left");
 }
 
@@ -136,10 +136,16 @@ function join(service: Service, connection: Connection, fields: Fields): void {
   const draftId = draftIdOf(fields["topic"]);
   const draft = allowedDraft(service, signedInAccount(service, connection).id, draftId, "readonly");
   // The client has opened its cached copy and would go on writing in it.
-  if (!draft) return refuseAccess(service, connection, draftId);
+  if (!draft) {
+    refuseAccess(service, connection, draftId);
+    return;
+  }
   const baseId = "base-id" in fields ? wholeNumber(fields, "base-id") : headOf(service, draftId)["change-id"];
   const since = service.documents.since(draftId, baseId);
-  if (!since) return crashed(connection, "unknown-base", draftId);
+  if (!since) {
+    crashed(connection, "unknown-base", draftId);
+    return;
+  }
   subscribe(service, draftId, connection);
   connection.send(":backend/subscribed", {
     topic: fields["topic"],

@@ -26,7 +26,7 @@ type NewCopy = {
  * A further draft of the same script, as the given one was after a change. Its numbers go on from that
  * change, so that the two can be compared and merged later.
  */
-export function createCopy(service: Service, source: Draft, copy: NewCopy): Draft | undefined {
+function createCopy(service: Service, source: Draft, copy: NewCopy): Draft | undefined {
   const { store, documents } = service;
   const { accountId, changeId, ...fields } = copy;
   const document = documents.at(source.id, changeId);

@@ -16,7 +16,7 @@ type Wanted = {
 };
 
 /** Newest first. */
-export const snapshotsOf = ({ store }: Service, draftId: string): Snapshot[] =>
+const snapshotsOf = ({ store }: Service, draftId: string): Snapshot[] =>
   store.find(":snapshots", "draft-id", draftId).sort((a, b) => b["change-id"] - a["change-id"]);
 
 /** Keeps the draft as it is after a change, the last one by default. The same change gives the same snapshot. */

@@ -24,7 +24,7 @@ const SECRET = new Set<string>([
 ]);
 
 /** The value without anything that could open an account, wherever in it that stands. */
-export function withoutSecrets(value: unknown): unknown {
+function withoutSecrets(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutSecrets);
   if (isRecord(value)) {
     return Object.fromEntries(
