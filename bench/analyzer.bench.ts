@@ -3,17 +3,10 @@ import { makeScript } from "../src/document/fixtures";
 import { overhearAnalyzer } from "../test/analyzer-messages";
 import { paragraphsOf, Writer } from "../test/writer";
 import { withProduct } from "./browser";
+import { report } from "./measure";
 
 // Aims at 120 pages: first pages under 200 ms and all under 600 ms after the draft is handed to the analyzer; from a
 // key that changes the number of lines to new page breaks under 60 ms.
-
-function report(name: string, times: readonly number[]): void {
-  const sorted = times.toSorted((a, b) => a - b);
-  const median = sorted[Math.floor(sorted.length / 2)]!;
-  console.log(
-    `  ${name.padEnd(56)} ${median.toFixed(1).padStart(7)} ms   slowest: ${sorted.at(-1)!.toFixed(1)} ms`,
-  );
-}
 
 /** The first analysis of the main order that the window has handled since a time of the page. */
 async function resultAfter(page: Page, time: number, sign = "~:changes") {

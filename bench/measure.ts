@@ -1,5 +1,3 @@
-const median = (sorted: readonly number[]): number => sorted[Math.floor(sorted.length / 2)] ?? Number.NaN;
-
 const inWords = (ms: number): string => (ms < 1 ? `${(ms * 1000).toFixed(1)} µs` : `${ms.toFixed(2)} ms`);
 
 /**
@@ -20,8 +18,12 @@ export function measure(name: string, run: (index: number) => unknown, { ms = 50
     run(index++);
     times.push(performance.now() - start);
   } while (performance.now() < until || times.length < 5);
+  report(name, times);
+}
 
-  times.sort((a, b) => a - b);
-  const slow = times[Math.floor(times.length * 0.95)] ?? Number.NaN;
-  console.log(`  ${name.padEnd(56)} ${inWords(median(times)).padStart(10)}   95 %: ${inWords(slow)}`);
+/** Prints the median of times in milliseconds, and the slowest of twenty. */
+export function report(name: string, times: readonly number[]): void {
+  const sorted = times.toSorted((a, b) => a - b);
+  const at = (share: number) => inWords(sorted[Math.floor(sorted.length * share)] ?? Number.NaN);
+  console.log(`  ${name.padEnd(56)} ${at(0.5).padStart(10)}   95 %: ${at(0.95)}`);
 }

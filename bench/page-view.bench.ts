@@ -2,12 +2,7 @@ import type { Page } from "playwright-core";
 import { makeScript } from "../src/document/fixtures";
 import { paragraphsOf, Writer } from "../test/writer";
 import { withProduct } from "./browser";
-
-function report(name: string, times: readonly number[]): void {
-  const sorted = times.toSorted((a, b) => a - b);
-  const at = (share: number) => `${sorted[Math.floor(sorted.length * share)]?.toFixed(1)} ms`;
-  console.log(`  ${name.padEnd(56)} ${at(0.5).padStart(10)}   95 %: ${at(0.95)}`);
-}
+import { report } from "./measure";
 
 /** From an event to the end of the frame that shows it, the wait for that frame included. */
 async function timed(page: Page, type: string, act: () => Promise<void>): Promise<number[]> {

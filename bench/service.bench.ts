@@ -4,6 +4,7 @@ import type { DocumentOperation } from "../src/operations/types";
 import { newScript, signedUp, TestClient } from "../src/service/test-client";
 import { serviceProcess } from "../src/service/test-process";
 import { TestWriter } from "../src/service/test-writer";
+import { report } from "./measure";
 
 const PARAGRAPHS = 2500;
 const WRITERS = 50;
@@ -19,11 +20,6 @@ const { draft } = await newScript(owner);
 
 const until = async (isTrue: () => boolean) => {
   while (!isTrue()) await new Promise((resolve) => setTimeout(resolve, 1));
-};
-const report = (name: string, times: number[]) => {
-  times.sort((a, b) => a - b);
-  const at = (part: number) => `${(times[Math.floor(times.length * part)] ?? Number.NaN).toFixed(2)} ms`;
-  console.log(`  ${name.padEnd(56)} ${at(0.5).padStart(10)}   95 %: ${at(0.95)}`);
 };
 
 function writerOf(draftId: string): TestWriter {

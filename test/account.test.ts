@@ -2,10 +2,10 @@ import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { field, mailsTo } from "../src/service/test-client";
 import { startProduct } from "./browser";
+import { button } from "./gestures";
 import type { Product } from "./product";
 import { Writer } from "./writer";
 
-const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 const stored = (page: Page, store: "localStorage" | "sessionStorage", key: string) =>
   page.evaluate(([name, item]) => window[name].getItem(item), [store, key] as const);
 const mailed = (product: Product, email: string, pattern: RegExp) =>

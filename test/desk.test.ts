@@ -2,9 +2,9 @@ import type { Locator, Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { field } from "../src/service/test-client";
 import { type Product, startProduct } from "./browser";
+import { button } from "./gestures";
 import { Writer } from "./writer";
 
-const button = (within: Page | Locator, name: string) => within.getByRole("button", { name, exact: true });
 const dialog = (page: Page) => page.locator("dialog[open]");
 const titles = (page: Page) => page.locator("#desk-scripts-list .desk-title").allTextContents();
 const row = (page: Page, title: string) => page.locator("#desk-scripts-list > li").filter({ hasText: title });

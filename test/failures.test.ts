@@ -4,10 +4,10 @@ import type { Page } from "playwright-core";
 import { beforeAll, expect, test, vi } from "vitest";
 import { encode } from "../src/data";
 import { type Product, startProduct } from "./browser";
+import { button, patient, typeAtEndOf } from "./gestures";
 import { Writer } from "./writer";
 
 vi.setConfig({ testTimeout: 90_000 });
-const patient = { timeout: 30_000 };
 
 let product: Product;
 
@@ -45,15 +45,6 @@ async function tapLine(page: Page, path: string) {
   await page.goto(path);
   return line;
 }
-
-async function typeAfter(page: Page, text: string, typed: string): Promise<void> {
-  await page.getByText(text).first().click();
-  await page.locator("[contenteditable=true]:focus", { hasText: text }).waitFor();
-  await page.keyboard.press("End");
-  await page.keyboard.type(typed);
-}
-
-const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 
 test("a crash shows its screen, leaves reports without secrets, and the writer goes on", async () => {
   const ada = await Writer.signUp(product, "Ada");
@@ -104,7 +95,7 @@ test.each([
   const page = await writer.open("/desk");
   const line = await tapLine(page, `/drafts/${draft}`);
   const saved = () => expect.poll(() => writer.texts(draft), patient);
-  await typeAfter(page, "Start", " of");
+  await typeAtEndOf(page, "Start", " of");
   await saved().toEqual([[":general", "Start of"]]);
   line.isMute = true;
   await page.keyboard.type(" it all");
@@ -127,7 +118,7 @@ test("without a browser database a draft opens and saves, and the writer is told
   });
   await page.goto(`/drafts/${draft}`);
   await page.getByText("No offline support").waitFor();
-  await typeAfter(page, "Start", " anyway");
+  await typeAtEndOf(page, "Start", " anyway");
   await expect.poll(() => writer.texts(draft), patient).toEqual([[":general", "Start anyway"]]);
 });
 

@@ -3,15 +3,13 @@ import { beforeAll, expect, test } from "vitest";
 import { newParagraph } from "../src/document/new-paragraph";
 import type { RichText } from "../src/document/rich-text";
 import { startProduct } from "./browser";
+import { button, patient, press } from "./gestures";
 import { paragraphsOf, Writer } from "./writer";
 
 let writer: Writer;
 beforeAll(async () => {
   writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
 });
-
-const patient = { timeout: 20_000 };
-const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 
 async function write(contents: readonly RichText[], { isTracking = false } = {}) {
   const draft = await writer.newDraft(contents.map((content) => newParagraph(":action", { content })));
@@ -21,10 +19,6 @@ async function write(contents: readonly RichText[], { isTracking = false } = {})
   const saved = () =>
     expect.poll(async () => paragraphsOf(await writer.document(draft))[0]?.content, patient);
   return { page, saved };
-}
-
-async function press(page: Page, ...keys: readonly string[]): Promise<void> {
-  for (const key of keys) await page.keyboard.press(key);
 }
 
 const selectLastLetters = (page: Page) => press(page, "End", "Shift+ArrowLeft", "Shift+ArrowLeft");

@@ -3,16 +3,12 @@ import { beforeAll, describe, expect, test } from "vitest";
 import { dict, encode, type Keyword, lookup } from "../src/data";
 import type { Field } from "../src/document/rich-text";
 import { type Product, startProduct, takeOwnBrowser } from "./browser";
+import { patient, press } from "./gestures";
 import { paragraphsOf, Writer } from "./writer";
 
 takeOwnBrowser("selection");
 
-const patient = { timeout: 20_000 };
 const boxes = (page: Page) => page.locator(".paragraph-text[data-text-of]");
-
-async function press(page: Page, ...keys: readonly string[]): Promise<void> {
-  for (const key of keys) await page.keyboard.press(key);
-}
 
 const tool = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first().click();
 const undo = (page: Page) => press(page, "Control+z");

@@ -2,11 +2,11 @@ import type { Page } from "playwright-core";
 import { beforeAll, expect, test, vi } from "vitest";
 import { field, mailsTo } from "../src/service/test-client";
 import { startProduct } from "./browser";
+import { button, patient, sees, typeAtEndOf } from "./gestures";
 import type { Product } from "./product";
 import { Writer } from "./writer";
 
 vi.setConfig({ testTimeout: 120_000 });
-const patient = { timeout: 40_000 };
 
 let product: Product;
 let ada: Writer;
@@ -18,8 +18,6 @@ beforeAll(async () => {
   bob = await Writer.signUp(product, "Bob");
 }, 180_000);
 
-const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
-const sees = (page: Page, text: string) => page.getByText(text).first().waitFor(patient);
 const mailedPath = (email: string) =>
   expect
     .poll(() => mailsTo(product.dataDir, email).length, patient)
@@ -32,13 +30,6 @@ const newDraft = () =>
     [":general", "Upper"],
     [":general", "Lower"],
   ]);
-
-async function typeAtEndOf(page: Page, text: string, typed: string): Promise<void> {
-  await page.getByText(text).first().click();
-  await page.locator("[contenteditable=true]:focus", { hasText: text }).waitFor();
-  await page.keyboard.press("End");
-  await page.keyboard.type(typed);
-}
 
 async function openSharing(draft: string): Promise<Page> {
   const page = await ada.open(`/drafts/${draft}`, { permissions: ["clipboard-read", "clipboard-write"] });

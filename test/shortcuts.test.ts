@@ -1,13 +1,10 @@
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
+import { press } from "./gestures";
 import { type Given, paragraphsOf, Writer } from "./writer";
 
 const saving = { timeout: 15_000 };
-
-async function press(page: Page, ...chords: readonly string[]): Promise<void> {
-  for (const chord of chords) await page.keyboard.press(chord);
-}
 
 /** Whether the page kept the key from the browser. */
 async function isTaken(page: Page, chord: string): Promise<boolean> {

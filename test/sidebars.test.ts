@@ -1,11 +1,11 @@
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test, vi } from "vitest";
 import { reloadWith, startProduct } from "./browser";
+import { patient } from "./gestures";
 import type { Product } from "./product";
 import { Writer } from "./writer";
 
 vi.setConfig({ testTimeout: 120_000 });
-const patient = { timeout: 40_000 };
 
 let product: Product;
 

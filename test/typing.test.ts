@@ -3,14 +3,11 @@ import { beforeAll, describe, expect, test } from "vitest";
 import type { Keyword } from "../src/data";
 import type { TextChange } from "../src/operations/types";
 import { type Product, startProduct } from "./browser";
+import { press } from "./gestures";
 import { paragraphsOf, Writer } from "./writer";
 
 const editorOf = (page: Page) => page.locator(".paragraph-text:focus");
 const shown = (page: Page) => page.locator(".paragraph-text[data-text-of]").allTextContents();
-
-async function press(page: Page, ...keys: readonly string[]): Promise<void> {
-  for (const key of keys) await page.keyboard.press(key);
-}
 
 describe.each([
   ["kestrane", ":action"],

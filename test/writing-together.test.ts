@@ -1,11 +1,10 @@
-import type { Page } from "playwright-core";
 import { beforeAll, expect, test, vi } from "vitest";
 import { startProduct } from "./browser";
+import { patient, sees, typeAtEndOf } from "./gestures";
 import type { Product } from "./product";
 import { Writer } from "./writer";
 
 vi.setConfig({ testTimeout: 120_000 });
-const patient = { timeout: 40_000 };
 
 let product: Product;
 let ada: Writer;
@@ -17,15 +16,6 @@ beforeAll(async () => {
 
 const saved = (draft: string) =>
   expect.poll(async () => (await ada.texts(draft)).map(([, text]) => text), patient);
-
-async function typeAtEndOf(page: Page, text: string, typed: string): Promise<void> {
-  await page.getByText(text).first().click();
-  await page.locator("[contenteditable=true]:focus", { hasText: text }).waitFor();
-  await page.keyboard.press("End");
-  await page.keyboard.type(typed);
-}
-
-const sees = (page: Page, text: string) => page.getByText(text).first().waitFor(patient);
 
 test("two writers type at once, through a crash of the service", async () => {
   const bob = await Writer.signUp(product, "Bob");

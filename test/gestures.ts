@@ -1,0 +1,23 @@
+// What browser tests do on a page again and again.
+import type { Locator, Page } from "playwright-core";
+
+/** For waits that include the service or a start of the page, on a loaded machine. */
+export const patient = { timeout: 40_000 };
+
+export const button = (within: Page | Locator, name: string): Locator =>
+  within.getByRole("button", { name, exact: true });
+
+export const sees = (page: Page, text: string): Promise<void> =>
+  page.getByText(text).first().waitFor(patient);
+
+export async function press(page: Page, ...keys: readonly string[]): Promise<void> {
+  for (const key of keys) await page.keyboard.press(key);
+}
+
+/** Types behind the first paragraph that holds `text`. */
+export async function typeAtEndOf(page: Page, text: string, typed: string): Promise<void> {
+  await page.getByText(text).first().click();
+  await page.locator("[contenteditable=true]:focus", { hasText: text }).waitFor();
+  await page.keyboard.press("End");
+  await page.keyboard.type(typed);
+}
