@@ -1,6 +1,8 @@
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
 import { dict, encode, type Keyword, lookup } from "../src/data";
+import { newParagraph } from "../src/document/new-paragraph";
+import type { Paragraph } from "../src/document/paragraph";
 import type { Field } from "../src/document/rich-text";
 import { type Product, startProduct, takeOwnBrowser } from "./browser";
 import { patient, press } from "./gestures";
@@ -287,7 +289,7 @@ describe.each([
     await saved(all);
   }, 120_000);
 
-  test("a selection moves into the stash, and back by undo", async () => {
+  test("parts of paragraphs move into the stash, and back by undo", async () => {
     const { page, draft, undoable } = await write();
     await drag(page, [0, 4], [2, 6]);
     await tool(page, "Stash");
@@ -300,6 +302,110 @@ describe.each([
       "Three ",
     ]);
   });
+
+  test("typing replaces a selection whose start has long left the page", async () => {
+    const many = Array.from({ length: 600 }, (_, index) => `Line ${index}`);
+    const { page, saved } = await write(many);
+    const scrollTo = (top: number) =>
+      page.locator("#page-container").evaluate((of, y) => of.scrollTo(0, y), top);
+    const line = (index: number) => page.getByText(`Line ${index}`, { exact: true });
+    await click(page, [2, 4]);
+    await scrollTo(1e6);
+    await line(597).click({ modifiers: ["Shift"], position: { x: 1, y: 5 } });
+    await page.keyboard.type(" and so on to ", { delay: 30 });
+    await saved([...many.slice(0, 2), "Line and so on to Line 597", ...many.slice(598)]);
+    await page.getByText("Line and so on").waitFor();
+  });
+
+  test("a pasted picture is cut with the text around it and shows in another script", async () => {
+    const { page, stored } = await write();
+    const isLoaded = () =>
+      page.locator(".paragraph-image img").evaluate((image: HTMLImageElement) => image.naturalWidth > 0);
+    const shape = (paragraphs: readonly Paragraph[]) =>
+      paragraphs.map((each) => (each["image-id"] ? "picture" : each.content?.t));
+    await click(page, [1, 2]);
+    await page.locator(".paragraph-text:focus").evaluate(async (field) => {
+      const canvas = new OffscreenCanvas(40, 20);
+      canvas.getContext("2d")!.fillRect(0, 0, 40, 20);
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File([await canvas.convertToBlob()], "a.png", { type: "image/png" }));
+      field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+    });
+    await expect.poll(async () => shape(await stored()), patient).toEqual(three.toSpliced(2, 0, "picture"));
+    await page.locator("dialog[open]").waitFor({ state: "hidden" });
+    await drag(page, [1, 3], [3, 5]);
+    await press(page, "Control+x");
+    await expect.poll(async () => shape(await stored()), patient).toEqual(["One two", "Mid four"]);
+
+    const other = await writer.newDraft([[kind, "End"]]);
+    await page.goto(`${product.url}/drafts/${other}`);
+    await page.locator(".is-settled:not(.is-read-only) .page-loaded").waitFor();
+    await click(page, [0, 0]);
+    await press(page, "Control+v");
+    await expect
+      .poll(async () => shape(paragraphsOf(await writer.document(other))), patient)
+      .toEqual(["dle", "picture", "Three", "End"]);
+    await expect.poll(isLoaded, patient).toBe(true);
+  });
+
+  test.runIf(flavour === "kestrane")(
+    "two speeches side by side are cut and pasted with all four texts",
+    async () => {
+      const { page, draft, stored } = await write();
+      const [character, content, cue, speech] = ["ANN", "Yes", "BOB", "No"].map((t) => ({ t }));
+      const dual = newParagraph(":dual", {
+        character,
+        content,
+        "right-character": cue,
+        "right-content": speech,
+      });
+      const [first] = await stored();
+      await writer.edit(draft, [
+        ":insert-paragraphs-after",
+        { paragraphs: [dual], "after-paragraph-id": first!.id },
+      ]);
+      await page.getByText("BOB").waitFor();
+      await drag(page, [0, 4], [4, 1]);
+      await press(page, "Control+x", "Control+End", "Control+v");
+      const both = ["ANN", "Yes", "BOB", "No"];
+      await expect
+        .poll(() => boxes(page).allTextContents(), patient)
+        .toEqual(["One ", "Middle", "Three four", "two", ...both]);
+    },
+  );
+
+  test.runIf(flavour === "kestrane")(
+    "revision marks are laid over a selection and hidden again",
+    async () => {
+      const { page, draft, stored } = await write();
+      await writer.trackChanges(draft);
+      await page.reload();
+      await page.locator(".is-settled:not(.is-read-only) .page-loaded").waitFor();
+      const marked = (key: "forcemark" | "un-changemark") => async () =>
+        (await stored()).map(({ content }) =>
+          (content?.ms ?? [])
+            .filter(({ marks }) => marks[key])
+            .map(({ start, end }) => content?.t.slice(start, end))
+            .join(),
+        );
+      const choose = async (name: string) => {
+        await tool(page, "Revision marks");
+        await tool(page, name);
+        // The first press beside the menu only closes it.
+        await click(page, [0, 0]);
+        await page.getByText(name).waitFor({ state: "hidden" });
+      };
+      await drag(page, [0, 4], [2, 5]);
+      await choose("Mark revised");
+      await expect.poll(marked("forcemark"), patient).toEqual(["two", "Middle", "Three"]);
+      await click(page, [2, 2], 2);
+      await choose("Hide selected marks");
+      await expect.poll(marked("un-changemark"), patient).toEqual(["", "", "Three"]);
+      await click(page, [1, 2]);
+      await choose("Hide all marks in paragraph");
+      await expect.poll(marked("forcemark"), patient).toEqual(["two", "", ""]);
+    },
+  );
 
   test("the page stands still when a click takes the caret from an edited paragraph to one above", async () => {
     const { page } = await write(["Long words. ".repeat(30), "", ...Array(80).fill("More")]);
@@ -320,7 +426,7 @@ describe.each([
     await everywhere("One two", "Middle", "Three +four");
   });
 
-  test("a co-writer sees the selection, and their typing before it doesn't change what it holds", async () => {
+  test("a co-writer sees the selection, and it stays at its words while they write", async () => {
     const { page, draft, everywhere } = await write();
     const other = await Writer.signUp(product);
     await writer.share(draft, other);
@@ -335,6 +441,9 @@ describe.each([
     const seen = () => theirs.locator(".page-remote-text-selected").allTextContents();
     await expect.poll(seen, patient).toEqual(["two", "Middle", "Three "]);
     expect(await theirs.locator(".co-writer-caret").textContent()).toBe(writer.name);
+    await click(theirs, [1, 3]);
+    await press(theirs, "Enter");
+    await expect.poll(() => selected(page), patient).toBe("two|Mid|dle|Three ");
     await press(page, "Backspace");
     await everywhere("AB One four");
     await page.close();

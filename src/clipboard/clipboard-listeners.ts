@@ -112,7 +112,11 @@ function copyParagraphs(system: System, copy: ClipboardEvent): void {
   if (paragraphs.length === 0) return;
   fillClipboard(copy, clipboardContents(state, paragraphs));
   system.dispatch(
-    event(":clipboard/copy-paragraphs", { paragraphs, "cut?": isCut, "full-paragraph-id": whole?.id }),
+    event(":clipboard/copy-paragraphs", {
+      paragraphs: whole && [whole],
+      "cut?": isCut,
+      "full-paragraph-id": whole?.id,
+    }),
   );
 }
 

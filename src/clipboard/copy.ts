@@ -16,6 +16,13 @@ import { selectedParagraphsTrimmed, selectedParts } from "../richtext/selected-p
 import { caretAfterEdit } from "../selection/span";
 import { paragraphsToHtml } from "./html-writer";
 
+declare module "../core/events" {
+  interface Events {
+    /** Forgets paragraphs that were cut and not pasted yet. */
+    ":clipboard/reset-cut": null;
+  }
+}
+
 export const OWN_TYPE = "application/kestrane";
 /** The kind of the paragraph from which a piece of text was copied. */
 export const KIND_TYPE = "kestrane/kind";

@@ -165,6 +165,9 @@ function eventsAfterScroll(state: State, window: PageWindow, isForced: boolean) 
   const top = lookup(analysisOf(state)?.paragraphs, window["top-paragraph-id"] ?? "");
   const focused = paragraphById(state, selection?.["focus-id"]);
   const isOnPage = equal(selection?.["order-path"] ?? mainOrder, mainOrder);
+  // A page that flies past may come to rest near the caret again.
+  const losesCaret =
+    isAway && !window["passing?"] && focused && !focused["alt?"] && !tfm?.["macro?"] && isOnPage;
   const itemId = top?.["part-of-nav-item-id"];
   const followsOutline =
     (sidebar?.tab ?? ":nav") === ":nav" || Boolean(getIn(state, [":edit", ":breakdown-mode", ":open?"]));
@@ -173,7 +176,7 @@ function eventsAfterScroll(state: State, window: PageWindow, isForced: boolean) 
     isAway && event(":page/top-scene", { "scene-id": top?.["scene-id"] }),
     !isForced && tfm?.["open?"] && !holdsMenu && event(":text-format-menu/close"),
     !isForced && state.edit?.["expand-hover?"] && event(":focus/expand-hover", false),
-    isAway && focused && !focused["alt?"] && !tfm?.["macro?"] && isOnPage && event(":focus/blur"),
+    losesCaret && event(":focus/blur", { "scrolled?": true }),
     isAway &&
       followsOutline &&
       itemId !== undefined &&

@@ -1,16 +1,18 @@
 import { type AppEvent, event } from "../core/events";
 import type { App } from "../core/view";
+import { whenHandled } from "../core/when-handled";
 import type { OrderPath } from "../document/paragraph";
 import type { Field, ParagraphId } from "../document/rich-text";
-import { whenHandled } from "../editing/when-handled";
 import type { FieldProps } from "../richtext/field-props";
 import { caretCoordsAtOffset } from "../richtext/text-offsets";
 
-/** The keys that select up to an end of the whole text. */
+/** The keys that go or select up to an end of the whole text. */
 export function wideningEvent(chord: string | null | undefined): AppEvent | undefined {
   if (chord === "Mod-A") return event(":selection/all");
-  if (chord !== "Mod-S-Home" && chord !== "Mod-S-End") return undefined;
-  return event(":selection/jump-to-edge", { "top?": chord === "Mod-S-Home", "shift?": true });
+  const [, shift, edge] = /^Mod-(S-)?(Home|End)$/.exec(chord ?? "") ?? [];
+  return edge
+    ? event(":selection/jump-to-edge", { "top?": edge === "Home", "shift?": Boolean(shift) })
+    : undefined;
 }
 
 export type FieldPlace = {

@@ -21,6 +21,7 @@ import { applyDocumentOperations } from "../operations/document-operations";
 import { inverseOf } from "../operations/inverse";
 import type { DocumentOperation } from "../operations/types";
 import { remoteOpEvents } from "../sync/remote-events";
+import "../ui/interface-state";
 import "./delete-selection";
 import "./mark-events";
 import "./select-events";
@@ -249,6 +250,18 @@ test("a stash item returns to its place, unless that is gone", () => {
   run(one(1), stash, one(0), remove);
   expect(run(event(":stash/return-to-script", { "stash-id": item() }))).toBe("action:^two|shot:b");
   expect(system.state.edit?.stash?.["returnable?"]).toBe(false);
+});
+
+test("a stash item takes the title that the writer is asked for; a bare break makes no item", () => {
+  const { run, system } = editor("shot:a[b|shot:c]d");
+  run(event(":selection/delete", { "stash?": true, "ask-title?": true }));
+  const { then } = system.events().find(([name]) => name === ":ui.prompt/open")![1] as { then: AppEvent };
+  expect(run(event(":ui/set-value", { setting: ":stash-title", value: " Cuts " }), then)).toBe("shot:a^d");
+  expect(orderParagraphs(system.state, [":document", ":stash"])).toMatchObject([{ "stash-title": "Cuts" }]);
+
+  const bare = editor("shot:a[|shot:]b");
+  bare.run(stash);
+  expect(bare.system.state.document?.stash).toBeUndefined();
 });
 
 test("the ends decide whether a style comes or goes; one that the kind implies can be taken away", () => {

@@ -20,6 +20,19 @@ import type { DocumentOperation } from "../operations/types";
 import { type SelectedPart, trimmedPart } from "../richtext/selected-paragraphs";
 import { caretAfterEdit, wholePart } from "./span";
 
+declare module "../core/events" {
+  interface Events {
+    /** Stashes what is selected in the field that has the caret. */
+    ":stash/micro-selection": null;
+    /** Takes the title from the prompt, and gives the caret back. */
+    ":stash/set-title": {
+      readonly "stash-id": ParagraphId;
+      readonly "cursor-id"?: ParagraphId;
+      readonly "focus-offset"?: number | ":end";
+    };
+  }
+}
+
 type Text = HandlerContext["text"];
 
 export function omittedRefusal(parts: readonly SelectedPart[], text: Text): Effects | undefined {

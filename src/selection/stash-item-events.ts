@@ -30,6 +30,22 @@ declare module "../core/events" {
   interface Events {
     /** Closes the open item when it has left the stash, whoever took it. */
     ":stash/close-missing": null;
+    /** Opens an item of the stash; again for the same one, or without one, it closes. */
+    ":stash/edit": {
+      readonly id?: ParagraphId | null;
+      readonly "open?"?: boolean;
+      readonly "close?"?: boolean;
+    };
+    /** Puts an item's paragraphs into an order. */
+    ":stash/return": {
+      readonly "stash-id": ParagraphId;
+      readonly "order-path": OrderPath;
+      readonly "after-paragraph-id": ParagraphId | null;
+    };
+    /** Puts them back where they came from. */
+    ":stash/return-to-script": { readonly "stash-id": ParagraphId };
+    /** Removes an item with all that it holds. */
+    ":stash/delete": { readonly id: ParagraphId };
   }
 }
 

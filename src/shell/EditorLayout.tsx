@@ -139,7 +139,8 @@ function EditorLayout() {
     dispatch(event(":sidebar/close"));
     dispatch(event(":sidebar-right/close"));
     // The page knows by itself what a press on it means, and its scroll bar must not end a selection.
-    if (!(target as Element).closest(`#${PAGE_CONTAINER_ID}`)) dispatch(event(":selection/clear"));
+    if (!(target as Element).closest(`#${PAGE_CONTAINER_ID}, #note-contents`))
+      dispatch(event(":selection/clear"));
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape ends a selection as well

@@ -50,18 +50,11 @@ function ItemText({ item }: { readonly item: Paragraph }) {
   const fontClass = useQuery(":layout/font-class");
   const surface = useQuery(":page/surface");
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: Enter in the title leads there as well
-    <div
-      id="note-contents"
-      className={classes("stash-text", fontClass)}
-      style={surfaceStyle(surface)}
-      // The frame would end the selection that this press begins or extends.
-      onMouseDown={(press) => press.stopPropagation()}
-    >
+    <div id="note-contents" className={classes("stash-text", fontClass)} style={surfaceStyle(surface)}>
       {item["paragraph-order"]?.map((id) => (
         <ParagraphBlock key={id} id={id} orderPath={orderPath} />
       ))}
-      {/* biome-ignore lint/a11y: as above */}
+      {/* biome-ignore lint/a11y: Enter in the title leads there as well */}
       <div className="stash-below" onClick={() => dispatch(caretToEnd(item))} />
     </div>
   );

@@ -67,7 +67,10 @@ export function MarksMenu() {
   const tfm = useQuery(":tfm");
   const isMobile = useQuery(":system/ios?");
   const isPartlySelected = tfm?.["marks-selected?"] && !tfm["all-marks-selected?"];
-  const mayHide = useQuery(":write-access?") && tfm?.["changed?"];
+  const paragraph = useQuery(":paragraph-raw", tfm?.["paragraph-id"] ?? "");
+  // The record is written for selections only; a bare caret has moved on since.
+  const isChanged = tfm?.["macro?"] ? tfm["changed?"] : paragraph?.["edited?"] || paragraph?.ins;
+  const mayHide = useQuery(":write-access?") && isChanged;
   return (
     <div className="format-words">
       <LinkButton onClick={event(":selection/mark-revised")}>

@@ -17,6 +17,7 @@ export function NarrowWritingBars() {
   const isLinking = useOpen(menuFlags.link);
   const isMacro = useQuery(":selection/macro?");
   const isNote = Boolean(useQuery(":tfm/note?"));
+  const isStash = useQuery(":tfm/focus") === ":stash";
   const isDocument = useQuery(":plumetta?");
   const mayWrite = useQuery(":write-access?");
   if (!mayWrite || !(hasCaret || isMacro || isLinking)) return null;
@@ -30,7 +31,7 @@ export function NarrowWritingBars() {
       >
         <Groups>
           <FormatButtons withPalette noUpperCase={isNote || isDocument} />
-          <ClipboardButtons />
+          <ClipboardButtons noStash={isStash} />
           {handlerOf(":comments/add") && <CommentButton />}
         </Groups>
       </div>

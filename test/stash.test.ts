@@ -1,0 +1,93 @@
+import type { Page } from "playwright-core";
+import { beforeAll, describe, expect, test } from "vitest";
+import { type Keyword, lookup } from "../src/data";
+import { type Product, startProduct } from "./browser";
+import { patient } from "./gestures";
+import { Writer } from "./writer";
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).first();
+const onPage = (page: Page, text: string) => page.locator("#page-container").getByText(text, { exact: true });
+
+describe.each([
+  ["kestrane", ":action"],
+  ["plumetta", ":general"],
+] as const)("the stash in %s", (flavour, kind: Keyword) => {
+  let product: Product;
+  let writer: Writer;
+  beforeAll(async () => {
+    product = await startProduct({ flavour });
+    writer = await Writer.signUp(product);
+  });
+
+  /** A draft whose second and third paragraph have been stashed. */
+  async function stashed() {
+    const draft = await writer.newDraft(["One", "Two", "Three", "Four"].map((text) => [kind, text]));
+    const page = await writer.open(`/drafts/${draft}`);
+    await page.locator(".page-container.is-settled:not(.is-read-only) .page-loaded").waitFor();
+    await onPage(page, "Two").click();
+    for (const key of ["Home", "Shift+ArrowDown", "Shift+ArrowDown"]) await page.keyboard.press(key);
+    await button(page, "Stash").click();
+    const stored = async () => {
+      const { paragraphs, stash = [], "paragraph-order": order } = await writer.document(draft);
+      const texts = (ids = order) => ids.map((id) => lookup(paragraphs, id)?.content?.t).join("|");
+      const items = stash.map((id) => lookup(paragraphs, id)!);
+      return [
+        texts(),
+        ...items.map((item) => `${item["stash-title"] ?? ""}: ${texts(item["paragraph-order"])}`),
+      ];
+    };
+    const saved = (...expected: readonly string[]) => expect.poll(stored, patient).toEqual(expected);
+    await saved("One|Four", ": Two|Three");
+    return { page, saved, card: page.locator(".stash-card"), editor: page.locator(".stash-editor") };
+  }
+
+  test("an item is opened, written in, given a title and returned to its place", async () => {
+    const { page, saved, card, editor } = await stashed();
+    await page.locator("#sidebar-right-btn").hover();
+    await card.getByText("Three").click();
+    await editor.locator(".paragraph-text:focus").waitFor();
+    await page.keyboard.type("!\nMore");
+    await page.mouse.move(100, 400);
+    await editor.getByLabel("Stash title").fill("Cuts");
+    await page.keyboard.press("Enter");
+    await editor.locator(".paragraph-text:focus").waitFor();
+    for (const key of ["?", "Home", "Shift+ArrowLeft", "Backspace"]) await page.keyboard.press(key);
+    await saved("One|Four", "Cuts: Two|Three!More?");
+    await page.getByRole("button", { name: "Return stash to" }).click();
+    await saved("One|Two|Three!More?|Four");
+    await expect.poll(() => editor.count()).toBe(0);
+    await button(page, "Undo").click();
+    await saved("One|Four", "Cuts: Two|Three!More?");
+  });
+
+  test("a card is retitled, deleted while it is open, brought back and dragged into the text", async () => {
+    const { page, saved, card, editor } = await stashed();
+    await page.locator("#sidebar-right-btn").click();
+    await card.getByLabel("Stash title").fill("Later");
+    await page.keyboard.press("Escape");
+    await saved("One|Four", "Later: Two|Three");
+    await card.getByText("Two").click();
+    await editor.waitFor();
+    await button(page, "Delete stash").click();
+    await saved("One|Four");
+    await page.getByText("The Stash", { exact: true }).waitFor();
+    expect(await editor.count()).toBe(0);
+    await page.keyboard.press("Control+z");
+    await card.getByText("Two").dragTo(onPage(page, "Four"));
+    await saved("One|Four|Two|Three");
+  });
+
+  test("a narrow window shows the open item in place of the list", async () => {
+    const { page, saved, card, editor } = await stashed();
+    await page.setViewportSize({ width: 390, height: 800 });
+    await button(page, "Done").click();
+    await page.locator(".narrow-tabs").getByText("Stash").click();
+    await card.getByText("Two").click();
+    await editor.locator(".paragraph-text:focus").waitFor();
+    for (const key of ["Control+a", "X"]) await page.keyboard.press(key);
+    await button(page, "Done").click();
+    await button(page, "Back").click();
+    await card.getByText("X", { exact: true }).waitFor();
+    await saved("One|Four", ": X");
+  });
+});
