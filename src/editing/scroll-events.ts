@@ -36,12 +36,6 @@ declare module "../core/events" {
     };
     /** Pages and scenes count from 1. */
     ":focus/go-to": { readonly number?: number | null; readonly "scene?"?: boolean };
-    ":outline/show-board": { readonly layout?: ":treatment" | null };
-    ":outline/hide-board": null;
-    ":outline/jump-to-beat-in-script": {
-      readonly "beat-id"?: ParagraphId;
-      readonly "paragraph-id"?: ParagraphId;
-    };
     /** Shows a paragraph's history or its alternates beside the page; again for the same one, it closes. */
     ":history/open": {
       readonly "paragraph-id"?: ParagraphId;

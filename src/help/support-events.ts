@@ -5,5 +5,6 @@ declare module "../core/events" {
     ":support/open": null;
     ":desk/activate-support": null;
     ":desk/show-release-notes": null;
+    ":support/toggle": null;
   }
 }

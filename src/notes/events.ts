@@ -28,30 +28,6 @@ declare module "../core/events" {
     ":notes/apply-filters": null;
     /** The room for notes has changed, and with it their lines. */
     ":notes/run-analysis": null;
-    /** Opens an item of the stash; again for the same one, or without one, it closes. */
-    ":stash/edit": {
-      readonly id?: ParagraphId | null;
-      readonly "open?"?: boolean;
-      readonly "close?"?: boolean;
-    };
-    /** Stashes what is selected in the field that has the caret. */
-    ":stash/micro-selection": null;
-    /** Puts an item's paragraphs into an order. */
-    ":stash/return": {
-      readonly "stash-id": ParagraphId;
-      readonly "order-path": OrderPath;
-      readonly "after-paragraph-id": ParagraphId | null;
-    };
-    /** Puts them back where they came from. */
-    ":stash/return-to-script": { readonly "stash-id": ParagraphId };
-    /** Takes the title from the prompt, and gives the caret back. */
-    ":stash/set-title": {
-      readonly "stash-id": ParagraphId;
-      readonly "cursor-id"?: ParagraphId;
-      readonly "focus-offset"?: number | ":end";
-    };
-    /** Removes an item with all that it holds. */
-    ":stash/delete": { readonly id: ParagraphId };
     /** The citation that is being dragged; none when the drag ends. */
     ":citations/drag": { readonly "paragraph-id": ParagraphId | null };
     ":citations/drop": { readonly "paragraph-id": ParagraphId; readonly offset?: number };

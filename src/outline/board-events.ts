@@ -14,5 +14,11 @@ declare module "../core/events" {
     ":outline.arc/zoom-out": null;
     ":board/toggle-world-panel": null;
     ":board/toggle-birds-eye": null;
+    ":outline/show-board": { readonly layout?: ":treatment" | null };
+    ":outline/hide-board": null;
+    ":outline/jump-to-beat-in-script": {
+      readonly "beat-id"?: ParagraphId;
+      readonly "paragraph-id"?: ParagraphId;
+    };
   }
 }

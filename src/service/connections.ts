@@ -2,9 +2,9 @@ import { randomUUID } from "node:crypto";
 import { encode, isKeyword, type Keyword } from "../data";
 import type { Account, Session } from "./accounts/records";
 import { isLive } from "./accounts/sessions";
-import { Refusal, receive } from "./check";
 import { log } from "./log";
 import { disconnected, messageOf } from "./registry";
+import { Refusal, receive } from "./request-checks";
 import type { Service } from "./start";
 
 /** How the writers of a draft tell the windows of their co-writers apart. */

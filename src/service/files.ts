@@ -1,8 +1,8 @@
 import { mkdir, readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { refused } from "./check";
 import { newId } from "./ids";
 import type { HttpAnswer, UploadedFile } from "./registry";
+import { refused } from "./request-checks";
 import type { Service } from "./start";
 
 type Kind = "image/png" | "image/jpeg" | "image/gif" | "application/pdf";

@@ -5,7 +5,6 @@ import { encode, isKeyword, type Keyword, print } from "../data";
 import type { Account, Session } from "./accounts/records";
 import { sessionOfToken } from "./accounts/sessions";
 import { signUpFacts } from "./accounts/sign-in";
-import { type Fields, fieldsOf, Refusal, receive } from "./check";
 import { log } from "./log";
 import {
   type ActionReply,
@@ -19,6 +18,7 @@ import {
   type SignedIn,
   type UploadedFile,
 } from "./registry";
+import { type Fields, fieldsOf, Refusal, receive } from "./request-checks";
 import { randomToken } from "./secrets";
 import type { Settings } from "./settings";
 import type { Service } from "./start";

@@ -12,6 +12,16 @@ declare module "../core/events" {
     ":app.updates/check": null;
     ":app.updates/hide-ready": null;
     ":app.updates/show-dialog": null;
+    /** What the shell around the page knows about the system; a plain browser tells that there is none. */
+    ":app/system-config": {
+      readonly "app-store?"?: boolean;
+      readonly "reset?"?: boolean;
+      readonly "tablet?"?: boolean;
+      readonly theme?: "night" | "day";
+      readonly "os-info"?: object;
+    };
+    /** Half a minute after the start, when the writer no longer waits for anything. */
+    ":after-init": null;
   }
 }
 

@@ -2,6 +2,13 @@ import type { DragEvent } from "react";
 import { event } from "../core/events";
 import type { App } from "../core/view";
 
+declare module "../core/events" {
+  interface Events {
+    /** Files are over the window; with `leave?` they have gone. */
+    ":paragraphs/drag-over-file": { readonly "leave?"?: boolean };
+  }
+}
+
 export const hasFiles = (drag: DragEvent): boolean => drag.dataTransfer.types.includes("Files");
 
 /** A drop handler for an area of the window; a file that isn't taken must not replace the page either. */

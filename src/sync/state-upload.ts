@@ -18,6 +18,8 @@ declare module "../core/events" {
   interface Events {
     ":dev/upload-state-done": object;
     ":dev/upload-state-error": object;
+    /** Sends the client's state to the service, for the people who look after it. */
+    ":dev/upload-state": { readonly "force?"?: boolean; readonly path?: string };
   }
 }
 

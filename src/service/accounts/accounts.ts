@@ -1,6 +1,6 @@
-import { type Fields, Refusal, requiredText } from "../check";
 import { newId } from "../ids";
 import { hourlyLimit } from "../limits";
+import { type Fields, Refusal, requiredText } from "../request-checks";
 import type { Service } from "../start";
 import { confirmationMail } from "./mails";
 import { hashPassword } from "./passwords";

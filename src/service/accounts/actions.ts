@@ -1,5 +1,4 @@
 import { dict, type Path, removeIn, setIn } from "../../data";
-import { fieldsOf, optionalText, Refusal, refused, requiredText } from "../check";
 import { keepImage, sendFile } from "../files";
 import {
   type ActionReply,
@@ -9,6 +8,7 @@ import {
   serveQuery,
   serveRoute,
 } from "../registry";
+import { fieldsOf, optionalText, Refusal, refused, requiredText } from "../request-checks";
 import { randomToken } from "../secrets";
 import {
   accountByEmail,

@@ -1,6 +1,6 @@
-import { fieldsOf, optionalText, Refusal } from "../check";
 import { log } from "../log";
 import { type HttpRequest, serveRoute } from "../registry";
+import { fieldsOf, optionalText, Refusal } from "../request-checks";
 import { randomToken } from "../secrets";
 import {
   accountByEmail,

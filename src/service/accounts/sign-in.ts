@@ -1,5 +1,5 @@
-import { fieldsOf, optionalText, Refusal } from "../check";
 import { type HttpAnswer, type HttpRequest, serveRoute } from "../registry";
+import { fieldsOf, optionalText, Refusal } from "../request-checks";
 import type { Settings } from "../settings";
 import { guestByToken } from "../sharing/accepting";
 import { accountByEmail, attempt, createAccount, emailOf, sendConfirmation } from "./accounts";
@@ -26,7 +26,10 @@ const sessionCookie = ({ url }: HttpRequest, token: string, maxAge: number): str
 
 function logIn(request: HttpRequest, account: Account, maxAge: number, more?: object): HttpAnswer {
   const token = startSession(request.store, account, maxAge, request["user-agent"]);
-  return { body: { account, token, ...more }, headers: { "set-cookie": sessionCookie(request, token, maxAge) } };
+  return {
+    body: { account, token, ...more },
+    headers: { "set-cookie": sessionCookie(request, token, maxAge) },
+  };
 }
 
 async function accountByPassword(

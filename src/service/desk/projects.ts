@@ -1,7 +1,15 @@
 import { dict, type Path } from "../../data";
-import { fieldsOf, notFound, optionalId, Refusal, refused, requiredId, requiredText } from "../check";
 import { newId } from "../ids";
 import { type ActionReply, type SignedIn, serveAction, serveQuery } from "../registry";
+import {
+  fieldsOf,
+  notFound,
+  optionalId,
+  Refusal,
+  refused,
+  requiredId,
+  requiredText,
+} from "../request-checks";
 import { scriptEntries } from "../scripts/views";
 import { pendingInvitations, projectRole, scriptFor } from "../sharing/access";
 import { implies, type Role } from "../sharing/records";

@@ -1,7 +1,7 @@
 import { entries, isKeyword, isRecord, isUuid, type Keyword } from "../../data";
 import { withOwnParams } from "../../operations/own-params";
 import type { DocumentOperation } from "../../operations/types";
-import { Refusal } from "../check";
+import { Refusal } from "../request-checks";
 import { isNothing } from "../shapes";
 import { isMarks, isSoundParagraph } from "./sound-document";
 

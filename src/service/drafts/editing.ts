@@ -1,10 +1,10 @@
 import { type Dict, dict, type Path } from "../../data";
 import { documentHash } from "../../operations/document-hash";
 import type { DocumentOperation } from "../../operations/types";
-import { type Fields, fieldsOf, Refusal, requiredUuid, wholeNumber } from "../check";
 import { type Connection, message } from "../connections";
 import { log } from "../log";
 import { onDisconnect, type StateUpdates, serveMessage, serveQuery } from "../registry";
+import { type Fields, fieldsOf, Refusal, requiredUuid, wholeNumber } from "../request-checks";
 import { draftInfo, scriptEntries, scriptView, updatesOf } from "../scripts/views";
 import { draftFor } from "../sharing/access";
 import type { Role } from "../sharing/records";

@@ -1,7 +1,8 @@
 // Messages of views that keep no outbox. Their operations name no base, so they apply to the newest document.
-import { fieldsOf, Refusal, requiredUuid } from "../check";
+
 import { type Connection, message } from "../connections";
 import { serveMessage } from "../registry";
+import { fieldsOf, Refusal, requiredUuid } from "../request-checks";
 import { draftFor } from "../sharing/access";
 import type { Service } from "../start";
 import { checkOperationLists } from "./check-operations";

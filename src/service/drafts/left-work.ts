@@ -1,7 +1,7 @@
 import { isRecord } from "../../data";
-import { type Fields, fieldsOf, Refusal, requiredUuid, wholeNumber } from "../check";
 import { hourlyLimit } from "../limits";
 import { serveMessage } from "../registry";
+import { type Fields, fieldsOf, Refusal, requiredUuid, wholeNumber } from "../request-checks";
 import { keepUnsentWords } from "../sharing/unsent-words";
 import type { Service } from "../start";
 import { keepReport } from "../support/reports";

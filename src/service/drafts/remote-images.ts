@@ -1,11 +1,12 @@
 // Pasted pictures are kept with the script: a draft must neither lose them nor call on other sites when it is read.
-import { fieldsOf } from "../check";
+
 import type { Connection } from "../connections";
 import { keepImage } from "../files";
 import { hourlyLimit } from "../limits";
 import { log } from "../log";
 import { fetchPublic } from "../public-web";
 import { serveMessage } from "../registry";
+import { fieldsOf } from "../request-checks";
 import { draftFor } from "../sharing/access";
 import type { Service } from "../start";
 import { draftIdOf, signedInAccount } from "./topic";

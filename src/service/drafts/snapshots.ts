@@ -1,8 +1,8 @@
 import { dict } from "../../data";
-import { fieldsOf, notFound, optionalText, requiredId, wholeNumber } from "../check";
 import type { Connection } from "../connections";
 import { newId } from "../ids";
 import { serveMessage, serveQuery } from "../registry";
+import { fieldsOf, notFound, optionalText, requiredId, wholeNumber } from "../request-checks";
 import { draftFor } from "../sharing/access";
 import type { Service } from "../start";
 import type { Draft, Snapshot } from "./records";

@@ -3,7 +3,7 @@ import type { StoredFormat } from "../../document/document-format";
 import type { ElementFormat } from "../../document/element-kinds";
 import type { Document, NumberRecord, Outline, Paragraph } from "../../document/paragraph";
 import { isValidMarkRange, type MarkRange } from "../../document/rich-text";
-import { isText } from "../check";
+import { isText } from "../request-checks";
 import { between, dictOf, isNothing, isPlain, listOf, recordOf, type Shape } from "../shapes";
 
 // Whatever gets into a document is drawn and paged by everybody who opens it, so a text where a number belongs

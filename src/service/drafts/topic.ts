@@ -1,6 +1,6 @@
 import type { Account } from "../accounts/records";
-import { notFound, Refusal } from "../check";
 import type { Connection } from "../connections";
+import { notFound, Refusal } from "../request-checks";
 import type { Service } from "../start";
 
 /** The draft that a message is about; its topic says which, never whether the account may. */

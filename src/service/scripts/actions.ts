@@ -1,7 +1,7 @@
 import { dict, entries, isKeyword, type Path, removeIn, setIn } from "../../data";
-import { type Fields, fieldsOf, notFound, Refusal, requiredId } from "../check";
 import { keepImage, sendFile } from "../files";
 import { type ActionReply, type SignedIn, serveAction, serveQuery, serveRoute } from "../registry";
+import { type Fields, fieldsOf, notFound, Refusal, requiredId } from "../request-checks";
 import { collaboratorsOf, scriptFor, scriptsOf } from "../sharing/access";
 import { textFieldsOf } from "./new-script";
 import type { Script } from "./records";

@@ -1,10 +1,18 @@
 import type { Document } from "../../document/paragraph";
-import { type Fields, fieldsOf, isText, notFound, optionalId, optionalText, refused } from "../check";
 import { firstDocument } from "../drafts/first-document";
 import { takeSnapshot } from "../drafts/snapshots";
 import { starterScripts } from "../drafts/starter-scripts";
 import { newId } from "../ids";
 import { serveRoute } from "../registry";
+import {
+  type Fields,
+  fieldsOf,
+  isText,
+  notFound,
+  optionalId,
+  optionalText,
+  refused,
+} from "../request-checks";
 import { draftFor, projectRole, scriptFor } from "../sharing/access";
 import { implies } from "../sharing/records";
 import type { Service } from "../start";

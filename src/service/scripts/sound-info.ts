@@ -1,4 +1,4 @@
-import { isText } from "../check";
+import { isText } from "../request-checks";
 import { between, isPlain, listOf, recordOf } from "../shapes";
 
 const isTemplateText = recordOf({ t: isText });

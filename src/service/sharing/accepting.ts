@@ -1,9 +1,17 @@
 import { dict, type Path } from "../../data";
 import { attempt, createAccount } from "../accounts/accounts";
 import type { Account } from "../accounts/records";
-import { type Fields, fieldsOf, isText, notFound, optionalText, refused, requiredId } from "../check";
 import { newId } from "../ids";
 import { type SignedIn, serveAction, servePublicQuery } from "../registry";
+import {
+  type Fields,
+  fieldsOf,
+  isText,
+  notFound,
+  optionalText,
+  refused,
+  requiredId,
+} from "../request-checks";
 import { createScript, textFieldsOf } from "../scripts/new-script";
 import type { Script } from "../scripts/records";
 import { scriptEntries } from "../scripts/views";

@@ -1,5 +1,5 @@
-import { notFound, Refusal } from "../check";
 import type { Draft } from "../drafts/records";
+import { notFound, Refusal } from "../request-checks";
 import type { Script } from "../scripts/records";
 import type { Store } from "../store";
 import { type Collaborator, type Invitation, implies, isPending, type Role, roles } from "./records";

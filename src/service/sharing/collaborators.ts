@@ -1,8 +1,8 @@
 import { dict, type Path } from "../../data";
-import { type Fields, fieldsOf, notFound, refused, requiredId } from "../check";
 import { projectEntries, projectFor } from "../desk/projects";
 import { allowedDraft, refuseAccess } from "../drafts/editing";
 import { type ActionReply, type SignedIn, serveAction, serveMessage, serveQuery } from "../registry";
+import { type Fields, fieldsOf, notFound, refused, requiredId } from "../request-checks";
 import { scriptView } from "../scripts/views";
 import { grants } from "./access";
 import { draftsAround, entriesAt, grantable, requireAdmin, roleAt, tellDesks, tellWriters } from "./levels";

@@ -1,5 +1,9 @@
 import { dict, getIn, type Path, ValueSet } from "../../data";
 import { accountByEmail, emailOf } from "../accounts/accounts";
+import { newId } from "../ids";
+import { hourlyLimit } from "../limits";
+import { log } from "../log";
+import { type SignedIn, serveAction, serveQuery } from "../registry";
 import {
   type Fields,
   fieldsOf,
@@ -9,11 +13,7 @@ import {
   optionalText,
   refused,
   requiredId,
-} from "../check";
-import { newId } from "../ids";
-import { hourlyLimit } from "../limits";
-import { log } from "../log";
-import { type SignedIn, serveAction, serveQuery } from "../registry";
+} from "../request-checks";
 import { publicAccount } from "../scripts/views";
 import { randomToken } from "../secrets";
 import type { Service } from "../start";

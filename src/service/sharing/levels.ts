@@ -1,8 +1,8 @@
 import type { Path } from "../../data";
-import { refused } from "../check";
 import { projectEntries, projectFor } from "../desk/projects";
 import type { Draft } from "../drafts/records";
 import type { SignedIn } from "../registry";
+import { refused } from "../request-checks";
 import type { Script } from "../scripts/records";
 import { scriptEntries } from "../scripts/views";
 import type { Service } from "../start";

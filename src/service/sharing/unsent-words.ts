@@ -1,10 +1,10 @@
 import { dict, entries, lookup } from "../../data";
 import { newParagraph } from "../../document/new-paragraph";
 import type { Document, Paragraph } from "../../document/paragraph";
-import { type Fields, wholeNumber } from "../check";
 import { firstDocument } from "../drafts/first-document";
 import { readableLists } from "../drafts/forks";
 import { applied, Conflict } from "../drafts/rebase";
+import { type Fields, wholeNumber } from "../request-checks";
 import { createScript } from "../scripts/new-script";
 import type { Service } from "../start";
 import { recordKind } from "../store";

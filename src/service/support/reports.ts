@@ -1,10 +1,10 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Dict, dict, encode, entries, isMap, isRecord, type Keyword } from "../../data";
-import { type Fields, fieldsOf, Refusal } from "../check";
 import { newId } from "../ids";
 import { hourlyLimit } from "../limits";
 import { type Request, serveAction, serveRoute } from "../registry";
+import { type Fields, fieldsOf, Refusal } from "../request-checks";
 import type { Service } from "../start";
 
 const SECRET = new Set<string>([

@@ -11,7 +11,7 @@ import type { MenuItem } from "../../ui/menu-item";
 import { useOpen } from "../../ui/open-flag";
 import { useAnswers } from "../../ui/use-answers";
 import { isSnapshotTopic } from "../frame-queries";
-import { newWindowIfShift } from "../offered";
+import { newWindowIfShift } from "../offered-menu-items";
 import { Placed } from "../places";
 import { useOpenScript } from "../use-open-script";
 import { projectScripts } from "./script-lists";

@@ -12,7 +12,7 @@ import type { MenuItem, MenuItems } from "../../ui/menu-item";
 import { useOpen } from "../../ui/open-flag";
 import { Tooltip } from "../../ui/Tooltip";
 import { isSnapshotTopic, type Snapshot } from "../frame-queries";
-import { newWindowIfShift, offered } from "../offered";
+import { newWindowIfShift, offered } from "../offered-menu-items";
 import { isPlaced, type Place, Placed } from "../places";
 import { useSidebar } from "../sidebar/Sidebar";
 import { type KnownDraft, useDraftsOf, useOpenScript } from "../use-open-script";

@@ -5,7 +5,7 @@ import { useApp, useQuery } from "../../core/view";
 import { Menu } from "../../ui/Menu";
 import { useOpen } from "../../ui/open-flag";
 import { Popover } from "../../ui/Popover";
-import { newWindowIfShift } from "../offered";
+import { newWindowIfShift } from "../offered-menu-items";
 import { NavButton } from "./NavButton";
 import { recentDrafts } from "./script-lists";
 

@@ -8,7 +8,7 @@ import { useEscape } from "../../ui/escape";
 import { Icon, type IconId } from "../../ui/Icon";
 import { IconButton } from "../../ui/IconButton";
 import { MenuButton } from "../../ui/MenuButton";
-import { offered } from "../offered";
+import { offered } from "../offered-menu-items";
 import { isPlaced, Placed, placeView } from "../places";
 import { useDraftsOf, useOpenScript } from "../use-open-script";
 import { NarrowWritingBars } from "./NarrowWritingBars";

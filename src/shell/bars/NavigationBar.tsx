@@ -10,7 +10,7 @@ import { MenuButton } from "../../ui/MenuButton";
 import { useOpen } from "../../ui/open-flag";
 import { Popover } from "../../ui/Popover";
 import { isSnapshotTopic } from "../frame-queries";
-import { offered } from "../offered";
+import { offered } from "../offered-menu-items";
 import { isPlaced, Placed, placeView } from "../places";
 import { useOpenScript } from "../use-open-script";
 import { AppUpdate } from "./AppUpdate";

@@ -1,8 +1,8 @@
 // Answers for features that the service doesn't offer yet, so that no view waits for them. Whoever builds one
 // removes its line here and registers the real answer in the feature's folder.
 import { dict, isKeyword, type Keyword, type Path } from "../data";
-import { fieldsOf } from "./check";
 import { serveAction, serveMessage, servePublicQuery, serveQuery } from "./registry";
+import { fieldsOf } from "./request-checks";
 
 const queriesWithoutAnswer: readonly Keyword[] = [
   ":api-keys/for-project-id",
