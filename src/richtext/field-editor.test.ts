@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
+
 import { afterEach, expect, test } from "vitest";
 import { type Command, command } from "../core/commands";
 import { type AppEvent, event, handle } from "../core/events";
 import { openFieldCommands } from "../core/field-commands";
 import { testSystem } from "../core/test-system";
 import { dictById } from "../data";
+import { marked } from "../document/fixtures/marked";
 import { mainOrder, paragraphById } from "../document/paragraph";
 import type { Marks, RichText } from "../document/rich-text";
 import { applyTextChange, deletionOf, invertTextChange } from "../operations/text-change";
@@ -45,11 +47,6 @@ afterEach(() => {
   mountedEditors.clear();
   edits = [];
   isRefusing = false;
-});
-
-const marked = (t: string, ...ranges: (readonly [number, number, Marks])[]): RichText => ({
-  t,
-  ms: ranges.map(([start, end, marks]) => ({ start, end, marks })),
 });
 
 function open(content: RichText, props: Partial<FieldProps> = {}) {

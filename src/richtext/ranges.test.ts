@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import type { State } from "../core/state";
 import { dict, dictById } from "../data";
+import { marked } from "../document/fixtures/marked";
 import type { Paragraph } from "../document/paragraph";
-import type { Marks, RichText } from "../document/rich-text";
+import type { Marks } from "../document/rich-text";
 import { filterAutocompleteItems } from "./autocomplete-items";
 import { caretMoveByLine, type Direction } from "./caret-moves";
 import {
@@ -15,11 +16,6 @@ import {
 import { keyChord } from "./key-descriptor";
 import { joinAllRichTexts, restoreFootnoteMarkers } from "./mark-ranges";
 import { selectedParagraphsTrimmed } from "./selected-paragraphs";
-
-const marked = (t: string, ...ranges: (readonly [number, number, Marks])[]): RichText => ({
-  t,
-  ms: ranges.map(([start, end, marks]) => ({ start, end, marks })),
-});
 
 test("change marks are counted without the deleted text", () => {
   const content = applyTextChangeTracked({ t: "abcd" }, [

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { createRoot } from "react-dom/client";
+import { marked } from "../../src/document/fixtures/marked";
 import "../../src/account/queries";
 import { appOf } from "../../src/core/app";
 import { openFieldCommands } from "../../src/core/field-commands";
@@ -9,7 +10,6 @@ import { dictById } from "../../src/data";
 import "../../src/desk/queries";
 import type { PageEntry } from "../../src/document/paginate-paragraph";
 import type { Paragraph } from "../../src/document/paragraph";
-import type { Marks, RichText } from "../../src/document/rich-text";
 import "../../src/richtext/client";
 import { loadEditorCode } from "../../src/richtext/editor-code";
 import type { TextProps } from "../../src/richtext/field-props";
@@ -26,11 +26,6 @@ declare global {
   }
 }
 window.offsets = offsets;
-
-const marked = (t: string, ...ranges: (readonly [number, number, Marks])[]): RichText => ({
-  t,
-  ms: ranges.map(([start, end, marks]) => ({ start, end, marks })),
-});
 
 const long =
   "The office fills with fine  light. AVAST, a well-known wave; supercalifragilisticexpialidociously long. ";
