@@ -16,7 +16,10 @@ import { transformOpLists } from "./transform";
 import type { DocumentOperation } from "./types";
 import { undoStep } from "./undo";
 
-/** "type a 2 X", "erase a 1 bc", "split a 3 n", "merge a b", "add x a", "remove a b", "move a c"; "-" is the front. */
+/**
+ * "type a 2 X", "erase a 1 bc", "split a 3 n", "merge a b", "add x a", "remove a b", "move a c", "restore a x y"
+ * (after a); "-" is the front.
+ */
 function operationOf(state: Holder, edit: string): DocumentOperation {
   const [verb, id = "", second = "", third = ""] = edit.split(" ");
   const paragraph = (named: string) => paragraphById(state, named)!;
@@ -35,6 +38,13 @@ function operationOf(state: Holder, edit: string): DocumentOperation {
     case "add": {
       const paragraphs = [{ id, kind: ":action", content: { t: id } }] as const;
       return [":insert-paragraphs-after", { path, "after-paragraph-id": after, paragraphs }];
+    }
+    case "restore": {
+      const paragraphs = edit
+        .split(" ")
+        .slice(2)
+        .map((t): Paragraph => ({ id: t, kind: ":action", content: { t } }));
+      return [":insert-paragraphs-after", { path, "after-paragraph-id": id, paragraphs }];
     }
     case "remove":
       return [":remove-paragraphs-after", { path, paragraphs: edit.split(" ").slice(1).map(paragraph) }];
@@ -74,6 +84,13 @@ test.each([
   ],
   ["typing follows a merge", "a:ab b:cd", "merge a b", "type b 1 X, type a 2 Y", "abYcXd"],
   ["a merge into a removed paragraph keeps its text", "a:ab b:cd", "remove a", "merge a b", "cd"],
+  [
+    "a paragraph that a cut brings back too takes no others along",
+    "a:ab z",
+    "split a 1 c",
+    "restore z x c y",
+    "a|b|z|x|y",
+  ],
   ["three paragraphs become one", "a b c", "merge a b", "merge b c", "abc"],
   [
     "much typing on both sides",
@@ -185,7 +202,7 @@ test("what was typed into a document that has been replaced is a conflict, never
 
 test("writers on bad lines end with one document and all their letters", { timeout: 120_000 }, () => {
   // `npm run simulate` is the long run.
-  const onceFailed = [1035151, 1035651, 3006137, 6021858];
+  const onceFailed = [1035151, 1035651, 3006137, 6021858, 12054676, 13056851];
   for (const seed of [...onceFailed, ...Array(500).keys()])
     expect(() => simulateSession(seed), `seed ${seed}`).not.toThrow();
 });

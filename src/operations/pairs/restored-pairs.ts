@@ -11,7 +11,15 @@ import { inverse } from "../inverse";
 import { applyTextChange, deletionOf, insertionOf, isDelete, replacementOf } from "../text-change";
 import type { DocumentOperation, TextChange } from "../types";
 import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
-import { isKind, orderOf, type PairTransform, type Split, shifted, type TextOperation } from "./pair-basics";
+import {
+  type Insertion,
+  isKind,
+  orderOf,
+  type PairTransform,
+  type Split,
+  shifted,
+  type TextOperation,
+} from "./pair-basics";
 import { cutOf, handingOver } from "./split-merge-pairs";
 
 const addedParagraphs = (operation: DocumentOperation): readonly Paragraph[] => {
@@ -81,6 +89,16 @@ function renaming(split: Split): readonly [steps: readonly DocumentOperation[], 
   ];
 }
 
+/** What takes one paragraph of an insertion out again, and the insertion of all the others. */
+function withoutCopy([kind, params]: Insertion, copy: Paragraph): readonly [DocumentOperation, Insertion] {
+  const at = params.paragraphs.indexOf(copy);
+  const after = params.paragraphs[at - 1]?.id ?? params["after-paragraph-id"];
+  return [
+    inverse([kind, { ...params, "after-paragraph-id": after, paragraphs: [copy] }]),
+    [kind, { ...params, paragraphs: params.paragraphs.toSpliced(at, 1) }],
+  ];
+}
+
 /** A paragraph that was gone on both sides comes back on both, mostly by undoing. The first one's stands. */
 export function restoredTwice(
   a: DocumentOperation,
@@ -104,6 +122,11 @@ export function restoredTwice(
     return [holdOthers ? [inverse(b), a, ...afterA] : [...afterB, ...patches], afterA];
   }
   if (isKind(a, ":cards/add") && isKind(b, ":cards/add")) return [patches, []];
+  if (isKind(b, ":insert-paragraphs-after") && addedByB.length > 1) {
+    const [removal, others] = withoutCopy(b, shared[0]!);
+    const [afterB, afterA] = transform(a, others);
+    return [[removal, ...afterB], afterA];
+  }
   if (!isKind(b, ":split")) return [[inverse(b), a], []];
   if (isKind(a, ":split") && a[1]["paragraph-id"] === b[1]["paragraph-id"]) return [recut(b, a), []];
   const [steps, renamed] = renaming(b);
