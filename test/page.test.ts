@@ -214,6 +214,25 @@ test("a long document draws only what is around the view; text that comes in abo
   expect(Math.abs((await end.boundingBox())!.y - placeBefore)).toBeLessThan(3);
 });
 
+test("a writer who has scrolled far from the caret is taken back by the next key, which counts", async () => {
+  const { page, writer, draft } = await write("plumetta", [[":general", "Start"], ...rain(1000)]);
+  await page.locator(".paragraph-text", { hasText: "Start" }).click();
+  await page.keyboard.press("End");
+  for (const keys of [" here", "\nNext"]) {
+    await expect
+      .poll(async () => {
+        await scrollTo(page, 10_000);
+        return page.locator(".paragraph-text:focus").count();
+      })
+      .toBe(0);
+    await page.keyboard.type(keys);
+  }
+  await expect
+    .poll(async () => (await writer.texts(draft)).slice(0, 3).map(([, text]) => text), { timeout: 15_000 })
+    .toEqual(["Start here", "Next", "Rain."]);
+  await expect.poll(() => page.locator("#page-container").evaluate((box) => box.scrollTop)).toBeLessThan(900);
+});
+
 test.each(["kestrane", "plumetta"] as const)(
   "%s: every frame of a drag through 120 pages shows text, and the page stays where it is let go",
   async (flavour) => {

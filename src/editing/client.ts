@@ -2,6 +2,7 @@
 import "./queries";
 import "./page-window-state";
 import "./after-dialog";
+import "./after-scrolling";
 import "./alternates";
 import "./autocompleter";
 import "./doc-infos";

@@ -69,7 +69,7 @@ declare module "../core/events" {
       readonly "order-path"?: OrderPath;
     };
     /** Takes the keyboard from the page and remembers the caret for `:focus/restore`. */
-    ":focus/blur": null;
+    ":focus/blur": { readonly "scrolled?"?: boolean };
     ":focus/restore": { readonly "scroll?"?: boolean };
     ":focus/highlight": { readonly "paragraph-id": ParagraphId };
     ":focus/reset-x-anchor": null;

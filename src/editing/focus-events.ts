@@ -143,14 +143,14 @@ handle(":focus/move-internal", ({ state }, { "paragraph-id": id, offset }) =>
       },
 );
 
-handle(":focus/blur", ({ state }) => {
+handle(":focus/blur", ({ state }, how) => {
   const id = focusedId(state);
   if (!id) return;
   const pos = focusPosition(state, id);
   return {
     "apply-ops": [
       ...focusOps(state, null, null),
-      ...selectionOps(state, { blurred: { "paragraph-id": id, pos }, "click-selects?": null }),
+      ...selectionOps(state, { blurred: { ...how, "paragraph-id": id, pos }, "click-selects?": null }),
       { p: [":edit", ":focus", ":order-path"], set: null },
     ],
     "send-commands": [{ "paragraph-id": id, field: pos?.field, command: command(":quill/blur") }],

@@ -74,7 +74,12 @@ export interface Selection {
   readonly "x-anchor"?: number | null;
   readonly "last-offset"?: number;
   /** Where the caret was when the page lost the keyboard. */
-  readonly blurred?: { readonly "paragraph-id": ParagraphId; readonly pos?: FocusPosition } | null;
+  readonly blurred?: {
+    readonly "paragraph-id": ParagraphId;
+    readonly pos?: FocusPosition;
+    /** The writer hasn't left the text; its paragraph is only too far away to be drawn. */
+    readonly "scrolled?"?: boolean;
+  } | null;
   readonly "ended?"?: boolean;
   /** The pointer is dragging. */
   readonly "selecting?"?: boolean;
