@@ -1,0 +1,74 @@
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { parseArgs } from "node:util";
+import { play, type Session } from "../test/monkey/session";
+import { modes, randomSteps } from "../test/monkey/steps";
+import type { Product } from "../test/product";
+import { withProduct } from "./browser";
+
+const { values } = parseArgs({
+  options: {
+    flavour: { type: "string", default: "plumetta" },
+    from: { type: "string", default: "0" },
+    sessions: { type: "string", default: "30" },
+    steps: { type: "string", default: "150" },
+    /** Plays the file of a failed session again. */
+    replay: { type: "string" },
+    /** And leaves out steps as long as the same fault shows. */
+    shrink: { type: "boolean" },
+  },
+});
+
+// The channel tells of every connection.
+console.info = () => {};
+
+const FOLDER = ".cache/monkey";
+mkdirSync(FOLDER, { recursive: true });
+
+const kindOf = (fault: string | undefined) => fault?.split(":")[0];
+const save = (file: string, session: Session) =>
+  writeFileSync(file, JSON.stringify(session).replace(/\[\d,\["/g, "\n$&"));
+
+async function shrink(product: Product, whole: Session, fault: string, file: string): Promise<void> {
+  let { steps } = whole;
+  for (let size = steps.length >> 1; size > 0; size >>= 1) {
+    for (let end = steps.length; end > 0; end -= size) {
+      const fewer = { ...whole, steps: steps.toSpliced(Math.max(0, end - size), Math.min(end, size)) };
+      const found = await play(product, fewer);
+      if (kindOf(found) !== kindOf(fault)) continue;
+      steps = fewer.steps;
+      save(file, fewer);
+      console.log(`${steps.length} steps in ${file}: ${found?.split("\n")[0]}`);
+    }
+  }
+}
+
+if (values.replay) {
+  const name = values.replay.replace(/\.json$/, "");
+  const session: Session = JSON.parse(readFileSync(values.replay, "utf8"));
+  await withProduct(session.flavour, async (product) => {
+    const fault = await play(product, session, name);
+    console.log(fault ?? "No fault");
+    if (fault && values.shrink) await shrink(product, session, fault, `${name}-short.json`);
+    if (fault) process.exitCode = 1;
+  });
+} else {
+  const { flavour } = values;
+  if (flavour !== "plumetta" && flavour !== "kestrane") throw new Error(`No such flavour: ${flavour}`);
+  await withProduct(flavour, async (product) => {
+    let clean = 0;
+    for (let seed = Number(values.from); seed < Number(values.from) + Number(values.sessions); seed++) {
+      const mode = modes[seed % modes.length]!;
+      const steps = randomSteps(seed, mode, Number(values.steps));
+      const session: Session = { flavour, mode, size: seed % 4 === 3 ? 40 : 1, steps };
+      const name = `${FOLDER}/${flavour}-${seed}`;
+      const fault = await play(product, session, name);
+      if (fault) {
+        save(`${name}.json`, session);
+        process.exitCode = 1;
+      } else clean += steps.length;
+      console.log(
+        `seed ${seed}, ${mode}: ${fault ? `${name}.json\n${fault}` : `${clean} steps without a fault`}`,
+      );
+    }
+  });
+}

@@ -1,0 +1,3 @@
+import { longRun } from "./long-run.js";
+
+export const run = () => longRun("monkey");

@@ -1,0 +1,130 @@
+import type { CDPSession, Page } from "playwright-core";
+import type { Writer } from "../writer";
+import { installProbe, locate } from "./probe";
+import { type Action, isCounted, type Point } from "./steps";
+
+/** What the players of a session have in common. */
+export type Stage = {
+  readonly faults: string[];
+  /** All that completions have offered. */
+  readonly offers: string[];
+  /** Kills the service and has it start again while the writers go on. */
+  crashService(): void;
+  /** For what needs the service from its beginning to its end. */
+  withService(work: () => Promise<void>): Promise<void>;
+};
+
+/** Reports that are made for support, although nothing went wrong. */
+export const isIntended = (report: string): boolean =>
+  /remove-paragraphs-after--too-many|Cannot paste into/.test(report);
+
+/** A writer's hands in one window. */
+export class Player {
+  private constructor(
+    readonly page: Page,
+    private readonly devtools: CDPSession,
+    private readonly stage: Stage,
+  ) {}
+
+  static async open(writer: Writer, draft: string, stage: Stage): Promise<Player> {
+    const page = await writer.open("/img/logo.svg", { viewport: { width: 1280, height: 720 } });
+    page.on("pageerror", (error) => stage.faults.push(`Uncaught: ${error.stack}`));
+    page.on("dialog", (dialog) => dialog.accept());
+    page.on("console", (message) => {
+      const text = message.text();
+      if (/^(Reported|Not typed): /.test(text) && !isIntended(text.split("\n")[0]!)) stage.faults.push(text);
+      if (text.startsWith("Offered: ")) stage.offers.push(text);
+    });
+    await page.addInitScript(installProbe);
+    await page.goto(`/drafts/${draft}`);
+    const player = new Player(page, await page.context().newCDPSession(page), stage);
+    await player.opened();
+    await player.act(["click", [30, 10, 50], 1]);
+    return player;
+  }
+
+  async act(action: Action): Promise<void> {
+    const { page, stage } = this;
+    const { keyboard, mouse } = page;
+    switch (action[0]) {
+      case "type":
+        for (const letter of action[1]) await this.type(letter);
+        return;
+      case "compose":
+        for (const text of ["k", "ka", action[1]]) {
+          const caret = { selectionStart: text.length, selectionEnd: text.length };
+          await this.devtools.send("Input.dispatchKeyEvent", {
+            type: "rawKeyDown",
+            key: "Process",
+            windowsVirtualKeyCode: 229,
+          });
+          await this.devtools.send("Input.imeSetComposition", { text, ...caret });
+        }
+        return keyboard.insertText(action[1]);
+      case "resize":
+        return page.setViewportSize({ width: action[1], height: 720 });
+      case "press":
+        for (const key of action.slice(1)) await keyboard.press(key);
+        return;
+      case "click":
+        return this.at(action[1], (x, y) => mouse.click(x, y, { clickCount: action[2] }));
+      case "shift-click":
+        await keyboard.down("Shift");
+        await this.at(action[1], (x, y) => mouse.click(x, y));
+        return keyboard.up("Shift");
+      case "drag":
+        return this.at(action[1], async (x, y) => {
+          await mouse.move(x, y);
+          await mouse.down();
+          await this.at(action[2], (toX, toY) => mouse.move(toX, toY, { steps: 3 }));
+          await mouse.up();
+        });
+      case "button": {
+        const buttons = page.getByRole("button", { name: action[1], exact: true });
+        const [box] = await buttons.evaluateAll((all) =>
+          all.map((each) => each.getBoundingClientRect().toJSON()),
+        );
+        return box && mouse.click(box.x + box.width / 2, box.y + box.height / 2);
+      }
+      case "scroll":
+        await mouse.move(page.viewportSize()!.width / 2, 360);
+        return mouse.wheel(0, action[1]);
+      case "lag":
+        return page.evaluate((lag) => void Object.assign(window.probe, { lag }), action[1]);
+      case "offline":
+        await page.context().setOffline(true);
+        return page.evaluate(() => {
+          for (const socket of window.probe.sockets.splice(0)) socket.close();
+        });
+      case "online":
+        return page.context().setOffline(false);
+      case "reload":
+        await this.act(["online"]);
+        return stage.withService(async () => {
+          await page.reload();
+          await this.opened();
+        });
+      case "kill":
+        return stage.crashService();
+      case "rest":
+        await this.act(["lag", 0]);
+        return this.act(["online"]);
+    }
+  }
+
+  private opened(): Promise<void> {
+    return this.page.locator(".page-container.is-settled:not(.is-read-only) .page-loaded").waitFor();
+  }
+
+  /** A letter that the driver's keyboard lacks would come without key events. */
+  private async type(letter: string): Promise<void> {
+    if (!isCounted(letter)) return this.page.keyboard.press(letter);
+    await this.devtools.send("Input.dispatchKeyEvent", { type: "keyDown", key: letter, text: letter });
+    await this.devtools.send("Input.dispatchKeyEvent", { type: "keyUp", key: letter });
+  }
+
+  private async at(point: Point, use: (x: number, y: number) => Promise<void>): Promise<void> {
+    const place = await this.page.evaluate(locate, point);
+    if (place) await use(...place);
+  }
+}

@@ -1,0 +1,122 @@
+// These functions run in the page, so each has to do without the others and without imports.
+
+import type { System } from "../../src/core/components";
+import type { Point } from "./steps";
+
+declare global {
+  interface Window {
+    probe: {
+      system?: System;
+      /** How long each message waits before it leaves, in milliseconds. */
+      lag: number;
+      readonly sockets: WebSocket[];
+    };
+  }
+}
+
+/** Runs before the client. Its warnings, which no writer sees, become errors in the console. */
+export function installProbe(): void {
+  const probe: Window["probe"] = { lag: 0, sockets: [] };
+  window.probe = probe;
+
+  window.WebSocket = class extends WebSocket {
+    private sent = Promise.resolve();
+    constructor(address: string | URL, protocols?: string | string[]) {
+      super(address, protocols);
+      probe.sockets.push(this);
+    }
+    override send(data: string): void {
+      const due = probe.lag > 0 && new Promise((resolve) => setTimeout(resolve, probe.lag));
+      this.sent = this.sent.then(async () => {
+        await due;
+        if (this.readyState === this.OPEN) super.send(data);
+      });
+    }
+  };
+
+  const trail = () =>
+    probe.system?.[":editor.system/!breadcrumbs"]
+      .events()
+      .slice(-16)
+      .map((event) => JSON.stringify(event).slice(0, 300))
+      .join("\n");
+
+  let editor: Window["editor"];
+  const watched = (start: () => System) => () => {
+    const system = start();
+    const tracker = system[":editor.system/error-tracker"];
+    const { report } = tracker;
+    tracker.report = (error, data, severity) => {
+      const details = JSON.stringify({ ...Object(error).data, ...data })?.slice(0, 1500);
+      console.error(`Reported: ${Object(error).stack ?? error}\n${details}\n${trail()}`);
+      report(error, data, severity);
+    };
+    probe.system = system;
+    return system;
+  };
+  Object.defineProperty(window, "editor", {
+    get: () => editor,
+    set: ({ core }: NonNullable<Window["editor"]>) => {
+      editor = { core: { start: watched(core.start) } };
+    },
+  });
+
+  addEventListener(
+    "keyup",
+    ({ key }) => {
+      if (!/[\u4e00-\u9fff]/.test(key) || document.body.textContent.includes(key)) return;
+      if (JSON.stringify(probe.system?.[":app-state"].value.document).includes(key)) return;
+      const holder = document.activeElement?.cloneNode() as Element | undefined; // as the original is
+      console.error(`Not typed: ${key} in ${holder?.outerHTML}\n${trail()}`);
+    },
+    true,
+  );
+
+  // Letters that a completion may repeat.
+  addEventListener(
+    "keydown",
+    ({ key }) => {
+      const offers = key === "Enter" || key === "Tab" ? document.querySelectorAll("[role=option]") : [];
+      for (const offer of offers) console.debug(`Offered: ${offer.textContent}`);
+    },
+    true,
+  );
+}
+
+/** The place in the window, among the fields that nothing covers. */
+export function locate([index, x, y]: Point): readonly [x: number, y: number] | undefined {
+  const places = Array.from(document.querySelectorAll("#page-container [data-text-of]")).flatMap((field) => {
+    const { left, top, width, height } = field.getBoundingClientRect();
+    const place = [left + 1 + ((width - 2) * x) / 100, top + 2 + ((height - 4) * y) / 100] as const;
+    const isInside = place[1] > 130 && place[1] < innerHeight - 90;
+    return isInside && field.contains(document.elementFromPoint(...place)) ? [place] : [];
+  });
+  return places[Math.floor((index * places.length) / 100)];
+}
+
+/** What the window shows and knows. */
+export function look() {
+  const state = window.probe.system?.[":app-state"].value;
+  const all = (selector: string) => Array.from(document.querySelectorAll<HTMLElement>(selector));
+  const fields = all("#page-container [data-text-of]");
+  const textOf = (field: HTMLElement) => {
+    // Safe: the copy of an element is one.
+    const copy = field.cloneNode(true) as HTMLElement;
+    for (const inset of copy.querySelectorAll("[class*=inset-]")) inset.remove();
+    return copy.textContent;
+  };
+  const isInView = (element: HTMLElement) => {
+    const { top, bottom } = element.getBoundingClientRect();
+    return Math.min(bottom, innerHeight) - Math.max(top, 0) > 200;
+  };
+  return {
+    path: location.pathname,
+    alarm: all(".crash-screen, .interruption")[0]?.textContent,
+    isSaved: all("#connection-status.is-ok").length > 0,
+    isBlank: all("#page-container .page-space").some(isInView),
+    order: state?.document?.["paragraph-order"] ?? [],
+    drawn: all("#page-container .paragraph").map(({ dataset }) => [dataset["paragraphId"], dataset["kind"]]),
+    fields: fields.map((field) => [field.dataset["textOf"], field.dataset["field"], textOf(field)] as const),
+    undos: state?.edit?.history?.undos?.length ?? 0,
+  };
+}
