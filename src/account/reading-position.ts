@@ -94,9 +94,10 @@ handle(":settings/focus-last", ({ state }) => {
     "scroll?": true,
     "scroll-mode": ":conservatively",
   });
-  return {
-    dispatch: [{ event: event(":settings/focus-last-now", { "draft-id": id, focus }), "delay-ms": 300 }],
-  };
+  const now = event(":settings/focus-last-now", { "draft-id": id, focus });
+  // A new draft has nothing to scroll to, and its writer's fingers are on the keys.
+  const isNew = !remembered && !lookup(state.document?.paragraphs, target)?.content?.t;
+  return { dispatch: [isNew ? now : { event: now, "delay-ms": 300 }] };
 });
 
 // A writer who was quicker keeps their caret, or the title page that they have opened.

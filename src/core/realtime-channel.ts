@@ -49,6 +49,8 @@ export type ChannelOptions = {
   readonly handshake: Handshake;
   /** Takes what the service sends and how the connection goes. */
   readonly put: (event: AppEvent) => void;
+  /** Tells when the machine has a network again. */
+  readonly network?: EventTarget;
   /** Pauses between attempts; they grow up to the second. */
   readonly pauses?: readonly [first: number, longest: number];
 };
@@ -117,6 +119,11 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
     } catch (error) {
       log.warn(NAMESPACE, "Unreadable message", error);
     }
+  });
+
+  // The next attempt may be ten seconds away.
+  options.network?.addEventListener("online", () => {
+    if (isWanted && !socket.connected) socket.disconnect().connect();
   });
 
   const sendInTurn = (queue: NonNullable<typeof waiting>) => {
@@ -209,6 +216,7 @@ component(":channel", {
     const csrfToken = parts[":csrf-token-store"].value;
     const authToken = lookup(parts[":editor.system/storage"].startData, "auth-token");
     return openRealtimeChannel({
+      network: window,
       address: pageInputs(window).url(),
       handshake: {
         "app-version": version,

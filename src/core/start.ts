@@ -8,6 +8,7 @@ import { log } from "./log";
 import type { Platform } from "./platform";
 import { StartError, startSystem } from "./start-system";
 import { type Topic, topic } from "./topics";
+import { whenHandled } from "./when-handled";
 
 declare module "./components" {
   interface Components {
@@ -85,7 +86,7 @@ handle(":init", (context, payload): Effects => {
       entryEvent(context, payload.topic),
       { event: event(":after-init"), "delay-ms": LATER },
       ...(account?.id ? [event(":signed-in-start")] : []),
-      ...(info["app?"] ? [] : [event(":app/system-config", { "app-store?": false })]),
+      ...whenHandled(!info["app?"] && event(":app/system-config", { "app-store?": false })),
     ],
   };
 });

@@ -105,7 +105,9 @@ function ListBody({ view, limit, scriptIds, noFilters, hideShowAll, listView, li
       )}
       {!hasMore && !noFilters && result["hidden-count"] > 0 && (
         <p className="mt3 f7 tc strong-muted">
-          {text("desk/filtered-out", "%1 scripts have been filtered out.", [result["hidden-count"]])}{" "}
+          {result["hidden-count"] === 1
+            ? text("desk/filtered-out-one", "1 script has been filtered out.")
+            : text("desk/filtered-out", "%1 scripts have been filtered out.", [result["hidden-count"]])}{" "}
           <LinkButton fontSize="f7" color=":primary" onClick={event(":desk/clear-filters", { key: view })}>
             {text("desk/remove-filters", "Remove all filters.")}
           </LinkButton>

@@ -119,8 +119,10 @@ export function coWritersFollowOps(
   state: State,
   id: ParagraphId,
   change: TextChange,
+  isRemote: boolean,
 ): readonly PathOperation[] {
-  const after = (offset: number) => offsetAfter(offset, change, false);
+  // What arrives at a co-writer's caret is their own typing; the caret's message may follow a second later.
+  const after = (offset: number) => offsetAfter(offset, change, isRemote);
   return Array.from(
     entries(lookup(remoteOf(state)?.cursors, id)),
     ([account, { range, caret, ...place }]) => ({

@@ -51,7 +51,7 @@ handle(":change-content", ({ state, now }, { "order-path": _, ...params }) => {
   const holdsEnd = id === anchorId || id === headId;
   const effects = {
     "document-ops": [[":change-content", params]],
-    "apply-ops": isContent ? coWritersFollowOps(state, id, change) : [],
+    "apply-ops": isContent ? coWritersFollowOps(state, id, change, Boolean(params["remote?"])) : [],
     ...(holdsEnd && selectionFollows(state, [[":change-content", params]])),
     ...tellEditor(params, id, field, change),
   } as const;

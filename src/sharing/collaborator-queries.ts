@@ -1,5 +1,5 @@
-import { query, question } from "../core/queries";
-import { type Dict, getIn, lookup } from "../data";
+import { query } from "../core/queries";
+import type { Dict } from "../data";
 
 /** An account's share in a project, a script or a draft. */
 export type CollaboratorRecord = {
@@ -21,14 +21,4 @@ declare module "../core/queries" {
 
 query(":collaborators/all", () => [":collaborators"]);
 
-query(":collab/account", (accountId) => ({
-  inputs: [question(":collaborators/all"), question(":edited-draft")],
-  derive(all: Dict<string, CollaboratorRecord> | undefined, draft: unknown) {
-    // Safe: the service lists the ids of a draft's records there.
-    const ids = (getIn(draft, [":collab-ids"]) ?? []) as readonly string[];
-    const own = ids.map((id) => lookup(all, id)).filter((record) => record?.["account-id"] === accountId);
-    return (
-      own.find((record) => record?.["draft-id"]) ?? own.find((record) => record?.["script-id"]) ?? own[0]
-    );
-  },
-}));
+query(":collab/account", (accountId) => [":edit", ":collabs", ":by-account", accountId]);

@@ -10,7 +10,7 @@ export const isRole = (value: unknown): value is Role => roles.includes(value as
 export const implies = (role: Role | undefined, least: Role): boolean =>
   role !== undefined && roles.indexOf(role) <= roles.indexOf(least);
 
-export const colors = ["blue", "red", "green", "magenta", "purple", "brown", "teal", "taupe"] as const;
+export const colors = ["blue", "teal", "magenta", "green", "purple", "brown", "red", "taupe"] as const;
 
 export const isGuest = (account: Account): boolean => account.info["guest?"] === true;
 
