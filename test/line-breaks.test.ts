@@ -71,3 +71,20 @@ test("lines end beside signs where the model's do, and the caret passes the sign
     if (text !== texts.at(-1)) await keyboard.press("ArrowRight");
   }
 });
+
+test("a word longer than its line, and wide characters, break where the model's lines end", async () => {
+  const given = [`No, ${"Aaargh".repeat(14)} no.`, `${"語".repeat(21)}。${"語".repeat(18)}「語」です`];
+  const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
+  const page = await writer.open(
+    `/drafts/${await writer.newDraft(given.map((text) => [":dialogue", text]))}`,
+  );
+  await page.locator(".is-settled [contenteditable=true]:focus").waitFor();
+  await page.evaluate(() => document.fonts.ready);
+  const [long, wide] = await drawnLines(page);
+  expect(long).toEqual(wrapByChars(given[0]!, DIALOGUE_CHARS));
+  // Wide characters come from a font of the system, which may have none.
+  const hasFont = await page.evaluate(
+    () => new OffscreenCanvas(0, 0).getContext("2d")!.measureText("語").width === 10,
+  );
+  if (hasFont) expect(wide).toEqual(wrapByChars(given[1]!, DIALOGUE_CHARS));
+});

@@ -87,6 +87,20 @@ describe("pages of a screenplay", () => {
     expect(pageEntriesOf(written.analysis, written.paragraphs[0]!.id).map(({ page }) => page)).toEqual([1]);
   });
 
+  test.each([":dual", ":advert"] as const)("%s, longer than a page, begins on the first one", (kind) => {
+    const line = kind === ":dual" ? "word word word word words. " : sentence;
+    const columns = { ...p(kind, "Yes."), "right-content": { t: line.repeat(kind === ":dual" ? 59 : 60) } };
+    const { analysis } = analyse([columns]);
+    expect(pageOf(analysis, columns.id)).toBe(0);
+    expect(analysis.pages).toBe(1);
+    expect(lookup(analysis.paragraphs, columns.id)?.["num-lines-remaining"]).toBe(54 - (60 - 53));
+  });
+
+  test("Japanese fills the page up to the end of a sentence", () => {
+    const written = analyse([...many(24, action), p(":action", `「${"あ".repeat(47)}。」`.repeat(6))]);
+    expect(breakOf(written, -1)).toEqual({ offset: 199, lost: 0 });
+  });
+
   test("the break in a paragraph that moved whole and fills a page lies at the end of a line", () => {
     const written = analyse([action(), p(":action", "word ".repeat(720).trim())]);
     const offsets = pageEntriesOf(written.analysis, written.paragraphs[1]!.id).map(({ offset }) => offset);

@@ -61,11 +61,11 @@ export type Pagination = {
   readonly "num-lines-remaining": number;
 };
 
-/** Sentences with the one or two spaces after them; joined they give the text back. */
+/** Sentences with the one or two spaces after them, which wide stops don't need; joined they give the text back. */
 export const splitSentences = (text: string): readonly string[] =>
-  text.match(/.*?[.?!] {1,2}|.+$/gs) ?? [text];
+  text.match(/.*?(?:[.?!] {1,2}|[。？！]+[」』）”’]* {0,2})|.+$/gs) ?? [text];
 
-const endsSentence = (text: string): boolean => /[.?!] *$/.test(text);
+const endsSentence = (text: string): boolean => /(?:[.?!]|[。？！][」』）”’]*) *$/.test(text);
 
 const charCount = (lines: readonly string[]): number => lines.reduce((sum, line) => sum + line.length, 0);
 
@@ -115,11 +115,13 @@ function splitPoint(
   const { "lines-left": linesLeft } = options;
   const whole: SplitPoint = { offset: 0, "lost-lines": linesLeft };
   const isUntouched = options["untouched?"] ?? false;
-  if (paragraph.kind === ":image" || !linesAreContent(paragraph, format)) return whole;
+  if (paragraph.kind === ":image") return whole;
   if ((options["locked-page"] || own["page-break?"]) && !isUntouched) return whole;
   const fitting = fittingLines(linesLeft, own.top ?? 0, own["line-height"] ?? 1);
   const maxChars = charsPerLine(paragraph, format);
-  const split = pageSplitPoint(lines, fitting, linesLeft, maxChars, format["partial-sentences?"]);
+  const split = linesAreContent(paragraph, format)
+    ? pageSplitPoint(lines, fitting, linesLeft, maxChars, format["partial-sentences?"])
+    : whole;
   if (split.offset > 0 || !isUntouched || fitting === 0 || fitting >= lines.length) return split;
   return { offset: charCount(lines.slice(0, fitting)) - 1, "lost-lines": 0 };
 }
@@ -129,6 +131,21 @@ function linesOfText(paragraph: Paragraph, format: DocumentFormat, lines: readon
   const text = paragraph.content?.t ?? "";
   if (charCount(lines) === text.length || !linesAreContent(paragraph, format)) return lines;
   return wrapByChars(text, charsPerLine(paragraph, format));
+}
+
+/** The lines before and after a page break. Text is wrapped anew; columns keep their lines. */
+function linesAround(
+  paragraph: Paragraph,
+  format: DocumentFormat,
+  lines: readonly string[],
+  at: number,
+): readonly [staying: readonly string[], continued: readonly string[]] {
+  if (linesAreContent(paragraph, format)) {
+    const [text, maxChars] = [paragraph.content?.t ?? "", charsPerLine(paragraph, format)];
+    return [wrapByChars(text.slice(0, at), maxChars), wrapByChars(text.slice(at), maxChars)];
+  }
+  const count = lines.findIndex((_, i) => charCount(lines.slice(0, i)) >= at);
+  return [lines.slice(0, count), lines.slice(count)];
 }
 
 /** Breaks a paragraph that does not fit: where, onto which pages, and how many lines the last of them has left. */
@@ -146,7 +163,6 @@ export function paginateParagraph(
     Boolean(options["temp-numbers?"] && isNumberedScene(paragraph));
   // One line of a page of dialogue tells that it goes on.
   const pageLines = format.page.lines - (isDialogue ? 1 : 0);
-  const maxChars = charsPerLine(paragraph, format);
   const lines = linesOfText(paragraph, format, shownLines);
   const split = splitPoint(paragraph, format, lines, options);
 
@@ -189,11 +205,12 @@ export function paginateParagraph(
     },
   ];
 
-  const text = paragraph.content?.t ?? "";
   const isWhole = split.offset === 0;
   // Only further breaks need offsets in the paragraph's own text; without them it takes the lines that it shows.
   const moved = shownLines.length > pageLines ? lines : shownLines;
-  const continued = isWhole ? moved : wrapByChars(text.slice(split.offset + 1), maxChars);
+  const [staying, continued] = isWhole
+    ? [[], moved]
+    : linesAround(paragraph, format, lines, split.offset + 1);
   const imageLines = imageLineCount(paragraph);
   const chunks: (readonly string[])[] = imageLines > 0 ? [continued.slice(0, imageLines)] : [];
   for (let i = imageLines; i < continued.length; i += pageLines)
@@ -223,7 +240,7 @@ export function paginateParagraph(
 
   return {
     "page-entries": entries,
-    lines: isWhole ? shownLines : [...wrapByChars(text.slice(0, split.offset + 1), maxChars), ...continued],
+    lines: isWhole ? shownLines : [...staying, ...continued],
     "num-lines-remaining": pageLines - (chunks.at(-1)?.length ?? 0) - (chunks.length === 1 ? imageLines : 0),
   };
 }

@@ -10,6 +10,7 @@ import {
   richTextDisplayText,
   substituteFootnoteCitations,
 } from "./rich-text";
+import { hasWide } from "./wide-characters";
 import { wrapByChars } from "./wrap-lines";
 
 /** Describes the view that lines are for; without it they are the lines of the printed page. */
@@ -121,6 +122,6 @@ export function paragraphLines(paragraph: Paragraph, format: DocumentFormat): re
     });
   }
   const shown = text.ms ? richTextDisplayText(text, { citations }) : text.t;
-  if (shown.length + firstIndent <= chars && !shown.includes("\n")) return [shown];
+  if (shown.length + firstIndent <= chars && !shown.includes("\n") && !hasWide(shown)) return [shown];
   return wrapByChars(shown, chars, firstIndent);
 }

@@ -1,5 +1,6 @@
 import inter from "./font-widths/inter.json";
 import notoSerif from "./font-widths/noto-serif.json";
+import { WIDE } from "./wide-characters";
 
 type Face = { readonly advances: string; readonly kerning: { left: string; right: string; rows: string } };
 type FontTable = {
@@ -19,7 +20,7 @@ const tables: Readonly<Record<string, FontTable>> = { Inter: inter, ptserif: not
 
 const KNOWN = 0x2200;
 const isMark = /^[\p{Mn}\p{Me}\p{Cf}\p{Sk}]$/u;
-const isWide = /^[\p{So}\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]$/u;
+const isWide = new RegExp(String.raw`^[\p{So}${WIDE}]$`, "u");
 
 const guessWidth: MeasureText = (text) => {
   let width = 0;
@@ -37,6 +38,16 @@ const measures = new Map<string, MeasureText>();
 export function measureOthersWith(measure: SystemMeasure): void {
   systemMeasure = measure;
   measures.clear();
+}
+
+/** In Chinese every character is a word of its own, and asking the system takes long. */
+function rememberingShort(measure: MeasureText): MeasureText {
+  const known = new Map<string, number>();
+  return (text) => {
+    const width = known.get(text) ?? measure(text);
+    if (text.length <= 2) known.set(text, width);
+    return width;
+  };
 }
 
 function faceMeasure(
@@ -105,7 +116,8 @@ export function textMeasure(family: string, isBold: boolean, isItalic: boolean):
   const face = isBold ? (isItalic ? "boldItalic" : "bold") : isItalic ? "italic" : "regular";
   const key = `${family} ${face}`;
   const measure =
-    measures.get(key) ?? faceMeasure(table, table[face], systemMeasure(family, isBold, isItalic));
+    measures.get(key) ??
+    faceMeasure(table, table[face], rememberingShort(systemMeasure(family, isBold, isItalic)));
   measures.set(key, measure);
   return measure;
 }

@@ -1,4 +1,7 @@
+import { hasWide, wideBreaks } from "./wide-characters";
+
 const SPACE = 32;
+const WIDE_SPACE = 0x3000;
 const DASH = 45;
 const LINE_FEED = 10;
 
@@ -65,7 +68,7 @@ function wordEnds(text: string): number[] {
     ends.push(end);
     start = end;
   }
-  return ends;
+  return hasWide(text) ? [...new Set([...ends, ...wideBreaks(text)])].sort((a, b) => a - b) : ends;
 }
 
 /** The units of wrapping: each word with the spaces or dashes after it. Joined they give the text back. */
@@ -78,12 +81,44 @@ export function splitWords(text: string): string[] {
   });
 }
 
+/** The pieces of a word that is too long for any line: each letter with its accents and the spaces after it. */
+export const splitLetters = (word: string): string[] =>
+  word.match(/.[\p{M}\p{Cf}\p{Emoji_Modifier}]*[ \t-\r\u3000]*/gsu) ?? [];
+
+/** How many characters of the grid a stretch of the text takes. */
+type CountCells = (start: number, end: number) => number;
+
+const countPlain: CountCells = (start, end) => end - start;
+
+function cellCounter(text: string): CountCells {
+  // Sums up to each offset. In thirds of a cell, since a wide character takes five of them.
+  const [thirds, marks] = [new Int32Array(text.length + 1), new Int32Array(text.length + 1)];
+  let at = 0;
+  for (const character of text) {
+    const isWide = hasWide(character);
+    const isSymbol = !isWide && symbolLength(character, 0) > 0;
+    const end = at + character.length;
+    thirds.fill(thirds[at]! + (isWide ? 5 : isSymbol ? 0 : 3 * character.length), at + 1, end + 1);
+    marks.fill(marks[at]! + (isSymbol ? 1 : 0), at + 1, end + 1);
+    at = end;
+  }
+  return (start, end) =>
+    (thirds[end]! - thirds[start]!) / 3 + Math.round(SYMBOL_WIDTH * (marks[end]! - marks[start]!));
+}
+
+function inkEnd(text: string, start: number, end: number): number {
+  let i = end;
+  while (i > start && (isSpace(text.charCodeAt(i - 1)) || text.charCodeAt(i - 1) === WIDE_SPACE)) i--;
+  return i;
+}
+
 /**
- * Wraps on the character grid. Spaces at the end of a line take no room, a word longer than the line is never
- * broken, and joined the lines give the text back.
+ * Wraps on the character grid. Spaces at the end of a line take no room, a word longer than the line starts a line
+ * and is broken where that is full, and joined the lines give the text back.
  */
 export function wrapByChars(text: string, maxChars: number, firstIndent = 0): string[] {
-  const hasSymbols = symbol.test(text);
+  const isWide = hasWide(text);
+  const cells = isWide || symbol.test(text) ? cellCounter(text) : countPlain;
   const lines: string[] = [];
   let lineStart = 0;
   let wordStart = 0;
@@ -93,25 +128,23 @@ export function wrapByChars(text: string, maxChars: number, firstIndent = 0): st
     lineStart = end;
     room = maxChars;
   };
-  const fits = (end: number): boolean => {
-    if (!hasSymbols) return end - lineStart <= room;
-    const line = text.slice(lineStart, end);
-    const marks = line.match(symbols);
-    const plain = marks ? line.length - marks.join("").length : line.length;
-    return Math.round(SYMBOL_WIDTH * (marks?.length ?? 0)) + plain <= room;
-  };
+  const fits = (start: number, end: number): boolean => cells(lineStart, inkEnd(text, start, end)) <= room;
   for (const end of wordEnds(text)) {
-    let inkEnd = end;
-    while (inkEnd > wordStart && isSpace(text.charCodeAt(inkEnd - 1))) inkEnd--;
-    const isFirstWord = wordStart === 0;
-    if (!isFirstWord && text.charCodeAt(wordStart - 1) === LINE_FEED) closeLine(wordStart);
-    else if (!isFirstWord && !fits(inkEnd)) {
+    if (wordStart > 0 && text.charCodeAt(wordStart - 1) === LINE_FEED) closeLine(wordStart);
+    else if (wordStart > 0 && !fits(wordStart, end)) {
       let dashes = end;
       while (dashes > wordStart && text.charCodeAt(dashes - 1) === DASH) dashes--;
-      const kept = room - (dashes - lineStart);
+      const kept = room - (isWide ? Math.ceil(cells(lineStart, dashes)) : dashes - lineStart);
       // Two dashes stand for a long dash, which may go on in the next line.
       if (end - dashes >= 2 && dashes > wordStart && kept > 0) closeLine(Math.min(dashes + kept, end));
       else closeLine(wordStart);
+    }
+    if (lineStart >= wordStart && !fits(lineStart, end)) {
+      let at = lineStart;
+      for (const { length } of splitLetters(text.slice(at, end))) {
+        if (at > lineStart && !fits(at, at + length)) closeLine(at);
+        at += length;
+      }
     }
     wordStart = end;
   }

@@ -1,5 +1,6 @@
 import type { PageEntry } from "../document/paginate-paragraph";
 import type { OrderPath, Paragraph } from "../document/paragraph";
+import { wrappedText } from "../document/paragraph-lines";
 import { formatSceneNumber } from "../document/scene-number";
 import { type FieldOptions, ParagraphField } from "./ParagraphField";
 
@@ -34,11 +35,15 @@ export function DualDialogue(props: Props) {
   );
 }
 
+const isLeftLonger = (paragraph: Props["paragraph"]): boolean =>
+  wrappedText(paragraph, { "columns?": true }) === paragraph.content;
+
 /** Picture and sound of an advert. */
 export const Columns = ({ pages, ...props }: Props & { readonly pages?: readonly PageEntry[] }) => (
   <div className="paragraph-columns">
     <div data-field-area=":content">
-      <ParagraphField {...props} pages={pages} />
+      {/* Where the right column decides the height, the breaks are no places in this text. */}
+      <ParagraphField {...props} pages={isLeftLonger(props.paragraph) ? pages : undefined} />
     </div>
     <div data-field-area=":right-content">
       <ParagraphField {...props} field=":right-content" />

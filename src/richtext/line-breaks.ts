@@ -1,16 +1,17 @@
+import { WIDE } from "../document/wide-characters";
 import type { DecoratedSpan } from "./edit-decorations";
 
 // The model breaks lines after spaces and hyphens only; a browser has rules of its own for punctuation. Where the
 // two differ, a sign gets a class by which the style sheet forbids or allows a break beside it. That leaves
-// the text alone, and holds at every width. A word that is longer than its line is still broken by the
-// browser, since nobody could read what runs off the paper.
+// the text alone, and holds at every width. In words longer than a line and beside wide characters
+// the model follows the browser.
 
 /** Scripts that put no spaces between words have to break as the browser knows. */
-const spaced = String.raw`[^\s\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{So}]`;
+const spaced = String.raw`[^\s${WIDE}\p{sc=Thai}\p{So}]`;
 
 const rules: readonly (readonly [className: string, sign: RegExp])[] = [
   ["joins-next", new RegExp(String.raw`[?!/|})\]…–—‐‒](?=${spaced})(?![.,!?;:)'"’”])`, "gu")],
-  ["joins-previous", new RegExp(String.raw`(?<=${spaced})(?<!-)—|(?<=[^\s\p{L}\p{N}-])[(<[{]`, "gu")],
+  ["joins-previous", new RegExp(String.raw`(?<=${spaced})(?<!-)—|(?<=[^\s\p{L}\p{N}${WIDE}-])[(<[{]`, "gu")],
   ["breaks-next", /-(?=[^\sa-z-])/gi],
 ];
 
