@@ -20,10 +20,11 @@ const redo = (page: Page) => press(page, "Control+Shift+z");
 async function pointAt(page: Page, index: number, offset: number) {
   // The page slides into the middle when it opens, and when panels come and go.
   await page.waitForFunction(() => !document.getAnimations().some((each) => each instanceof CSSTransition));
-  return boxes(page)
-    .nth(index)
-    .evaluate((box, at) => {
-      const walker = document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
+  await boxes(page).nth(index).waitFor();
+  // Found and measured in one go: the caret of the opening draft puts an editor in the place of the first text.
+  return boxes(page).evaluateAll(
+    (all, [nth, at]) => {
+      const walker = document.createTreeWalker(all[nth]!, NodeFilter.SHOW_TEXT);
       let rest = at;
       while (walker.nextNode() && rest >= (walker.currentNode as Text).length)
         rest -= (walker.currentNode as Text).length;
@@ -32,7 +33,9 @@ async function pointAt(page: Page, index: number, offset: number) {
       range.setEnd(walker.currentNode, rest + 1);
       const { left, top, height } = range.getBoundingClientRect();
       return [left + 1, top + height / 2] as const;
-    }, offset);
+    },
+    [index, offset] as const,
+  );
 }
 
 type At = readonly [index: number, offset: number];
