@@ -1,11 +1,21 @@
 import type { Effects } from "../core/effects";
+import { type AppEvent, event } from "../core/events";
 import type { State } from "../core/state";
 import { type OrderPath, orderIds, type Paragraph, paragraphById } from "../document/paragraph";
 import { fieldTextLength, isSameField } from "../document/paragraph-text";
 import type { Field, ParagraphId } from "../document/rich-text";
 import { isDelete, isInsert } from "../operations/text-change";
 import type { OperationParams, TextChange } from "../operations/types";
-import { caretEffects, fieldFor, focusedId, focusOps, focusPosition, writableBeside } from "./focus-ops";
+import {
+  caretEffects,
+  currentOrder,
+  fieldFor,
+  focusedId,
+  focusOps,
+  focusPosition,
+  hasSelectedParagraphs,
+  writableBeside,
+} from "./focus-ops";
 
 /** What is selected in this field, if it has the caret. */
 export function rangeIn(
@@ -78,4 +88,12 @@ export function caretBeside(
   return below
     ? caretEffects(state, path, below.id, { field: fieldFor(below, field), offset: 0 })
     : { "apply-ops": focusOps(state, null, null) };
+}
+
+/** For edits that may leave the caret no place until all of them are through, such as replacing the whole text. */
+export function regainCaretEvents(state: State): readonly AppEvent[] {
+  const id = hasSelectedParagraphs(state) ? state.edit?.selection?.["head-id"] : focusedId(state);
+  const path = currentOrder(state);
+  const index = id ? orderIds(state, path).indexOf(id) : -1;
+  return index < 0 ? [] : [event(":focus/regain", { "order-path": path, index })];
 }

@@ -10,6 +10,7 @@ import type { ParagraphId, RichText } from "../document/rich-text";
 import { applyDocumentOperations } from "../operations/document-operations";
 import { inverseOf } from "../operations/inverse";
 import { splitParagraphOp } from "../operations/paragraph-ops";
+import "../core/remote-data";
 import "../ui/interface-state";
 import "./alternates";
 import "./click-events";
@@ -244,6 +245,13 @@ describe("a co-writer's edit", () => {
   ])("keeps the caret of %j with its text (%#)", (before, edit, expected) => {
     const at = editor(before);
     expect(at.run(edit(at))).toBe(expected);
+  });
+
+  test("that replaces the whole text leaves a caret in the new one", () => {
+    const at = editor("action:a^b");
+    const paragraphs: Paragraph[] = [{ id: id(5), kind: ":scene", content: { t: "New" } }];
+    const inserted = event(":insert-paragraphs-after", { ...remote, path, paragraphs });
+    expect(at.run(event(":dispatch-all", { events: [removed(0)(at), inserted] }))).toBe("scene:New^");
   });
 
   test("reaches the field's editor, which the writer's own typing must not", () => {

@@ -17,12 +17,15 @@ import { nameAwayFromTitle } from "./document-name";
 import {
   caretEffects,
   currentOrder,
+  fieldFor,
   focusedId,
   focusOps,
   focusPosition,
   hasSelectedParagraphs,
   selectionOps,
+  takesCaret,
   textFormatOps,
+  writableBeside,
 } from "./focus-ops";
 import { formatsAt, paragraphMenuPath, selectedCountOps } from "./format-state";
 import { hasSkill } from "./kind-events";
@@ -167,6 +170,21 @@ handle(":focus/restore", ({ state }, payload = {}) => {
       event(":focus/set", { ...payload, "paragraph-id": id, field: pos?.field, offset: pos?.offset }),
     ],
   };
+});
+
+handle(":focus/regain", ({ state }, { "order-path": path, index }) => {
+  const ids = orderIds(state, path);
+  const id = focusedId(state);
+  const hasCaret = id && orderIds(state, currentOrder(state)).includes(id);
+  const near = paragraphById(state, ids[Math.min(index, ids.length - 1)]);
+  if (hasCaret || hasSelectedParagraphs(state) || !near) return;
+  const target = takesCaret(near)
+    ? near
+    : (writableBeside(state, path, near.id, ":up") ?? writableBeside(state, path, near.id, ":down"));
+  return (
+    target &&
+    caretEffects(state, path, target.id, { field: fieldFor(target, undefined, ":up"), offset: ":end" })
+  );
 });
 
 handle(":focus/unset", ({ state }) => ({

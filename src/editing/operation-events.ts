@@ -12,7 +12,14 @@ import { opOrderPath, paragraphPath } from "../operations/document-operations";
 import { applyTextChange } from "../operations/text-change";
 import type { DocumentOperation, PathOperation, TextChange } from "../operations/types";
 import { closeCompletionsOps, completionOps } from "./autocompleter";
-import { caretBeside, followMerge, followSplit, offsetAfter, rangeIn } from "./caret-follows";
+import {
+  caretBeside,
+  followMerge,
+  followSplit,
+  offsetAfter,
+  rangeIn,
+  regainCaretEvents,
+} from "./caret-follows";
 import { coWritersFollowOps } from "./co-writer-places";
 import { changeTextCommand, focusedId, focusOps, selectionOps } from "./focus-ops";
 import { selectionFollows } from "./selection-follows";
@@ -116,6 +123,7 @@ handle(":remove-paragraphs-after", ({ state }, params) => {
         ...docInfoEvents(path),
         ...(searches ? [event(":search/maybe-rebuild-index", { ops: [operation] })] : []),
       ],
+      dispatch: isOwnEdit(params) ? [] : regainCaretEvents(state),
     },
     selectionFollows(state, [operation]) ??
       (movesCaret ? caretBeside(state, path, params.paragraphs, params.field) : undefined),

@@ -4,6 +4,7 @@ import type { State } from "../core/state";
 import { dict, getIn, setIn } from "../data";
 import type { Document } from "../document/paragraph";
 import type { Field } from "../document/rich-text";
+import { regainCaretEvents } from "../editing/caret-follows";
 import { documentHash } from "../operations/document-hash";
 import { rebuildDocument } from "../operations/rebuild-document";
 import type { OperationList } from "../operations/squash";
@@ -83,7 +84,10 @@ handle(":sync/check-document", ({ state }, { "doc-hash": hash }) => {
       ...(difference.keys.includes(":paragraph-order") ? pageWindowOps(state, document) : []),
     ],
     "error-tracker": { "error-msg": "sync--document-rebuilt", severity: "warning", difference },
-    "dispatch-after": [event(":sync/refresh-focused", { "paragraph-ids": difference["paragraph-ids"] })],
+    "dispatch-after": [
+      event(":sync/refresh-focused", { "paragraph-ids": difference["paragraph-ids"] }),
+      ...regainCaretEvents(state),
+    ],
     dispatch: [event(":analyzer/init-order-path", { "load-draft?": true })],
   };
 });

@@ -5,6 +5,7 @@ import type { State } from "../core/state";
 import { getIn, lookup } from "../data";
 import { fieldPath } from "../document/paragraph-text";
 import type { ParagraphId, RichText } from "../document/rich-text";
+import { regainCaretEvents } from "../editing/caret-follows";
 import { selectionFollows } from "../editing/selection-follows";
 import { opsParagraphIds, paragraphPath } from "../operations/document-operations";
 import type { OperationList } from "../operations/squash";
@@ -56,6 +57,7 @@ const bulkEffects = (state: State, ops: OperationList, flag: "remote?" | "undo?"
   "dispatch-after": [
     ...(selectionFollows(state, ops)?.["dispatch-after"] ?? []),
     event(":sync/refresh-focused", { "paragraph-ids": [...opsParagraphIds(ops)] }),
+    ...regainCaretEvents(state),
   ],
   dispatch: ops.some(changesFormat)
     ? [event(":layout/recalculate-format", { "reanalyze-draft?": true })]
