@@ -12,15 +12,15 @@ async function load() {
 type EditorCode = Awaited<ReturnType<typeof load>>;
 
 let loading: Promise<EditorCode> | undefined;
-let loaded: EditorCode | undefined;
 
 export function loadEditorCode(): Promise<EditorCode> {
-  loading ??= load().then((code) => {
-    loaded = code;
-    return code;
+  loading ??= load().then((value) => {
+    // React reads a promise that is marked so at once; it would suspend for any other, even a settled one.
+    Object.assign(loading!, { status: "fulfilled", value });
+    return value;
   });
   return loading;
 }
 
 /** Suspends only a view that comes before the code, which the client asks for at its start. */
-export const useEditorCode = (): EditorCode => loaded ?? use(loadEditorCode());
+export const useEditorCode = (): EditorCode => use(loadEditorCode());
