@@ -21,6 +21,7 @@ import { applyDocumentOperations } from "../operations/document-operations";
 import { inverseOf } from "../operations/inverse";
 import type { DocumentOperation } from "../operations/types";
 import { remoteOpEvents } from "../sync/remote-events";
+import "../sync/undo";
 import "../ui/interface-state";
 import "./delete-selection";
 import "./mark-events";
@@ -250,6 +251,19 @@ test("a stash item returns to its place, unless that is gone", () => {
   run(one(1), stash, one(0), remove);
   expect(run(event(":stash/return-to-script", { "stash-id": item() }))).toBe("action:^two|shot:b");
   expect(system.state.edit?.stash?.["returnable?"]).toBe(false);
+});
+
+test("undoing an edit in a stash item takes the caret there only while the item is open", () => {
+  const { run, show, system } = editor("shot:a|scene:[One|action:two|shot:]b");
+  run(stash);
+  const item = orderIds(system.state, [":document", ":stash"])[0]!;
+  const typed = event(":change-content", { "paragraph-id": id(1), change: [{ p: 0, i: "X" }] });
+  expect(run(typed, event(":undo"))).toBe("shot:a|shot:^b");
+
+  const inScript = event(":focus/set", { "paragraph-id": id(0), "main-order?": true });
+  run(event(":stash/edit", { id: item }), typed, inScript, event(":undo"));
+  expect(show(childOrder(item))).toBe("scene:^One|action:two");
+  expect(system.state.edit?.selection?.["order-path"]).toEqual(childOrder(item));
 });
 
 test("a stash item takes the title that the writer is asked for; a bare break makes no item", () => {

@@ -4,6 +4,8 @@ import { refusalOf } from "../core/guards";
 import { type StackKey, undoPushOp } from "../core/history";
 import { mergeEffects } from "../core/merge-effects";
 import { getIn, has } from "../data";
+import { childOrder, orderIds } from "../document/paragraph";
+import type { ParagraphId } from "../document/rich-text";
 import { cursor } from "../operations/cursor";
 import { opOrderPath } from "../operations/document-operations";
 import type { OperationList } from "../operations/squash";
@@ -15,6 +17,8 @@ declare module "../core/events" {
   interface Events {
     ":undo": null;
     ":redo": null;
+    /** Puts the caret where a step was undone or redone, unless that is out of sight. */
+    ":undo/focus": Events[":focus/set"] & { readonly "paragraph-id": ParagraphId };
   }
 }
 
@@ -38,9 +42,19 @@ function focusEvents(last: DocumentOperation): readonly AppEvent[] {
   const { "paragraph-id": id, ...place } = caretAfter(last) ?? {};
   if (!id) return [];
   return [
-    event(":focus/set", { ...place, "paragraph-id": id, "scroll?": true, "scroll-mode": ":conservatively" }),
+    event(":undo/focus", { ...place, "paragraph-id": id, "scroll?": true, "scroll-mode": ":conservatively" }),
   ];
 }
+
+handle(":undo/focus", ({ state }, place) => {
+  const id = place["paragraph-id"];
+  const items = orderIds(state, [":document", ":stash"]);
+  const item = items.find((each) => orderIds(state, childOrder(each)).includes(id));
+  if (items.includes(id) || (item && item !== getIn(state, [":edit", ":stash", ":edited-id"]))) return;
+  return {
+    "dispatch-after": [event(":focus/set", item ? { ...place, "order-path": childOrder(item) } : place)],
+  };
+});
 
 const undoEvents = (ops: OperationList): readonly AppEvent[] =>
   ops.length > MOST_SINGLE_EVENTS
