@@ -224,3 +224,15 @@ test("emptying the cache forgets the drafts in memory", () => {
   expect([...entries(getIn(system.state, [":drafts"]) as ReturnType<typeof dict>)]).toEqual([["d1", null]]);
   expect(system.effect("db/clear")).toEqual({ "cache-only?": true });
 });
+
+test.each([
+  ["nothing", null],
+  ["an older one", { title: "Cached" }],
+])("a record that came along with others stays when the cache has %s", (_, cached) => {
+  const { system, fetch, cacheHas, reply, title } = client();
+  system.dispatch(event(":remote/loaded", { "pushed-updates": dict([[path, { title: "Pushed" }]]) }));
+  fetch();
+  cacheHas(cached);
+  reply("on-error", { status: 0 });
+  expect(title()).toBe("Pushed");
+});

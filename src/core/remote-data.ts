@@ -229,7 +229,9 @@ const BOOKKEEPING: readonly Keyword[] = [
 handle(":cache/loaded", ({ state }, { path, data, then, "with-data?": withData }) => {
   const at = bookkeepingAt(state, path);
   const isFetched = at["remote/last-fetched-at"] !== undefined && !at["remote/error"];
-  const cached = isMap(data) ? BOOKKEEPING.reduce<unknown>(removeAny, data) : {};
+  // A record that came along with others is newer than the cache's, and any is better than none.
+  const newest = at["remote/fetched-at"] === undefined && isMap(data) ? data : getIn(state, path);
+  const cached = isMap(newest) ? BOOKKEEPING.reduce<unknown>(removeAny, newest) : {};
   const waiting = at["remote/waiting"];
   const value = putAny(cached, ":cache/loaded", true);
   const loading = at["remote/loading?"];
