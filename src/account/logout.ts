@@ -84,7 +84,6 @@ handle(":logout/wips-loaded", ({ state, text }, { data, "force?": isForced, "pro
     };
   }
   if (!isForced && (hasWork(data) || !isOutboxEmpty(state))) {
-    const flag = ":logout/discard?";
     const prompt = event(":ui.prompt/open", {
       message: text(
         "session/unsynced-changes",
@@ -92,12 +91,12 @@ handle(":logout/wips-loaded", ({ state, text }, { data, "force?": isForced, "pro
       ),
       "required-toggle": {
         label: text("session/force-logout-toggle", "Force logout – discard my data"),
-        "toggle-key": flag,
+        "toggle-key": ":logout/discard?",
       },
       "ok-label": text("session/force-logout", "Force logout"),
       then: event(":logout", { "force?": true, "discard?": true }),
     });
-    return { dispatch: [event(":ui/toggle-off", { flag }), prompt] };
+    return { dispatch: [prompt] };
   }
   const question = { message: text("ui/are-you-sure", "Are you sure?"), then: complete };
   return { dispatch: [asks ? event(":ui.prompt/open", question) : complete] };

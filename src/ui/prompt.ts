@@ -103,7 +103,7 @@ export function inputsOf(request: PromptRequest): readonly PromptInput[] {
 }
 
 handle(":ui.prompt/open", (_, request) => {
-  const { "focus-key": focusKey, "value-key": valueKey } = request;
+  const { "focus-key": focusKey, "value-key": valueKey, "required-toggle": required } = request;
   const isSetAbove = ({ "value-key": key, "default-value": initial }: PromptInput) =>
     equal(key, valueKey) && (!initial || initial === String(request["default-value"]));
   const focus = focusKey && event(":ui.input/focus", { "element-id": valueElementId(focusKey) });
@@ -113,6 +113,8 @@ handle(":ui.prompt/open", (_, request) => {
     dispatch: focus ? [{ event: focus, "delay-ms": 64 }] : [],
     "dispatch-after": [
       ...(valueKey ? [setValue(valueKey, request["default-value"])] : []),
+      // Consent to an earlier question doesn't count for this one.
+      ...(required ? [event(":ui/toggle-off", { flag: required["toggle-key"] })] : []),
       event(":main-modal/open", { component: ":prompt", "shadow?": true }),
       // OK must act on what the fields show, never on what an earlier question left under their keys.
       ...inputsOf(request)
