@@ -37,7 +37,7 @@ declare module "../core/state" {
 declare module "../core/events" {
   interface Events {
     ":sync-checkpoint": { readonly id: string };
-    /** Stores the unsent edits when the service has acknowledged nothing since that time. */
+    /** Stores the unsent edits when the window has waited for an acknowledgement ever since that time. */
     ":sync/store-if-slow": { readonly since: Date };
   }
 }
@@ -69,9 +69,13 @@ export function watchDelivery(system: System): void {
 handle(":sync/store-if-slow", ({ state, now }, { since }) => {
   const canStore = !usesTabStorage(state) && state["env-info"]?.db?.["db-open?"] !== false;
   const isAtRisk = canStore && hasUnsentWork(state) && !state.edit?.wip?.["persisted?"];
-  if (isAtRisk && isAckedSince(state, since)) {
-    const again = event(":sync/store-if-slow", { since: new Date(now) });
-    return { dispatch: [{ event: again, "delay-ms": STORE_AFTER }] };
+  const waitsSince = Math.max(
+    Number(state.outbox?.["acked-at"] ?? 0),
+    Number(state.edit?.outbox?.["in-flight-since"] ?? 0),
+  );
+  if (isAtRisk && waitsSince > Number(since)) {
+    const again = event(":sync/store-if-slow", { since: new Date(waitsSince) });
+    return { dispatch: [{ event: again, "delay-ms": Math.max(0, waitsSince + STORE_AFTER - now) }] };
   }
   const store = event(":db.wip/init", { topic: state.topic!, context: ":editor.events/slow-answer" });
   return { "apply-ops": [{ p: [":edit"], unset: ":delivery-watched?" }], dispatch: isAtRisk ? [store] : [] };
