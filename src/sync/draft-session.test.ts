@@ -1,13 +1,15 @@
+import { IDBDatabase } from "fake-indexeddb";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import "../account/logout";
 import { applyToState } from "../core/app-state";
 import { event } from "../core/events";
 import { onTopic } from "../core/topics";
-import { getIn, lookup, type Path } from "../data";
+import { type Dict, getIn, lookup, type Path, values } from "../data";
 import type { Document } from "../document/paragraph";
 import { markSegments } from "../document/rich-text";
 import type { DocumentOperation, TextEdit } from "../operations/types";
 import { newScript, share, signedUp, type TestClient, testService } from "../service/test-client";
+import "../ui/notices";
 import { storedDraft, TestBrowser, TestWindow } from "./test-window";
 
 onTopic(":login", { transition: () => ({}) });
@@ -292,6 +294,8 @@ test("without any acknowledgement the window reconnects, then stops and uploads 
   );
   expect(sent).toContain("unheard");
   expect(sent).not.toContain("open sesame");
+  const notices = getIn(window.state, [":edit", ":notifications"]) as Dict<string, { message: string }>;
+  expect(Array.from(values(notices), ({ message }) => message)).toEqual(["Report sent."]);
 });
 
 test("a paste far larger than a frame arrives whole, and before what is typed after it", async () => {
@@ -356,6 +360,29 @@ test.each([
   if (how === "leaving the draft") window.leave();
   window.close();
   await agree("one two", await open(browser, draft));
+  expect(await saved(draft)).toBe("one two");
+});
+
+test("rescued edits arrive once, also past a database that reads their older record but takes no write", async () => {
+  const { draft, browser, window } = await start();
+  window.disconnect();
+  type(window, "one");
+  await window.stored();
+  type(window, " two");
+  window.close();
+
+  const { transaction } = IDBDatabase.prototype;
+  const readsOnly = vi.spyOn(IDBDatabase.prototype, "transaction");
+  readsOnly.mockImplementation(function (this: IDBDatabase, stores, mode) {
+    const begun = transaction.call(this, stores, mode);
+    if (mode === "readwrite") queueMicrotask(() => begun.abort());
+    return begun;
+  });
+  const next = await open(browser, draft).finally(() => readsOnly.mockRestore());
+  next.app.dispatch(event(":db/re-open"));
+  await next.until(() => next.state["env-info"]?.db?.["db-open?"]);
+  next.enter(draft);
+  await agree("one two", next);
   expect(await saved(draft)).toBe("one two");
 });
 

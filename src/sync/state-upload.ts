@@ -2,6 +2,7 @@ import { effect, runnerOf } from "../core/effects";
 import { type AppEvent, event, handle } from "../core/events";
 import { recordedForm, reportableState } from "../core/recorded-events";
 import { encode, getIn, removeIn } from "../data";
+import type { Notice } from "../ui/notice-events";
 
 declare module "../core/effects" {
   interface Effects {
@@ -44,6 +45,10 @@ effect("upload-state", ({ details, ...answers }, system) => {
 
 const status = (set: ":running" | ":done" | ":error") => [{ p: [":edit", ":report-status"], set }];
 
+/** Each takes the place of the one before. */
+const tell = (notice: Notice) =>
+  event(":notifications/show", { "notification-id": "state-upload", ...notice });
+
 handle(":dev/upload-state", ({ state }, request) => {
   const { "force?": isForced, path } = request ?? {};
   const primed = [":edit", ":dev", ":upload-primed"] as const;
@@ -51,7 +56,7 @@ handle(":dev/upload-state", ({ state }, request) => {
     return { "apply-ops": [{ p: primed, set: true }], "error-tracker": { "error-msg": "crumbs" } };
   return {
     "apply-ops": status(":running"),
-    dispatch: [event(":notifications/show", { kind: ":info", message: "Sending report..." })],
+    dispatch: [tell({ kind: ":info", message: "Sending report..." })],
     "upload-state": {
       details: { path },
       then: event(":dev/upload-state-done"),
@@ -62,15 +67,13 @@ handle(":dev/upload-state", ({ state }, request) => {
 
 handle(":dev/upload-state-done", () => ({
   "apply-ops": status(":done"),
-  dispatch: [
-    event(":notifications/show", { kind: ":info", message: "Report sent.", "contact-support?": true }),
-  ],
+  dispatch: [tell({ kind: ":info", message: "Report sent.", "contact-support?": true })],
 }));
 
 handle(":dev/upload-state-error", () => ({
   "apply-ops": status(":error"),
   dispatch: [
-    event(":notifications/show", {
+    tell({
       kind: ":error",
       message: "Error sending report.",
       "report?": true,
