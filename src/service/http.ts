@@ -24,6 +24,7 @@ import type { Settings } from "./settings";
 import type { Service } from "./start";
 import { applicationPage, sendStaticFile } from "./static-files";
 import { isOlder } from "./versions";
+import { visitorAddress } from "./visitor-address";
 
 const TRANSIT = "application/transit+json";
 const compress = promisify(gzip);
@@ -209,7 +210,11 @@ export function httpHandler(service: Service) {
       session,
       account: accountOf(session),
       file,
-      address: request.socket.remoteAddress ?? "",
+      address: visitorAddress(
+        request.socket.remoteAddress ?? "",
+        headerOf(request, "x-forwarded-for"),
+        settings.trustedProxies,
+      ),
       "user-agent": headerOf(request, "user-agent") ?? "",
     };
     if (!route) return { body: await answerData(asked, fieldsOf(params)) };

@@ -1,4 +1,5 @@
 import { existsSync } from "node:fs";
+import { isIP } from "node:net";
 import { dirname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { asksForCaptcha, type FlavourId, flavourId, supportEmail } from "../core/build";
@@ -18,6 +19,8 @@ export type Settings = {
   readonly allowedOrigins: readonly string[];
   /** IP addresses inside the own network from which pasted pictures may be fetched all the same. */
   readonly reachablePrivateAddresses: readonly string[];
+  /** IP addresses of reverse proxies, whose "X-Forwarded-For" header tells who the visitor is. */
+  readonly trustedProxies: readonly string[];
   /** Clients of an older version have to upgrade before they go on. */
   readonly oldestClient: string;
   /** A program that takes each mail on its input, such as "/usr/sbin/sendmail -t". Without one, mails are files. */
@@ -31,6 +34,8 @@ export type Settings = {
   readonly maxUploadBytes: number;
   /** Of one message of the realtime channel, all its pieces together. */
   readonly maxMessageBytes: number;
+  /** Of all error reports and all that visitors have sent without a login, together. */
+  readonly maxReportBytes: number;
 };
 
 const here = dirname(fileURLToPath(import.meta.url));
@@ -60,6 +65,7 @@ export const defaultSettings = (): Settings => ({
   publicUrl: undefined,
   allowedOrigins: [],
   reachablePrivateAddresses: [],
+  trustedProxies: [],
   oldestClient: "0.0.0",
   mailCommand: undefined,
   printsMails: false,
@@ -68,6 +74,7 @@ export const defaultSettings = (): Settings => ({
   maxBodyBytes: 32 * MB,
   maxUploadBytes: 64 * MB,
   maxMessageBytes: 128 * MB,
+  maxReportBytes: 256 * MB,
 });
 
 export class SettingsError extends Error {}
@@ -86,6 +93,9 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
   const { CAPTCHA_SITE_KEY: siteKey, CAPTCHA_SECRET: secret } = env;
   const port = number("PORT", defaults.port);
   if (port > 65535) throw new SettingsError(`PORT must be below 65536, not ${port}`);
+  const trustedProxies = list("TRUSTED_PROXIES");
+  const noAddress = trustedProxies.find((address) => !isIP(address));
+  if (noAddress) throw new SettingsError(`TRUSTED_PROXIES must list IP addresses, not "${noAddress}"`);
   return {
     port,
     host: env["HOST"] || defaults.host,
@@ -95,6 +105,7 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     publicUrl: env["PUBLIC_URL"]?.replace(/\/+$/, "") || undefined,
     allowedOrigins: list("ALLOWED_ORIGINS"),
     reachablePrivateAddresses: list("REACHABLE_PRIVATE_ADDRESSES"),
+    trustedProxies,
     oldestClient: env["OLDEST_CLIENT"] || defaults.oldestClient,
     mailCommand: env["MAIL_COMMAND"] || undefined,
     printsMails: true,
@@ -103,5 +114,6 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     maxBodyBytes: number("MAX_BODY_BYTES", defaults.maxBodyBytes),
     maxUploadBytes: number("MAX_UPLOAD_BYTES", defaults.maxUploadBytes),
     maxMessageBytes: number("MAX_MESSAGE_BYTES", defaults.maxMessageBytes),
+    maxReportBytes: number("MAX_REPORT_BYTES", defaults.maxReportBytes),
   };
 }

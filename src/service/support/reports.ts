@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Dict, dict, encode, entries, isMap, isRecord, type Keyword } from "../../data";
 import { newId } from "../ids";
@@ -43,16 +43,39 @@ function withoutSecrets(value: unknown): unknown {
   );
 }
 
-/** Keeps what a client handed over, as a file that support can give back to the writer. */
+/** Ends the names of reports that may go to make room. */
+const EXPENDABLE = ".expendable.json";
+const MOST_EXPENDABLE = 1000;
+
+/** The oldest go first, and work last: it may be that of a writer whose login had ended. */
+function makeRoom(folder: string, mostBytes: number): void {
+  const isWork = (name: string) => Number(name.includes(" wip "));
+  const names = readdirSync(folder).filter((name) => name.endsWith(EXPENDABLE));
+  names.sort((a, b) => isWork(b) - isWork(a) || (a < b ? 1 : -1));
+  let bytes = 0;
+  for (const [rank, name] of names.entries()) {
+    const { size } = statSync(join(folder, name));
+    if (rank < MOST_EXPENDABLE && bytes + size <= mostBytes) bytes += size;
+    else rmSync(join(folder, name));
+  }
+}
+
+/**
+ * Keeps what a client handed over, as a file that support can give back to the writer. What may hold the words
+ * of somebody who was signed in stays for good; the rest shares a limited room.
+ */
 export function keepReport(
-  service: Service,
+  { settings }: Service,
   kind: "fork" | "wip" | "state" | "error" | "request",
-  content: unknown,
+  content: Fields & { readonly account: string | null },
 ): void {
-  const folder = join(service.settings.dataDir, "reports");
+  const folder = join(settings.dataDir, "reports");
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const name = `${new Date().toISOString().replaceAll(":", "-")} ${kind} ${newId()}.json`;
-  writeFileSync(join(folder, name), encode(withoutSecrets(content)), { mode: 0o600 });
+  const isExpendable = kind === "error" || content.account === null;
+  const name = `${new Date().toISOString().replaceAll(":", "-")} ${kind} ${newId()}`;
+  const path = join(folder, name + (isExpendable ? EXPENDABLE : ".json"));
+  writeFileSync(path, encode(withoutSecrets(content)), { mode: 0o600 });
+  if (isExpendable) makeRoom(folder, settings.maxReportBytes);
 }
 
 const mayReport = hourlyLimit(60);
