@@ -107,7 +107,7 @@ export function InviteLinkRow({ link }: { readonly link: Invitation }) {
           <CopyLinkButton
             className="share-copy"
             caption={text("share/copy-link", "Copy link")}
-            value={pageInputs(window).url("/collaborate/", link.token)}
+            value={pageInputs(window).url("/collaborate/", link.token ?? "")}
             event={copied}
           />
         </>

@@ -6,7 +6,8 @@ import { type Level, roleAtLeast } from "./roles";
 /** A link that anybody may accept, or with an address a mail to one person. */
 export type Invitation = Level & {
   readonly id: string;
-  readonly token: string;
+  /** Only a link tells it. */
+  readonly token?: string;
   readonly email?: string;
   readonly "accepted-at"?: Date | null;
   /** Told to the holder of the token: where it leads, unless that is a project. */

@@ -15,6 +15,7 @@ import {
 import { createScript, textFieldsOf } from "../scripts/new-script";
 import type { Script } from "../scripts/records";
 import { scriptEntries } from "../scripts/views";
+import { hashToken } from "../secrets";
 import type { Service } from "../start";
 import type { Store } from "../store";
 import { collaboratorsOf, grants } from "./access";
@@ -29,6 +30,10 @@ import {
   titleAt,
 } from "./levels";
 import { type Collaborator, colors, type Invitation, implies, isGuest, type Level } from "./records";
+
+const invitationByToken = (store: Store, token: string): Invitation | undefined =>
+  store.find(":invitations", "token", token)[0] ??
+  store.get(":invitations", store.get(":mailed-invitations", hashToken(token))?.["invitation-id"]);
 
 const grantsOf = (store: Store, accountId: string, level: Level): Collaborator[] =>
   store.find(":collaborators", "account-id", accountId).filter((grant) => isSameLevel(grant, level));
@@ -72,10 +77,7 @@ function shownInvitation(store: Store, invitation: Invitation) {
 
 servePublicQuery(":invitations/by-token", async ({ store, address, account }, given) => {
   const token = isText(given) && given.length < 100 ? given : "";
-  const found = await attempt(
-    `invitation ${address}`,
-    async () => store.find(":invitations", "token", token)[0],
-  );
+  const found = await attempt(`invitation ${address}`, async () => invitationByToken(store, token));
   // Without an info the client says that the invitation is no longer valid.
   const shown = found && isValid(store, found, account?.id) ? shownInvitation(store, found) : {};
   return dict([[[":invitations/by-token", token], shown]]);
@@ -85,7 +87,7 @@ servePublicQuery(":invitations/by-token", async ({ store, address, account }, gi
 function invitationFor({ store, account }: SignedIn, fields: Fields): Invitation {
   const token = optionalText(fields, "token", 100);
   const invitation = token
-    ? store.find(":invitations", "token", token)[0]
+    ? invitationByToken(store, token)
     : store.get(":invitations", requiredId(fields, "id"));
   const isMine =
     token !== "" || (account["confirmed-at"] !== undefined && invitation?.email === account.email);
@@ -135,7 +137,7 @@ function copyFor(request: SignedIn, invitation: Invitation): Script {
 
 serveAction(":invitations/accept", (request, params) => {
   const { store, account } = request;
-  // Whoever made a guest's invitation can sign in as that guest, who therefore never gets a second thing.
+  // Whoever gets hold of a guest's link can sign in as that guest, who therefore never gets a second thing.
   if (isGuest(account)) throw refused("Please sign in to accept this invitation.");
   const found = invitationFor(request, fieldsOf(params));
   const invitation = found.email ? { ...found, "accepted-at": new Date() } : found;
@@ -164,7 +166,7 @@ serveAction(":invitations/reject", (request, params) => {
 /** The account that a guest's token stands for. It is made at the first visit, and has no address or password. */
 export function guestByToken(service: Service, token: string): Account | undefined {
   const { store } = service;
-  const invitation = store.find(":invitations", "token", token)[0];
+  const invitation = invitationByToken(store, token);
   if (!invitation?.info["guest?"] || invitation["accepted-at"] || !isValid(store, invitation, undefined))
     return undefined;
   if (invitation["guest-id"]) return store.get(":accounts", invitation["guest-id"]);

@@ -15,7 +15,7 @@ import {
   requiredId,
 } from "../request-checks";
 import { publicAccount } from "../scripts/views";
-import { randomToken } from "../secrets";
+import { hashToken, randomToken } from "../secrets";
 import type { Service } from "../start";
 import { collaboratorsOf, grants, scriptsOf } from "./access";
 import {
@@ -79,13 +79,12 @@ function inviteesOf(request: SignedIn, fields: Fields): Invitee[] {
 const newInvitation = ({ account }: SignedIn, level: Level, info: Invitation["info"]): Invitation => ({
   ...level,
   id: newId(),
-  token: randomToken(18),
   "created-by": account.id,
   "inserted-at": new Date(),
   info,
 });
 
-/** Whoever is invited twice has one invitation, which both mails lead to. */
+/** Whoever is invited twice has one invitation, which both mails lead to. Gives it with a new token. */
 function invite(request: SignedIn, level: Level, email: string, info: Invitation["info"]): Invitation {
   const { store } = request;
   const earlier = store
@@ -94,9 +93,14 @@ function invite(request: SignedIn, level: Level, email: string, info: Invitation
   const invitation = {
     ...newInvitation(request, level, info),
     email,
-    ...(earlier && { id: earlier.id, token: earlier.token }),
+    ...(earlier && { id: earlier.id }),
   };
-  return store.put(":invitations", invitation.id, invitation);
+  const token = randomToken(18);
+  store.transaction(() => {
+    store.put(":invitations", invitation.id, invitation);
+    store.put(":mailed-invitations", hashToken(token), { "invitation-id": invitation.id });
+  });
+  return { ...invitation, token };
 }
 
 async function wasMailed({ mail, url }: Service, to: string, { info, token }: Invitation): Promise<boolean> {
@@ -139,7 +143,10 @@ serveAction(":invitations/create", async (request, params) => {
   };
   if (isLink) {
     const description = optionalText(fields, "link-description", 500);
-    const link = newInvitation(request, level, { ...info, "link-description": description });
+    const link = {
+      ...newInvitation(request, level, { ...info, "link-description": description }),
+      token: randomToken(18),
+    };
     store.put(":invitations", link.id, link);
     tellWriters(request, level);
     return { updates: dict(entriesAt(request, level)), then: { "invitation-id": link.id } };

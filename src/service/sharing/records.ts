@@ -34,7 +34,8 @@ export type Collaborator = Level & {
 
 export type Invitation = Level & {
   readonly id: string;
-  readonly token: string;
+  /** Of a link, which admins copy again and again. Of a mailed token only the hash is kept. */
+  readonly token?: string;
   /** Missing on a link, which anybody who has it may accept. */
   readonly email?: string;
   readonly "accepted-at"?: Date;
@@ -66,8 +67,11 @@ declare module "../store" {
   interface Records {
     ":collaborators": Collaborator;
     ":invitations": Invitation;
+    /** By the hash of the token. */
+    ":mailed-invitations": { readonly "invitation-id": string };
   }
 }
 
 recordKind(":collaborators", ["account-id", "project-id", "script-id", "draft-id"]);
 recordKind(":invitations", ["token", "email", "project-id", "script-id", "draft-id"]);
+recordKind(":mailed-invitations");

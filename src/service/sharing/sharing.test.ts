@@ -1,4 +1,6 @@
 import { randomUUID } from "node:crypto";
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Dict, dict, entries, getIn, lookup, type Path } from "../../data";
 import type { Document } from "../../document/paragraph";
@@ -31,7 +33,7 @@ async function link(request: object): Promise<Invitation> {
   return lookup(updates, [":invitations", given(answer, "invitation-id")])!;
 }
 
-const accept = async (client: TestClient, { token }: { readonly token: string }) =>
+const accept = async (client: TestClient, { token }: Pick<Invitation, "token">) =>
   (await client.mutate(":invitations/accept", { token })).status;
 const roleIn = async (client: TestClient, script: string) => (await client.ask([":scripts", script]))["role"];
 
@@ -107,6 +109,27 @@ test("a mailed invitation is for its address or its token, once", async () => {
   expect(await roleIn(bea, script)).toBe("readonly");
   expect(await accept(cleo, { token })).toBe(422);
   expect((await ada.ask([":scripts", script]))["invite-ids"]).toEqual([]);
+});
+
+test("a mailed token is neither stored nor shown to admins, and an earlier mail's still works", async () => {
+  const { script } = await newScript(ada);
+  const mail = async () => {
+    await ada.mutate(":invitations/create", {
+      "script-id": script,
+      invitees: [{ email: "hal@example.com" }],
+    });
+    return lastToken("hal@example.com");
+  };
+  const [first, second] = [await mail(), await mail()];
+  const { token: ofLink } = await link({ "script-id": script });
+  const stored = readdirSync(service.dataDir)
+    .filter((name) => name.startsWith("service.db"))
+    .map((name) => readFileSync(join(service.dataDir, name), "latin1"))
+    .join("");
+  const shown = JSON.stringify(recordsIn((await ada.query(":scripts", script)).body, ":invitations"));
+  for (const text of [stored, shown])
+    expect([first, second, ofLink!].filter((token) => text.includes(token))).toEqual([ofLink]);
+  expect([await accept(bea, { token: first }), await accept(cleo, { token: second })]).toEqual([200, 422]);
 });
 
 test("a copy link gives a script of one's own and nothing of the original", async () => {
