@@ -1,12 +1,13 @@
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test, vi } from "vitest";
 import { field, mailsTo } from "../src/service/test-client";
-import { startProduct } from "./browser";
+import { startProduct, takeOwnBrowser } from "./browser";
 import { button, patient, sees, typeAtEndOf } from "./gestures";
 import type { Product } from "./product";
 import { Writer } from "./writer";
 
 vi.setConfig({ testTimeout: 120_000 });
+takeOwnBrowser("sharing");
 
 let product: Product;
 let ada: Writer;
@@ -134,6 +135,24 @@ test("a guest writes without an account, and finds back after the session has go
   await page.reload();
   await typeAtEndOf(page, "Lower by Gus", " again");
   await saved(draft).toEqual(["Upper", "Lower by Gus again"]);
+});
+
+test("a guest who signs up is first led back to the words that haven't been sent", async () => {
+  const draft = await newDraft();
+  const invitees = [{ email: "hal@example.com" }];
+  await ada.client.mutate(":invitations/create", { "draft-id": draft, "guests?": true, invitees });
+  const page = await product.open(await mailedPath("hal@example.com"));
+  await typeAtEndOf(page, "Lower", " by");
+  await saved(draft).toEqual(["Upper", "Lower by"]);
+  await product.kill();
+  await page.keyboard.type(" Hal");
+  await page.goto("about:blank");
+  await product.restart();
+
+  await page.goto("/welcome");
+  await button(page, "Sign up").click();
+  await button(page, "Open document").click();
+  await saved(draft).toEqual(["Upper", "Lower by Hal"]);
 });
 
 test("invitations wait on the desk of a new account, and come to one that is open", async () => {

@@ -1,5 +1,4 @@
 import { event } from "../core/events";
-import { topic } from "../core/topics";
 import { useApp, useQuery } from "../core/view";
 import { assetUrl } from "../ui/asset-url";
 import { PrimaryButton } from "../ui/buttons";
@@ -9,11 +8,6 @@ export function GuestAccessNotice() {
   const { text } = useApp();
   const isPlumetta = useQuery(":plumetta?");
   const isLoggingOut = useQuery(":session/logging-out?");
-  // A guest's draft stays open to this browser, so what isn't sent yet may wait for the next visit.
-  const signUp = [
-    event(":logout/complete", { "keep-work?": true }),
-    event(":transition", { topic: topic(":signup") }),
-  ];
   return (
     <section className="sign-in-form guest-notice">
       <h2 className="flex items-center gap2 f4 semibold">
@@ -34,7 +28,11 @@ export function GuestAccessNotice() {
               "Kestrane goes beyond formatting, with intuitive story building tools and real-time collaboration.",
             )}
       </p>
-      <PrimaryButton extraClass="sign-in-button" loading={isLoggingOut} onClick={signUp}>
+      <PrimaryButton
+        extraClass="sign-in-button"
+        loading={isLoggingOut}
+        onClick={event(":sharing/guest-sign-up")}
+      >
         {text("session/sign-up", "Sign up")}
       </PrimaryButton>
     </section>

@@ -4,6 +4,7 @@ import "./contact-queries";
 import "./collaborator-queries";
 import "./accept";
 import "./collaborator-changes";
+import "./guest-sign-up";
 import "./invite";
 import "./lost-access";
 import "./stranded-work";

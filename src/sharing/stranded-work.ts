@@ -21,7 +21,8 @@ declare module "../core/events" {
 
 const RETRY_AFTER = 2000;
 
-function topicToSend(text: unknown): readonly Topic[] {
+/** Where a stored text of work has to go; nowhere when no draft will take it. */
+export function topicToSend(text: unknown): readonly Topic[] {
   try {
     const work = decode(String(text)) as WorkInProgress;
     return work.topic && !work["uploaded?"] ? [work.topic] : [];

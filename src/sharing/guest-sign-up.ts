@@ -1,0 +1,40 @@
+import { event, handle } from "../core/events";
+import { topic } from "../core/topics";
+import { topicToSend } from "./stranded-work";
+
+// A new account can't send what its writer left unsent as a guest, and the guest's link ends once that account
+// has accepted it. So the work has to leave first.
+
+declare module "../core/events" {
+  interface Events {
+    ":sharing/guest-sign-up": null;
+    ":sharing/guest-work-listed": { readonly data?: readonly unknown[] };
+  }
+}
+
+handle(":sharing/guest-sign-up", () => ({
+  db: [{ event: [":db/list", { store: "wip" }], then: event(":sharing/guest-work-listed", {}) }],
+}));
+
+handle(":sharing/guest-work-listed", ({ text }, { data = [] }) => {
+  const signUp = event(":transition", { topic: topic(":signup") });
+  const [unsent] = data.flatMap(topicToSend);
+  if (!unsent) return { dispatch: [event(":logout/complete", { "keep-work?": true }), signUp] };
+  const prompt = event(":ui.prompt/open", {
+    message: text("share/guest-unsynced", "You have unsynced changes."),
+    info: text(
+      "share/guest-unsynced-info",
+      "What you wrote as a guest can't be synced from a new account. Open the document while you are online, then sign up.",
+    ),
+    "ok-label": text("share/guest-sync-first", "Open document"),
+    then: event(":transition", { topic: unsent }),
+    buttons: [
+      {
+        label: text("share/guest-sign-up-anyway", "Sign up anyway"),
+        // As when a login ends: the work stays on the device, and support gets a copy.
+        events: [event(":logout", { "force?": true }), signUp],
+      },
+    ],
+  });
+  return { dispatch: [prompt] };
+});
