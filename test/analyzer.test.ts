@@ -11,8 +11,10 @@ import { mergeAnalysis } from "../src/document/merge-analysis";
 import { newParagraph } from "../src/document/new-paragraph";
 import { childOrder, type Paragraph } from "../src/document/paragraph";
 import { overhearAnalyzer } from "./analyzer-messages";
-import { startProduct } from "./browser";
+import { startProduct, takeOwnBrowser } from "./browser";
 import { Writer } from "./writer";
+
+takeOwnBrowser("analyzer");
 
 const patiently = { timeout: 30_000 };
 

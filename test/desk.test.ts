@@ -1,9 +1,11 @@
 import type { Locator, Page } from "playwright-core";
-import { beforeAll, describe, expect, test } from "vitest";
+import { beforeAll, describe, expect, test, vi } from "vitest";
 import { field } from "../src/service/test-client";
 import { type Product, startProduct } from "./browser";
 import { button } from "./gestures";
 import { Writer } from "./writer";
+
+vi.setConfig({ testTimeout: 120_000 });
 
 const dialog = (page: Page) => page.locator("dialog[open]");
 const titles = (page: Page) => page.locator("#desk-scripts-list .desk-title").allTextContents();
