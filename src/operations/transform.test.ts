@@ -18,7 +18,7 @@ import { undoStep } from "./undo";
 
 /**
  * "type a 2 X", "erase a 1 bc", "split a 3 n", "merge a b", "add x a", "remove a b", "move a c", "restore a x y"
- * (after a); "-" is the front.
+ * (after a), "replace a X"; "-" is the front.
  */
 function operationOf(state: Holder, edit: string): DocumentOperation {
   const [verb, id = "", second = "", third = ""] = edit.split(" ");
@@ -29,6 +29,8 @@ function operationOf(state: Holder, edit: string): DocumentOperation {
       return [":change-content", { "paragraph-id": id, change: [{ p, i: third }] }];
     case "erase":
       return [":change-content", { "paragraph-id": id, change: [{ p, d: third }] }];
+    case "replace":
+      return [":set-fields", { "paragraph-id": id, to: dict([[":content", { t: second }]]) }];
     case "split":
       return splitParagraphOp(path, paragraph(id), p, { "force-id": third });
     case "merge": {
@@ -120,6 +122,8 @@ test.each([
     "split new 3 r, type r 0 X",
     "a|X",
   ],
+  ["over a replaced text", "a", "replace a own", "replace a X", "X"],
+  ["over the new paragraph's text", "a", "add new a", "replace new X", "a|X"],
   ["after the cut", "a:abcd", "split a 2 n", "type n 1 X", "abcXd"],
 ])("undo leaves what a co-writer typed %s", (_, script, own, others, expected) => {
   const [mine, change] = edited(scriptOf(script), own);
@@ -202,7 +206,7 @@ test("what was typed into a document that has been replaced is a conflict, never
 
 test("writers on bad lines end with one document and all their letters", { timeout: 120_000 }, () => {
   // `npm run simulate` is the long run.
-  const onceFailed = [1035151, 1035651, 3006137, 6021858, 12054676, 13056851];
+  const onceFailed = [1035151, 1035651, 3006137, 6021858, 12054676, 13056851, 21051249];
   for (const seed of [...onceFailed, ...Array(500).keys()])
     expect(() => simulateSession(seed), `seed ${seed}`).not.toThrow();
 });

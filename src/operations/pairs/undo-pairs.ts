@@ -1,4 +1,4 @@
-import { lookup, setIn } from "../../data";
+import { dict, entries, has, lookup, put, setIn } from "../../data";
 import type { Paragraph } from "../../document/paragraph";
 import { fieldPath, fieldValue } from "../../document/paragraph-text";
 import { emptyRichText, isRichText } from "../../document/rich-text";
@@ -6,7 +6,7 @@ import { opOrderPath } from "../document-operations";
 import { deletionOf, isInsert, replacementOf } from "../text-change";
 import type { DocumentOperation } from "../types";
 import { rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
-import { fieldOf, withoutField } from "./field-pairs";
+import { fieldOf, fieldsAndFields, withoutField } from "./field-pairs";
 import { type FieldsOperation, isKind, type Of, type TextOperation, textAndText } from "./pair-basics";
 import { containerOf, removedParagraphs } from "./removal-pairs";
 
@@ -60,11 +60,43 @@ function textAndFields(text: TextOperation, fields: FieldsOperation): Transforme
   return [typed, [...withoutField(fields, key), ...retyped]];
 }
 
+/** A text that a co-writer has replaced as a whole is all theirs. */
+function replacementAndUndoing(
+  replacement: FieldsOperation,
+  undoing: DocumentOperation,
+): TransformedPair | undefined {
+  const { "paragraph-id": id, to, from } = replacement[1];
+  const texts = Array.from(entries(to)).flatMap(([field, value]) =>
+    isRichText(value) && value.t ? [field] : [],
+  );
+  if (!id || texts.length === 0) return undefined;
+  if (isKind(undoing, ":remove-paragraphs-after") || isKind(undoing, ":cards/remove")) {
+    const paragraph = removedParagraphs(undoing).find((removed) => removed.id === id);
+    if (!paragraph) return undefined;
+    const [added, others] = sparing(undoing, paragraph);
+    return [[...added, replacement], others];
+  }
+  if (!isKind(undoing, ":set-fields") || undoing[1]["paragraph-id"] !== id) return undefined;
+  const shared = texts.filter((field) => has(undoing[1].to, field));
+  if (shared.length === 0) return undefined;
+  const old = shared.reduce(
+    (values, field) => put(values, field, lookup(undoing[1].to, field)),
+    from ?? dict(),
+  );
+  const kept: FieldsOperation = [replacement[0], { ...replacement[1], from: old }];
+  const [rest] = shared.reduce<readonly FieldsOperation[]>(
+    (left, field) => left.flatMap((fields) => withoutField(fields, field)),
+    [undoing],
+  );
+  return rest ? fieldsAndFields(kept, rest) : [[kept], []];
+}
+
 /** Where undoing would take away what a co-writer has written since. Nothing when the usual rules hold. */
 export function writingAndUndoing(
   writing: DocumentOperation,
   undoing: DocumentOperation,
 ): TransformedPair | undefined {
+  if (isKind(writing, ":set-fields")) return replacementAndUndoing(writing, undoing);
   if (isKind(writing, ":change-content") && writing[1].change.some(isInsert)) {
     if (isKind(undoing, ":set-fields")) return textAndFields(writing, undoing);
     if (isKind(undoing, ":remove-paragraphs-after") || isKind(undoing, ":cards/remove"))
