@@ -1,14 +1,16 @@
 import type { Effects } from "../core/effects";
 import { event, handle } from "../core/events";
+import { mergeEffects } from "../core/merge-effects";
 import type { State } from "../core/state";
 import { dict, getIn, setIn } from "../data";
-import type { Document } from "../document/paragraph";
+import { type Document, orderIds } from "../document/paragraph";
 import type { Field } from "../document/rich-text";
 import { regainCaretEvents } from "../editing/caret-follows";
 import { documentHash } from "../operations/document-hash";
 import { rebuildDocument } from "../operations/rebuild-document";
 import type { OperationList } from "../operations/squash";
 import type { PathOperation } from "../operations/types";
+import { keepLastLine } from "./last-line";
 import { unsentOperations, wholeOutbox } from "./outbox";
 import { changesFormat } from "./remote-events";
 import { showsChangeMarks } from "./tracked-operations";
@@ -60,7 +62,7 @@ function pageWindowOps(state: State, { "paragraph-order": order }: Document): re
   ];
 }
 
-handle(":sync/check-document", ({ state }, { "doc-hash": hash }) => {
+function checking(state: State, hash: string | undefined): Effects | undefined {
   const shown = state.document;
   const known = state.edit?.["base-document"];
   if (!shown || !known) return;
@@ -90,4 +92,8 @@ handle(":sync/check-document", ({ state }, { "doc-hash": hash }) => {
     ],
     dispatch: [event(":analyzer/init-order-path", { "load-draft?": true })],
   };
-});
+}
+
+handle(":sync/check-document", ({ state }, { "doc-hash": hash }) =>
+  mergeEffects(checking(state, hash), { dispatch: orderIds(state).length === 0 ? [keepLastLine] : [] }),
+);

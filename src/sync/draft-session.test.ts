@@ -5,7 +5,8 @@ import { applyToState } from "../core/app-state";
 import { event } from "../core/events";
 import { onTopic } from "../core/topics";
 import { type Dict, getIn, lookup, type Path, values } from "../data";
-import type { Document } from "../document/paragraph";
+import { newParagraph } from "../document/new-paragraph";
+import { type Document, orderIds, orderParagraphs } from "../document/paragraph";
 import { markSegments } from "../document/rich-text";
 import type { DocumentOperation, TextEdit } from "../operations/types";
 import { newScript, share, signedUp, type TestClient, testService } from "../service/test-client";
@@ -60,6 +61,19 @@ async function start() {
 
 const agree = (text: string, ...all: readonly TestWindow[]) =>
   Promise.all(all.map((window) => window.until(() => window.isSettled && shown(window) === text)));
+
+test("a draft whose last two paragraphs are removed by two writers gets a line to write in", async () => {
+  const { draft, window } = await start();
+  window.write([":insert-paragraphs-after", { paragraphs: [newParagraph(":general")] }]);
+  await window.settled();
+  const other = await open(await TestBrowser.of(client), draft);
+  const [first, ...rest] = orderParagraphs(window.state);
+  window.write([":remove-paragraphs-after", { paragraphs: [first!] }]);
+  other.write([":remove-paragraphs-after", { paragraphs: rest }]);
+  await window.until(() => orderIds(window.state).some((id) => !rest.some((gone) => gone.id === id)));
+  type(window, "again");
+  await other.until(() => orderParagraphs(other.state).some(({ content }) => content?.t === "again"));
+});
 
 test("undo takes back a run of typing in one step and leaves what a co-writer typed inside it", async () => {
   const { draft, window } = await start();

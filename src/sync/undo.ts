@@ -11,6 +11,7 @@ import { opOrderPath } from "../operations/document-operations";
 import type { OperationList } from "../operations/squash";
 import type { DocumentOperation, PathOperation } from "../operations/types";
 import { type Undoing, undoStep } from "../operations/undo";
+import { keepLastLine } from "./last-line";
 import { eventOf, MOST_SINGLE_EVENTS, withFlag } from "./remote-events";
 
 declare module "../core/events" {
@@ -105,6 +106,7 @@ export function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | 
     "dispatch-after": undoEvents(operations),
     dispatch: [
       ...(state.edit?.selection?.["selecting?"] ? [] : focusEvents(last)),
+      keepLastLine,
       ...(renamesAct ? [event(":outline/refresh-acts")] : []),
     ],
   };
