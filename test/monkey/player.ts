@@ -1,6 +1,6 @@
 import type { CDPSession, Page } from "playwright-core";
 import type { Writer } from "../writer";
-import { installProbe, locate } from "./probe";
+import { installProbe, locate, locateElement } from "./probe";
 import { type Action, isCounted, type Point } from "./steps";
 
 /** What the players of a session have in common. */
@@ -16,7 +16,7 @@ export type Stage = {
 
 /** Reports that are made for support, although nothing went wrong. */
 export const isIntended = (report: string): boolean =>
-  /remove-paragraphs-after--too-many|Cannot paste into/.test(report);
+  /remove-paragraphs-after--too-many|Cannot paste into|backend--unexpected-ack/.test(report);
 
 /** A writer's hands in one window. */
 export class Player {
@@ -79,12 +79,13 @@ export class Player {
           await this.at(action[2], (toX, toY) => mouse.move(toX, toY, { steps: 3 }));
           await mouse.up();
         });
-      case "button": {
-        const buttons = page.getByRole("button", { name: action[1], exact: true });
-        const [box] = await buttons.evaluateAll((all) =>
-          all.map((each) => each.getBoundingClientRect().toJSON()),
-        );
-        return box && mouse.click(box.x + box.width / 2, box.y + box.height / 2);
+      case "right-click":
+        return this.at(action[1], (x, y) => mouse.click(x, y, { button: "right" }));
+      case "button":
+        return this.act(["pick", `button[aria-label^="${action[1]}"]:enabled`, 0]);
+      case "pick": {
+        const place = await page.evaluate(locateElement, [action[1], action[2]] as const);
+        return place && mouse.click(...place);
       }
       case "scroll":
         await mouse.move(page.viewportSize()!.width / 2, 360);
@@ -102,6 +103,14 @@ export class Player {
         await this.act(["online"]);
         return stage.withService(async () => {
           await page.reload();
+          await this.opened();
+        });
+      case "leave":
+        await this.act(["online"]);
+        return stage.withService(async () => {
+          const { pathname } = new URL(page.url());
+          await this.act(["pick", "#nav-bar-home-button", 0]);
+          if (new URL(page.url()).pathname !== pathname) await page.goBack();
           await this.opened();
         });
       case "kill":

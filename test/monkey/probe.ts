@@ -48,7 +48,9 @@ export function installProbe(): void {
     const { report } = tracker;
     tracker.report = (error, data, severity) => {
       const details = JSON.stringify({ ...Object(error).data, ...data })?.slice(0, 1500);
-      console.error(`Reported: ${Object(error).stack ?? error}\n${details}\n${trail()}`);
+      console.error(
+        `Reported: ${Object(error).stack ?? error} ${Object(error).cause ?? ""}\n${details}\n${trail()}`,
+      );
       report(error, data, severity);
     };
     probe.system = system;
@@ -85,7 +87,9 @@ export function installProbe(): void {
 
 /** The place in the window, among the fields that nothing covers. */
 export function locate([index, x, y]: Point): readonly [x: number, y: number] | undefined {
-  const places = Array.from(document.querySelectorAll("#page-container [data-text-of]")).flatMap((field) => {
+  const places = Array.from(
+    document.querySelectorAll(":is(#page-container, .stash-editor) [data-text-of]"),
+  ).flatMap((field) => {
     const { left, top, width, height } = field.getBoundingClientRect();
     const place = [left + 1 + ((width - 2) * x) / 100, top + 2 + ((height - 4) * y) / 100] as const;
     const isInside = place[1] > 130 && place[1] < innerHeight - 90;
@@ -94,11 +98,21 @@ export function locate([index, x, y]: Point): readonly [x: number, y: number] | 
   return places[Math.floor((index * places.length) / 100)];
 }
 
+/** The middle of one of the elements that nothing covers. */
+export function locateElement([selector, index]: readonly [string, number]) {
+  const places = Array.from(document.querySelectorAll(selector)).flatMap((element) => {
+    const { left, top, width, height } = element.getBoundingClientRect();
+    const place = [left + width / 2, top + height / 2] as const;
+    return element.contains(document.elementFromPoint(...place)) ? [place] : [];
+  });
+  return places[Math.floor((index * places.length) / 100)];
+}
+
 /** What the window shows and knows. */
 export function look() {
   const state = window.probe.system?.[":app-state"].value;
   const all = (selector: string) => Array.from(document.querySelectorAll<HTMLElement>(selector));
-  const fields = all("#page-container [data-text-of]");
+  const fields = all(":is(#page-container, .stash-editor) [data-text-of]");
   const textOf = (field: HTMLElement) => {
     // Safe: the copy of an element is one.
     const copy = field.cloneNode(true) as HTMLElement;

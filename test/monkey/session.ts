@@ -47,6 +47,7 @@ function difference(seen: ReturnType<typeof look>, document: Document): string |
   const order = document["paragraph-order"];
   if (!seen.isSaved) return "Never saved";
   if (!equal(seen.order, order)) return "Another order than the service's";
+  if (order.length === 0) return "No line to write in";
   if (seen.isBlank) return "Blank space in place of text";
   const start = order.indexOf(seen.drawn[0]?.[0] ?? "");
   const due = paragraphsOf(document).slice(start, start + seen.drawn.length);

@@ -19,11 +19,14 @@ export type Action =
   | readonly ["shift-click", at: Point]
   | readonly ["drag", from: Point, to: Point]
   | readonly ["button", name: string]
+  /** Clicks one of the visible elements of that selector, chosen by a number from 0 to 99. */
+  | readonly ["pick", selector: string, which: number]
+  | readonly ["right-click", at: Point]
   | readonly ["resize", width: number]
   | readonly ["scroll", pixels: number]
   /** How long the writer's messages are on their way from now on, in milliseconds. */
   | readonly ["lag", time: number]
-  | readonly ["offline" | "online" | "reload" | "kill" | "rest"];
+  | readonly ["offline" | "online" | "reload" | "leave" | "kill" | "rest"];
 
 /** Each writer takes their steps in order and without waiting for the other, until both have come to a "rest". */
 export type Step = readonly [writer: number, ...actions: Action[]];
@@ -65,6 +68,7 @@ function choices(random: Random, mode: Mode): readonly Choice[] {
   const repeat = (most: number, key: string) => press(...some(most, () => key));
   const point = (): Point => [below(100), once(2) ? below(100) : below(20), below(100)];
   const click = (): Action => ["click", point(), 1];
+  const choose = (selector: string): Action => ["pick", selector, below(100)];
   const kind = () => press(`Control+${below(9)}`);
   const format = () => press(`Control+${pick(["b", "i", "u"])}`);
   const select = (): Action =>
@@ -114,17 +118,32 @@ function choices(random: Random, mode: Mode): readonly Choice[] {
     [3, () => [press("Control+Alt+u")]],
     [1, () => [press("Escape", "ArrowDown")]],
     [2, () => [["button", pick(["Undo", "Redo"])]]],
+    [
+      3,
+      () => [
+        ["right-click", point()],
+        ...some(3, () => choose("[role^=menuitem]")),
+        press("Escape", "Escape", "Escape", "Escape"),
+        click(),
+      ],
+    ],
+    [
+      3,
+      () => [select(), ["button", "Stash"], choose("#sidebar-right-btn"), choose(".stash-preview"), click()],
+    ],
+    [1, () => [["button", pick(["Return stash", "Delete stash"])], click()]],
     [7, () => [repeat(4, "Control+z")]],
     [3, () => [repeat(3, "Control+z"), repeat(3, "Control+Shift+z")]],
   ];
   const line: Choice[] = [
-    [2, () => [["lag", pick([0, 50, 300, 1000])]]],
-    [1, () => [["offline"]]],
+    [8, () => [["lag", pick([0, 100, 400, 1500])]]],
+    [2, () => [["offline"]]],
     [2, () => [["online"]]],
     [1, () => (once(3) ? [["kill"]] : [["online"]])],
   ];
   // A reload forgets what could be undone.
-  const reloads: Choice[] = mode === "alone" ? [] : [[1, () => [["reload"], click()]]];
+  const reloads: Choice[] =
+    mode === "alone" ? [] : [[2, () => [[pick(["reload", "leave"] as const)], click()]]];
   return [...adding, ...(mode === "adding" ? [] : deleting), ...line, ...reloads, [2, () => [["rest"]]]];
 }
 
