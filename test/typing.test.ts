@@ -28,7 +28,7 @@ describe.each([
       const page = await writer.open(`/drafts/${draft}`);
       await page.locator(`[data-text-of="${id}"]`).click();
       await editorOf(page).waitFor();
-      await page.keyboard.press("Control+End");
+      await page.keyboard.press(texts.length > 1 ? "End" : "Control+End");
       return page;
     };
     const saved = async () => (await writer.texts(draft)).map(([, text]) => text);
@@ -59,7 +59,7 @@ describe.each([
     const { page, expectEverywhere } = await write("Word word", "W", long, "End");
     await press(page, "ArrowDown", "ArrowDown", "1", "End", "ArrowDown");
     expect(await editorOf(page).textContent()).toBe(`Word word1${long.slice(9)}`);
-    await press(page, "Control+Home", "ArrowUp", "2");
+    await press(page, "Home", "ArrowUp", "ArrowUp", "2");
     await expectEverywhere(page, "Word word", "2W", `Word word1${long.slice(9)}`, "End");
   });
 
