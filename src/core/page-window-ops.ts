@@ -1,4 +1,4 @@
-import { equal, getIn } from "../data";
+import { equal, getIn, indexOfId } from "../data";
 import { mainOrder, paragraphById } from "../document/paragraph";
 import type { ParagraphId } from "../document/rich-text";
 import { toPathOperations } from "../operations/document-operations";
@@ -21,7 +21,7 @@ export function pageWindowOpsOf(
   // What was removed from the head of the window still marks its place: its replacement comes after the
   // paragraph above.
   const order = state.document?.["paragraph-order"] ?? [];
-  const idAbove = () => order[order.indexOf(before[0]!) - 1];
+  const idAbove = () => order[indexOfId(order, before[0] ?? "") - 1];
   const showsRemoved = Boolean(getIn(state, [":edit", ":diff", ":document"]));
   for (const operation of operations) {
     // Among marked changes a removed paragraph stays on the page, unless it was new.

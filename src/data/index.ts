@@ -1,6 +1,7 @@
 export { changedKeys, entrySum } from "./changed-keys";
 export { InvariantError } from "./invariant-error";
 export { type Id, isKeyword, isUuid, type Keyword, keywordOf, nameOf } from "./keyword";
+export { indexOfId, spliced } from "./long-vectors";
 export {
   type Dict,
   dict,
@@ -25,5 +26,5 @@ export {
 export { newId } from "./new-id";
 export { getIn, type Path, type PathSegment, removeIn, setIn, updateIn } from "./paths";
 export { print, read } from "./print";
-export { decode, encode } from "./transit";
+export { decode, encode, encodeInPieces } from "./transit";
 export { equal, hashValue, isRecord, isTruthy, setOf, Tagged, ValueSet } from "./values";

@@ -1,6 +1,6 @@
 import transit from "transit-js";
 import { expect, test } from "vitest";
-import { decode, dict, encode, equal, print, read, setOf, Tagged } from ".";
+import { decode, dict, encode, encodeInPieces, equal, print, read, setOf, Tagged } from ".";
 
 /** A small generator of its own, so that a failing seed can be tried again. */
 function random(seed: number) {
@@ -81,4 +81,21 @@ test("mark ranges travel as a map keyed by their offsets", () => {
   const text = { t: "bold", ms: [{ start: 0, end: 4, marks: { b: true } }] };
   expect(encode(text)).toBe('["^ ","~:t","bold","~:ms",["~#cmap",[[0,4],["^ ","~:b",true]]]]');
   expect(decode(encode(text))).toEqual(text);
+});
+
+test("a text written in pieces is the one written at once", () => {
+  for (let seed = 1; seed <= 20; seed++) {
+    const next = random(seed);
+    const many = Array.from({ length: 199 + seed }, () => randomValue(next));
+    const value = {
+      title: ":typed",
+      missing: undefined,
+      nothing: null,
+      content: { t: UUID, ms: [{ start: 0, end: 2, marks: { bold: true } }] },
+      document: { order: many, paragraphs: dict(many.map((item, k) => [`id-${k}`, item])) },
+      "by-number": dict(many.map((item, k) => [k, item])),
+      other: randomValue(next),
+    };
+    expect([...encodeInPieces(value)].join(""), `seed ${seed}`).toBe(encode(value));
+  }
 });

@@ -31,8 +31,8 @@ type MarkRange = { readonly start: number; readonly end: number; readonly marks:
 const isMarkRanges = (value: unknown): value is readonly MarkRange[] =>
   Array.isArray(value) && value.every((range) => isRecord(range) && "marks" in range);
 
-/** Transit JSON, the form of values at every border: socket, HTTP, storage, database, worker, clipboard. */
-export function encode(value: unknown): string {
+/** Writes the parts of one text, in their order. */
+function writer() {
   const cache = new Map<string, string>();
   const once = (text: string): string => {
     if (text.length < 4) return text;
@@ -79,7 +79,7 @@ export function encode(value: unknown): string {
     });
     return out;
   };
-  const record = (value: Readonly<Record<string, unknown>>): Json => {
+  const record = (value: Readonly<Record<string, unknown>>): Json[] => {
     const out: Json[] = ["^ "];
     for (const name in value) {
       const item = value[name];
@@ -136,8 +136,52 @@ export function encode(value: unknown): string {
     }
     throw new TypeError(`A ${item.constructor?.name} can't be written`);
   };
-  const top = put(value);
+  return { once, key, list, record, put };
+}
+
+/** Transit JSON, the form of values at every border: socket, HTTP, storage, database, worker, clipboard. */
+export function encode(value: unknown): string {
+  const top = writer().put(value);
   return JSON.stringify(typeof top === "object" && top !== null ? top : ["~#'", top]);
+}
+
+const ITEMS_PER_PIECE = 100;
+
+const withoutBrackets = (items: readonly Json[]): string => JSON.stringify(items).slice(1, -1);
+
+function hasTextKeys(map: PersistentMap): boolean {
+  let isText = true;
+  map.forEach((_, key) => {
+    isText &&= typeof key === "string";
+  });
+  return isText;
+}
+
+/** The text of `encode` bit by bit, so that other work can go on while a long document is written. */
+export function encodeInPieces(value: Readonly<Record<string, unknown>>): Iterable<string> {
+  const { once, key, list, record, put } = writer();
+  function* pieces(item: unknown): Generator<string> {
+    if (isRecord(item)) {
+      yield '["^ "';
+      for (const [name, field] of Object.entries(item)) {
+        if (typeof field === "object" && name !== "ms") {
+          yield `,${JSON.stringify(once(`~:${name}`))},`;
+          yield* pieces(field);
+        } else if (field !== undefined) yield `,${withoutBrackets(record({ [name]: field }).slice(1))}`;
+      }
+      yield "]";
+    } else if (item instanceof PersistentMap && item.size > ITEMS_PER_PIECE && hasTextKeys(item)) {
+      yield '["^ "';
+      // Safe: the keys were just looked at.
+      for (const [name, entry] of item) yield `,${withoutBrackets([key(name as string), put(entry)])}`;
+      yield "]";
+    } else if (Array.isArray(item) && item.length > ITEMS_PER_PIECE) {
+      for (let at = 0; at < item.length; at += ITEMS_PER_PIECE)
+        yield (at === 0 ? "[" : ",") + withoutBrackets(list(item.slice(at, at + ITEMS_PER_PIECE)));
+      yield "]";
+    } else yield JSON.stringify(put(item));
+  }
+  return pieces(value);
 }
 
 const numberKey = (value: number): string => `${Number.isInteger(value) ? "i" : "d"}${value}`;

@@ -140,7 +140,7 @@ export function equal(a: unknown, b: unknown): boolean {
     return Number.isNaN(a) && Number.isNaN(b);
   if (Array.isArray(a)) {
     if (!Array.isArray(b) || a.length !== b.length) return false;
-    for (let i = 0; i < a.length; i++) if (!equal(a[i], b[i])) return false;
+    for (let i = 0; i < a.length; i++) if (!Object.is(a[i], b[i]) && !equal(a[i], b[i])) return false;
     return true;
   }
   if (a instanceof PersistentMap) {

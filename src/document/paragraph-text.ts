@@ -1,4 +1,4 @@
-import { equal, getIn, type Keyword } from "../data";
+import { equal, getIn, indexOfId, type Keyword } from "../data";
 import { type HoldsDocument, type OrderPath, orderIds, type Paragraph, paragraphById } from "./paragraph";
 import { emptyRichText, type Field, type ParagraphId, type RichText } from "./rich-text";
 
@@ -76,7 +76,7 @@ export function previousCharacterParagraph(
   path?: OrderPath,
 ): Paragraph | undefined {
   const ids = orderIds(state, path);
-  for (let index = ids.indexOf(paragraph.id) - 1; index >= 0; index--) {
+  for (let index = indexOfId(ids, paragraph.id) - 1; index >= 0; index--) {
     const before = paragraphById(state, ids[index]);
     if (before?.kind === ":character") return before;
   }

@@ -2,7 +2,7 @@ import type { AccountId } from "../core/account";
 import { handle } from "../core/events";
 import { query, question } from "../core/queries";
 import type { State } from "../core/state";
-import { type Dict, dict, entries, lookup, put, remove, values } from "../data";
+import { type Dict, dict, entries, indexOfId, lookup, put, remove, values } from "../data";
 import { type OrderPath, orderIds, paragraphById } from "../document/paragraph";
 import { fieldTextLength } from "../document/paragraph-text";
 import type { ParagraphId } from "../document/rich-text";
@@ -82,7 +82,7 @@ function sharesOf(state: State, cursor: Cursor): readonly Share[] {
   const lengthOf = (of: ParagraphId) => fieldTextLength(paragraphById(state, of));
   const offset = cursor.offset === ":end" ? lengthOf(id) : cursor.offset;
   const ids = cursor["macro?"] ? orderIds(state, cursor["order-path"]) : [];
-  const [from, to] = [anchorId ? ids.indexOf(anchorId) : -1, ids.indexOf(id)];
+  const [from, to] = [anchorId ? indexOfId(ids, anchorId) : -1, indexOfId(ids, id)];
   if (from < 0 || to < 0) return [[id, { range: [offset, offset + length], caret: offset + length }]];
   const ends = [cursor["anchor-offset"] ?? 0, offset];
   const [start = 0, end = 0] = from <= to ? ends : ends.toReversed();

@@ -2,7 +2,7 @@ import { recordCueHistory } from "../core/accessors";
 import { command, type FieldCommand } from "../core/commands";
 import type { Effects } from "../core/effects";
 import type { State } from "../core/state";
-import { dict, equal, getIn, type Keyword, lookup, type Path, values } from "../data";
+import { dict, equal, getIn, indexOfId, type Keyword, lookup, type Path, values } from "../data";
 import { containerKind } from "../document/containers";
 import { mainOrder, type OrderPath, orderIds, type Paragraph, paragraphById } from "../document/paragraph";
 import { richTextKeys } from "../document/paragraph-parts";
@@ -45,14 +45,6 @@ export function fieldFor(paragraph: Paragraph, wanted: Field | undefined, coming
   return own.includes(":content") ? ":content" : (own[0] ?? ":content");
 }
 
-let lastFound = 0;
-
-/** A key asks several times about the same few paragraphs, and a search through a long order takes a millisecond. */
-function indexIn(ids: readonly ParagraphId[], id: ParagraphId): number {
-  lastFound = [lastFound, lastFound - 1, lastFound + 1].find((near) => ids[near] === id) ?? ids.indexOf(id);
-  return lastFound;
-}
-
 export function neighbourOf(
   state: State,
   path: OrderPath | null | undefined,
@@ -60,7 +52,7 @@ export function neighbourOf(
   direction: Vertical,
 ): Paragraph | undefined {
   const ids = orderIds(state, path);
-  const index = indexIn(ids, id);
+  const index = indexOfId(ids, id);
   return index < 0 ? undefined : paragraphById(state, ids[index + (direction === ":up" ? -1 : 1)]);
 }
 

@@ -10,7 +10,7 @@ import { afterChangesOf } from "../core/path-watchers";
 import type { State } from "../core/state";
 import { pageLineHeight } from "../core/view-format";
 import { whenHandled } from "../core/when-handled";
-import { equal, getIn, lookup, type Path } from "../data";
+import { equal, getIn, indexOfId, lookup, type Path } from "../data";
 import { pageOf } from "../document/analysis-readers";
 import { mainOrder, paragraphById } from "../document/paragraph";
 import type { ParagraphId } from "../document/rich-text";
@@ -48,7 +48,7 @@ function topLineAt(state: State, scrollTop: number): number {
 /** Where the window begins now; nothing when its first paragraph has left the order. */
 function currentStart(state: State, ids: readonly ParagraphId[]): Place | undefined {
   const { "rendered-ids": [first = ""] = [], "start-index": known = 0 } = windowOf(state);
-  const index = ids[known] === first ? known : ids.indexOf(first);
+  const index = ids[known] === first ? known : indexOfId(ids, first);
   return index < 0 ? undefined : { index, lines: linesAbove(state, ids, index) };
 }
 

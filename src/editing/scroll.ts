@@ -5,7 +5,7 @@ import { log } from "../core/log";
 import { readingPosition } from "../core/reading-position";
 import type { State } from "../core/state";
 import { pageLineHeight } from "../core/view-format";
-import { equal, getIn, isUuid } from "../data";
+import { equal, getIn, indexOfId, isUuid } from "../data";
 import { pageBreaks } from "../document/analysis-readers";
 import { docKindOf } from "../document/containers";
 import { mainOrder, type OrderPath } from "../document/paragraph";
@@ -60,7 +60,7 @@ handle(":focus/scroll-to", ({ state }, payload) => {
 
   const position = () => {
     const ids = displayedIds(state, path);
-    const index = ids.indexOf(id);
+    const index = indexOfId(ids, id);
     const lines = linesAbove(state, ids, index < 0 ? ids.length : index);
     const head = block !== "start" ? 0 : isDocumentFlavour(state) ? 50 : 200;
     return Math.max(0, (payload["offset-y"] ?? 0) + lines * pageLineHeight(state) + head);

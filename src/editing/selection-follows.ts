@@ -1,7 +1,7 @@
 import type { Effects } from "../core/effects";
 import { event } from "../core/events";
 import type { State } from "../core/state";
-import { equal, lookup } from "../data";
+import { equal, indexOfId, lookup } from "../data";
 import { mainOrder, orderIds, paragraphById } from "../document/paragraph";
 import { fieldTextLength, isSameField } from "../document/paragraph-text";
 import type { ParagraphId } from "../document/rich-text";
@@ -20,7 +20,7 @@ const lengthOf = (state: State, id: ParagraphId) => fieldTextLength(paragraphByI
 function endsWithout(state: State, ends: Ends, gone: ReadonlySet<ParagraphId>): Ends | undefined {
   const [first, last] = ends;
   const ids = orderIds(state, currentOrder(state));
-  const [from, to] = [ids.indexOf(first["paragraph-id"]), ids.indexOf(last["paragraph-id"])];
+  const [from, to] = [indexOfId(ids, first["paragraph-id"]), indexOfId(ids, last["paragraph-id"])];
   const top = ids.findIndex((id, index) => index >= from && !gone.has(id));
   const bottom = ids.findLastIndex((id, index) => index <= to && !gone.has(id));
   const [topId, bottomId] = [ids[top], ids[bottom]];

@@ -1,4 +1,4 @@
-import { dict, entries, equal, getIn, type Path } from "../data";
+import { dict, entries, equal, getIn, indexOfId, type Path } from "../data";
 import { mainOrder, type OrderPath, type Paragraph } from "../document/paragraph";
 import { fieldPath } from "../document/paragraph-text";
 import { emptyRichText, type Field, type ParagraphId, type RichText } from "../document/rich-text";
@@ -27,7 +27,7 @@ function placesOf(
   order: readonly ParagraphId[],
   ids: readonly ParagraphId[],
 ): ReadonlyMap<ParagraphId, number> {
-  if (ids.length < 8) return new Map(ids.map((id) => [id, order.indexOf(id)]));
+  if (ids.length < 8) return new Map(ids.map((id) => [id, indexOfId(order, id)]));
   const places = new Map<ParagraphId, number>(ids.map((id) => [id, -1]));
   order.forEach((id, k) => {
     if (places.has(id)) places.set(id, k);
@@ -148,7 +148,7 @@ function exactMerge(state: unknown, params: OperationParams[":merge"]): Operatio
   const content = textAt(state, id);
   const at = content.t.length;
   const merged = insertion.reduce(applyTextOp, content);
-  const isNext = order[order.indexOf(paragraph.id) - 1] === id;
+  const isNext = order[indexOfId(order, paragraph.id) - 1] === id;
   if (current && isNext && merged.t === content.t + (current.content?.t ?? "")) {
     const exact = insertion.length > 0 ? insertion : [{ p: at, i: "" }];
     return [[":merge", { ...params, paragraph: current, insertion: exact }]];

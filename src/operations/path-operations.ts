@@ -2,6 +2,7 @@ import {
   equal,
   getIn,
   InvariantError,
+  indexOfId,
   isMap,
   type Keyword,
   type Path,
@@ -10,6 +11,7 @@ import {
   removeIn,
   setIn,
   setOf,
+  spliced,
   updateIn,
   ValueSet,
 } from "../data";
@@ -19,11 +21,11 @@ import type { PathOperation, TextChange } from "./types";
 
 /** The vector with the items after each element equal to `id`; null puts them in front. */
 export function insertAfterElement<T>(vector: readonly T[], id: unknown, items: readonly T[]): readonly T[] {
-  if (id === null || id === undefined) return [...items, ...vector];
+  if (id === null || id === undefined) return spliced(vector, 0, 0, items);
   if (typeof id === "string") {
-    const at = (vector as readonly unknown[]).indexOf(id) + 1;
-    const isOnly = at > 0 && !(vector as readonly unknown[]).includes(id, at);
-    if (isOnly) return vector.slice(0, at).concat(items, vector.slice(at));
+    const at = indexOfId(vector, id) + 1;
+    const isOnly = at > 0 && indexOfId(vector, id, at) < 0;
+    if (isOnly) return spliced(vector, at, 0, items);
   }
   const isTarget =
     typeof id === "object" ? (element: T) => equal(element, id) : (element: T) => element === id;
@@ -47,9 +49,9 @@ export function insertAfterElement<T>(vector: readonly T[], id: unknown, items: 
 function without(vector: readonly unknown[], removed: unknown): readonly unknown[] {
   if (typeof removed === "string") {
     // An order is long and holds an id once; these two calls are far quicker than a filter.
-    const at = vector.indexOf(removed);
+    const at = indexOfId(vector, removed);
     if (at < 0) return vector;
-    if (!vector.includes(removed, at + 1)) return vector.toSpliced(at, 1);
+    if (indexOfId(vector, removed, at + 1) < 0) return spliced(vector, at, 1, []);
   }
   const isRemoved =
     removed === null || removed === undefined

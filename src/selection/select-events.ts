@@ -2,7 +2,7 @@ import { closeOnEscape } from "../core/escape";
 import { event, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
 import type { State } from "../core/state";
-import { equal, lookup } from "../data";
+import { equal, indexOfId, lookup } from "../data";
 import { type OrderPath, orderIds, paragraphById } from "../document/paragraph";
 import { fieldTextLength, fieldValue } from "../document/paragraph-text";
 import type { ParagraphId } from "../document/rich-text";
@@ -77,7 +77,7 @@ function anchorFor(state: State, path: OrderPath, target: Place): Place | undefi
   if (anchor) return anchor;
   const { field, offset, length = 0 } = (focusedId(state) ? focusPosition(state, id) : blurred?.pos) ?? {};
   const start = typeof offset === "number" ? offset : fieldTextLength(paragraphById(state, id), field);
-  const isBack = ids.indexOf(target["paragraph-id"]) < ids.indexOf(id);
+  const isBack = indexOfId(ids, target["paragraph-id"]) < indexOfId(ids, id);
   return { "paragraph-id": id, field, offset: isBack ? start + length : start };
 }
 
@@ -117,7 +117,7 @@ handle(":selection/extend", ({ state }, { "focus-id": id, "order-path": path, fi
   const { drag, "selecting?": isDragging } = state.edit?.selection ?? {};
   if (!drag || !isDragging) return;
   const ids = orderIds(state, path);
-  const distance = ids.indexOf(id) - ids.indexOf(drag["paragraph-id"]);
+  const distance = indexOfId(ids, id) - indexOfId(ids, drag["paragraph-id"]);
   const isBack = distance === 0 ? offset < drag.start : distance < 0;
   const [start, end] = unitAt(state, { "paragraph-id": id, field, offset }, drag.unit);
   const anchor = { ...drag, offset: isBack ? drag.end : drag.start };
@@ -219,7 +219,7 @@ handle(
   ({ state }, { "anchor-id": from, "focus-id": to, "order-path": path }) => {
     const ids = orderIds(state, path);
     const ends: readonly [Place, Place] =
-      ids.indexOf(from) <= ids.indexOf(to)
+      indexOfId(ids, from) <= indexOfId(ids, to)
         ? [startOf(from), endOf(state, to)]
         : [endOf(state, from), startOf(to)];
     return selecting(state, path, ...ends, { "whole?": true });

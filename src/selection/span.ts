@@ -2,7 +2,7 @@ import type { Effects } from "../core/effects";
 import { type AppEvent, event } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
 import type { State } from "../core/state";
-import { dict, lookup, putAll } from "../data";
+import { dict, indexOfId, lookup, putAll } from "../data";
 import { type OrderPath, orderIds, type Paragraph, paragraphById } from "../document/paragraph";
 import { fieldTextLength } from "../document/paragraph-text";
 import type { Field, ParagraphId } from "../document/rich-text";
@@ -60,7 +60,7 @@ function spanOps(
 ): readonly PathOperation[] {
   const [anchorId, headId] = [anchor["paragraph-id"], head["paragraph-id"]];
   const ids = orderIds(state, path);
-  const [from, to] = [ids.indexOf(anchorId), ids.indexOf(headId)];
+  const [from, to] = [indexOfId(ids, anchorId), indexOfId(ids, headId)];
   if (from < 0 || to < 0) return [];
   const recordOf = (place: Place, direction: Vertical): CaretRecord => ({
     ...caretLinePosition(state, place["paragraph-id"], place.offset),
