@@ -1,4 +1,15 @@
-import { type Dict, decode, dict, encode, entries, getIn, type Path, print, read } from "../data";
+import {
+  type Dict,
+  decode,
+  dict,
+  encode,
+  encodeInPieces,
+  entries,
+  getIn,
+  type Path,
+  print,
+  read,
+} from "../data";
 import type { DocumentOperation } from "../operations/types";
 import { component, kept } from "./components";
 import { event } from "./events";
@@ -199,17 +210,50 @@ const unreadable = (topic: Topic, workId: string, { text, rows }: Stored): Unrea
   "ops-count": rows.length,
 });
 
-function writeWork(context: Context, topic: Topic | undefined, record?: WorkInProgress, isFirst = false) {
+/** About two milliseconds of encoding. */
+const LETTERS_PER_TASK = 30_000;
+
+/** Keys and frames get their turn. A timer would take a second or more in a hidden window. */
+function nextTask(): Promise<void> {
+  const { port1, port2 } = new MessageChannel();
+  return new Promise((resolve) => {
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(null);
+  });
+}
+
+/** A record holds the whole document and is written while somebody types; in one go a long one would stop them. */
+async function encodeBetweenKeys(record: WorkInProgress): Promise<string> {
+  let text = "";
+  let pieces: string[] = [];
+  let letters = 0;
+  for (const piece of encodeInPieces(record)) {
+    pieces.push(piece);
+    letters += piece.length;
+    if (letters < LETTERS_PER_TASK) continue;
+    text += pieces.join("");
+    [pieces, letters] = [[], 0];
+    await nextTask();
+  }
+  return text + pieces.join("");
+}
+
+/** Replaces the draft's record and its rows by an encoded record, or by nothing. */
+function writeWork(context: Context, topic: Topic | undefined, record?: string, isFirst = false) {
   if (!topic) return Promise.resolve(null);
   const key = print(topic);
   const isUnread = isFirst || context.unread.has(key);
   return inTransaction(context.database, ["wip", "ops-buffers"], "readwrite", (store) => {
-    readStored(store, key, (stored) => {
-      if (isUnread) putAside(store("wip"), topic, context.newId(), stored);
-      for (const row of stored.rows) store("ops-buffers").delete(row.id);
-      if (record) store("wip").put(encode(record), key);
+    if (isUnread) readStored(store, key, (stored) => putAside(store("wip"), topic, context.newId(), stored));
+    const rows = store("ops-buffers").index("topic").getAllKeys(key);
+    rows.onsuccess = () => {
+      for (const id of rows.result) store("ops-buffers").delete(id);
+      if (record) store("wip").put(record, key);
       else store("wip").delete(key);
-    });
+    };
     return () => {
       context.unread.delete(key);
       return null;
@@ -331,15 +375,15 @@ function readOwnWork(
 }
 
 /** Starts a command. Throws when it can't be started, which no repetition helps. */
-function start(context: Context, [kind, payload]: DatabaseCommand): Promise<unknown> {
+function start(context: Context, [kind, payload]: DatabaseCommand, record?: string): Promise<unknown> {
   const { database } = context;
   switch (kind) {
     case ":db/init-wip":
-      return writeWork(context, payload.topic, payload);
+      return writeWork(context, payload.topic, record);
     case ":db/leave-wip":
       return leaveWork(database, payload);
     case ":db/first-wip":
-      return writeWork(context, payload.topic, payload, true);
+      return writeWork(context, payload.topic, record, true);
     case ":db/find-work":
       return findWork(database, payload.topics, payload);
     case ":db/flush":
@@ -528,8 +572,10 @@ export function openBrowserDatabase(platform: DatabasePlatform): RunDatabaseComm
     pause: number,
     onSuccess?: (result: unknown) => void,
     onFailure?: () => void,
+    record?: string,
   ): void => {
-    const again = () => platform.wait(2 ** pause, () => run(command, pause + 1, onSuccess, onFailure));
+    const again = () =>
+      platform.wait(2 ** pause, () => run(command, pause + 1, onSuccess, onFailure, record));
     if (!database) {
       if (hasFailed) {
         if (command[0] === ":db/read-wip") unread.add(print(command[1].topic));
@@ -562,7 +608,7 @@ export function openBrowserDatabase(platform: DatabasePlatform): RunDatabaseComm
     };
     let answer: Promise<unknown>;
     try {
-      answer = start({ database, newId: platform.newId, unread }, command);
+      answer = start({ database, newId: platform.newId, unread }, command, record);
     } catch (error) {
       errored(error, true);
       return;
@@ -577,6 +623,15 @@ export function openBrowserDatabase(platform: DatabasePlatform): RunDatabaseComm
   return (command, onSuccess, onFailure) => {
     if (command[0] === ":db/re-open") open(command[1]?.attempt ?? 0);
     else if (command[0] === ":db/drop-handle") database = undefined;
+    else if (command[0] === ":db/init-wip" || command[0] === ":db/first-wip")
+      encodeBetweenKeys(command[1]).then(
+        (record) => run(command, FIRST_PAUSE, onSuccess, onFailure, record),
+        (error: unknown) => {
+          // Without the command: what can't be encoded can't be reported either.
+          fail(error);
+          onFailure?.();
+        },
+      );
     else run(command, FIRST_PAUSE, onSuccess, onFailure);
   };
 }
