@@ -1,7 +1,7 @@
 import { dict, entries, has, lookup, put, setIn } from "../../data";
 import type { Paragraph } from "../../document/paragraph";
 import { fieldPath, fieldValue } from "../../document/paragraph-text";
-import { emptyRichText, isRichText } from "../../document/rich-text";
+import { emptyRichText, type Field, isRichText } from "../../document/rich-text";
 import { opOrderPath } from "../document-operations";
 import { deletionOf, isInsert, replacementOf } from "../text-change";
 import type { DocumentOperation } from "../types";
@@ -81,7 +81,7 @@ function replacementAndUndoing(
   if (shared.length === 0) return undefined;
   const old = shared.reduce(
     (values, field) => put(values, field, lookup(undoing[1].to, field)),
-    from ?? dict(),
+    from ?? dict<Field, unknown>(),
   );
   const kept: FieldsOperation = [replacement[0], { ...replacement[1], from: old }];
   const [rest] = shared.reduce<readonly FieldsOperation[]>(
