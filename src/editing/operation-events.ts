@@ -22,7 +22,7 @@ import {
 } from "./caret-follows";
 import { coWritersFollowOps } from "./co-writer-places";
 import { changeTextCommand, focusedId, focusOps, selectionOps } from "./focus-ops";
-import { selectionFollows } from "./selection-follows";
+import { dragFollowOps, selectionFollows } from "./selection-follows";
 
 type Origin = { readonly "remote?"?: boolean; readonly "undo?"?: boolean };
 
@@ -58,7 +58,10 @@ handle(":change-content", ({ state, now }, { "order-path": _, ...params }) => {
   const holdsEnd = id === anchorId || id === headId;
   const effects = {
     "document-ops": [[":change-content", params]],
-    "apply-ops": isContent ? coWritersFollowOps(state, id, change, Boolean(params["remote?"])) : [],
+    "apply-ops": [
+      ...(isContent ? coWritersFollowOps(state, id, change, Boolean(params["remote?"])) : []),
+      ...dragFollowOps(state, params),
+    ],
     ...(holdsEnd && selectionFollows(state, [[":change-content", params]])),
     ...tellEditor(params, id, field, change),
   } as const;
@@ -136,7 +139,11 @@ handle(":paragraphs/move", ({ state }, params) => {
   const moved = ids.map((id) => ({ id }));
   const takesCaret = focus !== undefined && ids.includes(focus) && !equal(from, to);
   return mergeEffects(
-    { "document-ops": [[":paragraphs/move", params]], "dispatch-after": docInfoEvents(from, to) },
+    {
+      "document-ops": [[":paragraphs/move", params]],
+      "dispatch-after": docInfoEvents(from, to),
+      dispatch: isOwnEdit(params) ? [] : regainCaretEvents(state),
+    },
     selectionFollows(state, [[":paragraphs/move", params]]) ??
       (takesCaret ? caretBeside(state, from, moved) : undefined),
   );

@@ -6,9 +6,9 @@ import { mainOrder, orderIds, paragraphById } from "../document/paragraph";
 import { fieldTextLength, isSameField } from "../document/paragraph-text";
 import type { ParagraphId } from "../document/rich-text";
 import { applyDocumentOperation } from "../operations/document-operations";
-import type { DocumentOperation } from "../operations/types";
+import type { DocumentOperation, OperationParams, PathOperation } from "../operations/types";
 import { offsetAfter } from "./caret-follows";
-import { currentOrder } from "./focus-ops";
+import { currentOrder, selectionOps } from "./focus-ops";
 import type { CaretRecord, TextPlace } from "./state";
 
 /** In the order of the text. */
@@ -104,4 +104,15 @@ export function selectionFollows(
   const [start, end] = ends;
   const followed = isDown ? { anchor: start, head: end } : { anchor: end, head: start };
   return { "dispatch-after": [event(":selection/follow", followed)] };
+}
+
+/** The place where the pointer went down stays at its word while it is dragged on. */
+export function dragFollowOps(
+  state: State,
+  { "paragraph-id": id, field, change }: OperationParams[":change-content"],
+): readonly PathOperation[] {
+  const drag = state.edit?.selection?.drag;
+  if (drag?.["paragraph-id"] !== id || !isSameField(drag.field, field)) return [];
+  const after = (offset: number) => offsetAfter(offset, change, false);
+  return selectionOps(state, { drag: { ...drag, start: after(drag.start), end: after(drag.end) } });
 }

@@ -120,7 +120,9 @@ handle(":selection/extend", ({ state }, { "focus-id": id, "order-path": path, fi
   const distance = indexOfId(ids, id) - indexOfId(ids, drag["paragraph-id"]);
   const isBack = distance === 0 ? offset < drag.start : distance < 0;
   const [start, end] = unitAt(state, { "paragraph-id": id, field, offset }, drag.unit);
-  const anchor = { ...drag, offset: isBack ? drag.end : drag.start };
+  // A co-writer may have split the paragraph meanwhile.
+  const length = fieldTextLength(paragraphById(state, drag["paragraph-id"]), drag.field);
+  const anchor = { ...drag, offset: Math.min(length, isBack ? drag.end : drag.start) };
   return selecting(state, path, anchor, { "paragraph-id": id, offset: isBack ? start : end });
 });
 

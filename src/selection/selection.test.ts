@@ -206,6 +206,17 @@ test("a selection takes in nothing that a co-writer joins to it, and ends when a
   expect(run(...remoteOpEvents([removal(1, 2)]), remove)).toBe("shot:top^|shot:end");
 });
 
+test.each<readonly [DocumentOperation, string]>([
+  [insert(0, 0), "action:+ab!^f"],
+  [split(0, 1, "bc"), "action:a!^f"],
+])("a drag begins where the pointer went down, although a co-writer edits there (%#)", (edit, expected) => {
+  const { run } = editor("action:ab[]c|action:def");
+  const place = { "order-path": mainOrder, offset: 2 };
+  run(event(":selection/start", { ...place, "anchor-id": id(0) }), ...remoteOpEvents([edit]));
+  run(event(":selection/extend", { ...place, "focus-id": id(1) }), event(":selection/end"));
+  expect(run(type("!"))).toBe(expected);
+});
+
 test("a kind is given to all that is selected, and the ends follow its brackets", () => {
   const { run } = editor("shot:top[|parens:(one)|dual:two|parens:(three)]|shot:end");
   expect(run(event(":selection/set-kind", { kind: ":dialogue" }))).toBe(
