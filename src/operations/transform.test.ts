@@ -206,7 +206,7 @@ test("what was typed into a document that has been replaced is a conflict, never
 
 test("writers on bad lines end with one document and all their letters", { timeout: 120_000 }, () => {
   // `npm run simulate` is the long run.
-  const onceFailed = [1035151, 1035651, 3006137, 6021858, 12054676, 13056851, 21051249];
+  const onceFailed = [1035151, 1035651, 3006137, 6021858, 12054676, 13056851, 21051249, 42057275];
   for (const seed of [...onceFailed, ...Array(500).keys()])
     expect(() => simulateSession(seed), `seed ${seed}`).not.toThrow();
 });

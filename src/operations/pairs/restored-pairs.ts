@@ -63,7 +63,12 @@ function recut(made: Split, wanted: Split): readonly DocumentOperation[] {
   return [
     ...changes
       .filter(([, change]) => change.length > 0)
-      .map(([changed, change]): TextOperation => [":change-content", { "paragraph-id": changed, change }]),
+      .map(
+        ([changed, change]): TextOperation => [
+          ":change-content",
+          { "paragraph-id": changed, change: letterByLetter(change) },
+        ],
+      ),
     ...patch(outcome, paragraph),
   ];
 }
