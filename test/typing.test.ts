@@ -44,6 +44,19 @@ describe.each([
     };
   }
 
+  test("a caret that the browser hasn't told of yet stays where it is when a co-writer selects there", async () => {
+    const { page, open, expectEverywhere } = await write("Tide", "Road");
+    const other = await open();
+    await page.evaluate(() =>
+      addEventListener("selectionchange", (told) => told.isTrusted && told.stopPropagation(), true),
+    );
+    await page.keyboard.press("ArrowLeft");
+    await other.keyboard.press("Shift+Home");
+    await editorOf(page).locator("span").first().waitFor();
+    await page.keyboard.type("!");
+    await expectEverywhere(page, "Tid!e", "Road");
+  });
+
   test("no letter is lost around Enter and Backspace, however fast the keys come", async () => {
     const { page, expectEverywhere } = await write("One");
     await page.keyboard.type(" two\nThree four\nFive");

@@ -176,7 +176,7 @@ export class FieldEditor {
     if (before.hasSmartQuotes !== props.hasSmartQuotes || before.autoCapitalize !== props.autoCapitalize)
       view.updateState(view.state.reconfigure({ plugins: pluginsOf(props) }));
 
-    const { doc, tr } = view.state;
+    const { doc } = view.state;
     const { decorations = {} } = props;
     const differs = (key: keyof EditDecorations) => !equal(before.decorations?.[key], decorations[key]);
     const commands = spanKeys.filter(differs).map((key) => replacingSpans(doc, decorations, key));
@@ -186,8 +186,10 @@ export class FieldEditor {
     if (isNewlyAnalysed || !equal(before.pages, props.pages))
       commands.push(this.replacingPageBreaks(this.presentPages()));
     const looks = ["placeholder", "disableKeys", "disableBrowserSpellcheck"] as const;
-    if (commands.length > 0 || looks.some((key) => before[key] !== props[key]))
-      view.dispatch(decorate(tr, ...commands));
+    if (commands.length === 0 && looks.every((key) => before[key] === props[key])) return;
+    // Drawing puts the browser's caret back to where the editor knows it.
+    this.readSelection();
+    view.dispatch(decorate(view.state.tr, ...commands));
   }
 
   /** Draws everything that isn't text anew. */
