@@ -177,7 +177,7 @@ const enterInDocument: KeyMethod = (context) => {
 const enterWithPageBreak: KeyMethod = (context) => {
   const { send, paragraph, field, view, "order-path": path } = context;
   const { link, footnote, "paragraph-link": target } = view.marksAtCaret;
-  if (link) send(":open-link", { href: link });
+  if (link) send(":open-link", { href: link, target: "_blank" });
   else if (footnote) send(":notes/select", { id: ":footnote", "focus-paragraph-id": footnote });
   else if (target) send(":notes/open-note-or-card-note", { "card-or-note-id": target });
   else if (!staysWhole(context)) {

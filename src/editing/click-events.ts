@@ -17,7 +17,7 @@ function marksAt({ t, ms }: RichText, offset: number): Marks {
 
 function opening({ link, footnote, "paragraph-link": target }: Marks): AppEvent | undefined {
   const href = safeLink(link);
-  if (href) return event(":open-link", { href });
+  if (href) return event(":open-link", { href, target: "_blank" });
   if (footnote)
     return event(":notes/select", { id: ":footnote", focus: ":content", "focus-paragraph-id": footnote });
   return target ? event(":notes/open-note-or-card-note", { "card-or-note-id": target }) : undefined;
