@@ -275,6 +275,8 @@ test("undoing an edit in a stash item takes the caret there only while the item 
   run(event(":stash/edit", { id: item }), typed, inScript, event(":undo"));
   expect(show(childOrder(item))).toBe("scene:^One|action:two");
   expect(system.state.edit?.selection?.["order-path"]).toEqual(childOrder(item));
+  // The item itself goes now.
+  expect(run(event(":undo"))).toContain("^");
 });
 
 test("a stash item takes the title that the writer is asked for; a bare break makes no item", () => {

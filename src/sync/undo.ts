@@ -3,8 +3,9 @@ import { type AppEvent, event, type HandlerContext, handle } from "../core/event
 import { refusalOf } from "../core/guards";
 import { type StackKey, undoPushOp } from "../core/history";
 import { mergeEffects } from "../core/merge-effects";
+import type { State } from "../core/state";
 import { getIn, has } from "../data";
-import { childOrder, orderIds } from "../document/paragraph";
+import { childOrder, mainOrder, orderIds } from "../document/paragraph";
 import type { ParagraphId } from "../document/rich-text";
 import { cursor } from "../operations/cursor";
 import { opOrderPath } from "../operations/document-operations";
@@ -57,6 +58,14 @@ handle(":undo/focus", ({ state }, place) => {
   };
 });
 
+/** A step can take away the stash item that the writer is in; writing then goes on in the text. */
+function outOfStashEvents({ edit, document }: State): readonly AppEvent[] {
+  if (!edit?.tfm?.stash) return [];
+  const top = edit["page/window"]?.["top-paragraph-id"];
+  const index = top ? Math.max(0, orderIds({ document }).indexOf(top)) : 0;
+  return [event(":focus/regain", { "order-path": mainOrder, index })];
+}
+
 const undoEvents = (ops: OperationList): readonly AppEvent[] =>
   ops.length > MOST_SINGLE_EVENTS
     ? [event(":apply-undo-ops", { ops, "undo?": true })]
@@ -106,6 +115,7 @@ export function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | 
     "dispatch-after": undoEvents(operations),
     dispatch: [
       ...(state.edit?.selection?.["selecting?"] ? [] : focusEvents(last)),
+      ...outOfStashEvents(state),
       keepLastLine,
       ...(renamesAct ? [event(":outline/refresh-acts")] : []),
     ],
