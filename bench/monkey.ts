@@ -8,6 +8,8 @@ import { withProduct } from "./browser";
 const { values } = parseArgs({
   options: {
     flavour: { type: "string", default: "plumetta" },
+    /** One of `modes`; without it they take turns. */
+    mode: { type: "string" },
     from: { type: "string", default: "0" },
     sessions: { type: "string", default: "30" },
     steps: { type: "string", default: "150" },
@@ -57,7 +59,7 @@ if (values.replay) {
   await withProduct(flavour, async (product) => {
     let clean = 0;
     for (let seed = Number(values.from); seed < Number(values.from) + Number(values.sessions); seed++) {
-      const mode = modes[seed % modes.length]!;
+      const mode = modes.find((each) => each === values.mode) ?? modes[seed % modes.length]!;
       const steps = randomSteps(seed, mode, Number(values.steps));
       const session: Session = { flavour, mode, size: seed % 4 === 3 ? 40 : 1, steps };
       const name = `${FOLDER}/${flavour}-${seed}`;

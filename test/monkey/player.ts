@@ -8,6 +8,8 @@ export type Stage = {
   readonly faults: string[];
   /** All that completions have offered. */
   readonly offers: string[];
+  /** What led to each deletion of letters. */
+  readonly deletions: string[];
   /** Kills the service and has it start again while the writers go on. */
   crashService(): void;
   /** For what needs the service from its beginning to its end. */
@@ -29,10 +31,12 @@ export class Player {
   static async open(writer: Writer, draft: string, stage: Stage): Promise<Player> {
     const page = await writer.open("/img/logo.svg", { viewport: { width: 1280, height: 720 } });
     page.on("pageerror", (error) => stage.faults.push(`Uncaught: ${error.stack}`));
+    page.on("popup", (popup) => popup.close());
     page.on("dialog", (dialog) => dialog.accept());
     page.on("console", (message) => {
       const text = message.text();
       if (/^(Reported|Not typed): /.test(text) && !isIntended(text.split("\n")[0]!)) stage.faults.push(text);
+      if (text.startsWith("Deleted: ")) stage.deletions.push(text);
       if (text.startsWith("Offered: ")) stage.offers.push(text);
     });
     await page.addInitScript(installProbe);

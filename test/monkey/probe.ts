@@ -53,6 +53,15 @@ export function installProbe(): void {
       );
       report(error, data, severity);
     };
+    const breadcrumbs = system[":editor.system/!breadcrumbs"];
+    const { add } = breadcrumbs;
+    breadcrumbs.add = (event) => {
+      add(event);
+      const told = JSON.stringify(event);
+      const deletes = event[0] === ":change-content" && /"d":"[^"]*[\u4e00-\u9fff]/.test(told);
+      if ((deletes || event[0] === ":selection/delete") && !told.includes("remote?"))
+        console.debug(`Deleted: ${trail()}`);
+    };
     probe.system = system;
     return system;
   };

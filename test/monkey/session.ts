@@ -121,6 +121,7 @@ export async function play(
   const stage: Stage = {
     faults,
     offers: [],
+    deletions: [],
     crashService() {
       service = service.then(product.kill).then(product.restart);
     },
@@ -181,7 +182,7 @@ export async function play(
       await Promise.all(hands);
       const document = await rest();
       const wrong = mode === "adding" && miscounted(document, steps.slice(0, end), stage.offers.join());
-      if (wrong) faults.push(wrong);
+      if (wrong) faults.push([wrong, ...stage.deletions].join("\n"));
       if (faults.length > 0) break;
       from = end;
     }
