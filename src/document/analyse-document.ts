@@ -136,6 +136,28 @@ const cut = (ids: readonly ParagraphId[], takeId: () => SectionId, firstId?: Sec
   })).filter((draft) => draft.ids.length > 0);
 };
 
+const isWorthASection = (count: number): boolean => count === 0 || count >= SECTION_SIZE / 4;
+
+/** Two writers edit far apart, or a scene is moved: the sections between the two places stay what they were. */
+function cutAround(ids: readonly ParagraphId[], old: readonly Chunk[], takeId: () => SectionId): Draft[] {
+  const byFirstId = new Map(old.map((chunk, index) => [chunk.ids[0], index]));
+  const drafts: Draft[] = [];
+  let from = 0;
+  let next = 0;
+  for (let at = 0; at < ids.length; at++) {
+    const index = byFirstId.get(ids[at]) ?? -1;
+    if (index < next) continue;
+    const chunk = old[index]!;
+    const end = at + chunk.ids.length;
+    const fits = isWorthASection(at - from) && isWorthASection(ids.length - end);
+    if (!fits || !isSameList(chunk.ids, ids.slice(at, end))) continue;
+    if (at > from) drafts.push(...cut(ids.slice(from, at), takeId, index > next ? old[next]!.id : undefined));
+    drafts.push(chunk);
+    [from, at, next] = [end, end - 1, index + 1];
+  }
+  return [...drafts, ...cut(ids.slice(from), takeId, old[next]?.id)];
+}
+
 /** Cuts the order into sections anew where it has changed, and keeps the others. */
 function layOut(
   order: readonly ParagraphId[],
@@ -175,7 +197,7 @@ function layOut(
   }
   return [
     ...chunks.slice(0, first),
-    ...cut(order.slice(firstAt, order.length - after), takeId, chunks[first]?.id),
+    ...cutAround(order.slice(firstAt, order.length - after), chunks.slice(first, last), takeId),
     ...chunks.slice(last),
   ];
 }

@@ -8,6 +8,7 @@ import type { ParagraphId } from "../../document/rich-text";
 import type { DocumentOperation } from "../../operations/types";
 import type { AnalyzerResult, DraftCopy, DraftLoad, LayoutTweak } from "../messages";
 import { applyToCopy } from "./apply-to-copy";
+import { inInstalments } from "./instalments";
 import { Lane } from "./lane";
 import { calculateLayoutTweaks } from "./layout-tweak";
 import { NotesAnalysis } from "./notes-analysis";
@@ -180,8 +181,10 @@ export class OpenDraft {
     const changes = order.run(this.copy, this.optionsFor(order));
     const isInit = this.isFirstRun;
     this.isFirstRun = false;
-    if (changes || isInit)
-      this.report({ "order-path": order.path, changes: changes ?? {}, ...(isInit && { "init?": true }) });
+    if (isInit) this.report({ "order-path": order.path, changes: changes ?? {}, "init?": true });
+    else if (changes)
+      for (const part of inInstalments(changes, order.analysis!))
+        this.report({ "order-path": order.path, changes: part });
     if (!isInit && order.analysis?.["beat-order"] !== beatOrder) this.notesLane.request();
   }
 
