@@ -123,7 +123,7 @@ function choices(random: Random, mode: Mode): readonly Choice[] {
       () => [
         ["right-click", point()],
         ...some(3, () => choose("[role^=menuitem]")),
-        press("Escape", "Escape", "Escape", "Escape"),
+        press("Escape", "Escape", "Escape", "Escape", "ArrowLeft"),
         click(),
       ],
     ],
