@@ -32,6 +32,8 @@ async function timed(page: Page, type: string, act: () => Promise<void>): Promis
         // These only bring the caret into place.
         if (event instanceof KeyboardEvent && ["Home", "ArrowRight"].includes(event.key)) return;
         const start = performance.now();
+        // A key that the editor takes goes no further than the field.
+        event.target?.addEventListener(name, noteHandled, { once: true });
         requestAnimationFrame(() => {
           const idle = handled < start ? 0 : performance.now() - handled;
           afterTask(() => times.push({ toPaint: performance.now() - start, idle }));
@@ -123,6 +125,8 @@ await withProduct("kestrane", async (product) => {
       await page.waitForTimeout(60);
       await keyboard.press("Backspace");
     });
+    await mouse.wheel(0, -1000);
+    await page.waitForTimeout(500);
     const places = await textInView(page);
     await measure("click to caret", "mousedown", 40, (run) => mouse.click(...places[run % places.length]!));
     await measure("scroll to paint", "scroll", 20, () => mouse.wheel(0, -160));

@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import { decode, encode, equal, put, values } from "../../data";
 import { analyseDocument } from "../../document/analyse-document";
 import type { AnalysisDelta } from "../../document/analysis";
-import { pageBreaks } from "../../document/analysis-readers";
 import { makeScript, SeededRandom } from "../../document/fixtures";
+import { difference } from "../../document/fixtures/difference";
 import { mergeAnalysis } from "../../document/merge-analysis";
 import { newParagraph } from "../../document/new-paragraph";
 import { inInstalments } from "./instalments";
@@ -46,6 +46,5 @@ test("page breaks that shift through a long script arrive in parts that add up",
   }
   expect(most).toBeGreaterThan(5);
   const cold = mergeAnalysis(null, analyseDocument(state));
-  expect(pageBreaks(told)).toEqual(pageBreaks(cold));
-  expect(equal(told.heights, cold.heights) && equal(told.outline, cold.outline)).toBe(true);
+  expect(difference(told, cold)).toBeUndefined();
 });
