@@ -10,7 +10,7 @@ const ownKeys: Readonly<Record<OperationKind, readonly string[]>> = {
   ":remove-paragraphs-after": placed,
   ":paragraphs/move": ["paragraph-ids", "from-path", "to-path", "from-id", "to-id"],
   ":set-fields": ["paragraph-id", "to", "from", "unset"],
-  ":change-content": ["paragraph-id", "field", "change"],
+  ":change-content": ["paragraph-id", "field", "change", "merged-from"],
   ":split": ["paragraph-id", "paragraph", "deletion", "order-path"],
   ":merge": ["base-id", "paragraph", "insertion", "order-path"],
   ":cards/add": ["paragraph"],

@@ -5,6 +5,7 @@ import type { Field } from "../document/rich-text";
 import { applyDocumentOperations } from "./document-operations";
 import { exactOperations } from "./exact-operations";
 import { inverseOf } from "./inverse";
+import { withOwnParams } from "./own-params";
 import { splitParagraphOp } from "./paragraph-ops";
 import { shownLetters } from "./simulation/ledger";
 import type { Holder } from "./simulation/random-edits";
@@ -144,6 +145,24 @@ test("words typed at the end of a paragraph stay there when a co-writer joins th
 });
 
 test.each([
+  ["at the start of the second", "a:one b:two", "merge a b", "type b 0 X", "one|Xtwo"],
+  ["into an empty one, and the one above is removed", "a:one b:", "merge a b", "type b 0 X, remove a", "X"],
+  ["at the end of the middle one", "a b c", "merge a b, merge a c", "type b 1 X", "a|bX|c"],
+  ["below an empty one", "a b: c", "merge b c, merge a b", "type c 0 X", "a||Xc"],
+])("words typed %s keep their paragraph when merges are taken back", (_, script, joins, edits, expected) => {
+  const [[joined, merges], [ours, local]] = [
+    edited(scriptOf(script), joins),
+    edited(scriptOf(script), edits),
+  ];
+  // The writer learns of the merges; the service then takes what was sent past their undoing.
+  const [first, unsent] = transformOpLists(merges, local);
+  const [second, rebased] = transformOpLists(inverseOf(merges), unsent.flat().map(withOwnParams));
+  const served = applyDocumentOperations(joined, [...inverseOf(merges), ...rebased.flat()]);
+  expect(textsOf(served)).toBe(expected);
+  expect(textsOf(applyDocumentOperations(ours, [...first, ...second]))).toBe(expected);
+});
+
+test.each([
   ["undoing", "undo?", "abcd", "abXcd"],
   ["undoing, with other words", "undo?", "1abcd2", "X1abcd2"],
   ["pasting", "paste?", "abcd", "abXcd"],
@@ -206,7 +225,7 @@ test("what was typed into a document that has been replaced is a conflict, never
 
 test("writers on bad lines end with one document and all their letters", { timeout: 120_000 }, () => {
   // `npm run simulate` is the long run.
-  const onceFailed = [1035151, 1035651, 3006137, 6021858, 12054676, 13056851, 21051249, 42057275];
+  const onceFailed = [1035151, 1035651, 3006137, 6021858, 12054676, 13056851, 21051249, 42057275, 52063189];
   for (const seed of [...onceFailed, ...Array(500).keys()])
     expect(() => simulateSession(seed), `seed ${seed}`).not.toThrow();
 });

@@ -86,12 +86,14 @@ export type OperationParams = {
     readonly "paragraph-id": ParagraphId;
     readonly field?: Field;
     readonly change: TextChange;
+    /** The paragraphs that co-writers' merges took the change out of. When one comes back, the change returns to it. */
+    readonly "merged-from"?: readonly ParagraphId[];
   };
   readonly ":split": {
     readonly "paragraph-id": ParagraphId;
     readonly paragraph: Paragraph;
     readonly deletion: TextChange;
-    /** Takes a merge back. What others type at the seam was most likely meant for the end of the first part. */
+    /** Takes a merge back. What others type at the seam ends the first part, unless it came from the second. */
     readonly "keeps-seam?"?: boolean;
     readonly "order-path"?: OrderPath;
   };

@@ -85,7 +85,8 @@ export function splitAndText(split: Split, text: TextOperation): TransformedPair
   if (text[1]["paragraph-id"] !== id || !isContent(text[1].field)) return undefined;
   const cut = cutOf(split);
   if (cut.at === Number.POSITIVE_INFINITY) return [[split], [text]];
-  const { before, after, at } = cutTextChange(text[1].change, cut.at, split[1]["keeps-seam?"]);
+  const keepsSeam = split[1]["keeps-seam?"] && !text[1]["merged-from"]?.includes(paragraph.id);
+  const { before, after, at } = cutTextChange(text[1].change, cut.at, keepsSeam);
   const content = applyTextChange(paragraph.content ?? emptyRichText, after);
   return [
     [splitAt(split, id, { at, tail: applyTextChange(cut.tail, after) }, content)],
@@ -142,9 +143,10 @@ export function mergeAndText(merge: Merge, text: TextOperation): TransformedPair
     ...paragraph,
     content: applyTextChange(paragraph.content ?? emptyRichText, change),
   };
+  const origins = [...(text[1]["merged-from"] ?? []), id];
   return [
     [mergeAt(merge, base, { at: joint.at, text: applyTextChange(joint.text, change) }, changed)],
-    textOperation(text, shifted(change, joint.at), base),
+    textOperation([text[0], { ...text[1], "merged-from": origins }], shifted(change, joint.at), base),
   ];
 }
 

@@ -32,6 +32,7 @@ export function isOrderPath(value: unknown): boolean {
 
 const optional = (test: (value: unknown) => boolean, value: unknown): boolean =>
   isNothing(value) || test(value);
+const isIds = (value: unknown): boolean => Array.isArray(value) && value.every(isUuid);
 const isPosition = (value: unknown): boolean => Number.isSafeInteger(value) && (value as number) >= 0;
 const isWords = (value: unknown): value is readonly Keyword[] =>
   Array.isArray(value) &&
@@ -79,8 +80,7 @@ const KINDS: Readonly<Record<string, (params: Params) => boolean>> = {
       params["only-refs?"] ? isRecord : (item) => isSoundParagraph(item) || isBareReference(item),
     ),
   ":paragraphs/move": (params) =>
-    Array.isArray(params["paragraph-ids"]) &&
-    params["paragraph-ids"].every(isUuid) &&
+    isIds(params["paragraph-ids"]) &&
     optional(isOrderPath, params["from-path"]) &&
     optional(isOrderPath, params["to-path"]) &&
     optional(isUuid, params["from-id"]) &&
@@ -100,7 +100,10 @@ const KINDS: Readonly<Record<string, (params: Params) => boolean>> = {
     );
   },
   ":change-content": (params) =>
-    isUuid(params["paragraph-id"]) && optional(isField, params["field"]) && isTextChange(params["change"]),
+    isUuid(params["paragraph-id"]) &&
+    optional(isField, params["field"]) &&
+    isTextChange(params["change"]) &&
+    optional(isIds, params["merged-from"]),
   ":split": (params) =>
     isUuid(params["paragraph-id"]) &&
     isParagraph(params["paragraph"]) &&
