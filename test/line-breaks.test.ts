@@ -1,5 +1,8 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { defaultFormat } from "../src/document/document-format";
+import { newParagraph } from "../src/document/new-paragraph";
+import { paragraphLines } from "../src/document/paragraph-lines";
 import { wrapByChars } from "../src/document/wrap-lines";
 import { startProduct } from "./browser";
 import { Writer } from "./writer";
@@ -87,4 +90,14 @@ test("a word longer than its line, and wide characters, break where the model's 
     () => new OffscreenCanvas(0, 0).getContext("2d")!.measureText("語").width === 10,
   );
   if (hasFont) expect(wide).toEqual(wrapByChars(given[1]!, DIALOGUE_CHARS));
+});
+
+test("a column of an advert has the lines that the model counts", async () => {
+  const text = "A car winds up the coast road at dawn, and the sea lies far below it in the mist.";
+  const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
+  const page = await writer.open(`/drafts/${await writer.newDraft([[":advert", text]])}`);
+  await page.locator(".is-settled .paragraph-columns").waitFor();
+  await page.evaluate(() => document.fonts.ready);
+  const [left] = await drawnLines(page);
+  expect(left).toEqual(paragraphLines(newParagraph(":advert", { content: { t: text } }), defaultFormat));
 });

@@ -3,10 +3,12 @@ import { dictById, lookup } from "../data";
 import { analyseDocument } from "./analyse-document";
 import type { Analysis } from "./analysis";
 import { navigationItems, pageBreaks, pageEntriesOf, pageOf } from "./analysis-readers";
+import { defaultFormat } from "./document-format";
 import { mergeAnalysis } from "./merge-analysis";
 import { newParagraph } from "./new-paragraph";
 import { splitSentences } from "./paginate-paragraph";
 import type { Document, Paragraph } from "./paragraph";
+import { paragraphLines } from "./paragraph-lines";
 
 type Written = { readonly paragraphs: readonly Paragraph[]; readonly analysis: Analysis };
 
@@ -87,9 +89,13 @@ describe("pages of a screenplay", () => {
     expect(pageEntriesOf(written.analysis, written.paragraphs[0]!.id).map(({ page }) => page)).toEqual([1]);
   });
 
+  const columnLine = "word word word word words. ";
+
   test.each([":dual", ":advert"] as const)("%s, longer than a page, begins on the first one", (kind) => {
-    const line = kind === ":dual" ? "word word word word words. " : sentence;
-    const columns = { ...p(kind, "Yes."), "right-content": { t: line.repeat(kind === ":dual" ? 59 : 60) } };
+    const columns = {
+      ...p(kind, "Yes."),
+      "right-content": { t: columnLine.repeat(kind === ":dual" ? 59 : 60) },
+    };
     const { analysis } = analyse([columns]);
     expect(pageOf(analysis, columns.id)).toBe(0);
     expect(analysis.pages).toBe(1);
@@ -113,10 +119,25 @@ describe("pages of a screenplay", () => {
   });
 
   test("two columns take the lines of the longer one onto the next page", () => {
-    const advert = { ...p(":advert", sentence.repeat(5)), "right-content": { t: sentence.repeat(9) } };
+    const advert = { ...p(":advert", columnLine.repeat(5)), "right-content": { t: columnLine.repeat(9) } };
     const written = analyse([...many(25, action), advert]);
     expect(breakOf(written, -1)?.offset).toBe(0);
     expect(lookup(written.analysis.paragraphs, advert.id)?.["num-lines-remaining"]).toBe(54 - 9);
+  });
+
+  test("a page breaks in the left column at the end of one of that column's lines", () => {
+    const advert = { ...p(":advert", columnLine.repeat(9)), "right-content": { t: "Yes." } };
+    const written = analyse([...many(25, action), advert]);
+    expect(breakOf(written, -1)?.offset).toBe(4 * columnLine.length - 1);
+    expect(lookup(written.analysis.paragraphs, advert.id)?.["num-lines-remaining"]).toBe(54 - 5);
+  });
+
+  test("of two columns the taller one counts, though its text is shorter", () => {
+    const advert = {
+      ...p(":advert", "Incomprehensible ".repeat(4)),
+      "right-content": { t: columnLine.repeat(3) },
+    };
+    expect(paragraphLines(advert, defaultFormat)).toHaveLength(4);
   });
 
   test("a picture that moves to the next page keeps its height", () => {

@@ -1,7 +1,7 @@
 import { type Keyword, lookup } from "../data";
 import { type DocumentFormat, paragraphFormat } from "./document-format";
 import type { NumberRecord, Paragraph } from "./paragraph";
-import { charsPerLine, imageLineCount, paragraphLines, wrappedText } from "./paragraph-lines";
+import { imageLineCount, paragraphLines, wrappedText, wrapWidth } from "./paragraph-lines";
 import type { ParagraphId } from "./rich-text";
 import { isNumberedScene, nextSceneNumber } from "./scene-number";
 import { wrapByChars } from "./wrap-lines";
@@ -118,7 +118,7 @@ function splitPoint(
   if (paragraph.kind === ":image") return whole;
   if ((options["locked-page"] || own["page-break?"]) && !isUntouched) return whole;
   const fitting = fittingLines(linesLeft, own.top ?? 0, own["line-height"] ?? 1);
-  const maxChars = charsPerLine(paragraph, format);
+  const maxChars = wrapWidth(paragraph, format);
   const split = linesAreContent(paragraph, format)
     ? pageSplitPoint(lines, fitting, linesLeft, maxChars, format["partial-sentences?"])
     : whole;
@@ -130,7 +130,7 @@ function splitPoint(
 function linesOfText(paragraph: Paragraph, format: DocumentFormat, lines: readonly string[]) {
   const text = paragraph.content?.t ?? "";
   if (charCount(lines) === text.length || !linesAreContent(paragraph, format)) return lines;
-  return wrapByChars(text, charsPerLine(paragraph, format));
+  return wrapByChars(text, wrapWidth(paragraph, format));
 }
 
 /** The lines before and after a page break. Text is wrapped anew; columns keep their lines. */
@@ -141,7 +141,7 @@ function linesAround(
   at: number,
 ): readonly [staying: readonly string[], continued: readonly string[]] {
   if (linesAreContent(paragraph, format)) {
-    const [text, maxChars] = [paragraph.content?.t ?? "", charsPerLine(paragraph, format)];
+    const [text, maxChars] = [paragraph.content?.t ?? "", wrapWidth(paragraph, format)];
     return [wrapByChars(text.slice(0, at), maxChars), wrapByChars(text.slice(at), maxChars)];
   }
   const count = lines.findIndex((_, i) => charCount(lines.slice(0, i)) >= at);

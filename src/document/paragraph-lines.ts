@@ -44,9 +44,9 @@ declare module "./element-kinds" {
 const CHARS_PER_INCH = 10;
 const PX_PER_INCH = 96;
 const PX_PER_CM = PX_PER_INCH / 2.54;
-const DUAL_COLUMN_CHARS = 28;
+const COLUMN_CHARS = 28;
 /** What a column may take of a narrow view. */
-const DUAL_COLUMN_SHARE = 0.48;
+const COLUMN_SHARE = 0.48;
 
 /** The lines that the printed picture covers; none for other kinds. */
 export function imageLineCount(paragraph: Paragraph): number {
@@ -81,10 +81,18 @@ export function lineWidthChars(chars: number, paragraph: Paragraph, format: Docu
   return sizeFactor === 1 ? chars : Math.min(pageChars, chars * sizeFactor);
 }
 
+const columnChars = (room: number): number => Math.min(COLUMN_CHARS, Math.floor(COLUMN_SHARE * (room + 0.1)));
+
+/** The characters at which the printed text wraps: of two columns, those of one. */
+export function wrapWidth(paragraph: Paragraph, format: DocumentFormat): number {
+  const room = charsPerLine(paragraph, format);
+  return paragraphFormat(format, paragraph)["columns?"] ? columnChars(room) : room;
+}
+
 /** The cue and the lines of the taller column; on a tie the left one counts. */
 function dualLines(paragraph: Paragraph, format: DocumentFormat): string[] {
   const room = format["editor-info"]?.["max-chars"] ? editorCharsPerLine(paragraph, format) : Infinity;
-  const chars = Math.min(DUAL_COLUMN_CHARS, Math.floor(DUAL_COLUMN_SHARE * (room + 0.1)));
+  const chars = columnChars(room);
   const wrap = (value: RichText | undefined) =>
     (value?.t ?? "").split("\n").flatMap((text) => wrapByChars(text, chars));
   const left = wrap(paragraph.content);
@@ -94,10 +102,12 @@ function dualLines(paragraph: Paragraph, format: DocumentFormat): string[] {
     : [paragraph["right-character"]?.t ?? "", ...right];
 }
 
-/** The text that decides the height: of two columns the longer one. */
+/** The text that decides the height: of two columns the taller one in print, else the longer one. */
 export function wrappedText(paragraph: Paragraph, format: ElementFormat): RichText {
   const { content = emptyRichText, "right-content": right } = paragraph;
-  return format["columns?"] && right && right.t.length >= content.t.length ? right : content;
+  if (!format["columns?"] || !right) return content;
+  const height = ({ t }: RichText) => wrapByChars(t, COLUMN_CHARS).length;
+  return (height(right) - height(content) || right.t.length - content.t.length) >= 0 ? right : content;
 }
 
 /** The lines that a paragraph takes, each with the spaces at its end; an empty paragraph has one. */
@@ -107,7 +117,8 @@ export function paragraphLines(paragraph: Paragraph, format: DocumentFormat): re
   const own = paragraphFormat(format, paragraph);
   const text = wrappedText(paragraph, own);
   const citations = format["footnote-citations"];
-  const chars = info?.["max-chars"] ? editorCharsPerLine(paragraph, format) : charsPerLine(paragraph, format);
+  const room = info?.["max-chars"] ? editorCharsPerLine(paragraph, format) : charsPerLine(paragraph, format);
+  const chars = own["columns?"] ? columnChars(room) : room;
   const firstIndent = own["indent-first"] ?? 0;
 
   if (info?.["measure?"]) {
