@@ -77,6 +77,21 @@ describe.each([
     await saved("One|Four|Two|Three");
   });
 
+  test("the open item keeps the caret while the window shrinks and grows", async () => {
+    const { page, saved, card, editor } = await stashed();
+    await page.locator("#sidebar-right-btn").click();
+    await card.getByText("Two").click();
+    await editor.locator(".paragraph-text:focus").waitFor();
+    for (const [step, width] of [800, 600, 1200].entries()) {
+      const before = (await editor.boundingBox())?.width;
+      await page.setViewportSize({ width, height: 800 });
+      await expect.poll(async () => (await editor.boundingBox())?.width, patient).not.toBe(before);
+      await editor.locator(".paragraph-text:focus").waitFor();
+      await page.keyboard.type(`${step}`);
+    }
+    await saved("One|Four", ": Two|Three012");
+  });
+
   test("a narrow window shows the open item in place of the list", async () => {
     const { page, saved, card, editor } = await stashed();
     await page.setViewportSize({ width: 390, height: 800 });

@@ -13,9 +13,11 @@ import {
   windowWidthOf,
 } from "../core/view-format";
 import { whenHandled } from "../core/when-handled";
-import { getIn, type Keyword } from "../data";
+import { equal, getIn, type Keyword } from "../data";
 import { effectiveFormat } from "../document/document-format";
 import { type LayoutInputs, maxCharsForWindow, NARROW_WIDTH, pageLayout } from "../document/page-geometry";
+import { mainOrder } from "../document/paragraph";
+import { currentOrder } from "../editing/focus-ops";
 import { setChangedOps } from "../operations/path-operations";
 import {
   type AuxMode,
@@ -123,13 +125,39 @@ afterChangesOf([[":document", ":format", ":page"]], event(":layout/recalculate-f
 
 const unpin = (side: Side): AppEvent => event(`:${side}/toggle-pin`, { "close?": true });
 
+/** Unpins the sidebars that would leave the view beside the page no room, the left one first. */
+function roomForAux(state: State, windowWidth: number): readonly AppEvent[] {
+  const inputs = { ...layoutInputs(state, undefined, undefined), windowWidth, isAuxOpen: true };
+  const isShown = (pins: Partial<LayoutInputs>) => {
+    const layout = pageLayout({ ...inputs, ...pins });
+    return layout.strategy !== ":too-narrow" && layout["aux-view"]["show?"];
+  };
+  if (windowWidth === 0 || isShown({})) return [];
+  return whenHandled(
+    inputs.isLeftPinned && unpin("sidebar"),
+    inputs.isRightPinned && !isShown({ isLeftPinned: false }) && unpin("sidebar-right"),
+  );
+}
+
 handle(":window/resized", ({ state }, { dimensions }) => {
   const [width] = dimensions;
   const focusId = state.edit?.selection?.["focus-id"];
   const noteNeedsRoom = Boolean(uiSetting(state, ":notes/selected")) && width <= NO_ROOM_FOR_NOTE;
   const left = isPinned(state, "sidebar");
   const right = isPinned(state, "sidebar-right");
+  const aux = state.edit?.["aux-view"];
+  const writesInStash = aux?.mode === ":stash" && !equal(currentOrder(state), mainOrder);
+  const turnsNarrow = width <= NARROW_WIDTH && !isNarrowWindow(state);
   return {
+    // The text with the caret stays in view, or what is typed next would be lost.
+    "dispatch-first": [
+      ...(aux?.["open?"] ? roomForAux(state, width) : []),
+      ...whenHandled(
+        writesInStash &&
+          turnsNarrow &&
+          event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":stash" }),
+      ),
+    ],
     "apply-ops": [
       { p: [":env-info", ":window", ":dimensions"], set: dimensions },
       { p: [":env-info", ":window", ":narrow?"], set: width <= NARROW_WIDTH },
@@ -161,6 +189,7 @@ handle(":aux-view/set-mode", ({ state }, { mode, "close?": closes }) => {
     "dispatch-first": whenHandled(
       next && (width <= NO_ROOM_FOR_NOTE || needsAll) && unpin("sidebar"),
       next && needsAll && unpin("sidebar-right"),
+      ...(next ? roomForAux(state, width) : []),
     ),
     "apply-ops": [
       { p: [":edit", ":aux-view", ":mode"], set: next ?? null },
