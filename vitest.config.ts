@@ -7,6 +7,7 @@ export default defineConfig({
   define: constants(flavourNamed(), "test"),
   test: {
     silent: "passed-only",
+    expect: { poll: { timeout: 15_000 } },
     projects: [
       { extends: true, test: { name: "unit", include: ["src/**/*.test.{ts,tsx}"], testTimeout: 30_000 } },
       {
@@ -15,8 +16,11 @@ export default defineConfig({
           name: "browser",
           include: ["test/**/*.test.ts"],
           globalSetup: "test/workshop.ts",
-          testTimeout: 30_000,
-          hookTimeout: 60_000,
+          // A file keeps a browser and a service busy, so half of the cores are enough; the unit tests go first.
+          maxWorkers: "50%",
+          sequence: { groupOrder: 1 },
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
         },
       },
     ],

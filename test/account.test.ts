@@ -106,7 +106,7 @@ describe("with a running service", () => {
   let product: Product;
   beforeAll(async () => {
     product = await startProduct();
-  }, 120_000);
+  });
 
   test("a wrong password is told; the right one lasts over a reload, for as long as was chosen", async () => {
     await Writer.signUp(product, "Bea");
@@ -184,6 +184,6 @@ describe("with a running service", () => {
     await page.goto(`/oauth/complete?login-token=${token}&continue_at=${encodeURIComponent(wanted)}`, {
       waitUntil: "commit",
     });
-    await expect.poll(() => visited, { timeout: 15_000 }).toContain(reached);
+    await expect.poll(() => visited).toContain(reached);
   });
 });

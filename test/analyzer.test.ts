@@ -11,10 +11,8 @@ import { mergeAnalysis } from "../src/document/merge-analysis";
 import { newParagraph } from "../src/document/new-paragraph";
 import { childOrder, type Paragraph } from "../src/document/paragraph";
 import { overhearAnalyzer } from "./analyzer-messages";
-import { startProduct, takeOwnBrowser } from "./browser";
+import { startProduct } from "./browser";
 import { Writer } from "./writer";
-
-takeOwnBrowser("analyzer");
 
 const patiently = { timeout: 30_000 };
 
@@ -148,4 +146,4 @@ test("in each font of a document the analyzer counts the lines that the page sho
   await page.getByText("PT Serif").click();
   await page.locator(".script-ptserif").first().waitFor();
   await agree();
-}, 120_000);
+});

@@ -11,7 +11,6 @@ test.each([
     await page.locator("input[type=email]").waitFor();
     expect([new URL(page.url()).pathname, await page.title()]).toEqual(["/signup", name]);
   },
-  120_000,
 );
 
 test("a client that can't be loaded leaves a message instead of a spinner", async () => {

@@ -1,7 +1,14 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { extname, join } from "node:path";
-import { type Browser, type BrowserContextOptions, chromium, type Page } from "playwright-core";
-import { afterAll, afterEach, expect, inject } from "vitest";
+import {
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  chromium,
+  type Page,
+} from "playwright-core";
+import { afterAll, afterEach, beforeEach, expect, inject } from "vitest";
+import { chromium as findChromium } from "../scripts/chromium.js";
 import type { Flavour } from "../scripts/flavours.js";
 import { type Product, runProduct } from "./product";
 
@@ -21,22 +28,27 @@ afterAll(async () => {
 
 /** What went wrong in a page during the current test. Left in here, it fails the test. */
 export const pageErrors: string[] = [];
-afterEach(() => expect(pageErrors.splice(0), "errors in the page").toEqual([]));
 
-let connection: Promise<Browser> | undefined;
-let browserName = "";
+/** What a test opens goes with it; pages that were opened before all tests stay. */
+let contextsOfTest: BrowserContext[] = [];
+beforeEach(() => {
+  contextsOfTest = [];
+});
+afterEach(async () => {
+  await Promise.all(contextsOfTest.map((context) => context.close()));
+  expect(pageErrors.splice(0), "errors in the page").toEqual([]);
+});
 
-/** All pages of a browser share one clipboard; a file of tests that depend on it calls this first. */
-export function takeOwnBrowser(name: string): void {
-  browserName = name;
-}
+/** Each file has a browser of its own: the pages of one share its clipboard, and wait for each other to be drawn. */
+let browser: Promise<Browser> | undefined;
 
 async function newPage(options: BrowserContextOptions): Promise<Page> {
-  if (!connection) {
-    connection = make(`browser/${browserName}`).then((endpoint) => chromium.connect(endpoint));
-    cleanups.push(async () => (await connection)?.close());
+  if (!browser) {
+    browser = chromium.launch({ executablePath: findChromium() });
+    cleanups.push(async () => (await browser)?.close());
   }
-  const context = await (await connection).newContext(options);
+  const context = await (await browser).newContext(options);
+  contextsOfTest.push(context);
   context.on("weberror", (error) => pageErrors.push(String(error.error().stack ?? error.error())));
   return context.newPage();
 }

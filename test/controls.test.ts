@@ -17,7 +17,7 @@ beforeEach(async () => {
 });
 afterAll(() => page?.close());
 
-const eventually = <Value>(read: () => Promise<Value>) => expect.poll(read, { timeout: 10_000 });
+const eventually = <Value>(read: () => Promise<Value>) => expect.poll(read);
 const button = (name: string, within: Page | Locator = page) =>
   within.getByRole("button", { name, exact: true });
 const field = (name: string) => page.getByRole("combobox", { name, exact: true });

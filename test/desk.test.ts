@@ -1,11 +1,9 @@
 import type { Locator, Page } from "playwright-core";
-import { beforeAll, describe, expect, test, vi } from "vitest";
+import { beforeAll, describe, expect, test } from "vitest";
 import { field } from "../src/service/test-client";
 import { type Product, startProduct } from "./browser";
 import { button } from "./gestures";
 import { Writer } from "./writer";
-
-vi.setConfig({ testTimeout: 120_000 });
 
 const dialog = (page: Page) => page.locator("dialog[open]");
 const titles = (page: Page) => page.locator("#desk-scripts-list .desk-title").allTextContents();
@@ -68,7 +66,7 @@ test("a document is named when the caret leaves its title line, and keeps that n
   await expect.poll(() => titles(page)).toEqual(["Low Water"]);
 });
 
-describe("a desk with scripts", { timeout: 90_000 }, () => {
+describe("a desk with scripts", () => {
   let product: Product;
   beforeAll(async () => {
     product = await startProduct({ flavour: "kestrane" });

@@ -1,19 +1,17 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { beforeAll, expect, test, vi } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import { encode } from "../src/data";
 import { type Product, startProduct } from "./browser";
 import { button, patient, typeAtEndOf } from "./gestures";
 import { Writer } from "./writer";
 
-vi.setConfig({ testTimeout: 90_000 });
-
 let product: Product;
 
 beforeAll(async () => {
   product = await startProduct();
-}, 180_000);
+});
 
 /** The reports of one kind that the service keeps, as one text. */
 function reports(kind: string): string {

@@ -1,18 +1,16 @@
 import type { Page } from "playwright-core";
-import { beforeAll, expect, test, vi } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import { field, newScript } from "../src/service/test-client";
 import { startProduct } from "./browser";
 import { button, patient } from "./gestures";
 import type { Product } from "./product";
 import { Writer } from "./writer";
 
-vi.setConfig({ testTimeout: 120_000 });
-
 let product: Product;
 
 beforeAll(async () => {
   product = await startProduct({ flavour: "kestrane" });
-}, 180_000);
+});
 
 const bar = (page: Page) => page.getByRole("navigation", { name: "Navigation" });
 const line = (page: Page) => page.getByRole("main").getByText("Rain").first();

@@ -1,9 +1,7 @@
 import { expect, test } from "vitest";
-import { startProduct, takeOwnBrowser } from "./browser";
+import { startProduct } from "./browser";
 import { play } from "./monkey/session";
 import { randomSteps } from "./monkey/steps";
-
-takeOwnBrowser("monkey");
 
 // The long run is `npm run monkey`.
 test.each([

@@ -169,7 +169,8 @@ test("a key press draws no paragraph but its own", async () => {
   const { page } = await write("kestrane", generated("kestrane", { pages: 4 }).paragraphs);
   const edited = page.locator('[data-kind=":dialogue"]').first();
   await edited.locator(".paragraph-text").click();
-  await page.keyboard.press("ControlOrMeta+End");
+  await edited.locator("[contenteditable=true]").waitFor();
+  await page.keyboard.press("End");
   // React hangs the properties of each drawing on the element, new ones every time.
   const drawings = () =>
     page.evaluateHandle(() =>
@@ -228,7 +229,7 @@ test("a writer who has scrolled far from the caret is taken back by the next key
     await page.keyboard.type(keys);
   }
   await expect
-    .poll(async () => (await writer.texts(draft)).slice(0, 3).map(([, text]) => text), { timeout: 15_000 })
+    .poll(async () => (await writer.texts(draft)).slice(0, 3).map(([, text]) => text))
     .toEqual(["Start here", "Next", "Rain."]);
   await expect.poll(() => page.locator("#page-container").evaluate((box) => box.scrollTop)).toBeLessThan(900);
 });

@@ -36,7 +36,7 @@ function desk(flavour: "kestrane" | "plumetta") {
       page,
       document,
       async expectText(...lines: readonly string[]) {
-        await expect.poll(saved, { timeout: 15_000 }).toEqual(lines);
+        await expect.poll(saved).toEqual(lines);
         const shown = await page.locator("[data-text-of]").allTextContents();
         expect(shown).toEqual(lines.map((line) => line.slice(line.indexOf(" ") + 1)));
       },
@@ -47,41 +47,37 @@ function desk(flavour: "kestrane" | "plumetta") {
 describe("a screenplay", () => {
   const open = desk("kestrane");
 
-  test.each(paces)(
-    "is typed from a blank page by keyboard alone, %s",
-    { timeout: 90_000 },
-    async (_, delay) => {
-      const { page, expectText } = await open([":action", ""]);
-      const keys = [
-        "int tide house{Tab}ni\n",
-        "Rain ticks.\n",
-        "{Tab}Nora\nLate again.{Tab}softly\nOld girl.\n",
-        "Ivo{Tab}panting\nThe road went under.\n",
-        "Nora\nTwice a day.\n",
-        "{Tab}CUT TO:",
-        "EXT. CAUSEWAY - DAY\n",
-        "\ntfade o\n",
-      ];
-      await type(page, keys.join(""), delay);
-      await expectText(
-        "scene int. Tide house - niGHT",
-        "action Rain ticks.",
-        "character Nora",
-        "dialogue Late again.",
-        "parens (softly)",
-        "dialogue Old girl.",
-        "character Ivo",
-        "parens (panting)",
-        "dialogue The road went under.",
-        "character Nora",
-        "dialogue Twice a day.",
-        "transition CUT TO:",
-        "scene EXT. CAUSEWAY - DAY",
-        "transition Fade oUT.",
-        "scene ",
-      );
-    },
-  );
+  test.each(paces)("is typed from a blank page by keyboard alone, %s", async (_, delay) => {
+    const { page, expectText } = await open([":action", ""]);
+    const keys = [
+      "int tide house{Tab}ni\n",
+      "Rain ticks.\n",
+      "{Tab}Nora\nLate again.{Tab}softly\nOld girl.\n",
+      "Ivo{Tab}panting\nThe road went under.\n",
+      "Nora\nTwice a day.\n",
+      "{Tab}CUT TO:",
+      "EXT. CAUSEWAY - DAY\n",
+      "\ntfade o\n",
+    ];
+    await type(page, keys.join(""), delay);
+    await expectText(
+      "scene int. Tide house - niGHT",
+      "action Rain ticks.",
+      "character Nora",
+      "dialogue Late again.",
+      "parens (softly)",
+      "dialogue Old girl.",
+      "character Ivo",
+      "parens (panting)",
+      "dialogue The road went under.",
+      "character Nora",
+      "dialogue Twice a day.",
+      "transition CUT TO:",
+      "scene EXT. CAUSEWAY - DAY",
+      "transition Fade oUT.",
+      "scene ",
+    );
+  });
 
   test.each(paces)("has two speeches side by side, %s", async (_, delay) => {
     const { page, document } = await open([":character", ""]);
@@ -91,7 +87,7 @@ describe("a screenplay", () => {
       delay,
     );
     await expect
-      .poll(async () => paragraphsOf(await document()), { timeout: 15_000 })
+      .poll(async () => paragraphsOf(await document()))
       .toMatchObject([
         {
           character: { t: "Nora" },
@@ -106,7 +102,7 @@ describe("a screenplay", () => {
   test("offers the other speaker first, and completes a name that is begun", async () => {
     const { page, expectText } = await open([":scene", "INT. HALL"]);
     const offers = (...names: readonly string[]) =>
-      expect.poll(() => page.getByRole("option").allTextContents(), { timeout: 15_000 }).toEqual(names);
+      expect.poll(() => page.getByRole("option").allTextContents()).toEqual(names);
     await type(page, "{End}\n{Tab}Nora\nGo.\nIvo\nNo.\n");
     await offers("NORA", "IVO");
     await type(page, "\nPlease.\nI");
@@ -191,7 +187,7 @@ describe("a document", () => {
     await page.getByRole("menuitemradio", { name: "Quote" }).click();
     await type(page, "!");
     await expect
-      .poll(async () => paragraphsOf(await document()), { timeout: 15_000 })
+      .poll(async () => paragraphsOf(await document()))
       .toMatchObject([
         {
           kind: ":quote",

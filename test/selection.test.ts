@@ -4,11 +4,9 @@ import { dict, encode, type Keyword, lookup } from "../src/data";
 import { newParagraph } from "../src/document/new-paragraph";
 import type { Paragraph } from "../src/document/paragraph";
 import type { Field } from "../src/document/rich-text";
-import { type Product, startProduct, takeOwnBrowser } from "./browser";
+import { type Product, startProduct } from "./browser";
 import { patient, press } from "./gestures";
 import { paragraphsOf, Writer } from "./writer";
-
-takeOwnBrowser("selection");
 
 const boxes = (page: Page) => page.locator(".paragraph-text[data-text-of]");
 
@@ -290,7 +288,7 @@ describe.each([
     await saved([""]);
     await undo(page);
     await saved(all);
-  }, 120_000);
+  });
 
   test("parts of paragraphs move into the stash, and back by undo", async () => {
     const { page, draft, undoable } = await write();

@@ -1,13 +1,10 @@
 import type { Page } from "playwright-core";
-import { beforeAll, expect, test, vi } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import { field, mailsTo } from "../src/service/test-client";
-import { startProduct, takeOwnBrowser } from "./browser";
+import { startProduct } from "./browser";
 import { button, patient, sees, typeAtEndOf } from "./gestures";
 import type { Product } from "./product";
 import { Writer } from "./writer";
-
-vi.setConfig({ testTimeout: 120_000 });
-takeOwnBrowser("sharing");
 
 let product: Product;
 let ada: Writer;
@@ -17,7 +14,7 @@ beforeAll(async () => {
   product = await startProduct();
   ada = await Writer.signUp(product, "Ada");
   bob = await Writer.signUp(product, "Bob");
-}, 180_000);
+});
 
 const mailedPath = (email: string) =>
   expect

@@ -20,7 +20,7 @@ async function isTaken(page: Page, chord: string): Promise<boolean> {
 describe.each([
   { flavour: "kestrane", plain: ":action", first: ":scene", noun: "script" },
   { flavour: "plumetta", plain: ":general", first: ":heading-1", noun: "document" },
-] as const)("shortcuts in $flavour", { timeout: 60_000 }, ({ flavour, plain, first, noun }) => {
+] as const)("shortcuts in $flavour", ({ flavour, plain, first, noun }) => {
   let product: Product;
   let writer: Writer;
   beforeAll(async () => {

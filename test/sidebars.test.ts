@@ -1,17 +1,15 @@
 import type { Page } from "playwright-core";
-import { beforeAll, expect, test, vi } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import { reloadWith, startProduct } from "./browser";
 import { patient } from "./gestures";
 import type { Product } from "./product";
 import { Writer } from "./writer";
 
-vi.setConfig({ testTimeout: 120_000 });
-
 let product: Product;
 
 beforeAll(async () => {
   product = await startProduct();
-}, 180_000);
+});
 
 const tab = (page: Page, name: string) => page.getByRole("tab", { name });
 const panel = (page: Page, name: string) => page.getByRole("tabpanel", { name });

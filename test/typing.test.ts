@@ -38,8 +38,8 @@ describe.each([
       saved,
       remote: (change: TextChange) => writer.edit(draft, [":change-content", { "paragraph-id": id, change }]),
       async expectEverywhere(page: Page, ...expected: readonly string[]) {
-        await expect.poll(() => shown(page), { timeout: 15_000 }).toEqual(expected);
-        await expect.poll(saved, { timeout: 15_000 }).toEqual(expected);
+        await expect.poll(() => shown(page)).toEqual(expected);
+        await expect.poll(saved).toEqual(expected);
       },
     };
   }
@@ -82,7 +82,7 @@ describe.each([
       { p: 2, i: "Z" },
       { p: 0, i: "X" },
     ]);
-    await expect.poll(() => shown(page), { timeout: 15_000 }).toEqual(["XAbZ"]);
+    await expect.poll(() => shown(page)).toEqual(["XAbZ"]);
     await page.keyboard.type("y");
     await expectEverywhere(page, "XAbyZ");
   });
@@ -109,7 +109,7 @@ describe.each([
     await compose("n");
     await compose("に");
     await remote([{ p: 0, i: "X" }]);
-    await expect.poll(async () => (await shown(witness))[0]?.[0], { timeout: 15_000 }).toBe("X");
+    await expect.poll(async () => (await shown(witness))[0]?.[0]).toBe("X");
     await compose("にほん");
     expect(await shown(page)).toEqual(["Abにほん"]);
     await session.send("Input.insertText", { text: "日本" });
@@ -130,7 +130,7 @@ describe.each([
     await press(page, "ArrowDown", "Home", "Backspace");
     await page.keyboard.type(" A b.\nC ");
     await expect
-      .poll(async () => (await saved()).slice(-2), { timeout: 15_000 })
+      .poll(async () => (await saved()).slice(-2))
       .toEqual([`${kept}A b.`, `C ${sentences(0, 20).slice(kept.length)}`]);
   });
 

@@ -1,9 +1,8 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { mailsTo } from "../src/service/test-client";
-import { type Product, startProduct, takeOwnBrowser } from "./browser";
+import { type Product, startProduct } from "./browser";
 
-takeOwnBrowser("walk");
 const patient = { timeout: 40_000 };
 
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });

@@ -2,10 +2,8 @@ import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
-import { type BrowserServer, chromium } from "playwright-core";
 import type { TestProject } from "vitest/node";
 import { buildEntries } from "../scripts/build.js";
-import { chromium as findChromium } from "../scripts/chromium.js";
 import { flavourNamed } from "../scripts/flavours.js";
 import { root } from "../scripts/install.js";
 import { buildProduct } from "./product";
@@ -17,21 +15,15 @@ declare module "vitest" {
 }
 
 /**
- * Makes what the browser tests share, once for a run and only when a test asks for it: the browser, the
+ * Makes what the browser tests share, once for a run and only when a test asks for it: the
  * product in each flavour, single pages. Test files run in processes of their own, so they ask over HTTP.
  */
 export default function setup(project: TestProject) {
   // Inside the project, where the built service finds its packages.
   mkdirSync(join(root, ".cache"), { recursive: true });
   const folder = mkdtempSync(join(root, ".cache/test-"));
-  const browsers: BrowserServer[] = [];
 
   const makers: Record<string, (argument: string) => Promise<string>> = {
-    browser: async () => {
-      const browser = await chromium.launchServer({ executablePath: findChromium() });
-      browsers.push(browser);
-      return browser.wsEndpoint();
-    },
     product: (flavour) => buildProduct(flavourNamed(flavour), join(folder, flavour)),
     page: async (file) => {
       const target = join(folder, file.replace(/\W+/g, "-"));
@@ -54,12 +46,11 @@ export default function setup(project: TestProject) {
   });
   server.listen(0, "127.0.0.1", () => {});
 
-  return new Promise<() => Promise<void>>((resolve) => {
+  return new Promise<() => void>((resolve) => {
     server.once("listening", () => {
       project.provide("workshop", `http://127.0.0.1:${(server.address() as AddressInfo).port}`);
-      resolve(async () => {
+      resolve(() => {
         server.close();
-        for (const browser of browsers) await browser.close();
         rmSync(folder, { recursive: true, force: true });
       });
     });

@@ -1,10 +1,8 @@
-import { beforeAll, expect, test, vi } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
 import { patient, sees, typeAtEndOf } from "./gestures";
 import type { Product } from "./product";
 import { Writer } from "./writer";
-
-vi.setConfig({ testTimeout: 120_000 });
 
 let product: Product;
 let ada: Writer;
@@ -12,7 +10,7 @@ let ada: Writer;
 beforeAll(async () => {
   product = await startProduct();
   ada = await Writer.signUp(product, "Ada");
-}, 180_000);
+});
 
 const saved = (draft: string) =>
   expect.poll(async () => (await ada.texts(draft)).map(([, text]) => text), patient);
