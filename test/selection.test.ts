@@ -414,9 +414,10 @@ describe.each([
     await container.evaluate((element) => element.scrollTo(0, 20));
     await boxes(page).nth(1).click();
     await page.keyboard.type("Typed");
-    await click(page, [0, 200], 2);
+    const word = await pointAt(page, 0, 200);
+    await page.mouse.click(...word, { clickCount: 2 });
     await expect.poll(() => selected(page)).toBe("words");
-    expect(await container.evaluate((element) => element.scrollTop)).toBe(20);
+    expect(await pointAt(page, 0, 200)).toEqual(word);
   });
 
   test("a tap puts the caret where the finger lands", async () => {
