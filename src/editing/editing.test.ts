@@ -242,9 +242,14 @@ describe("a co-writer's edit", () => {
     ["action:ab|action:c^d", removed(1), "action:ab^"],
     ["action:a^b|action:cd", removed(0), "action:^cd"],
     ["action:a^b|action:cd", removed(1), "action:a^b"],
-  ])("keeps the caret of %j with its text (%#)", (before, edit, expected) => {
+  ])("keeps the caret of %j with its text, also while it is scrolled away (%#)", (before, edit, expected) => {
     const at = editor(before);
     expect(at.run(edit(at))).toBe(expected);
+
+    const away = editor(before);
+    expect(away.run(event(":focus/blur", { "scrolled?": true }), edit(away), event(":focus/restore"))).toBe(
+      expected,
+    );
   });
 
   test("that replaces the whole text leaves a caret in the new one", () => {

@@ -22,7 +22,7 @@ import {
 } from "./caret-follows";
 import { coWritersFollowOps } from "./co-writer-places";
 import { changeTextCommand, focusedId, focusOps, selectionOps } from "./focus-ops";
-import { dragFollowOps, selectionFollows } from "./selection-follows";
+import { dragFollowOps, leftCaretOps, selectionFollows } from "./selection-follows";
 
 type Origin = { readonly "remote?"?: boolean; readonly "undo?"?: boolean };
 
@@ -61,6 +61,7 @@ handle(":change-content", ({ state, now }, { "order-path": _, ...params }) => {
     "apply-ops": [
       ...(isContent ? coWritersFollowOps(state, id, change, Boolean(params["remote?"])) : []),
       ...dragFollowOps(state, params),
+      ...leftCaretOps(state, [":change-content", params]),
     ],
     ...(holdsEnd && selectionFollows(state, [[":change-content", params]])),
     ...tellEditor(params, id, field, change),
@@ -95,7 +96,7 @@ handle(":change-content", ({ state, now }, { "order-path": _, ...params }) => {
 
 handle(":split", ({ state }, params) =>
   mergeEffects(
-    { "document-ops": [[":split", params]] },
+    { "document-ops": [[":split", params]], "apply-ops": leftCaretOps(state, [":split", params]) },
     tellEditor(params, params["paragraph-id"], undefined, params.deletion),
     selectionFollows(state, [[":split", params]]) ?? followSplit(state, params),
   ),
@@ -103,7 +104,7 @@ handle(":split", ({ state }, params) =>
 
 handle(":merge", ({ state }, params) =>
   mergeEffects(
-    { "document-ops": [[":merge", params]] },
+    { "document-ops": [[":merge", params]], "apply-ops": leftCaretOps(state, [":merge", params]) },
     params.insertion && tellEditor(params, params["base-id"], undefined, params.insertion),
     selectionFollows(state, [[":merge", params]]) ?? followMerge(state, params),
   ),
@@ -121,7 +122,10 @@ handle(":remove-paragraphs-after", ({ state }, params) => {
   return mergeEffects(
     {
       "document-ops": [operation],
-      "apply-ops": deletionMarkOps(state, params["after-paragraph-id"]),
+      "apply-ops": [
+        ...deletionMarkOps(state, params["after-paragraph-id"]),
+        ...leftCaretOps(state, operation),
+      ],
       "dispatch-after": [
         ...docInfoEvents(path),
         ...(searches ? [event(":search/maybe-rebuild-index", { ops: [operation] })] : []),

@@ -116,3 +116,24 @@ export function dragFollowOps(
   const after = (offset: number) => offsetAfter(offset, change, false);
   return selectionOps(state, { drag: { ...drag, start: after(drag.start), end: after(drag.end) } });
 }
+
+/** The caret that the writer left, by scrolling far or by Escape, waits at its word for their return. */
+export function leftCaretOps(state: State, operation: DocumentOperation): readonly PathOperation[] {
+  const blurred = state.edit?.selection?.blurred;
+  if (!blurred?.pos) return [];
+  const { "paragraph-id": id, pos } = blurred;
+  const offset =
+    typeof pos.offset === "number" ? pos.offset : fieldTextLength(paragraphById(state, id), pos.field);
+  const [kind, params] = operation;
+  if (kind === ":change-content") {
+    if (params["paragraph-id"] !== id || !isSameField(params.field, pos.field)) return [];
+    const moved = { field: pos.field, offset: offsetAfter(offset, params.change, false) };
+    return selectionOps(state, { blurred: { ...blurred, pos: moved } });
+  }
+  if (kind === ":remove-paragraphs-after" && !params.paragraphs.some((gone) => gone.id === id)) return [];
+  const left = { "paragraph-id": id, offset };
+  const place = endsAfter(state, [left, left], operation)?.[1];
+  if (!place || place["paragraph-id"] === id) return [];
+  const followed = { ...blurred, "paragraph-id": place["paragraph-id"], pos: { offset: place.offset } };
+  return selectionOps(state, { blurred: followed });
+}
