@@ -12,7 +12,9 @@ const folder = (page: Page, label: string) => page.locator(".desk-folder").filte
 
 async function choose(within: Locator, label: string, menu = "More"): Promise<void> {
   await button(within, menu).click();
-  await within.page().getByRole("menuitem", { name: label, exact: true }).click();
+  const page = within.page();
+  // The menu before may still be fading.
+  await page.getByRole("menuitem", { name: label, exact: true }).and(page.locator(":not([inert] *)")).click();
 }
 
 async function answer(page: Page, typed: string): Promise<void> {
@@ -57,7 +59,11 @@ test("a document is named when the caret leaves its title line, and keeps that n
   await page.keyboard.press("ArrowLeft");
   await page.keyboard.press("End");
   await page.keyboard.type("er");
+  const named = page.waitForResponse(
+    (response) => !!response.request().postData()?.includes("scripts/update"),
+  );
   await page.keyboard.press("ArrowDown");
+  await named;
   await page.locator(".crumb-title", { hasText: "Low Water" }).waitFor();
   await page.locator("[data-text-of]").first().click();
   await page.keyboard.type("s");

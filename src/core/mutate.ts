@@ -57,6 +57,8 @@ declare module "./state" {
   interface State {
     /** The requests that wait behind the one on its way, for each record that has one on its way. */
     readonly "mutation-queues"?: Dict<Path, readonly HttpRequest[]>;
+    /** How many of those requests were answered; a fetch tells by it whether a save has crossed it. */
+    readonly "answered-saves"?: Dict<Path, number>;
   }
   interface EditState {
     readonly mutations?: Dict<unknown, MutationStatus>;
@@ -80,9 +82,13 @@ const waitingOf = (state: State, { queue }: MutationRequest) =>
 function nextInQueue(state: State, sent: Sent): Effects {
   if (!sent.queue) return {};
   const [next, ...rest] = waitingOf(state, sent) ?? [];
+  const counted = {
+    p: [":answered-saves", sent.queue],
+    set: (lookup(state["answered-saves"], sent.queue) ?? 0) + 1,
+  };
   return next
-    ? { "apply-ops": [{ p: queuePath(sent.queue), set: rest }], http: next }
-    : { "apply-ops": [{ p: [":mutation-queues"], unset: sent.queue }] };
+    ? { "apply-ops": [counted, { p: queuePath(sent.queue), set: rest }], http: next }
+    : { "apply-ops": [counted, { p: [":mutation-queues"], unset: sent.queue }] };
 }
 
 handle(":mutate", ({ state, newId, text }, request) => {

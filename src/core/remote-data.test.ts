@@ -64,6 +64,25 @@ function client() {
   };
 }
 
+test.each([
+  ["on its way", false],
+  ["answered", true],
+])("a fetch that a save has crossed, which is %s, doesn't bring the old title back", (_, isAnswered) => {
+  const { system, fetch, answer, title } = client();
+  system.dispatch(event(":remote/loaded", { "pushed-updates": dict([[path, { id: "s1", title: "New" }]]) }));
+  fetch({ "force?": true });
+  const save = { action: action(":test/act", "New"), queue: path };
+  system.dispatch(event(":mutate", save));
+  if (isAnswered) system.dispatch(event(":mutate/done", save));
+  system.dispatch(event(":remote/loaded", { path, reply: dict([[path, { id: "s1", title: "Old" }]]) }));
+  expect(title()).toBe("New");
+
+  if (!isAnswered) system.dispatch(event(":mutate/done", save));
+  fetch({ "force?": true });
+  answer({ id: "s1", title: "A co-writer's" });
+  expect(title()).toBe("A co-writer's");
+});
+
 test("two views read the cache once, fetch once and are told together", () => {
   const { system, fetch, cacheHas, answer, followed, sent, title } = client();
   fetch({ then: follow("A") });

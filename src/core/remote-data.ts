@@ -9,6 +9,7 @@ import {
   isRecord,
   type Keyword,
   keys,
+  lookup,
   type Path,
   setOf,
   type ValueSet,
@@ -60,6 +61,8 @@ declare module "./events" {
     ":remote/loaded": Partial<RemoteRequest> & {
       readonly reply?: PathValues;
       readonly "pushed-updates"?: PathValues;
+      /** The saves of the record that were answered when the fetch went out. */
+      readonly "answered-saves"?: number;
     };
     ":remote/fetch-failed": RemoteRequest & { readonly reply?: HttpFailure };
     ":cache/loaded": {
@@ -118,13 +121,14 @@ const setAll = (path: Path, changes: Bookkeeping): readonly PathOperation[] =>
 /** Asks the service, whatever is there already. */
 export function fetchRemoteData(state: State, request: RemoteRequest): Effects {
   if (getIn(state, [":desk/state", ":debug/log-fetch?"])) console.warn("Fetch request", request);
+  const saves = lookup(state["answered-saves"], request.path);
   return {
     "apply-ops": setAll(request.path, { "remote/loading?": true }),
     http: {
       method: ":post",
       uri: "/data",
       params: { query: request.remote, topic: state.topic ?? null },
-      then: event(":remote/loaded", request),
+      then: event(":remote/loaded", saves ? { ...request, "answered-saves": saves } : request),
       "on-error": event(":remote/fetch-failed", request),
     },
   };
@@ -172,6 +176,12 @@ function withRunning(value: unknown, before: unknown): unknown {
   }, value as unknown);
 }
 
+/** The service may have read the record before a save that the window already shows. */
+const isCrossedBySave = (state: State, path: Path, answeredBefore: number | undefined): boolean =>
+  getIn(state, [...path, ":id"]) !== undefined &&
+  (lookup(state["mutation-queues"], path) !== undefined ||
+    lookup(state["answered-saves"], path) !== answeredBefore);
+
 handle(":remote/loaded", ({ state, now }, loaded) => {
   const { path, then } = loaded;
   const received = loaded.reply ?? loaded["pushed-updates"] ?? dict<Path, unknown>();
@@ -187,6 +197,8 @@ handle(":remote/loaded", ({ state, now }, loaded) => {
 
   const stored = Array.from(entries(data), ([at, value]): PathOperation => {
     const isAsked = path !== undefined && equal(at, path);
+    if (isAsked && value && isCrossedBySave(state, at, loaded["answered-saves"]))
+      return { p: at, set: getIn(state, at) };
     return { p: at, set: isAsked ? value : withRunning(value, getIn(state, at)) };
   });
   const settled: Bookkeeping = {
