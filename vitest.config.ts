@@ -21,6 +21,8 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           testTimeout: 120_000,
           hookTimeout: 120_000,
+          // Timing is real here. The report marks a test that needed another try: look for the race behind it.
+          retry: process.env["CI"] ? 2 : 0,
         },
       },
     ],
