@@ -6,6 +6,7 @@ import react from "@vitejs/plugin-react";
 import { build as bundle } from "vite";
 import { constants, flavourNamed, flavours, version } from "./flavours.js";
 import { Message, root } from "./install.js";
+import { checkFirstScreen, laterFiles, stylesOf, withImports } from "./script-files.js";
 
 /**
  * @import { Environment, Flavour } from "./flavours.js"
@@ -43,12 +44,15 @@ function assetAddresses() {
   );
 }
 
+/** For a quoted text inside a script, where "<" could end the element. @param {object} value */
+const jsonInScript = (value) => JSON.stringify(JSON.stringify(value)).slice(1, -1).replaceAll("<", "\\u003c");
+
 /**
  * Writes index.html for the bundles: their names, the styles and what the page says before the client runs.
- * @param {Required<Pick<Product, "flavour" | "reloadAddress">>} product
+ * @param {Required<Pick<Product, "flavour" | "reloadAddress">> & { isRelease: boolean }} product
  * @returns {import("vite").Plugin}
  */
-function page({ flavour, reloadAddress }) {
+function page({ flavour, reloadAddress, isRelease }) {
   return {
     name: "page",
     buildStart() {
@@ -62,7 +66,7 @@ function page({ flavour, reloadAddress }) {
         const named = (name) => {
           // A shared chunk may be named as an entry is, after a package's file.
           const all = chunks.filter((chunk) => chunk.name === name);
-          const chunk = all.find(({ isEntry }) => isEntry) ?? all[0];
+          const chunk = all.find(({ isEntry, isDynamicEntry }) => isEntry || isDynamicEntry) ?? all[0];
           if (!chunk) throw new Error(`The build has no script "${name}"`);
           return chunk;
         };
@@ -72,23 +76,23 @@ function page({ flavour, reloadAddress }) {
           this.emitFile({ type: "asset", fileName: `img/logo${ending}`, source: logo });
         }
 
-        const client = named("client");
-        const styles = new Set(
-          [client.fileName, ...client.imports].flatMap((name) => {
-            const chunk = chunks.find((each) => each.fileName === name);
-            return [...(chunk?.viteMetadata?.importedCss ?? [])];
-          }),
-        );
+        const scripts = { client: named("client"), features: named("features"), analyzer: named("analyzer") };
+        const first = withImports(scripts.client, chunks);
+        if (isRelease) checkFirstScreen(first);
         /** @type {Record<string, string>} */
         const values = {
           name: flavours[flavour].name,
           support: flavours[flavour].support,
-          model: `/${named("model").fileName}`,
-          client: `/${named("client").fileName}`,
-          analyzer: `/${named("analyzer").fileName}`,
-          // A text inside a script: "<" could end the element.
-          assets: JSON.stringify(JSON.stringify(assetAddresses())).slice(1, -1).replaceAll("<", "\\u003c"),
-          styles: [...styles].map((file) => `<link rel="stylesheet" href="/${file}">`).join("\n    "),
+          preloads: first
+            .map(({ fileName }) => `<link rel="modulepreload" crossorigin="anonymous" href="/${fileName}">`)
+            .join("\n    "),
+          client: `/${scripts.client.fileName}`,
+          analyzer: `/${scripts.analyzer.fileName}`,
+          later: jsonInScript(laterFiles(chunks, scripts)),
+          assets: jsonInScript(assetAddresses()),
+          styles: stylesOf(first)
+            .map((file) => `<link rel="stylesheet" href="/${file}">`)
+            .join("\n    "),
           reload: reloadAddress
             ? `<script>new EventSource("${reloadAddress}").onmessage = () => location.reload();</script>`
             : "",
@@ -126,7 +130,7 @@ export async function build(product = {}) {
 
   const client = bundle({
     ...common,
-    plugins: [react(), page({ flavour, reloadAddress })],
+    plugins: [react(), page({ flavour, reloadAddress, isRelease })],
     build: {
       outDir: join(folder, "client"),
       emptyOutDir: true,
@@ -144,10 +148,6 @@ export async function build(product = {}) {
           entryFileNames: `assets/[name]-${version}-[hash].js`,
           chunkFileNames: `assets/[name]-${version}-[hash].js`,
           assetFileNames: `assets/[name]-[hash][extname]`,
-          // Client and analyzer run the same model code and load it once.
-          codeSplitting: {
-            groups: [{ name: "model", test: /[\\/]src[\\/](data|document|operations)[\\/]/ }],
-          },
         },
       },
     },
@@ -198,6 +198,8 @@ export const buildEntries = (entries, { folder, flavour = flavourNamed(), forNod
       rolldownOptions: {
         input: Object.fromEntries(Object.entries(entries).map(([name, file]) => [name, join(root, file)])),
         output: { entryFileNames: "[name].js" },
+        // A page may import at once what the client loads later.
+        checks: { ineffectiveDynamicImport: false },
       },
     },
   });

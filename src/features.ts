@@ -1,4 +1,4 @@
 // Each folder says in its own client.ts what it brings; adding one needs no change here.
 import.meta.glob("./*/client.ts", { eager: true });
 
-export {};
+export { loadEditorCode } from "./richtext/editor-code";

@@ -1,5 +1,8 @@
-import { expect, test } from "vitest";
+import type { Page } from "playwright-core";
+import { describe, expect, test } from "vitest";
 import { startProduct } from "./browser";
+import { button, patient, sees, typeAtEndOf } from "./gestures";
+import { Writer } from "./writer";
 
 test.each([
   ["plumetta", "Plumetta"],
@@ -13,13 +16,96 @@ test.each([
   },
 );
 
-test("a client that can't be loaded leaves a message instead of a spinner", async () => {
+test.each([
+  ["client", "/"],
+  ["features", "/desk"],
+])("a start without the script of the %s leaves a message instead of a spinner", async (name, path) => {
   const { open } = await startProduct();
   const page = await open("/", {});
-  await page.route("**/client-*.js", (route) => route.abort());
-  await page.reload();
+  await page.route(`**/${name}-*.js`, (route) => route.abort());
+  await page.goto(path);
 
   await page.getByText("Error starting app").waitFor();
   expect(await page.getByText("iOS 16.4 or later").isVisible()).toBe(true);
   expect(await page.locator("#load-logo").isVisible()).toBe(false);
+});
+
+describe("code that comes after the first screen", () => {
+  /** A writer with a script, and a browser in which nobody is signed in. */
+  async function visit() {
+    const product = await startProduct({ flavour: "kestrane" });
+    const writer = await Writer.signUp(product, "Ann");
+    const draft = await writer.newDraft([[":action", "Low water"]]);
+    const page = await product.open("/img/logo.svg", { viewport: { width: 1440, height: 900 } });
+    const writes = async () => {
+      await typeAtEndOf(page, "Low water", " at dawn.");
+      await expect.poll(() => writer.texts(draft)).toEqual([[":action", "Low water at dawn."]]);
+      expect(await page.locator(".load-notice:visible").count()).toBe(0);
+    };
+    return { page, draft, writes };
+  }
+
+  async function logIn(page: Page) {
+    await page.getByLabel("Email address").fill("ann@example.com");
+    await page.getByLabel("Password").fill("Ann-secret");
+    await button(page, "Sign in").click();
+    await page.waitForFunction(() => localStorage.getItem("current-account"));
+  }
+
+  const listed = (page: Page) => page.locator("#desk-scripts-list > li");
+
+  test("is asked for until it comes, and a login made meanwhile goes on", async () => {
+    const { page, writes } = await visit();
+    const complaints: string[] = [];
+    page.on("console", (line) => /Unhandled|invalid-route/.test(line.text()) && complaints.push(line.text()));
+    await page.route("**/features-*", (route) => route.abort());
+    await page.goto("/login");
+    await logIn(page);
+    await sees(page, "has not loaded yet");
+    expect(complaints).toEqual([]);
+
+    await page.unrouteAll();
+    await listed(page).click(patient);
+    await writes();
+  });
+
+  test("is all fetched before anybody needs it", async () => {
+    const { page, writes } = await visit();
+    await page.goto("/login");
+    await page.waitForFunction(() =>
+      Object.values(window.laterFiles!)
+        .flat()
+        .every((file) => performance.getEntriesByName(location.origin + file).length > 0),
+    );
+    await page.waitForLoadState("networkidle");
+    await page.route("**/*.{js,css}", (route) => route.abort());
+    await logIn(page);
+    await listed(page).click(patient);
+    await writes();
+  });
+
+  test("that a newer build has replaced leads to a reload, which keeps the login", async () => {
+    const { page } = await visit();
+    await page.route("**/features-*", (route) => route.fulfill({ status: 404 }));
+    await page.goto("/login");
+    await logIn(page);
+
+    await page.unrouteAll();
+    await button(page, "Reload").click();
+    await listed(page).waitFor(patient);
+  });
+
+  test("leaves a script readable while its editor is missing", async () => {
+    const { page, draft, writes } = await visit();
+    await page.route("**/field-editor-*", (route) => route.abort());
+    await page.goto("/login");
+    await logIn(page);
+    await page.goto(`/drafts/${draft}`);
+    await sees(page, "Low water");
+    await sees(page, "has not loaded yet");
+
+    await page.unrouteAll();
+    await page.locator("#load-retrying").waitFor({ state: "hidden" });
+    await writes();
+  });
 });

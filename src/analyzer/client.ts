@@ -1,3 +1,5 @@
+// Here and not with the rest of core/: the worker starts once its scripts are there.
+import "../core/worker-channel";
 import "./failures";
 import "./load-draft";
 import "./queries";

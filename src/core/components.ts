@@ -25,6 +25,8 @@ export interface Dispatcher {
   dispatchLater(event: AppEvent): void;
   /** While they are held, the service's messages wait in their order. */
   holdServerEvents(isHeld: boolean): void;
+  /** An event for which `takes` answers true is not handled; it is the caller's from then on. */
+  divert(takes: ((event: AppEvent) => boolean) | undefined): void;
   /** Starts handling; events that came before are handled first. */
   open(): void;
 }

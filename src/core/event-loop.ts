@@ -29,6 +29,7 @@ export class EventLoop implements Dispatcher {
   /** From the first crash until the queues are empty; a second one then is the first one's consequence. */
   private isCrashing = false;
   private holdsServerEvents = false;
+  private isDiverted: ((event: AppEvent) => boolean) | undefined;
 
   constructor(
     private readonly system: System,
@@ -50,6 +51,10 @@ export class EventLoop implements Dispatcher {
   holdServerEvents(isHeld: boolean): void {
     this.holdsServerEvents = isHeld;
     this.drain();
+  }
+
+  divert(takes: ((event: AppEvent) => boolean) | undefined): void {
+    this.isDiverted = takes;
   }
 
   private readonly drain = (): void => {
@@ -75,6 +80,7 @@ export class EventLoop implements Dispatcher {
   }
 
   private run(current: AppEvent): void {
+    if (this.isDiverted?.(current)) return;
     const { system } = this;
     if (isRecorded(current)) system[":editor.system/!breadcrumbs"].add(current);
     try {

@@ -8,11 +8,11 @@ type Install = (system: System) => void;
 
 const listeners: Install[] = [];
 
-/** Registers listeners for input that belongs to no view. They are installed once, before the first view. */
+/** Registers listeners for input that belongs to no view. Each is installed once. */
 export const listenOnPage = (install: Install): void => void listeners.push(install);
 
 export function installPageListeners(system: System): void {
-  for (const install of listeners) install(system);
+  for (const install of listeners.splice(0)) install(system);
 }
 
 /** The topic of a history entry; entries of other scripts and of older clients hold anything. */

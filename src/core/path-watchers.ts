@@ -1,6 +1,6 @@
 import { type Dict, dict, lookup, type Path, put, setOf, type ValueSet } from "../data";
 import { applyToState } from "./app-state";
-import { component } from "./components";
+import { type Components, component } from "./components";
 import type { AppEvent } from "./events";
 
 type Watchers = Dict<Path, ValueSet<AppEvent>>;
@@ -24,14 +24,14 @@ const registered: (readonly [event: AppEvent, paths: readonly Path[]])[] = [];
 export const afterChangesOf = (paths: readonly Path[], follows: AppEvent): void =>
   void registered.push([follows, paths]);
 
-component(":path-watchers", {
-  uses: [":app-state", ":path-cursors"],
-  start(parts) {
-    let watchers: Watchers = dict();
-    for (const [follows, paths] of registered)
-      for (const path of paths)
-        watchers = put(watchers, path, (lookup(watchers, path) ?? setOf<AppEvent>()).add(follows));
-    applyToState(parts, [{ p: [":env-info", ":path-watchers"], set: watchers }]);
-    return watchers;
-  },
-});
+/** Puts all that is registered by now into the state. */
+export function watchPaths(parts: Pick<Components, ":app-state" | ":path-cursors">): Watchers {
+  let watchers: Watchers = dict();
+  for (const [follows, paths] of registered)
+    for (const path of paths)
+      watchers = put(watchers, path, (lookup(watchers, path) ?? setOf<AppEvent>()).add(follows));
+  applyToState(parts, [{ p: [":env-info", ":path-watchers"], set: watchers }]);
+  return watchers;
+}
+
+component(":path-watchers", { uses: [":app-state", ":path-cursors"], start: watchPaths });

@@ -77,11 +77,23 @@ function linksOf(registered: ReadonlyMap<string, AnyComponent>, options: StartOp
 
 /** Starts every component once, in dependency order. Throws a `StartError` that names the one that failed. */
 export function startSystem(platform: Platform, options: StartOptions = {}): System {
-  const registered = registeredComponents() as ReadonlyMap<string, AnyComponent>;
   // There from the start: components hand it to the listeners that they install.
   const dispatch: System["dispatch"] = (event) =>
     (system[":dispatcher"] as Components[":dispatcher"]).dispatch(event);
   const system: Record<string, unknown> = { ...options.given, platform, dispatch };
+  startInto(system, platform, options);
+  // Safe: every declared component was started or given, or nothing in this system asks for it.
+  return system as unknown as System;
+}
+
+/** Starts the components that were registered after the system's start. */
+export function startAdded(system: System): void {
+  // Safe: a system is a record of its components.
+  startInto(system as unknown as Record<string, unknown>, system.platform, { given: system });
+}
+
+function startInto(system: Record<string, unknown>, platform: Platform, options: StartOptions): void {
+  const registered = registeredComponents() as ReadonlyMap<string, AnyComponent>;
   for (const key of startOrder(linksOf(registered, options))) {
     const { start, resume } = registered.get(key)!;
     try {
@@ -94,6 +106,4 @@ export function startSystem(platform: Platform, options: StartOptions = {}): Sys
       throw new StartError(key, system, error);
     }
   }
-  // Safe: every declared component was started or given, or nothing in this system asks for it.
-  return system as unknown as System;
 }

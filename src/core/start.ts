@@ -71,6 +71,7 @@ handle(":init", (context, payload): Effects => {
     "crash-details": browser,
     ...unsupportedBrowser,
   };
+  const systemConfig = info["app?"] ? [] : [event(":app/system-config", { "app-store?": false })];
   return {
     "error-tracker": (isUnsupported || info["warn-browser?"]) && {
       "error-msg": browserWarning,
@@ -86,7 +87,8 @@ handle(":init", (context, payload): Effects => {
       entryEvent(context, payload.topic),
       { event: event(":after-init"), "delay-ms": LATER },
       ...(account?.id ? [event(":signed-in-start")] : []),
-      ...whenHandled(!info["app?"] && event(":app/system-config", { "app-store?": false })),
+      // Its handler may be among what is still to come.
+      ...(info["awaits-features?"] ? systemConfig : whenHandled(...systemConfig)),
     ],
   };
 });
@@ -106,8 +108,8 @@ function reportFailure(error: unknown, { window }: Platform): unknown {
   return cause;
 }
 
-/** Starts the client. Throws when a component can't start. */
-export function start(platform: Platform): System {
+/** Starts the client. `beforeEvents` runs before the first event. Throws when a component can't start. */
+export function start(platform: Platform, beforeEvents?: (system: System) => void): System {
   log.info("editor.core", "Starting system", version);
   let system: System;
   try {
@@ -115,6 +117,7 @@ export function start(platform: Platform): System {
   } catch (error) {
     throw reportFailure(error, platform);
   }
+  beforeEvents?.(system);
   system.dispatch(event(":init", { topic: system[":editor.system/topic"] }));
   const draftId = lookup(system[":editor.system/storage"].startData, "clean-wip");
   if (typeof draftId === "string") {

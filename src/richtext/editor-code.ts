@@ -1,5 +1,6 @@
 // What only an open draft needs comes in scripts of its own, so that no first screen waits for it.
 import { use } from "react";
+import { loadLater } from "../core/later-code";
 
 async function load() {
   const [{ FieldEditor }, { WindowedList }] = await Promise.all([
@@ -14,7 +15,7 @@ type EditorCode = Awaited<ReturnType<typeof load>>;
 let loading: Promise<EditorCode> | undefined;
 
 export function loadEditorCode(): Promise<EditorCode> {
-  loading ??= load().then((value) => {
+  loading ??= loadLater(["field-editor", "WindowedList"], load).then((value) => {
     // React reads a promise that is marked so at once; it would suspend for any other, even a settled one.
     Object.assign(loading!, { status: "fulfilled", value });
     return value;

@@ -113,6 +113,10 @@ function MainContent() {
   const isDesktop = useQuery(":system/desktop?");
   const isWindows = useQuery(":system/platform?", ":win");
   const isTooOld = useQuery(":system/fail-browser?");
+  const awaitsFeatures = useQuery(":system/awaits-features?");
+  const isSignedIn = Boolean(useQuery(":current-account"));
+  // No event is handled meanwhile, so a form would only seem to work.
+  if (awaitsFeatures && isSignedIn) return <Waiting />;
   if (kind === ":drafts" && isTooOld)
     return <CrashScreen crash={{ ...crash, "unsupported-browser?": true, ...unsupportedBrowser }} />;
   if (crash) return <CrashScreen crash={crash} />;
@@ -136,6 +140,8 @@ export function RootView() {
   const isDevelopment = useQuery(":system/dev?");
   const isNarrow = useQuery(":window/narrow?");
   const crash = useQuery(":crash") as CrashData | null | undefined;
+  // Draws the places anew when the features have filled them.
+  useQuery(":system/awaits-features?");
   // On the page itself, since menus and dialogs are drawn outside of this view.
   useLayoutEffect(() => {
     document.documentElement.classList.toggle("dark-mode", isDark);

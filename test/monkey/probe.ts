@@ -68,7 +68,7 @@ export function installProbe(): void {
   Object.defineProperty(window, "editor", {
     get: () => editor,
     set: ({ core }: NonNullable<Window["editor"]>) => {
-      editor = { core: { start: watched(core.start) } };
+      editor = { core: { ...core, start: watched(core.start) } };
     },
   });
 

@@ -1,5 +1,6 @@
 // The client with a tab in every place of the sidebars, a mode and a note beside the page.
 import "../../src/client";
+import "../../src/features";
 import { event } from "../../src/core/events";
 import { placeView } from "../../src/shell/places";
 import { placeSidebarMode, placeSidebarTab } from "../../src/shell/sidebar/panels";
