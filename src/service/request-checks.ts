@@ -6,7 +6,7 @@ import { decode, entries, isRecord, isUuid, Tagged, ValueSet } from "../data";
  */
 export class Refusal extends Error {
   constructor(
-    readonly status: 400 | 401 | 403 | 404 | 413 | 422 | 429 | 500,
+    readonly status: 400 | 401 | 403 | 404 | 413 | 422 | 429 | 500 | 507,
     readonly body: Readonly<Record<string, unknown>> = {},
   ) {
     super(`Refused with ${status}`);

@@ -36,6 +36,8 @@ export type Settings = {
   readonly maxMessageBytes: number;
   /** Of all error reports and all that visitors have sent without a login, together. */
   readonly maxReportBytes: number;
+  /** Of the reports of signed-in writers, which are never deleted. One account may fill a quarter. */
+  readonly maxKeptReportBytes: number;
 };
 
 const here = dirname(fileURLToPath(import.meta.url));
@@ -75,6 +77,7 @@ export const defaultSettings = (): Settings => ({
   maxUploadBytes: 64 * MB,
   maxMessageBytes: 128 * MB,
   maxReportBytes: 256 * MB,
+  maxKeptReportBytes: 1024 * MB,
 });
 
 export class SettingsError extends Error {}
@@ -115,5 +118,6 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     maxUploadBytes: number("MAX_UPLOAD_BYTES", defaults.maxUploadBytes),
     maxMessageBytes: number("MAX_MESSAGE_BYTES", defaults.maxMessageBytes),
     maxReportBytes: number("MAX_REPORT_BYTES", defaults.maxReportBytes),
+    maxKeptReportBytes: number("MAX_KEPT_REPORT_BYTES", defaults.maxKeptReportBytes),
   };
 }

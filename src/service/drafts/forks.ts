@@ -7,7 +7,7 @@ import { log } from "../log";
 import { serveMessage } from "../registry";
 import { type Fields, fieldsOf, Refusal, wholeNumber } from "../request-checks";
 import type { Service } from "../start";
-import { keepReport } from "../support/reports";
+import { tryToKeepReport } from "../support/reports";
 import { checkOperationLists } from "./check-operations";
 import { allowedDraft, refuseAccess } from "./editing";
 import { applied, Conflict } from "./rebase";
@@ -51,13 +51,16 @@ function createCopy(service: Service, source: Draft, copy: NewCopy): Draft | und
   });
 }
 
-/** The lists of an outbox that can be read; the others are skipped, since the whole outbox is kept. */
-export function readableLists(outbox: Fields): DocumentOperation[][] {
+function listsOf(outbox: Fields): unknown[] {
   const inFlight = outbox["in-flight"];
-  const lists = [isRecord(inFlight) ? inFlight["opss"] : [], outbox["buffer"]].flatMap((opss) =>
+  return [isRecord(inFlight) ? inFlight["opss"] : [], outbox["buffer"]].flatMap((opss) =>
     Array.isArray(opss) ? (opss as unknown[]) : [],
   );
-  return lists.flatMap((list) => {
+}
+
+/** The lists of an outbox that can be read; the others are skipped, since the whole outbox is kept. */
+export function readableLists(outbox: Fields): DocumentOperation[][] {
+  return listsOf(outbox).flatMap((list) => {
     try {
       return [checkOperationLists([list])];
     } catch (error) {
@@ -81,7 +84,7 @@ export function forkOutbox(service: Service, draft: Draft, account: Account, out
   const existing = store.find(":drafts", "fork-key", key)[0];
   if (existing) return existing;
 
-  keepReport(service, "fork", { account: account.id, topic, outbox });
+  const isKept = tryToKeepReport(service, "fork", { account: account.id, topic, outbox });
   const head = documents.head(draft.id);
   const wanted = wholeNumber(outbox, "base-id");
   return store.transaction(() => {
@@ -92,15 +95,19 @@ export function forkOutbox(service: Service, draft: Draft, account: Account, out
       "fork-key": key,
     });
     if (!fork) throw new Error(`Draft ${draft.id} could not be copied`);
+    let missing = listsOf(outbox).length;
     for (const ops of readableLists(outbox)) {
       try {
         const document = applied(documents.head(fork.id).document, ops);
         documents.append(fork.id, { ops, account: account.id, "envelope-id": null, document });
+        missing--;
       } catch (error) {
         if (!(error instanceof Conflict)) throw error;
         log.info(`Draft ${fork.id}: a list of operations of its outbox doesn't fit`);
       }
     }
+    // What is neither in the copy nor in a report has to stay with the writer.
+    if (missing > 0 && !isKept) throw new Refusal(507);
     return fork;
   });
 }

@@ -1,7 +1,9 @@
+import { randomUUID } from "node:crypto";
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
-import { signedUp, TestClient, testService } from "../test-client";
+import type { Document } from "../../document/paragraph";
+import { newScript, signedUp, TestClient, testService } from "../test-client";
 
 async function start(settings: Parameters<typeof testService>[0]) {
   const service = await testService(settings);
@@ -27,6 +29,37 @@ test("a flood of reports stays within its room and never pushes out a signed-in 
   expect(kept()).toEqual(["Ada's state", "Ada's work", "ended login", "error", "error"]);
   for (let k = 0; k < 5; k++) await visitor.post("/wips", { wips: [large("flood")] });
   expect(kept()).toEqual(["Ada's state", "Ada's work", "flood", "flood", "flood"]);
+});
+
+test("signed-in writers are refused when their share or the room is used up, and nothing kept goes", async () => {
+  const { service } = await start({ maxKeptReportBytes: 1_000_000 });
+  const statuses = [];
+  for (const name of ["Ada", "Bea", "Cleo", "Dan", "Eve"]) {
+    const writer = await signedUp(service, name);
+    for (const address of ["/wips", "/debug/state"])
+      statuses.push((await writer.post(address, { wips: ["x".repeat(240_000)] })).status);
+  }
+  expect(statuses).toEqual([200, 507, 200, 507, 200, 507, 200, 507, 507, 507]);
+  expect(readdirSync(join(service.dataDir, "reports"))).toHaveLength(4);
+});
+
+test("without room a copy is still made, but work that only a report would keep is never confirmed", async () => {
+  const { service } = await start({ maxKeptReportBytes: 1 });
+  const ada = await signedUp(service, "Ada");
+  onTestFinished(() => ada.close());
+  const { script, draft } = await newScript(ada);
+  await ada.connected();
+  const topic = [":drafts", draft];
+  const id = ((await ada.ask(topic))["document"] as Document)["paragraph-order"][1]!;
+  const typed = [[":change-content", { "paragraph-id": id, change: [{ p: 0, i: "mine" }] }]];
+  ada.send(":editor/left-work", { topic, "work-id": randomUUID(), outbox: { buffer: [typed] } });
+  ada.send(":editor/fork", { topic, outbox: { "base-id": 1, buffer: [typed, "unreadable"] } });
+  ada.send(":editor/fork", { topic, outbox: { "base-id": 1, buffer: [typed] } });
+  const { "draft-id": copy } = await ada.next(":backend/forked");
+  expect((await ada.ask([":scripts", script]))["draft-ids"]).toEqual([draft, copy]);
+  const workId = randomUUID();
+  ada.send(":editor/left-work", { topic, "work-id": workId, outbox: { "base-id": 1, buffer: [typed] } });
+  expect(await ada.next(":backend/left-work-taken")).toMatchObject({ "work-id": workId });
 });
 
 test("behind a trusted proxy one visitor's flood doesn't stop the next one", async () => {

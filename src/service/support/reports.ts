@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { type Dict, dict, encode, entries, isMap, isRecord, type Keyword } from "../../data";
 import { newId } from "../ids";
 import { hourlyLimit } from "../limits";
+import { log } from "../log";
 import { type Request, serveAction, serveRoute } from "../registry";
 import { type Fields, fieldsOf, Refusal } from "../request-checks";
 import type { Service } from "../start";
@@ -60,22 +61,49 @@ function makeRoom(folder: string, mostBytes: number): void {
   }
 }
 
+/** Small ones count as this much, which limits their number too. */
+const LEAST_BYTES = 64_000;
+/** Of the room for lasting reports, so that no single account takes it from all others. */
+const ACCOUNT_SHARE = 1 / 4;
+
+function hasLastingRoom(folder: string, account: string, bytes: number, mostBytes: number): boolean {
+  let all = Math.max(bytes, LEAST_BYTES);
+  let own = all;
+  for (const name of readdirSync(folder)) {
+    if (name.endsWith(EXPENDABLE)) continue;
+    const size = Math.max(statSync(join(folder, name)).size, LEAST_BYTES);
+    all += size;
+    if (name.endsWith(` ${account}.json`)) own += size;
+  }
+  return all <= mostBytes && own <= ACCOUNT_SHARE * mostBytes;
+}
+
+type Kind = "fork" | "wip" | "state" | "error" | "request";
+type Report = Fields & { readonly account: string | null };
+
 /**
  * Keeps what a client handed over, as a file that support can give back to the writer. What may hold the words
- * of somebody who was signed in stays for good; the rest shares a limited room.
+ * of somebody who was signed in stays for good, or is not taken (false) when their room is full. The rest shares
+ * a room of its own, where the new pushes out the old.
  */
-export function keepReport(
-  { settings }: Service,
-  kind: "fork" | "wip" | "state" | "error" | "request",
-  content: Fields & { readonly account: string | null },
-): void {
+export function tryToKeepReport({ settings }: Service, kind: Kind, content: Report): boolean {
   const folder = join(settings.dataDir, "reports");
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const isExpendable = kind === "error" || content.account === null;
+  const owner = kind === "error" ? null : content.account;
+  const text = encode(withoutSecrets(content));
+  if (owner && !hasLastingRoom(folder, owner, Buffer.byteLength(text), settings.maxKeptReportBytes)) {
+    log.error(`No room for a report of account ${owner}: clear out ${folder} or raise MAX_KEPT_REPORT_BYTES`);
+    return false;
+  }
   const name = `${new Date().toISOString().replaceAll(":", "-")} ${kind} ${newId()}`;
-  const path = join(folder, name + (isExpendable ? EXPENDABLE : ".json"));
-  writeFileSync(path, encode(withoutSecrets(content)), { mode: 0o600 });
-  if (isExpendable) makeRoom(folder, settings.maxReportBytes);
+  writeFileSync(join(folder, name + (owner ? ` ${owner}.json` : EXPENDABLE)), text, { mode: 0o600 });
+  if (!owner) makeRoom(folder, settings.maxReportBytes);
+  return true;
+}
+
+/** Refuses what has no room; the client then keeps its copy. */
+export function keepReport(service: Service, kind: Kind, content: Report): void {
+  if (!tryToKeepReport(service, kind, content)) throw new Refusal(507);
 }
 
 const mayReport = hourlyLimit(60);
