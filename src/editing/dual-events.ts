@@ -6,6 +6,7 @@ import { lookup } from "../data";
 import { breakDualDialogue, isDialoguePart, makeDualDialogue } from "../document/dual-dialogue";
 import { newParagraph } from "../document/new-paragraph";
 import {
+  childOrder,
   mainOrder,
   type OrderPath,
   orderIds,
@@ -15,10 +16,29 @@ import {
 } from "../document/paragraph";
 import { fieldValue, previousCharacterParagraph } from "../document/paragraph-text";
 import type { Field } from "../document/rich-text";
+import type { DocumentOperation } from "../operations/types";
 import { caretBeside } from "./caret-follows";
 import { caretEffects, currentOrder, focusedId, hasSelectedParagraphs, neighbourOf } from "./focus-ops";
 
 const dualFields = [":character", ":content", ":right-character", ":right-content"] as const;
+
+/** Copies each alternate of the old paragraphs to the first new one of its kind, or else to the first speech. */
+function carryAlternates(
+  state: State,
+  old: readonly Paragraph[],
+  fresh: readonly Paragraph[],
+): readonly DocumentOperation[] {
+  const alternates = old.flatMap(({ id }) => orderParagraphs(state, childOrder(id, ":alts")));
+  const heirOf = ({ kind }: Paragraph) =>
+    fresh.find((each) => each.kind === kind) ?? fresh.find(isDialoguePart) ?? fresh[0];
+  return fresh.flatMap((heir): DocumentOperation[] => {
+    const paragraphs = alternates
+      .filter((alternate) => heirOf(alternate) === heir)
+      .map((alternate) => ({ ...alternate, id: newParagraph(alternate.kind).id, "parent-id": heir.id }));
+    const place = { path: childOrder(heir.id, ":alts"), "after-paragraph-id": null };
+    return paragraphs.length > 0 ? [[":insert-paragraphs-after", { ...place, paragraphs }]] : [];
+  });
+}
 
 /** The new paragraphs stand where the old ones stood: on their locked page, the first at the head of their beat. */
 function replace(
@@ -43,6 +63,7 @@ function replace(
       "document-ops": [
         [":remove-paragraphs-after", { ...place, paragraphs: old }],
         [":insert-paragraphs-after", { ...place, paragraphs }],
+        ...carryAlternates(state, old, paragraphs),
       ],
     },
     last && caretEffects(state, path, last.id, { field, offset: ":end" }),

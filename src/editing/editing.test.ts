@@ -209,6 +209,31 @@ test("two speeches come apart with their marks, and an empty pair leaves a line 
   expect(empty.run(event(":dual/maybe-remove", empty.here))).toBe("action:^");
 });
 
+test("alternates go into a dual dialogue and out again, and undo gives them back to their paragraphs", () => {
+  const at = editor("character:A|dialogue:a^|character:B|dialogue:b");
+  const { system } = at;
+  for (const [index, t] of [
+    [1, "a2"],
+    [2, "B2"],
+    [3, "b2"],
+  ] as const)
+    at.run(event(":alts/create", { "paragraph-id": id(index), content: { t } }));
+  const alternates = (state: State = system.state) =>
+    orderParagraphs(state).map((parent) =>
+      orderParagraphs(state, childOrder(parent.id, ":alts"))
+        .map((alternate) => (alternate["parent-id"] === parent.id ? alternate.content?.t : "stray"))
+        .join(),
+    );
+  const edits = () => (system.state.edit?.history?.undos ?? []).flatMap(({ change }) => change);
+  const before = edits().length;
+  at.run(dual(at));
+  expect(alternates()).toEqual(["a2,B2,b2"]);
+  at.run(event(":dual/break", { "order-path": path }));
+  expect(alternates()).toEqual(["B2", "a2,b2", "", ""]);
+  const undone = applyDocumentOperations(system.state, inverseOf(edits().slice(before)));
+  expect(alternates(undone)).toEqual(["", "a2", "B2", "b2"]);
+});
+
 describe("a co-writer's edit", () => {
   const remote = { "remote?": true };
   const paragraph = (at: Editor, index: number) => paragraphById(at.system.state, id(index))!;
