@@ -125,13 +125,16 @@ afterChangesOf([[":document", ":format", ":page"]], event(":layout/recalculate-f
 
 const unpin = (side: Side): AppEvent => event(`:${side}/toggle-pin`, { "close?": true });
 
+/** Whether the view beside the page would have room with these changes. */
+export function auxFits(state: State, changes: Partial<LayoutInputs>): boolean {
+  const layout = pageLayout({ ...layoutInputs(state, undefined, undefined), isAuxOpen: true, ...changes });
+  return layout.strategy !== ":too-narrow" && layout["aux-view"]["show?"];
+}
+
 /** Unpins the sidebars that would leave the view beside the page no room, the left one first. */
 function roomForAux(state: State, windowWidth: number): readonly AppEvent[] {
-  const inputs = { ...layoutInputs(state, undefined, undefined), windowWidth, isAuxOpen: true };
-  const isShown = (pins: Partial<LayoutInputs>) => {
-    const layout = pageLayout({ ...inputs, ...pins });
-    return layout.strategy !== ":too-narrow" && layout["aux-view"]["show?"];
-  };
+  const inputs = layoutInputs(state, undefined, undefined);
+  const isShown = (pins: Partial<LayoutInputs>) => auxFits(state, { windowWidth, ...pins });
   if (windowWidth === 0 || isShown({})) return [];
   return whenHandled(
     inputs.isLeftPinned && unpin("sidebar"),
@@ -172,7 +175,7 @@ handle(":window/resized", ({ state }, { dimensions }) => {
   };
 });
 
-const closingOf = (mode: AuxMode): AppEvent =>
+export const closingOf = (mode: AuxMode): AppEvent =>
   mode === ":notes"
     ? event(":notes/select", { id: null })
     : event(mode === ":stash" ? ":stash/edit" : ":history/open", { "close?": true });

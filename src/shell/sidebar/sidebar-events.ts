@@ -6,6 +6,7 @@ import { windowWidthOf } from "../../core/view-format";
 import { whenHandled } from "../../core/when-handled";
 import { getIn, type Keyword } from "../../data";
 import type { PathOperation } from "../../operations/types";
+import { auxFits, closingOf } from "../layout-metrics";
 import {
   isPinned,
   NO_ROOM_FOR_BOTH,
@@ -66,6 +67,11 @@ function togglePin(side: Side, { state, text }: HandlerContext, asked: Pinning |
   const hasNote =
     side === "sidebar" ? uiSetting(state, ":notes/selected") : state.edit?.["aux-view"]?.["show?"];
   const isTight = windowWidthOf(state) <= (hasNote ? NO_ROOM_FOR_NOTE : NO_ROOM_FOR_BOTH);
+  // The view beside the page must not stay open out of sight: the other sidebar gives way, or else the view closes.
+  const aux = pins && state.edit?.["aux-view"]?.["show?"] ? state.edit["aux-view"].mode : undefined;
+  const alone = { isLeftPinned: side === "sidebar", isRightPinned: side !== "sidebar" };
+  const closesAux = aux && !auxFits(state, alone);
+  const crowdsAux = aux && !closesAux && !auxFits(state, { isLeftPinned: true, isRightPinned: true });
   const makeRoom = [
     event(":ui.prompt/open-once", {
       id: ":sidebar/pin-both-small-screen",
@@ -84,9 +90,10 @@ function togglePin(side: Side, { state, text }: HandlerContext, asked: Pinning |
     dispatch: [
       // A window that gets smaller unpins too, and that is no reason to leave focus mode.
       ...(isFocusMode && pins ? [event(":focus-mode/toggle", { "turn-off?": true })] : []),
+      ...whenHandled(closesAux && closingOf(aux)),
       recalculate,
       event(":settings/set", { p: [`:${side}`, ":unpinned?"], v: !pins }),
-      ...(pins && isTight && isPinned(state, other) ? makeRoom : []),
+      ...(pins && (isTight || crowdsAux) && isPinned(state, other) ? makeRoom : []),
     ],
   };
 }

@@ -5,6 +5,7 @@ import type { State } from "../../core/state";
 import { testSystem } from "../../core/test-system";
 import { getIn } from "../../data";
 import "../../editing/focus-mode";
+import "../../selection/stash-item-events";
 import "../../ui/client";
 import { isPinned, sidebarOf } from "../layout-state";
 import "../layout-metrics";
@@ -55,6 +56,24 @@ test("a wide window holds both, until it gets small", () => {
   window.dispatch(event(":window/resized", { dimensions: [1024, 900] }));
   expect(pins()).toEqual([true, false]);
 });
+
+test.each([
+  [1900, "sidebar-right", "sidebar", [true, true], true],
+  [1300, "sidebar-right", "sidebar", [true, false], true],
+  [1300, "sidebar", "sidebar-right", [false, true], true],
+  [900, undefined, "sidebar", [true, false], false],
+  [900, undefined, "sidebar-right", [false, true], false],
+] as const)(
+  "at %i px beside %s, pinning %s leaves no stash item open out of sight",
+  (width, first, second, pinned, stays) => {
+    const { window, pins } = windowOf(width);
+    window.dispatch(event(":sidebar/toggle-pin", { "close?": true }));
+    window.dispatch(event(":aux-view/set-mode", { mode: ":stash" }));
+    for (const side of [first, second]) if (side) window.dispatch(event(`:${side}/toggle-pin`));
+    const aux = window.state.edit?.["aux-view"];
+    expect([pins(), aux?.["open?"], aux?.["open?"] && aux["show?"]]).toEqual([pinned, stays, stays]);
+  },
+);
 
 test("focus mode leaves the pins alone, and the pin of a pinned sidebar ends it", () => {
   const { window, pins } = windowOf(1400);
