@@ -153,6 +153,20 @@ test("on a phone one writes, undoes and goes back to the desk", async () => {
   await page.getByRole("heading", { name: "Projects" }).first().waitFor();
 });
 
+test("on a phone the writing bar tells that the line is lost", async () => {
+  const { page, saved } = await writing({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  const warning = page.getByRole("toolbar", { name: "Formatting toolbar" }).getByText("Offline");
+  await product.kill();
+  await warning.waitFor(patient);
+  const { x, width } = (await warning.boundingBox())!;
+  expect(x + width).toBeLessThanOrEqual(390);
+  await warning.tap();
+  await page.keyboard.type(" falls");
+  await product.restart();
+  await warning.waitFor({ state: "detached", ...patient });
+  await saved().toBe("Rain falls");
+});
+
 test("the offline limit stops the writing until the line is back, and typing doesn't press its button", async () => {
   const { page, saved } = await writing();
   await page.clock.install();

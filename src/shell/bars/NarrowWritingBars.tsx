@@ -8,6 +8,7 @@ import { ClipboardButtons, CommentButton } from "../../editing/toolbar/selection
 import { Groups, keepCaret } from "../../editing/toolbar/Tool";
 import { LinkButton } from "../../ui/buttons";
 import { useOpen } from "../../ui/open-flag";
+import { SyncWarning } from "./SyncDot";
 
 /** While the caret is in a text: its formats above, its kind and the way out below. */
 export function NarrowWritingBars() {
@@ -34,6 +35,7 @@ export function NarrowWritingBars() {
           <ClipboardButtons noStash={isStash} />
           {handlerOf(":comments/add") && <CommentButton />}
         </Groups>
+        <SyncWarning />
       </div>
       <div
         role="toolbar"

@@ -27,6 +27,19 @@ function useStatusText(status: SyncStatus): string {
   return status === ":ok" ? text("sync/ok", "Saved and synced.") : text("sync/syncing", "Syncing...");
 }
 
+/** For a bar that covers the dot: shows only while words don't reach the service. */
+export function SyncWarning() {
+  const { text } = useApp();
+  const status = useSyncStatus();
+  if (status !== ":offline" && status !== ":inflight") return null;
+  return (
+    <span role="status" className="sync-warning">
+      <Icon icon={status === ":offline" ? ":connection/offline" : ":ui/reload"} size={20} noColor />
+      {status === ":offline" ? text("sync/offline-short", "Offline") : text("sync/syncing", "Syncing...")}
+    </span>
+  );
+}
+
 /** Tells where the writer's last words are. A click connects anew. */
 export function SyncDot({ size = 16 }: { readonly size?: number }) {
   const { dispatch } = useApp();
