@@ -152,6 +152,62 @@ test("a guest who signs up is first led back to the words that haven't been sent
   await saved(draft).toEqual(["Upper", "Lower by Hal"]);
 });
 
+test.each([
+  ["signs up", "Ida", "at once"],
+  ["signs up", "Jo", "once they were stored"],
+  ["logs in", "Kim", "once they were stored"],
+  ["logs in", "Lou", "never"],
+  ["logs in without logging out", "Max", "after writing on"],
+])("the unsent words of a guest who %s (%s, tab closed %s) arrive once", async (way, name, closed) => {
+  const draft = await newDraft();
+  const email = `guest-${name.toLowerCase()}@example.com`;
+  await ada.client.mutate(":invitations/create", {
+    "draft-id": draft,
+    "guests?": true,
+    invitees: [{ email }],
+  });
+  const guest = await product.open(await mailedPath(email));
+  await typeAtEndOf(guest, "Lower", " by");
+  await saved(draft).toEqual(["Upper", "Lower by"]);
+  // From here on nothing of this page reaches the service.
+  await guest.evaluate(() => {
+    WebSocket.prototype.send = () => {};
+    XMLHttpRequest.prototype.send = () => {};
+  });
+  await guest.keyboard.type(" a guest");
+  if (closed !== "at once") await expect.poll(() => storedRecords(guest), patient).toBeGreaterThan(0);
+  if (closed !== "never" && closed !== "after writing on") await guest.goto("about:blank");
+
+  const page = await guest.context().newPage();
+  await page.goto("/welcome");
+  if (way === "logs in without logging out") {
+    await page.evaluate(() => {
+      for (const key of ["auth-token", "current-account"]) localStorage.removeItem(key);
+    });
+    await page.goto("/signup");
+  } else {
+    await button(page, "Sign up").click();
+    await button(page, "Sign up anyway").click();
+  }
+  if (way === "signs up") await makeAccount(page, name);
+  else {
+    await page.getByText("Sign in.").click();
+    await page.getByLabel("Password").fill("Bob-secret");
+    await page.getByLabel("Email address").fill("bob@example.com");
+    await page.keyboard.press("Enter");
+  }
+  const more = closed === "after writing on" ? " in the old tab" : "";
+  if (more) {
+    await page.waitForURL("/desk");
+    await guest.keyboard.type(more, { delay: 100 });
+    await guest.goto("about:blank");
+    await page.reload();
+  }
+  await expect.poll(() => storedRecords(page), patient).toBe(0);
+  await saved(draft).toEqual(["Upper", `Lower by a guest${more}`]);
+  expect((await bob.client.query(":drafts", draft)).status).toBe(404);
+});
+
 test("invitations wait on the desk of a new account, and come to one that is open", async () => {
   const { body } = await ada.client.mutate(":projects/create", { name: "Saltmarsh" });
   const id = field(field(body, "then-params"), "project-id");

@@ -24,15 +24,22 @@ declare module "../core/state" {
 
 declare module "../core/effects" {
   interface Effects {
-    readonly "keep-guest-token"?: { readonly "draft-id": DraftId; readonly token: string } | null;
+    readonly "keep-guest-token"?: {
+      readonly "draft-id": DraftId;
+      readonly "account-id": string;
+      readonly token: string;
+    } | null;
   }
 }
 
 // Read at this moment: another draft or another tab may have added one since the start.
-effect("keep-guest-token", ({ "draft-id": id, token }, system) => {
+effect("keep-guest-token", ({ "draft-id": draftId, "account-id": accountId, token }, system) => {
   const storage = system[":editor.system/storage"];
+  const add = (key: string, id: string) =>
+    storage.writeLocal(key, setIn(storage.readLocal(key) ?? dict(), [id], token));
   try {
-    storage.writeLocal("guest-tokens", setIn(storage.readLocal("guest-tokens") ?? dict(), [id], token));
+    add("guest-tokens", draftId);
+    add("guest-account-tokens", accountId);
   } catch (error) {
     log.warn("editor.events.session", "guest token not stored", error);
   }
@@ -67,7 +74,7 @@ export function loginSuccessEffects(state: State, login: Login): Effects {
   const href = login["continue-at"] ?? state["continue-at"];
   const guestOpening =
     guestToken && isGuest(account) && next?.[0] === ":drafts"
-      ? { "draft-id": next[1], token: guestToken }
+      ? { "draft-id": next[1], "account-id": account.id, token: guestToken }
       : null;
   const enter = (target: Topic) => event(":transition", { topic: target, "force?": true });
   const opening = enter(next ?? topic(":desk"));

@@ -103,19 +103,20 @@ export function openLocalStorage(local: KeyValueStore, tab: KeyValueStore): Loca
     log.warn("editor.system.storage", error);
   }
   const store = () => (current === ":tab" ? tab : local);
+  const keys = () => Array.from({ length: store().length }, (_, index) => store().key(index) ?? "");
   return {
     startData: readAll(store()),
     guestTokens: decodedOrNull(local, "guest-tokens"),
-    keys: () => Array.from({ length: store().length }, (_, index) => store().key(index) ?? ""),
+    keys,
     read: (key) => decoded(store(), key),
     write: (key, value) => store().setItem(key, encode(value)),
     clear: (key) => store().removeItem(key),
     clearAll() {
       const hasLoggedIn = decodedOrNull(store(), "has-logged-in");
-      const guestTokens = current === ":local" ? decodedOrNull(local, "guest-tokens") : null;
-      store().clear();
+      // These are never removed and written again: another tab that logs out too would find them gone.
+      const lasting = current === ":local" ? ["guest-tokens", "guest-account-tokens"] : [];
+      for (const key of keys()) if (!lasting.includes(key)) store().removeItem(key);
       store().setItem("has-logged-in", encode(hasLoggedIn));
-      if (guestTokens !== null) local.setItem("guest-tokens", encode(guestTokens));
     },
     readLocal: (key) => decodedOrNull(local, key),
     writeLocal: (key, value) => local.setItem(key, encode(value)),

@@ -5,6 +5,7 @@ import "./collaborator-queries";
 import "./accept";
 import "./collaborator-changes";
 import "./guest-sign-up";
+import "./guest-work";
 import "./invite";
 import "./lost-access";
 import "./stranded-work";

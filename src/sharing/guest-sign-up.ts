@@ -2,8 +2,7 @@ import { event, handle } from "../core/events";
 import { topic } from "../core/topics";
 import { topicToSend } from "./stranded-work";
 
-// A new account can't send what its writer left unsent as a guest, and the guest's link ends once that account
-// has accepted it. So the work has to leave first.
+// What a guest left unsent leaves with the next login. That may never come, so they are offered to send it first.
 
 declare module "../core/events" {
   interface Events {
@@ -13,6 +12,7 @@ declare module "../core/events" {
 }
 
 handle(":sharing/guest-sign-up", () => ({
+  "dispatch-first": [event(":sync/store-rescued-work")],
   db: [{ event: [":db/list", { store: "wip" }], then: event(":sharing/guest-work-listed", {}) }],
 }));
 
@@ -24,7 +24,7 @@ handle(":sharing/guest-work-listed", ({ text }, { data = [] }) => {
     message: text("share/guest-unsynced", "You have unsynced changes."),
     info: text(
       "share/guest-unsynced-info",
-      "What you wrote as a guest can't be synced from a new account. Open the document while you are online, then sign up.",
+      "What you wrote as a guest is only on this device. Open the document to sync it now, or it will be synced once you have signed up here.",
     ),
     "ok-label": text("share/guest-sync-first", "Open document"),
     then: event(":transition", { topic: unsent }),

@@ -3,6 +3,7 @@ import { event, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
 import type { State } from "../core/state";
 import { topicMethod, topic as topicOf } from "../core/topics";
+import { whenHandled } from "../core/when-handled";
 import { lookup } from "../data";
 import { forkEffects } from "./forks";
 import { makeOpsEnvelope, sendEffects } from "./outbox";
@@ -37,6 +38,7 @@ handle(":backend/connected", ({ state }) =>
         { p: [":edit"], unset: ":disconnect" },
         ...(state.edit?.standby?.["offline?"] ? [{ p: [":edit"], unset: ":standby" }] : []),
       ],
+      dispatch: whenHandled(event(":sharing/send-guest-work")),
     },
     topicMethod(state.topic?.[0], "on-connect")?.(state),
   ),

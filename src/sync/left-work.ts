@@ -5,6 +5,7 @@ import { event, type HandlerContext, handle } from "../core/events";
 import type { ServiceMessage } from "../core/realtime-channel";
 import type { State } from "../core/state";
 import type { Topic } from "../core/topics";
+import { whenHandled } from "../core/when-handled";
 import { encode } from "../data";
 import type { DraftId } from "../document/paragraph";
 import { conflictNotice } from "./forks";
@@ -31,9 +32,10 @@ declare module "../core/events" {
   }
 }
 
-export const handOver = ({ topic, outbox, "work-id": id }: LeftWork): ServiceMessage => [
+/** With a guest's token the work counts as that guest's. */
+export const handOver = ({ topic, outbox, "work-id": id }: LeftWork, guestToken?: string): ServiceMessage => [
   ":editor/left-work",
-  { topic, outbox, "work-id": id },
+  { topic, outbox, "work-id": id, ...(guestToken && { "guest-token": guestToken }) },
 ];
 
 /** Whether the window holds edits that would be gone with it. */
@@ -79,7 +81,10 @@ export function leaveWorkEffects({
 
 handle(":sync/send-left-work", ({ state }, { topic }) =>
   isChannelConnected(state)
-    ? { db: [{ event: [":db/read-left-wips", { topic }], then: event(":sync/left-work-read", {}) }] }
+    ? {
+        db: [{ event: [":db/read-left-wips", { topic }], then: event(":sync/left-work-read", {}) }],
+        dispatch: whenHandled(event(":sharing/send-guest-work")),
+      }
     : undefined,
 );
 
@@ -101,7 +106,7 @@ const uploadRequest = (state: State, work: LeftWork) =>
   }) as const;
 
 handle(":sync/left-work-read", ({ state }, { data: records = [] }) => ({
-  backend: records.filter((work) => !work["unreadable?"]).map(handOver),
+  backend: records.filter((work) => !work["unreadable?"]).map((work) => handOver(work)),
   http: records
     .filter((work) => work["unreadable?"] && !work["uploaded?"])
     .map((work) => uploadRequest(state, work)),

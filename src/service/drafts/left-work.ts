@@ -1,7 +1,8 @@
 import { isRecord } from "../../data";
 import { hourlyLimit } from "../limits";
 import { serveMessage } from "../registry";
-import { type Fields, fieldsOf, Refusal, requiredUuid, wholeNumber } from "../request-checks";
+import { type Fields, fieldsOf, optionalText, Refusal, requiredUuid, wholeNumber } from "../request-checks";
+import { writerOfGuestWork } from "../sharing/accepting";
 import { keepUnsentWords } from "../sharing/unsent-words";
 import type { Service } from "../start";
 import { keepReport } from "../support/reports";
@@ -40,21 +41,24 @@ serveMessage(":editor/left-work", (service, connection, payload) => {
   const account = signedInAccount(service, connection);
   const answer = (outcome?: object) =>
     connection.send(":backend/left-work-taken", { topic, "work-id": id, ...outcome });
-  const draft = allowedDraft(service, account.id, draftIdOf(topic), "author");
+  const guestToken = optionalText(fields, "guest-token", 100);
+  const writer = guestToken ? writerOfGuestWork(service, guestToken, account) : account;
+  const draft = writer && allowedDraft(service, writer.id, draftIdOf(topic), "author");
   const hasBase = Number.isSafeInteger(outbox["base-id"]);
-  if (!draft || !hasBase) {
+  if (!writer || !draft || !hasBase) {
     if (!mayKeep(account.id)) return;
-    const work = { accountId: account.id, draftId: draftIdOf(topic), id, outbox };
-    const keptIn = hasBase ? keepUnsentWords(service, work) : undefined;
+    const work = { ownerId: account.id, draftId: draftIdOf(topic), id, outbox };
+    const keptIn =
+      writer && hasBase ? keepUnsentWords(service, { ...work, accountId: writer.id }) : undefined;
     if (keptIn !== undefined) return answer({ "kept-in": keptIn });
     keepReport(service, "wip", { account: account.id, topic, outbox });
     return answer({ "refused?": true });
   }
   try {
-    takeOutbox(service, draft.id, account.id, id, outbox);
+    takeOutbox(service, draft.id, writer.id, id, outbox);
     answer();
   } catch (error) {
     if (!(error instanceof Conflict) && !(error instanceof Refusal)) throw error;
-    answer({ "draft-id": forkOutbox(service, draft, account, outbox).id });
+    answer({ "draft-id": forkOutbox(service, draft, writer, outbox).id });
   }
 });

@@ -163,6 +163,16 @@ serveAction(":invitations/reject", (request, params) => {
   return { updates: dict([[[":invitations", invitation.id], null]]) };
 });
 
+/**
+ * In whose name the work of a former guest is written: the guest's while the token is their key, and that of
+ * whoever brings it once an account has accepted the invitation.
+ */
+export function writerOfGuestWork(service: Service, token: string, bringer: Account): Account | undefined {
+  const invitation = invitationByToken(service.store, token);
+  if (!invitation?.["guest-id"]) return undefined;
+  return invitation["accepted-at"] ? bringer : guestByToken(service, token);
+}
+
 /** The account that a guest's token stands for. It is made at the first visit, and has no address or password. */
 export function guestByToken(service: Service, token: string): Account | undefined {
   const { store } = service;

@@ -162,6 +162,46 @@ test("a guest's token signs the same guest in until their access is taken, and n
   expect((await guest.post("/login", { token })).status).toBe(401);
 });
 
+test.each([
+  ["still writes", "draft"],
+  ["may only read", "own script"],
+  ["was removed", "support"],
+  ["has accepted with this account", "draft"],
+  ["has accepted with another account", "support"],
+])("the work of a guest who %s, brought by an account with their token, goes to: %s", async (now, place) => {
+  const { script, draft } = await newScript(ada);
+  const email = `${randomUUID()}@example.com`;
+  await ada.mutate(":invitations/create", { "script-id": script, "guests?": true, invitees: [{ email }] });
+  const token = lastToken(email);
+  const guest = new TestClient(service.url);
+  await guest.hello();
+  guest.authToken = field((await guest.post("/login", { token })).body, "token") as string;
+  const grant = await grantOf(guest, script);
+  if (now === "may only read") await ada.mutate(":collaborators/set-role", { ...grant, role: "readonly" });
+  if (now === "was removed") await ada.mutate(":collaborators/remove", grant);
+  if (now.startsWith("has accepted")) await accept(now.includes("this") ? bea : cleo, { token });
+
+  const documentOf = async (client: TestClient, id: unknown) =>
+    (await client.ask([":drafts", id]))["document"] as Document;
+  const holdsWords = async (client: TestClient, id: unknown) =>
+    [...entries((await documentOf(client, id)).paragraphs)].some(([, each]) => each.content?.t === "mine");
+  const id = (await documentOf(ada, draft))["paragraph-order"][1]!;
+  const buffer = [[[":change-content", { "paragraph-id": id, change: [{ p: 0, i: "mine" }] }]]];
+  await bea.connected();
+  bea.send(":editor/left-work", {
+    topic: [":drafts", draft],
+    "work-id": randomUUID(),
+    "guest-token": token,
+    outbox: { "base-id": 1, buffer },
+  });
+  const { "kept-in": kept, "refused?": isRefused } = await bea.next(":backend/left-work-taken");
+  expect({
+    draft: await holdsWords(ada, draft),
+    "own script": Boolean(kept) && (await holdsWords(bea, kept)),
+    support: Boolean(isRefused),
+  }).toEqual({ draft: false, "own script": false, support: false, [place]: true });
+});
+
 test("words that come after the removal are kept once, without anything written since", async () => {
   const { script, draft } = await newScript(ada);
   await accept(bea, await link({ "script-id": script }));

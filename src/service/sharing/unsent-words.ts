@@ -55,6 +55,8 @@ function changedParagraphs(before: Document, after: Document): Paragraph[] {
 
 type Work = {
   readonly accountId: string;
+  /** Who gets the script: the writer, or the account of a former guest. */
+  readonly ownerId: string;
   readonly draftId: string;
   readonly id: string;
   readonly outbox: Fields;
@@ -63,7 +65,7 @@ type Work = {
 /** The draft that now holds the words; null when there were none, nothing when the account never could write them. */
 export function keepUnsentWords(
   service: Service,
-  { accountId, draftId, id, outbox }: Work,
+  { accountId, ownerId, draftId, id, outbox }: Work,
 ): string | null | undefined {
   const { store, documents, settings } = service;
   const kept = store.get(":kept-words", `${accountId} ${id}`);
@@ -75,7 +77,7 @@ export function keepUnsentWords(
   if (!seen || !base) return undefined;
   const paragraphs = changedParagraphs(base, withOutbox(base, outbox));
   if (paragraphs.length === 0) return null;
-  const script = createScript(service, accountId, {
+  const script = createScript(service, ownerId, {
     document: {
       ...firstDocument(settings.flavour),
       format: base.format,
