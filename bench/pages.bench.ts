@@ -1,34 +1,48 @@
-import { lookup, put } from "../src/data";
+import { type Keyword, lookup, put } from "../src/data";
 import { analyseDocument, type HoldsDraft } from "../src/document/analyse-document";
-import type { Analysis } from "../src/document/analysis";
 import { makeDocument, makeScript } from "../src/document/fixtures";
 import { mergeAnalysis } from "../src/document/merge-analysis";
 import { newParagraph } from "../src/document/new-paragraph";
 import type { Document } from "../src/document/paragraph";
-import { measure } from "./measure";
+import { measure, report } from "./measure";
 
-const edits: Readonly<Record<string, (document: Document, index: number) => Document>> = {
-  "a letter typed": (document, index) => {
-    const order = document["paragraph-order"];
-    const paragraph = lookup(document.paragraphs, order[(index * 7919) % order.length]!)!;
-    const content = { t: `${paragraph.content?.t ?? ""}x` };
+type Edit = (document: Document, at: number) => Document;
+
+const appending =
+  (text: string): Edit =>
+  (document, at) => {
+    const paragraph = lookup(document.paragraphs, document["paragraph-order"][at]!)!;
+    const content = { ...paragraph.content, t: (paragraph.content?.t ?? "") + text };
     return { ...document, paragraphs: put(document.paragraphs, paragraph.id, { ...paragraph, content }) };
-  },
-  "a paragraph added": (document, index) => {
-    const at = (index * 7919) % document["paragraph-order"].length;
-    const kind = lookup(document.paragraphs, document["paragraph-order"][at]!)!.kind;
-    const added = newParagraph(kind === ":scene" ? ":action" : kind === ":image" ? ":general" : kind, {
-      content: { t: "He waits." },
-    });
+  };
+
+const adding =
+  (kindBefore: (next: Keyword) => Keyword): Edit =>
+  (document, at) => {
+    const order = document["paragraph-order"];
+    const kind = kindBefore(lookup(document.paragraphs, order[at]!)!.kind);
+    const added = newParagraph(kind, { content: { t: "He waits." } });
     return {
       ...document,
       paragraphs: put(document.paragraphs, added.id, added),
-      "paragraph-order": document["paragraph-order"].toSpliced(at, 0, added.id),
+      "paragraph-order": order.toSpliced(at, 0, added.id),
     };
-  },
-};
+  };
 
-// Aims: 2,500 paragraphs from nothing under 100 ms; after one edit under 5 ms at any length.
+const editsWith = (heading: Keyword): Readonly<Record<string, Edit>> => ({
+  "a letter typed": appending("x"),
+  "a line added": appending("\nHe waits."),
+  "a paragraph added": adding((next) =>
+    next === ":scene" ? ":action" : next === ":image" ? ":general" : next,
+  ),
+  "a heading added": adding(() => heading),
+});
+
+// The same edits on every machine and at every length; the first ones only warm up.
+const [WARMING, EDITS] = [100, 400];
+
+// Aims: 2,500 paragraphs from nothing under 100 ms; after one edit under 5 ms at any length. The slowest
+// edits of a screenplay are those that shift the page breaks after them, and take as long as that goes on.
 const cases = [
   ["screenplay", makeScript, { app: "kestranepro", "analyzer?": true }],
   ["document", makeDocument, { app: "plumetta", "analyzer?": true }],
@@ -39,16 +53,19 @@ for (const [name, make, options] of cases) {
     const made = make({ paragraphs: count });
     const noPages = name === "document" ? { format: { "no-page-breaks?": true } } : {};
     const start: HoldsDraft = { ...made, document: { ...made.document, ...noPages } };
-    let analysis: Analysis = mergeAnalysis(null, analyseDocument(start, options));
-    console.log(`  ${name}, ${count} paragraphs, ${(analysis.pages ?? 0) + 1} pages`);
+    const first = mergeAnalysis(null, analyseDocument(start, options));
+    console.log(`  ${name}, ${count} paragraphs, ${(first.pages ?? 0) + 1} pages`);
     measure("  lines and pages from nothing", () => analyseDocument(start, options), { ms: 600 });
-    for (const [edit, change] of Object.entries(edits)) {
-      let state = start;
-      analysis = mergeAnalysis(null, analyseDocument(state, options));
-      measure(`  again after ${edit}`, (index) => {
-        state = { ...state, document: change(state.document!, index) };
+    for (const [edit, change] of Object.entries(editsWith(name === "document" ? ":heading-2" : ":scene"))) {
+      let [state, analysis] = [start, first];
+      const times: number[] = [];
+      for (let index = 0; index < EDITS; index++) {
+        state = { ...state, document: change(state.document!, (index * 7919) % count) };
+        const began = performance.now();
         analysis = mergeAnalysis(analysis, analyseDocument(state, { ...options, "cached-result": analysis }));
-      });
+        times.push(performance.now() - began);
+      }
+      report(`  again after ${edit}`, times.slice(WARMING));
     }
   }
 }

@@ -158,6 +158,18 @@ function cutAround(ids: readonly ParagraphId[], old: readonly Chunk[], takeId: (
   return [...drafts, ...cut(ids.slice(from), takeId, old[next]?.id)];
 }
 
+/** How many items two lists share at their start, and how many of the rest at their end. */
+function sharedEnds(before: readonly unknown[], after: readonly unknown[]): [start: number, end: number] {
+  const shorter = Math.min(before.length, after.length);
+  let start = 0;
+  // `Object.is` answers for the very same text without reading it, several times faster than `===`.
+  while (start < shorter && Object.is(before[start], after[start])) start++;
+  let end = 0;
+  while (end < shorter - start && Object.is(before[before.length - 1 - end], after[after.length - 1 - end]))
+    end++;
+  return [start, end];
+}
+
 /** Cuts the order into sections anew where it has changed, and keeps the others. */
 function layOut(
   order: readonly ParagraphId[],
@@ -168,14 +180,8 @@ function layOut(
   const { chunks, order: before } = previous;
   if (before === order) return chunks;
 
-  const shorter = Math.min(before.length, order.length);
-  let start = 0;
-  // `Object.is` answers for the very same text without reading it, several times faster than `===`.
-  while (start < shorter && Object.is(before[start], order[start])) start++;
+  const [start, end] = sharedEnds(before, order);
   if (start === before.length && start === order.length) return chunks;
-  let end = 0;
-  while (end < shorter - start && Object.is(before[before.length - 1 - end], order[order.length - 1 - end]))
-    end++;
 
   // The first and the last section that the change touches.
   let first = 0;
@@ -226,11 +232,11 @@ function paragraphsAfter(drafts: readonly Measured[], index: number): readonly M
   return following;
 }
 
-function isFollowedAlike({ following }: Chunk, drafts: readonly Measured[], index: number): boolean {
-  const next = drafts[index + 1]?.measured;
-  return next && next.length >= 2
-    ? next[0] === following[0] && next[1] === following[1]
-    : isSameList(following, paragraphsAfter(drafts, index));
+/** The first section that has the one at `index` among the two paragraphs after it. */
+function firstAffectedBy(drafts: readonly Measured[], index: number): number {
+  let first = index;
+  for (let between = 0; first > 0 && between < 2; ) between += drafts[--first]!.measured.length;
+  return first;
 }
 
 /** The old sections that are not among the new ones. Those that stay keep their order. */
@@ -346,40 +352,55 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
       { ...found, format: null, paragraphById: null },
     );
 
-  const chunks: Chunk[] = [];
-  const walked: Chunk[] = [];
-  let context = startOfOrder(format.page.lines);
-  if (previous?.chunks[0] && equal(previous.chunks[0].input, context)) context = previous.chunks[0].input;
   const oldChunks = previous?.chunks ?? [];
+  const [sharedStart, sharedEnd] = isSurroundedAlike ? sharedEnds(oldChunks, drafts) : [0, 0];
+  const between = <T>(list: readonly T[]) => list.slice(sharedStart, list.length - sharedEnd);
+  const chunks = oldChunks.slice(0, firstAffectedBy(drafts, sharedStart));
+  const walked: Chunk[] = [];
+  let context = chunks.at(-1)?.result.output ?? startOfOrder(format.page.lines);
+  if (chunks.length === 0 && equal(oldChunks[0]?.input, context)) context = oldChunks[0]!.input;
   /** The sections of the last run that are walked again or gone. */
-  const replaced = new Map(leftOut(oldChunks, drafts).map((chunk) => [chunk.id, chunk]));
-  for (let index = 0; index < drafts.length; index++) {
-    const draft = drafts[index]!;
+  const replaced = new Map(leftOut(between(oldChunks), between(drafts)).map((chunk) => [chunk.id, chunk]));
+  while (chunks.length < drafts.length) {
+    const draft = drafts[chunks.length]!;
+    const following = paragraphsAfter(drafts, chunks.length);
     if (isChunk(draft)) {
-      if (isSurroundedAlike && draft.input === context && isFollowedAlike(draft, drafts, index)) {
+      if (isSurroundedAlike && draft.input === context && isSameList(draft.following, following)) {
+        if (drafts.length - chunks.length <= sharedEnd) break;
         chunks.push(draft);
         context = draft.result.output;
         continue;
       }
       replaced.set(draft.id, draft);
     }
-    const following = paragraphsAfter(drafts, index);
     const result = analyseSection(draft.id, draft.measured, following, context, found);
     const before = replaced.get(draft.id)?.result;
     // Going on with the very object of the last run tells the next section that nothing has changed for it.
     const output = before && equal(before.output, result.output) ? before.output : result.output;
     const section = before ? keepEqualFields(before.section, result.section) : result.section;
-    const chunk: Chunk = { ...draft, following, input: context, result: { ...result, output, section } };
+    // Written out: copies made by spreading differ in their hidden shape, which slows every pass over them.
+    const chunk: Chunk = {
+      id: draft.id,
+      ids: draft.ids,
+      measured: draft.measured,
+      hasNumbers: draft.hasNumbers,
+      locks: draft.locks,
+      following,
+      input: context,
+      result: { paragraphs: result.paragraphs, output, section },
+    };
     chunks.push(chunk);
     walked.push(chunk);
     context = output;
   }
+  const all = chunks.concat(oldChunks.slice(oldChunks.length - (drafts.length - chunks.length)));
+  const isSameOrder = isSameList(idsOf(between(cached?.sections ?? [])), idsOf(between(all)));
 
   const run: Run = {
     paragraphs,
     order,
     footnotes: document?.footnotes,
-    chunks,
+    chunks: all,
     measuring,
     surroundings: found,
     measured,
@@ -387,12 +408,20 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
   };
   const delta: AnalysisDelta = {
     ...paragraphChanges(previous ? analysedIn(replaced) : analysedBy(cached), walked),
-    ...sectionChanges(cached ?? undefined, replaced, chunks, walked),
-    ...summaryChanges(cached ?? undefined, order[0], isMain ? found : undefined, context),
+    ...sectionChanges(replaced, walked),
+    ...(!isSameOrder && { "section-order": idsOf(all) }),
+    ...summaryChanges(
+      cached ?? undefined,
+      order[0],
+      isMain ? found : undefined,
+      all.at(-1)?.result.output ?? context,
+    ),
   };
   runs.set(delta, run);
   return delta;
 }
+
+const idsOf = (sections: readonly { readonly id: SectionId }[]): SectionId[] => sections.map(({ id }) => id);
 
 const sectionOf = (cached: Analysis | null | undefined, id: ParagraphId): SectionId | undefined =>
   lookup(cached?.paragraphs, id)?.section;
@@ -499,12 +528,7 @@ function paragraphChanges(known: Map<ParagraphId, Known>, walked: readonly Chunk
   };
 }
 
-function sectionChanges(
-  cached: Analysis | undefined,
-  replaced: ReadonlyMap<SectionId, Chunk>,
-  chunks: readonly Chunk[],
-  walked: readonly Chunk[],
-): AnalysisDelta {
+function sectionChanges(replaced: ReadonlyMap<SectionId, Chunk>, walked: readonly Chunk[]): AnalysisDelta {
   const changes = walked.flatMap(({ id, result: { section } }): [SectionId, Partial<Section>][] => {
     const before: Readonly<Record<string, unknown>> | undefined = replaced.get(id)?.result.section;
     if (!before) return [[id, section]];
@@ -513,15 +537,7 @@ function sectionChanges(
       ? [[id, Object.fromEntries(changed.map(([key, value]) => [key, value ?? null]))]]
       : [];
   });
-  const order = chunks.map(({ id }) => id);
-  const isSameOrder = isSameList(
-    order,
-    (cached?.sections ?? []).map(({ id }) => id),
-  );
-  return {
-    ...(changes.length > 0 && { sections: dict(changes) }),
-    ...(!isSameOrder && { "section-order": order }),
-  };
+  return changes.length > 0 ? { sections: dict(changes) } : {};
 }
 
 function summaryChanges(

@@ -113,13 +113,12 @@ function storedEntry(
   hasPreviousLabel: boolean,
   numberedSceneId: ParagraphId | undefined,
 ): StoredPageEntry {
-  const { "page*": label, "prev-page*": previousLabel, ...rest } = entry;
   return withoutEmpty({
-    ...rest,
-    "page*": hasLabel ? label : undefined,
-    "pages-missing": hasLabel ? entry["pages-missing"] : undefined,
-    "prev-page*": hasPreviousLabel ? previousLabel : undefined,
     "current-scene-id": numberedSceneId,
+    ...entry,
+    "page*": hasLabel ? entry["page*"] : undefined,
+    "pages-missing": hasLabel ? entry["pages-missing"] : undefined,
+    "prev-page*": hasPreviousLabel ? entry["prev-page*"] : undefined,
   });
 }
 

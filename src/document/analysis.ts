@@ -40,6 +40,8 @@ export type Analysis = {
   readonly characters: Dict<string, CharacterReport>;
   readonly locations: Dict<string, { readonly "scene-ids": ValueSet<ParagraphId> }>;
   readonly parts: PartsIndex;
+  /** For members of the sets above that stand in several sections: in how many besides one. */
+  readonly repeats: Dict<readonly [field: string, key: string, member: string], number>;
   /** Page and heading number of an item: `navigationItem`. */
   readonly "nav-items": Dict<ParagraphId, StoredNavigationItem>;
   readonly "nav-items-order": readonly ParagraphId[];

@@ -37,6 +37,7 @@ test.each([
   ["- -", 0],
   ["a", 1],
   ["-- fin --", 1],
+  ["so naïve, cafe\u0301s—да", 4],
 ])("%j has %i words", (text, count) => {
   expect(countWords(text)).toBe(count);
 });

@@ -5,7 +5,6 @@ import {
   equal,
   isEmptyMap,
   lookup,
-  mapValues,
   put,
   putAll,
   setOf,
@@ -15,14 +14,13 @@ import { rememberRun } from "./analyse-document";
 import type {
   Analysis,
   AnalysisDelta,
-  CharacterReport,
   Entries,
+  NavigationContent,
+  NavigationHead,
   NavigationPart,
   ParagraphAnalysis,
   ParagraphChanges,
-  PartsIndex,
   Section,
-  SectionCharacter,
   SectionId,
   StoredNavigationItem,
 } from "./analysis";
@@ -42,6 +40,7 @@ export const emptyAnalysis: Analysis = {
   characters: dict(),
   locations: dict(),
   parts: {},
+  repeats: dict(),
   "nav-items": dict(),
   "nav-items-order": [],
 };
@@ -49,14 +48,12 @@ export const emptyAnalysis: Analysis = {
 /** The map with its nulls taken as removals. */
 const mergeValues = <Key, Value>(
   before: Dict<Key, Value>,
-  changes: Dict<Key, Value | null> | undefined,
+  changes: Iterable<readonly [Key, Value | null]>,
 ): Dict<Key, Value> =>
-  changes
-    ? putAll(
-        before,
-        Array.from(entries(changes), ([key, value]) => [key, value ?? undefined] as [Key, Value]),
-      )
-    : before;
+  putAll(
+    before,
+    Array.from(changes, ([key, value]) => [key, value ?? undefined] as [Key, Value]),
+  );
 
 function mergeRecord(before: ParagraphAnalysis | undefined, changes: ParagraphChanges): ParagraphAnalysis {
   const merged: Record<string, unknown> = { ...before };
@@ -67,30 +64,70 @@ function mergeRecord(before: ParagraphAnalysis | undefined, changes: ParagraphCh
   return merged;
 }
 
-/** The sections before and after, and which of them differ. */
-type Change = {
+/** Where to find things in the sections without looking through all of them. */
+type Index = {
+  readonly positions: ReadonlyMap<SectionId, number>;
+  /**
+   * The sections that have ever held a part of a scene or a navigation item. Naming too many does no harm, which
+   * lets each analysis hand the map on to the next.
+   */
+  readonly homes: Map<ParagraphId | null, Set<SectionId>>;
+};
+
+const indexes = new WeakMap<readonly Section[], Index>();
+
+const positionsOf = (ids: readonly SectionId[]) => new Map(ids.map((id, position) => [id, position]));
+
+function noteHomes({ homes }: Index, section: Section): void {
+  for (const [key] of [...section.outline, ...section["nav-items"]])
+    homes.set(key, (homes.get(key) ?? new Set<SectionId>()).add(section.id));
+}
+
+function indexOf(sections: readonly Section[]): Index {
+  const known = indexes.get(sections);
+  if (known) return known;
+  const index: Index = { positions: positionsOf(sections.map(({ id }) => id)), homes: new Map() };
+  for (const section of sections) noteHomes(index, section);
+  return index;
+}
+
+/** The sections after a delta, and which of them differ from those before. */
+type Change = Index & {
   readonly after: readonly Section[];
   readonly pairs: readonly (readonly [before: Section | undefined, after: Section | undefined])[];
 };
 
 function changeSections(before: readonly Section[], delta: AnalysisDelta): Change {
-  const changes = new Map(entries(delta.sections));
-  const pairs: [Section | undefined, Section | undefined][] = [];
-  const changed = (id: SectionId, old: Section | undefined): Section => {
-    const fields = changes.get(id);
-    if (old && !fields) return old;
-    // Safe: a section that is not known yet comes whole.
-    const section = { ...old, ...fields } as Section;
-    pairs.push([old, section]);
-    return section;
-  };
   const order = delta["section-order"];
-  if (!order) return { after: before.map((section) => changed(section.id, section)), pairs };
-  const known = new Map(before.map((section) => [section.id, section]));
-  const after = order.map((id) => changed(id, known.get(id)));
-  for (const id of order) known.delete(id);
-  for (const gone of known.values()) pairs.push([gone, undefined]);
-  return { after, pairs };
+  const known = indexOf(before);
+  const index = order ? { homes: known.homes, positions: positionsOf(order) } : known;
+  // A place that stays empty here is that of a new section, and is filled below.
+  const after = order ? order.map((id) => before[known.positions.get(id) ?? -1]!) : before.slice();
+  const pairs: [Section | undefined, Section | undefined][] = [];
+  for (const [id, fields] of entries(delta.sections)) {
+    const position = index.positions.get(id);
+    if (position === undefined) continue;
+    const section = { ...after[position]!, ...fields };
+    pairs.push([after[position], section]);
+    after[position] = section;
+    noteHomes(index, section);
+  }
+  if (order) for (const old of before) if (!index.positions.has(old.id)) pairs.push([old, undefined]);
+  if (pairs.length === 0 && !order) return { ...index, after: before, pairs };
+  indexes.set(after, index);
+  return { ...index, after, pairs };
+}
+
+/** The sections that may hold a part of these scenes or navigation items, in order. */
+function sectionsWith(change: Change, keys: Iterable<ParagraphId | null>): readonly Section[] {
+  const found = new Set<number>();
+  for (const key of keys) {
+    for (const id of change.homes.get(key) ?? []) {
+      const position = change.positions.get(id);
+      if (position !== undefined) found.add(position);
+    }
+  }
+  return [...found].sort((a, b) => a - b).map((position) => change.after[position]!);
 }
 
 type GroupField = {
@@ -104,17 +141,13 @@ const entriesIn = <Field extends GroupField>(section: Section | undefined, field
   (section?.[field] ?? []) as unknown as Entries<KeyOf<Field>, ValueOf<Field>>;
 
 /** The keys whose entries differ in some section. */
-function changedGroups<Field extends GroupField>(
-  { pairs }: Change,
-  field: Field,
-  isAlike: (before: ValueOf<Field> | undefined, after: ValueOf<Field>) => boolean = equal,
-): Set<KeyOf<Field>> {
+function changedGroups<Field extends GroupField>({ pairs }: Change, field: Field): Set<KeyOf<Field>> {
   const changed = new Set<KeyOf<Field>>();
   for (const [old, section] of pairs) {
     if (entriesIn(old, field) === entriesIn(section, field)) continue;
     const known = new Map(entriesIn(old, field));
     for (const [key, value] of entriesIn(section, field)) {
-      if (!known.has(key) || !isAlike(known.get(key), value)) changed.add(key);
+      if (!known.has(key) || !equal(known.get(key), value)) changed.add(key);
       known.delete(key);
     }
     for (const key of known.keys()) changed.add(key);
@@ -133,33 +166,6 @@ function gather<Field extends GroupField>(
   for (const section of sections)
     for (const entry of entriesIn(section, field)) groups.get(entry[0])?.push(entry[1]);
   return groups;
-}
-
-const regroup = <Field extends GroupField>(change: Change, field: Field) =>
-  gather(change.after, field, changedGroups(change, field));
-
-type Homes = Map<ParagraphId | null, Set<SectionId>>;
-
-/**
- * The sections that have ever held a part of a scene or a navigation item, so that a new paragraph needn't look
- * through all of them. Naming too many does no harm, which lets each analysis hand the map on to the next.
- */
-const homesBySections = new WeakMap<readonly Section[], Homes>();
-
-function noteHomes(before: readonly Section[], { after, pairs }: Change): void {
-  if (pairs.length === 0) return;
-  const known = homesBySections.get(before);
-  const homes: Homes = known ?? new Map();
-  for (const section of known ? pairs.flatMap(([, section]) => section ?? []) : after)
-    for (const [key] of [...section.outline, ...section["nav-items"]])
-      homes.set(key, (homes.get(key) ?? new Set<SectionId>()).add(section.id));
-  homesBySections.set(after, homes);
-}
-
-function sectionsWith({ after }: Change, keys: ReadonlySet<ParagraphId | null>): readonly Section[] {
-  const homes = homesBySections.get(after);
-  const ids = new Set([...keys].flatMap((key) => [...(homes?.get(key) ?? [])]));
-  return ids.size > 0 ? after.filter(({ id }) => ids.has(id)) : [];
 }
 
 /** The dictionary with the groups that changed laid over it; a group without entries is gone. */
@@ -181,13 +187,6 @@ const regrouped = <Key, Value, Result>(
 // `flat` takes a millisecond where this takes microseconds.
 const joined = <T>(lists: readonly (readonly T[])[]): readonly T[] => ([] as T[]).concat(...lists);
 
-/** The set of all members of the lists, made from the one before, which has nearly all of them. */
-function united<T>(lists: readonly (readonly T[])[], before: ValueSet<T> = setOf()): ValueSet<T> {
-  const members = new Set(joined(lists));
-  const gone = [...before].filter((member) => !members.delete(member));
-  return before.without(gone).with(members);
-}
-
 type ListField = "outline-order" | "beat-order";
 
 const concatenated = (
@@ -199,42 +198,84 @@ const concatenated = (
   return isSame ? before : joined(after.map((section) => section[field]));
 };
 
-function mergeParts(before: PartsIndex, change: Change): PartsIndex {
-  const parts = regroup(change, "parts");
-  const subLocations = regroup(change, "sub-locations");
-  if (parts.size === 0 && subLocations.size === 0) return before;
-  const merged: Record<string, PartsIndex[string]> = { ...before };
-  for (const [part, lists] of parts) {
-    // Safe: only the sub-locations, which are kept apart, are no set.
-    const known = before[part] as ValueSet<string> | undefined;
-    merged[part] = lists.length > 0 ? united(lists, known) : undefined;
+/** Calls `count` for the entries that the changed sections had, with -1, and for those that they have, with 1. */
+function countEntries<Field extends GroupField>(
+  { pairs }: Change,
+  field: Field,
+  count: (key: KeyOf<Field>, value: ValueOf<Field>, sign: number) => void,
+): void {
+  for (const [old, section] of pairs) {
+    if (entriesIn(old, field) === entriesIn(section, field)) continue;
+    for (const [key, value] of entriesIn(old, field)) count(key, value, -1);
+    for (const [key, value] of entriesIn(section, field)) count(key, value, 1);
   }
-  if (subLocations.size > 0) {
-    const known = before["scene/sub-location"] ?? dict<string, ValueSet<string>>();
-    const all = regrouped(known, subLocations, (lists): ValueSet<string> => united(lists));
-    merged["scene/sub-location"] = isEmptyMap(all) ? undefined : all;
-  }
-  return merged;
 }
 
-const combineCharacter = (reports: readonly SectionCharacter[], before: CharacterReport | undefined) => ({
-  lines: reports.reduce((sum, { lines }) => sum + lines, 0),
-  "scene-ids": united(
-    reports.map((report) => report["scene-ids"]),
-    before?.["scene-ids"],
-  ),
-});
+type SetField = "characters" | "locations" | "parts" | "sub-locations";
 
-function mergeCharacters(before: Analysis["characters"], change: Change): Analysis["characters"] {
-  // Pages shift with every added line, and the reports don't hold them.
-  const changed = changedGroups(
-    change,
-    "characters",
-    (old, report) => old?.lines === report.lines && equal(old["scene-ids"], report["scene-ids"]),
-  );
-  return regrouped(before, gather(change.after, "characters", changed), (reports, name) =>
-    combineCharacter(reports, lookup(before, name)),
-  );
+/** By key and member: in how many more sections it stands than before. */
+function memberGains(change: Change, field: SetField): Map<string, Map<string, number>> {
+  const gains = new Map<string, Map<string, number>>();
+  countEntries(change, field, (key, value, sign) => {
+    const members = gains.get(key) ?? new Map<string, number>();
+    gains.set(key, members);
+    for (const member of "scene-ids" in value ? value["scene-ids"] : value)
+      members.set(member, (members.get(member) ?? 0) + sign);
+  });
+  return gains;
+}
+
+type Names = Pick<Analysis, "characters" | "locations" | "parts" | "repeats">;
+
+/** The sets that all sections add to. Counting tells when a member is gone, without asking the other sections. */
+function mergeNames(before: Analysis, change: Change): Names {
+  let { characters, locations, parts, repeats } = before;
+  /** The sets of a field that have changed; nothing in the place of one that is empty now. */
+  const changedSets = (field: SetField, setAt: (key: string) => ValueSet<string> | undefined) => {
+    const sets = new Map<string, ValueSet<string> | undefined>();
+    for (const [key, gains] of memberGains(change, field)) {
+      const known = setAt(key) ?? setOf<string>();
+      const [added, gone]: [string[], string[]] = [[], []];
+      for (const [member, gain] of gains) {
+        if (gain === 0) continue;
+        const had = known.has(member) ? 1 + (lookup(repeats, [field, key, member]) ?? 0) : 0;
+        const has = had + gain;
+        if (had > 1 || has > 1) repeats = put(repeats, [field, key, member], has > 1 ? has - 1 : undefined);
+        if (had === 0) added.push(member);
+        if (has === 0) gone.push(member);
+      }
+      const set = known.without(gone).with(added);
+      if (set !== known) sets.set(key, set.size > 0 ? set : undefined);
+    }
+    return sets;
+  };
+
+  const scenes = changedSets("characters", (name) => lookup(characters, name)?.["scene-ids"]);
+  const cues = new Map<string, number>();
+  countEntries(change, "characters", (name, { lines }, sign) => {
+    cues.set(name, (cues.get(name) ?? 0) + sign * lines);
+  });
+  for (const [name, gain] of cues) {
+    if (gain === 0 && !scenes.has(name)) continue;
+    const known = lookup(characters, name);
+    const lines = (known?.lines ?? 0) + gain;
+    const ids = (scenes.has(name) ? scenes.get(name) : known?.["scene-ids"]) ?? setOf<ParagraphId>();
+    characters = put(characters, name, lines > 0 ? { lines, "scene-ids": ids } : undefined);
+  }
+
+  for (const [name, ids] of changedSets("locations", (name) => lookup(locations, name)?.["scene-ids"]))
+    locations = put(locations, name, ids && { "scene-ids": ids });
+
+  // Safe: only the sub-locations, which are kept apart, are no set.
+  for (const [part, set] of changedSets("parts", (part) => parts[part] as ValueSet<string> | undefined))
+    parts = { ...parts, [part]: set };
+  for (const [name, set] of changedSets("sub-locations", (name) =>
+    lookup(parts["scene/sub-location"], name),
+  )) {
+    const all = put(parts["scene/sub-location"] ?? dict<string, ValueSet<string>>(), name, set);
+    parts = { ...parts, "scene/sub-location": isEmptyMap(all) ? undefined : all };
+  }
+  return { characters, locations, parts, repeats };
 }
 
 /** What the sections hold of an item before the one in which `end` lies. */
@@ -249,30 +290,37 @@ function partsBefore(sections: readonly Section[], id: ParagraphId, end: Navigat
 
 /** Puts the parts of an item together; a copy begins with what its original held before. */
 function combineItem(
-  sections: readonly Section[],
+  change: Change,
   id: ParagraphId,
   parts: readonly NavigationPart[],
 ): StoredNavigationItem | undefined {
-  let item: StoredNavigationItem | undefined;
+  let item: NavigationHead | undefined;
+  let contents: NavigationContent[] = [];
   for (const part of parts) {
     const { head, "copy-of": original } = part;
-    const begun: StoredNavigationItem | undefined = head
-      ? { ...head, "paragraph-ids": [], "line-count": 0, "child-ids": [] }
-      : original
-        ? combineItem(sections, original, partsBefore(sections, original, part))
-        : item;
-    if (!begun) continue;
-    item = {
-      ...begun,
-      ...(original && { id, "root?": false }),
-      ...(part.kind && { kind: part.kind }),
-      ...(part["breaks-to"] && { "breaks-to": part["breaks-to"] }),
-      "paragraph-ids": begun["paragraph-ids"].concat(part["paragraph-ids"]),
-      "line-count": begun["line-count"] + part["line-count"],
-      "child-ids": begun["child-ids"].concat(part["child-ids"]),
-    };
+    if (head) [item, contents] = [head, []];
+    else if (original) {
+      const copied = combineItem(
+        change,
+        original,
+        partsBefore(sectionsWith(change, [original]), original, part),
+      );
+      [item, contents] = [copied, copied ? [copied] : []];
+    }
+    if (!item) continue;
+    if (original) item = { ...item, id, "root?": false };
+    if (part.kind) item = { ...item, kind: part.kind };
+    contents.push(part);
   }
-  return item;
+  if (!item) return undefined;
+  const breaksTo = contents.findLast((content) => content["breaks-to"])?.["breaks-to"];
+  return {
+    ...item,
+    ...(breaksTo && { "breaks-to": breaksTo }),
+    "paragraph-ids": joined(contents.map((content) => content["paragraph-ids"])),
+    "line-count": contents.reduce((sum, content) => sum + content["line-count"], 0),
+    "child-ids": joined(contents.map((content) => content["child-ids"])),
+  };
 }
 
 function mergeItems(before: Analysis["nav-items"], change: Change): Analysis["nav-items"] {
@@ -282,7 +330,7 @@ function mergeItems(before: Analysis["nav-items"], change: Change): Analysis["na
   for (const { "nav-items": items } of sectionsWith(change, changed))
     for (const [id, { "copy-of": original }] of items) if (original && changed.has(original)) changed.add(id);
   return regrouped(before, gather(sectionsWith(change, changed), "nav-items", changed), (parts, id) => {
-    const item = combineItem(change.after, id, parts);
+    const item = combineItem(change, id, parts);
     // Safe: a missing value is taken as a removal.
     return (item && { ...item, "line-count": rounded(item["line-count"]) }) as StoredNavigationItem;
   });
@@ -308,15 +356,22 @@ function mergeItemOrder(before: readonly ParagraphId[], { after, pairs }: Change
 /** Heights are fractions of lines; without rounding their sum would depend on where sections begin. */
 const rounded = (lines: number): number => Math.round(lines * 1e6) / 1e6;
 
-const total = (sections: readonly Section[], amountIn: (section: Section) => number): number => {
-  let sum = 0;
-  for (const section of sections) sum += amountIn(section);
-  return sum;
-};
+/** How much a whole number has grown over all sections. */
+const gainOf = ({ pairs }: Change, amountIn: (section: Section) => number): number =>
+  pairs.reduce(
+    (sum, [old, section]) => sum + (section ? amountIn(section) : 0) - (old ? amountIn(old) : 0),
+    0,
+  );
+
+/** Added up anew whenever it changes, so that errors of rounding can't pile up. */
+function totalLines(before: number | undefined, { after, pairs }: Change): number {
+  if (before !== undefined && pairs.every(([old, section]) => old?.lines === section?.lines)) return before;
+  return rounded(after.reduce((sum, { lines }) => sum + lines, 0));
+}
 
 /** The records of footnotes tell where they are referred to. */
 function mergeFootnotes(analysis: Analysis, change: Change): Pick<Analysis, "paragraphs" | "footnote-order"> {
-  const groups = regroup(change, "footnotes");
+  const groups = gather(change.after, "footnotes", changedGroups(change, "footnotes"));
   let { paragraphs } = analysis;
   if (change.pairs.every(([old, section]) => equal(old?.footnotes ?? [], section?.footnotes ?? [])))
     return { paragraphs, "footnote-order": analysis["footnote-order"] };
@@ -334,15 +389,15 @@ function mergeFootnotes(analysis: Analysis, change: Change): Pick<Analysis, "par
 type ByParagraph = Pick<Analysis, "paragraphs" | "lines" | "edited-lines" | "heights">;
 
 function mergeParagraphs(before: Analysis, delta: AnalysisDelta): ByParagraph {
-  const records = mapValues(
-    delta.paragraphs,
-    (changes, id) => changes && mergeRecord(lookup(before.paragraphs, id), changes),
+  const records = Array.from(
+    entries(delta.paragraphs),
+    ([id, changes]) => [id, changes && mergeRecord(lookup(before.paragraphs, id), changes)] as const,
   );
   return {
     paragraphs: mergeValues(before.paragraphs, records),
-    lines: mergeValues(before.lines, delta.lines),
-    "edited-lines": mergeValues(before["edited-lines"], delta["edited-lines"]),
-    heights: mergeValues(before.heights, delta.heights),
+    lines: mergeValues(before.lines, entries(delta.lines)),
+    "edited-lines": mergeValues(before["edited-lines"], entries(delta["edited-lines"])),
+    heights: mergeValues(before.heights, entries(delta.heights)),
   };
 }
 
@@ -359,8 +414,8 @@ const firstParagraphs = (delta: AnalysisDelta): ByParagraph =>
 export function mergeAnalysis(before: Analysis | null | undefined, delta: AnalysisDelta): Analysis {
   const analysis = before ?? emptyAnalysis;
   const change = changeSections(analysis.sections, delta);
-  const { after } = change;
-  noteHomes(analysis.sections, change);
+  const total = (known: number | undefined, amountIn: (section: Section) => number) =>
+    (known ?? 0) + gainOf(change, amountIn);
   const scenes = changedGroups(change, "outline");
   const content = { ...analysis, ...(before ? mergeParagraphs(before, delta) : firstParagraphs(delta)) };
   const merged: Analysis = {
@@ -370,27 +425,23 @@ export function mergeAnalysis(before: Analysis | null | undefined, delta: Analys
     ...("temp-numbers?" in delta && { "temp-numbers?": delta["temp-numbers?"] }),
     ...("last-page-revision" in delta && { "last-page-revision": delta["last-page-revision"] ?? undefined }),
     ...("scene-numbers" in delta && { "scene-numbers": delta["scene-numbers"] ?? undefined }),
-    sections: change.pairs.length === 0 && !delta["section-order"] ? analysis.sections : after,
+    sections: change.after,
     checklists: {
-      total: total(after, ({ checklists }) => checklists.total),
-      done: total(after, ({ checklists }) => checklists.done),
+      total: total(analysis.checklists.total, ({ checklists }) => checklists.total),
+      done: total(analysis.checklists.done, ({ checklists }) => checklists.done),
     },
-    pages: total(after, ({ pages }) => pages),
+    pages: total(analysis.pages, ({ pages }) => pages),
     "page-lock": {
-      locked: total(after, (section) => section["page-lock"].locked),
-      unlocked: total(after, (section) => section["page-lock"].unlocked),
+      locked: total(analysis["page-lock"]?.locked, (section) => section["page-lock"].locked),
+      unlocked: total(analysis["page-lock"]?.unlocked, (section) => section["page-lock"].unlocked),
     },
-    "total-lines": rounded(total(after, ({ lines }) => lines)),
-    "word-count": total(after, ({ words }) => words),
-    "char-count": total(after, ({ chars }) => chars),
+    "total-lines": totalLines(analysis["total-lines"], change),
+    "word-count": total(analysis["word-count"], ({ words }) => words),
+    "char-count": total(analysis["char-count"], ({ chars }) => chars),
     outline: regrouped(analysis.outline, gather(sectionsWith(change, scenes), "outline", scenes), joined),
     "outline-order": concatenated(analysis["outline-order"], change, "outline-order"),
     "beat-order": concatenated(analysis["beat-order"], change, "beat-order"),
-    characters: mergeCharacters(analysis.characters, change),
-    locations: regrouped(analysis.locations, regroup(change, "locations"), (lists) => ({
-      "scene-ids": united(lists),
-    })),
-    parts: mergeParts(analysis.parts, change),
+    ...mergeNames(analysis, change),
     "nav-items": mergeItems(analysis["nav-items"], change),
     "nav-items-order": mergeItemOrder(analysis["nav-items-order"], change),
   };

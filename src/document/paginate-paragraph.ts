@@ -183,7 +183,9 @@ export function paginateParagraph(
   const sceneNumber = isScene ? undefined : options["current-scene-number"];
   const entries: PageEntry[] = [
     {
-      ...split,
+      // Not spread: adding this many keys to a copy is several times slower.
+      offset: split.offset,
+      "lost-lines": split["lost-lines"],
       page: previousPage + 1,
       "prev-page": previousPage,
       "page*": missing === undefined ? label : { ...label, missing },

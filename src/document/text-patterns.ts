@@ -2,6 +2,26 @@
 // their letter.
 const WORD = /(?:['’‘-]*[\p{L}\p{Nd}]\p{M}*)+/gu;
 
-export const countWords = (text: string): number => text.match(WORD)?.length ?? 0;
+const isPlainLetterOrDigit = (code: number): boolean =>
+  (code >= 97 && code <= 122) || (code >= 65 && code <= 90) || (code >= 48 && code <= 57);
+
+const isJoiner = (code: number): boolean => code === 39 || code === 45 || code === 0x2018 || code === 0x2019;
+
+/** Text without accents or other scripts is counted by hand, several times faster than by the pattern. */
+export function countWords(text: string): number {
+  let count = 0;
+  let isInWord = false;
+  for (let i = 0; i < text.length; i++) {
+    const code = text.charCodeAt(i);
+    if (isPlainLetterOrDigit(code)) {
+      if (!isInWord) count++;
+      isInWord = true;
+    } else if (!isJoiner(code)) {
+      if (code > 127) return text.match(WORD)?.length ?? 0;
+      isInWord = false;
+    }
+  }
+  return count;
+}
 
 export const escapeForPattern = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");

@@ -8,6 +8,9 @@ const LINE_FEED = 10;
 const symbol = /\p{So}/u;
 const symbols = /\p{So}/gu;
 
+// The first pattern is far quicker, and rules out most texts.
+const hasSymbol = (text: string): boolean => /[\u00a6-\uffff]/.test(text) && symbol.test(text);
+
 /** A symbol such as an emoji takes more room than a character of the grid. */
 const SYMBOL_WIDTH = 1.667;
 
@@ -54,7 +57,7 @@ const countSymbols = (text: string): number => text.match(symbols)?.length ?? 0;
 
 /** The ends of the words of a text, one after the other; white space at the beginning is a word of its own. */
 function wordEnds(text: string): number[] {
-  const hasSymbols = symbol.test(text);
+  const hasSymbols = hasSymbol(text);
   const ends: number[] = [];
   let start = spacesEnd(text, 0);
   if (start > 0 || text === "") ends.push(start);
@@ -118,7 +121,7 @@ function inkEnd(text: string, start: number, end: number): number {
  */
 export function wrapByChars(text: string, maxChars: number, firstIndent = 0): string[] {
   const isWide = hasWide(text);
-  const cells = isWide || symbol.test(text) ? cellCounter(text) : countPlain;
+  const cells = isWide || hasSymbol(text) ? cellCounter(text) : countPlain;
   const lines: string[] = [];
   let lineStart = 0;
   let wordStart = 0;
