@@ -60,7 +60,7 @@ export function FormatButtons({ noUpperCase, withPalette }: Props) {
   const formats = useQuery(":tfm/formats");
   const isMacro = useQuery(":selection/macro?");
   const isMobile = useQuery(":system/ios?");
-  const hasText = Boolean(useQuery(":tfm/paragraph-id"));
+  const hasText = useQuery(":tfm/has-text?");
   const length = useQuery(":tfm/length");
   const isPaletteOpen = Boolean(useQuery(":ui/toggled?", menuFlags.colors));
   const isLinkMenuOpen = Boolean(useQuery(":ui/toggled?", menuFlags.link));

@@ -87,11 +87,11 @@ function useIsShown(editor: Props["editor"]): boolean {
 function useFading(): string | undefined {
   const isFocusMode = useQuery(":focus-mode?");
   const showsComments = useQuery(":sidebar-left")?.tab === ":comments";
-  const id = useQuery(":tfm/paragraph-id");
+  const hasText = useQuery(":tfm/has-text?");
   const path = useQuery(":tfm/order-path");
   const editsLink = useQuery(":ui/toggled?", menuFlags.link);
   const isSelecting = useQuery(":selection/selecting?");
-  const isInText = Boolean(id) && equal(path, mainOrder);
+  const isInText = hasText && equal(path, mainOrder);
   if (!isFocusMode && (isInText || !showsComments)) return undefined;
   return classes(!isInText && !editsLink && "is-hidden", isSelecting && "is-passive");
 }

@@ -15,6 +15,8 @@ declare module "../../core/queries" {
   interface Queries {
     // Typing moves the offset of the text-format state, so the tools ask for single keys of it.
     ":tfm/open?": () => boolean | undefined;
+    /** The same answer while the caret goes from paragraph to paragraph. */
+    ":tfm/has-text?": () => boolean;
     ":tfm/formats": () => Marks | undefined;
     ":tfm/selection-pos": () => ScreenRect | null | undefined;
     ":drafts/soft-reload?": () => boolean | undefined;
@@ -33,6 +35,8 @@ pathQueries({
   ":paragraph/kind": (id) => [":document", ":paragraphs", id ?? "", ":kind"],
   ":settings/popup-format-palette?": [":current-account", ":settings", ":edit", ":popup-format-palette?"],
 });
+
+query(":tfm/has-text?", () => ({ inputs: [question(":tfm/paragraph-id")], derive: Boolean }));
 
 query(":element-choices", (isInNote) => ({
   inputs: [

@@ -8,7 +8,7 @@ export function ClipboardButtons({ noStash }: { readonly noStash?: boolean }) {
   const { text } = useApp();
   const isMacro = useQuery(":selection/macro?");
   const length = useQuery(":tfm/length");
-  const hasText = useQuery(":tfm/paragraph-id");
+  const hasText = useQuery(":tfm/has-text?");
   const mayWrite = useQuery(":write-access?");
   const isBoardShown = useQuery(":ui/toggled?", ":outline/board?");
   const disabled = !isMacro && !(hasText && length);
@@ -111,12 +111,7 @@ export function InsertButton({ what }: { readonly what: keyof typeof paragraphTo
   const { text } = useApp();
   const { id, icon, key, label } = paragraphTools[what];
   return (
-    <Tool
-      icon={icon}
-      label={text(key, label)}
-      disabled={!useQuery(":tfm/paragraph-id")}
-      onClick={event(id)}
-    />
+    <Tool icon={icon} label={text(key, label)} disabled={!useQuery(":tfm/has-text?")} onClick={event(id)} />
   );
 }
 
@@ -127,7 +122,7 @@ export function CommentButton() {
       icon=":format/comment"
       label={text("format/add-comment", "Add comment")}
       shortcut=":format/comment"
-      disabled={!useQuery(":tfm/paragraph-id")}
+      disabled={!useQuery(":tfm/has-text?")}
       onClick={event(":comments/add", { "from-selection?": true })}
     />
   );
