@@ -123,7 +123,7 @@ export function HeaderFooterLine({ kind, script, page }: LineProps) {
       {sectionNames.map((name, index) => (
         <div
           key={name}
-          className={templateClasses(sections[name])}
+          className={classes(`is-${name}`, templateClasses(sections[name]))}
           style={{ flexBasis: `${widths[index]}ch` }}
         >
           <HeaderFooterField script={script} template={sections[name]} fallback=" " page={page} />

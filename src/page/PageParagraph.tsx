@@ -74,6 +74,7 @@ export const PageParagraph = memo(function PageParagraph({ isFirst, ...at }: Pro
         paragraph.del && "changemark-del",
         isMarked ? paragraph.ins && "changemark-ins" : "un-marked",
         (hovering?.kind === ":beat" || hovering?.kind === ":stash") && "is-drop-target",
+        hovering?.kind === ":file" && "has-drop-box",
       )}
       style={{ paddingTop: lines(top) }}
       {...(own && pointer)}
