@@ -1,4 +1,5 @@
 import { isTrackingChanges, isUiToggled, paragraphSceneId } from "../core/accessors";
+import { command } from "../core/commands";
 import type { Effects } from "../core/effects";
 import { type AppEvent, type Events, event, type HandlerContext, handle } from "../core/events";
 import { mergeEffects } from "../core/merge-effects";
@@ -204,7 +205,14 @@ handle(":split-paragraph-at", ({ state }, payload) => {
   });
   const { paragraph: tail, deletion } = split[1];
   return mergeEffects(
-    { "document-ops": [split], "send-commands": [changeTextCommand(id, undefined, deletion)] },
+    {
+      "document-ops": [split],
+      "send-commands": [
+        // First: a field that has the keyboard sets its caret after a change, which lays the page out once more.
+        { "paragraph-id": id, command: command(":quill/blur", { "moves-on?": true }) },
+        changeTextCommand(id, undefined, deletion),
+      ],
+    },
     caretEffects(state, path, tail.id, { offset: 0 }),
     scrollTo(tail.id, path),
   );

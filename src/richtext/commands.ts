@@ -26,7 +26,8 @@ declare module "../core/commands" {
     ) => void;
     ":richtext/focus": (selection: { readonly anchor: number; readonly head: number }) => void;
     ":quill/enable-and-focus": () => void;
-    ":quill/blur": () => void;
+    /** `moves-on?` tells that another field takes keyboard and selection before the next key. */
+    ":quill/blur": (options?: { readonly "moves-on?"?: boolean }) => void;
     ":quill/set-selection": (selection: FieldSelection) => void;
     ":quill/scroll-to-cursor": () => void;
 

@@ -42,9 +42,9 @@ function commandsOf(editor: FieldEditor): Commands {
       ),
     ":richtext/focus": (selection) => editor.focus(selection, false),
     ":quill/enable-and-focus": () => editor.focus(undefined, false),
-    ":quill/blur": () => {
+    ":quill/blur": (options) => {
       // The browser would bring the keyboard back to its selection with the next letter.
-      if (view.hasFocus()) getSelection()?.removeAllRanges();
+      if (view.hasFocus() && !options?.["moves-on?"]) getSelection()?.removeAllRanges();
       view.dom.blur();
     },
     ":quill/set-selection": (selection) => view.dispatch(select(state.tr, selection)),
