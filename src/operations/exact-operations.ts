@@ -128,7 +128,9 @@ function exactSplit(state: unknown, params: OperationParams[":split"]): Operatio
   const at = deletes.length > 0 ? Math.min(...deletes.map(({ p }) => p)) : content.t.length;
   const tail = content.t.slice(at);
   const isWhole = tail === (paragraph.content?.t ?? "") && deletion.every(isDelete);
-  if (isWhole) return [[":split", { ...params, deletion: deletionOf(content, at) }]];
+  // A merge that is taken back names its seam even with nothing after it: what others typed there returns.
+  const cut = params["keeps-seam?"] && !tail ? [{ p: at, d: "" }] : deletionOf(content, at);
+  if (isWhole) return [[":split", { ...params, deletion: cut }]];
   return [
     [
       ":insert-paragraphs-after",

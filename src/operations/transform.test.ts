@@ -10,7 +10,7 @@ import { splitParagraphOp } from "./paragraph-ops";
 import { shownLetters } from "./simulation/ledger";
 import type { Holder } from "./simulation/random-edits";
 import { simulateSession } from "./simulation/session";
-import { squashOpLists } from "./squash";
+import { type OperationList, squashOpLists } from "./squash";
 import { scriptOf, textsOf } from "./test-documents";
 import { insertionOf } from "./text-change";
 import { transformOpLists } from "./transform";
@@ -69,6 +69,14 @@ function edited(start: Holder, edits: string): readonly [Holder, readonly Docume
   return [state, operations];
 }
 
+/** The service's document after both lists, which must be the later writer's too. */
+function crossed(start: Holder, remote: OperationList, local: OperationList): Holder {
+  const [remoteAfter, localAfter] = transformOpLists(remote, local);
+  const served = applyDocumentOperations(start, [...remote, ...localAfter.flat()]);
+  expect(equal(applyDocumentOperations(start, [...local, ...remoteAfter]), served)).toBe(true);
+  return served;
+}
+
 test.each([
   ["a move lands after what was inserted there", "a b c d", "add N a", "move d a", "a|N|d|b|c"],
   ["an insert travels with the paragraph before it", "a b c", "add N a", "move a c", "b|c|a|N"],
@@ -86,13 +94,35 @@ test.each([
     "ab|X|cd",
   ],
   ["typing follows a merge", "a:ab b:cd", "merge a b", "type b 1 X, type a 2 Y", "abYcXd"],
+  [
+    "typing on both sides of a seam keeps its order",
+    "a:ab b:cd",
+    "merge a b, type a 2 X",
+    "type b 0 Y",
+    "abXYcd",
+  ],
   ["a merge into a removed paragraph keeps its text", "a:ab b:cd", "remove a", "merge a b", "cd"],
   [
     "a paragraph that a cut brings back too takes no others along",
     "a:ab z",
     "split a 1 c",
     "restore z x c y",
-    "a|b|z|x|y",
+    "a|bc|z|x|y",
+  ],
+  ["typing in a copy that a cut brings back too", "a:ac", "split a 1 c", "restore a c, type c 1 X", "a|cX"],
+  [
+    "typing in that copy, its neighbours and the tail of the cut",
+    "a:ac z",
+    "split a 1 c",
+    "restore z x c y, type c 0 X, type y 1 Y, type a 2 Z",
+    "a|XcZ|z|x|yY",
+  ],
+  [
+    "typing above a cut at the start of a paragraph that both made",
+    "a:ab z",
+    "restore z c",
+    "split a 1 c, split c 0 d, type c 0 X",
+    "a|X|b|z|c",
   ],
   ["three paragraphs become one", "a b c", "merge a b", "merge b c", "abc"],
   [
@@ -181,6 +211,31 @@ test.each([
   },
 );
 
+test.each([
+  ["the second has more", "one two", "one new two", "one new twoX"],
+  ["each has a word of its own", "the house burns", "the horse burns", "the house horse burnsX"],
+  ["the first has none", undefined, "one", "oneX"],
+  ["the first has none, the second an empty one", undefined, "", "X"],
+])("a card that two bring back keeps the words of both titles when %s", (_, first, second, expected) => {
+  const back = (t?: string): DocumentOperation => [
+    ":cards/add",
+    { paragraph: { id: "c", kind: ":card", ...(t === undefined ? {} : { title: { t } }) } },
+  ];
+  const typing: DocumentOperation = [
+    ":change-content",
+    { "paragraph-id": "c", field: ":title", change: [{ p: second.length, i: "X" }] },
+  ];
+  expect(shownLetters(crossed(scriptOf("a:"), [back(first)], [back(second), typing]))).toBe(expected);
+});
+
+test("what is typed into an empty paragraph returns to it when its merge is undone", () => {
+  const start = scriptOf("a:one b:");
+  const [joined, merge] = edited(start, "merge a b");
+  const [, typing] = edited(start, "type b 0 X");
+  const served = crossed(start, [...merge, ...undoStep(joined, merge, []).operations], typing);
+  expect(textsOf(served)).toBe("one|X");
+});
+
 const note: Paragraph = { id: "n", kind: ":document/note", title: { t: "" }, "paragraph-order": [] };
 const line: Paragraph = { id: "l", kind: ":general", content: { t: "" } };
 const addNote: DocumentOperation = [
@@ -218,6 +273,16 @@ test.each<[string, DocumentOperation[], DocumentOperation]>([
   expect(shownLetters(applyDocumentOperations(start, remote))).toBe("X");
 });
 
+test("typing stays in a note that two bring back with different lines", () => {
+  const back = (ids: readonly string[]): DocumentOperation => [
+    ":insert-paragraphs-after",
+    { path: [":document", ":notes"], paragraphs: [{ ...note, title: { t: "n" }, "paragraph-order": ids }] },
+  ];
+  const start = { document: { ...scriptOf("a b").document, "paragraph-order": [] } };
+  const served = crossed(start, [back(["a", "b"])], [back(["a"]), typeX(note.id, ":title"), addLine("Y")]);
+  expect(shownLetters(served)).toBe("YabnX");
+});
+
 test("what was typed into a document that has been replaced is a conflict, never dropped", () => {
   const [{ document }, typing] = edited(scriptOf("a"), "type a 0 X");
   expect(() => transformOpLists([[":start-with", { document }]], typing)).toThrow("replaced");
@@ -225,7 +290,10 @@ test("what was typed into a document that has been replaced is a conflict, never
 
 test("writers on bad lines end with one document and all their letters", { timeout: 120_000 }, () => {
   // `npm run simulate` is the long run.
-  const onceFailed = [1035151, 1035651, 3006137, 6021858, 12054676, 13056851, 21051249, 42057275, 52063189];
+  const onceFailed = [
+    1035151, 1035651, 3006137, 6021858, 12054676, 13056851, 21051249, 42057275, 52063189, 900001386,
+    910025125, 1200010697, 1200010720,
+  ];
   for (const seed of [...onceFailed, ...Array(500).keys()])
     expect(() => simulateSession(seed), `seed ${seed}`).not.toThrow();
 });

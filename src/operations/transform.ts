@@ -1,7 +1,7 @@
 import { InvariantError } from "../data";
 import { fieldPath } from "../document/paragraph-text";
 import type { TransformedPair } from "./pairs/arrange-paragraphs";
-import { type TextOperation, textOperation } from "./pairs/pair-basics";
+import { staysBehind, type TextOperation, textOperation, wasMerged } from "./pairs/pair-basics";
 import { transformPair } from "./pairs/transform-pair";
 import { type TransformOptions, transformTextChangeRows } from "./transform-text";
 import type { DocumentOperation, TextChange } from "./types";
@@ -74,13 +74,17 @@ function runsOf(operations: Operations): readonly Operations[] {
   return runs;
 }
 
-function byField(operations: readonly TextOperation[]): ReadonlyMap<string, readonly number[]> {
-  const places = new Map<string, number[]>();
-  operations.forEach(([, params], place) => {
-    const key = `${params["paragraph-id"]} ${fieldPath(params.field).join(" ")}`;
-    if (!places.get(key)?.push(place)) places.set(key, [place]);
+/** The places of each field's changes, in rows that a merge has or hasn't brought there. */
+function byField(operations: readonly TextOperation[]): ReadonlyMap<string, readonly (readonly number[])[]> {
+  const fields = new Map<string, number[][]>();
+  operations.forEach((operation, place) => {
+    const key = `${operation[1]["paragraph-id"]} ${fieldPath(operation[1].field).join(" ")}`;
+    const rows = fields.get(key) ?? [];
+    const row = rows.at(-1);
+    if (row && wasMerged(operations[row[0]!]!) === wasMerged(operation)) row.push(place);
+    else fields.set(key, [...rows, [place]]);
   });
-  return places;
+  return fields;
 }
 
 /** The same as pair by pair, but after hours of typing offline it takes milliseconds and not seconds. */
@@ -92,16 +96,17 @@ function transformTyping(
   const remoteChanges = remote.map(([, { change }]) => change);
   const localChanges = local.map(([, { change }]) => change);
   const remoteFields = byField(remote);
-  for (const [key, places] of byField(local)) {
-    const remotePlaces = remoteFields.get(key);
-    if (!remotePlaces) continue;
-    const [bases, changes] = transformTextChangeRows(
-      remotePlaces.map((place) => remoteChanges[place]!),
-      places.map((place) => localChanges[place]!),
-      options,
-    );
-    for (const [k, place] of remotePlaces.entries()) remoteChanges[place] = bases[k]!;
-    for (const [k, place] of places.entries()) localChanges[place] = changes[k]!;
+  const cross = (remotePlaces: readonly number[], places: readonly number[]) => {
+    const theirs = remotePlaces.map((place) => remoteChanges[place]!);
+    const ours = places.map((place) => localChanges[place]!);
+    const [bases, changes] = staysBehind(remote[remotePlaces[0]!]!, local[places[0]!]!, options)
+      ? transformTextChangeRows(ours, theirs).toReversed()
+      : transformTextChangeRows(theirs, ours, options);
+    for (const [k, place] of remotePlaces.entries()) remoteChanges[place] = bases![k]!;
+    for (const [k, place] of places.entries()) localChanges[place] = changes![k]!;
+  };
+  for (const [key, rows] of byField(local)) {
+    for (const row of rows) for (const remoteRow of remoteFields.get(key) ?? []) cross(remoteRow, row);
   }
   const rewritten = (operations: readonly TextOperation[], changes: readonly TextChange[]) =>
     operations.flatMap((operation, k) =>

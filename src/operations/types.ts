@@ -95,6 +95,8 @@ export type OperationParams = {
     readonly deletion: TextChange;
     /** Takes a merge back. What others type at the seam ends the first part, unless it came from the second. */
     readonly "keeps-seam?"?: boolean;
+    /** Empties a paragraph that goes next, so it cuts before another split at the same place. */
+    readonly "leaves-nothing?"?: boolean;
     readonly "order-path"?: OrderPath;
   };
   readonly ":merge": {

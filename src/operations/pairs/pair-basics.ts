@@ -39,13 +39,27 @@ export const orderOf = (operation: Split | Merge): OrderPath => {
   return path?.length ? path : mainOrder;
 };
 
+export const wasMerged = ([, params]: TextOperation): boolean => Boolean(params["merged-from"]?.length);
+
+/**
+ * At one place the later text comes first, unless a merge brought it up from the next paragraph: then it stays
+ * behind the seam, where it must be when the merge is taken back.
+ */
+export const staysBehind = (
+  a: TextOperation,
+  b: TextOperation,
+  options: TransformOptions | undefined,
+): boolean => wasMerged(b) && !wasMerged(a) && !options?.["keep-inserts?"];
+
 export function textAndText(
   a: TextOperation,
   b: TextOperation,
   options: TransformOptions | undefined,
 ): TransformedPair {
-  const [changeA, changeB] = transformTextChanges(a[1].change, b[1].change, options);
-  return [textOperation(a, changeA), textOperation(b, changeB)];
+  const [changeA, changeB] = staysBehind(a, b, options)
+    ? transformTextChanges(b[1].change, a[1].change).toReversed()
+    : transformTextChanges(a[1].change, b[1].change, options);
+  return [textOperation(a, changeA!), textOperation(b, changeB!)];
 }
 
 /** `first` stands and `second` is taken back. */

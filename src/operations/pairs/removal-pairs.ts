@@ -1,3 +1,4 @@
+import { dict, entries, keys } from "../../data";
 import type { OrderPath, Paragraph } from "../../document/paragraph";
 import type { ParagraphId } from "../../document/rich-text";
 import { toPathOperations } from "../document-operations";
@@ -5,7 +6,7 @@ import { inverse } from "../inverse";
 import { applyPathOperation } from "../path-operations";
 import type { DocumentOperation } from "../types";
 import { isArranging, rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
-import { type Insertion, isKind, orderOf, type Removal } from "./pair-basics";
+import { type FieldsOperation, type Insertion, isKind, orderOf, type Removal } from "./pair-basics";
 
 export const removedParagraphs = (operation: DocumentOperation): readonly Paragraph[] => {
   if (operation[0] === ":cards/remove" || operation[0] === ":merge") return [operation[1].paragraph];
@@ -92,4 +93,26 @@ export function insertionAndOther(
   const containers = ordersOf(other).map((path) => containerOf(path, insertion[1].paragraphs));
   if (insertion[1]["only-refs?"] || !containers.some(Boolean)) return undefined;
   return [[inContainers(insertion, containers, other)], [other]];
+}
+
+/** A container's order is set as a whole while something happens in it: that happens to the new order too. */
+export function fieldsAndOrder(
+  fields: FieldsOperation,
+  other: DocumentOperation,
+): TransformedPair | undefined {
+  const { "paragraph-id": id, from, to } = fields[1];
+  const isSet = (path: OrderPath | undefined) =>
+    path?.length === 4 && path[2] === id && Array.from(keys(to)).some((field) => field === path[3]);
+  if (!ordersOf(other).some(isSet)) return undefined;
+  const steps = toPathOperations(other).filter(({ p }) => p.length === 4 && p[2] === id);
+  const changed = (values: typeof to) =>
+    dict(
+      Array.from(entries(values), ([field, value]) => [
+        field,
+        steps
+          .filter(({ p }) => p[3] === field)
+          .reduce((holder, step) => applyPathOperation(holder, { ...step, p: [":value"] }), { value }).value,
+      ]),
+    );
+  return [[[":set-fields", { ...fields[1], from: changed(from), to: changed(to) }]], [other]];
 }

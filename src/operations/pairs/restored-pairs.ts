@@ -1,16 +1,23 @@
-import { dict, entries, equal, getIn, hashValue } from "../../data";
+import { dict, entries, equal, getIn, hashValue, setIn } from "../../data";
 import type { Paragraph } from "../../document/paragraph";
 import {
   emptyRichText,
   type Field,
   isRichText,
+  joinRichTexts,
   type ParagraphId,
+  type RichText,
   splitRichText,
 } from "../../document/rich-text";
 import { inverse } from "../inverse";
 import { applyTextChange, deletionOf, insertionOf, isDelete, replacementOf } from "../text-change";
 import type { DocumentOperation, TextChange } from "../types";
-import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
+import {
+  isArranging,
+  rearrangementOf,
+  type TransformedPair,
+  transformArrangements,
+} from "./arrange-paragraphs";
 import {
   type Insertion,
   isKind,
@@ -35,14 +42,44 @@ const letterByLetter = (change: TextChange): TextChange =>
     (edit): TextChange => (isDelete(edit) ? Array.from(edit.d, (d) => ({ ...edit, d })) : [edit]),
   );
 
+function isWithin(part: string, whole: string): boolean {
+  let found = 0;
+  for (let k = 0; k < whole.length; k++) if (whole[k] === part[found]) found++;
+  return found === part.length;
+}
+
+/** A text with all the letters of both. Where each has words of its own, those of the first come first. */
+function bothTexts(first: RichText, second: RichText): RichText {
+  if (isWithin(second.t, first.t)) return first;
+  if (isWithin(first.t, second.t)) return second;
+  const [these, those] = [first.t.split(/(?<=\s)/), second.t.split(/(?<=\s)/)];
+  const most = Math.min(these.length, those.length);
+  let [start, end] = [0, 0];
+  while (start < most && these[start] === those[start]) start++;
+  while (start + end < most && these.at(-1 - end) === those.at(-1 - end)) end++;
+  const [head] = splitRichText(first, these.slice(0, these.length - end).join("").length);
+  return joinRichTexts(head, splitRichText(second, those.slice(0, start).join("").length)[1]);
+}
+
+/** The first copy of a paragraph, with the words that only the second one has. */
+const bothCopies = (first: Paragraph, second: Paragraph): Paragraph =>
+  Array.from(entries(second)).reduce((copy, [field, text]) => {
+    const own = getIn(first, [field]);
+    return isRichText(text) ? setIn(copy, [field], isRichText(own) ? bothTexts(own, text) : text) : copy;
+  }, first);
+
 /** What turns one state of a paragraph into another. */
 function patch(old: Paragraph, wanted: Paragraph): readonly DocumentOperation[] {
   const target = { "paragraph-id": wanted.id };
   return Array.from(entries({ ...old, ...wanted })).flatMap(([field]): DocumentOperation[] => {
     const [from, to] = [getIn(old, [field]), getIn(wanted, [field])];
     if (equal(from, to)) return [];
-    if (isRichText(from) && isRichText(to))
-      return [[":change-content", { ...target, field, change: letterByLetter(replacementOf(from, to)) }]];
+    if (isRichText(to)) {
+      const typing = (change: TextChange): TextOperation => [":change-content", { ...target, field, change }];
+      if (isRichText(from)) return [typing(letterByLetter(replacementOf(from, to)))];
+      // Setting a missing text would replace what was typed there since. Only a letter makes it, even an empty one.
+      return to.t ? [typing(insertionOf(to, 0))] : [typing([{ p: 0, i: " " }]), typing([{ p: 0, d: " " }])];
+    }
     const [before, after] = [from, to].map((value) => dict<Field, unknown>([[field, value ?? null]]));
     return [[":set-fields", { ...target, from: before, to: after, unset: to === undefined ? [field] : [] }]];
   });
@@ -73,38 +110,84 @@ function recut(made: Split, wanted: Split): readonly DocumentOperation[] {
   ];
 }
 
+/** The split with another id for its new paragraph, which every side works out alike. */
+function withOtherId([kind, params]: Split): Split {
+  const { "paragraph-id": id, paragraph } = params;
+  const suffix = (hashValue([paragraph.id, id]) >>> 0).toString(16).padStart(8, "0");
+  return [kind, { ...params, paragraph: { ...paragraph, id: paragraph.id.slice(0, -8) + suffix } }];
+}
+
 /**
- * Two splits of different paragraphs can't both make the same new one: the later one's gets another id, which every
- * side works out alike. What came to stand in it since moves over.
+ * Two splits of different paragraphs can't both make the same new one: the later one's gets another id. What came
+ * to stand in it since moves over.
  */
 function renaming(split: Split): readonly [steps: readonly DocumentOperation[], renamed: Split] {
   const { "paragraph-id": id, paragraph } = split[1];
-  const suffix = (hashValue([paragraph.id, id]) >>> 0).toString(16).padStart(8, "0");
-  const renamed: Split = [
-    ":split",
-    { ...split[1], paragraph: { ...paragraph, id: paragraph.id.slice(0, -8) + suffix } },
-  ];
+  const renamed = withOtherId(split);
   const emptied: Paragraph = { ...paragraph, content: emptyRichText };
   return [
     [
-      handingOver(renamed, paragraph, paragraph.content),
+      handingOver([":split", { ...renamed[1], "leaves-nothing?": true }], paragraph, paragraph.content),
       [":remove-paragraphs-after", { path: orderOf(split), "after-paragraph-id": id, paragraphs: [emptied] }],
     ],
     renamed,
   ];
 }
 
-/** What takes one paragraph of an insertion out again, and the insertion of all the others. */
-function withoutCopy([kind, params]: Insertion, copy: Paragraph): readonly [DocumentOperation, Insertion] {
-  const at = params.paragraphs.indexOf(copy);
-  const after = params.paragraphs[at - 1]?.id ?? params["after-paragraph-id"];
+/**
+ * The inserted copy takes the place of the split's new paragraph. The tail is cut off all the same, erased and
+ * joined to the copy, so that what was typed since into either of them stays.
+ */
+function splitAndCopy(
+  split: Split,
+  insertion: Insertion,
+  copy: Paragraph,
+  transform: PairTransform,
+): TransformedPair {
+  const { "paragraph-id": id, paragraph } = split[1];
+  const { paragraphs } = insertion[1];
+  const at = paragraphs.indexOf(copy);
+  const cut = withOtherId(split);
+  const tail = cut[1].paragraph;
+  // Safe: a split only changes the place of an insertion.
+  const { path, after } = rearrangementOf(transform(cut, insertion)[1][0] as Insertion).to!;
+  const emptied: Paragraph = { ...tail, content: emptyRichText };
+  const both = bothCopies(paragraph, copy);
+  const others: Insertion = [insertion[0], { ...insertion[1], paragraphs: paragraphs.toSpliced(at, 1) }];
   return [
-    inverse([kind, { ...params, "after-paragraph-id": after, paragraphs: [copy] }]),
-    [kind, { ...params, paragraphs: params.paragraphs.toSpliced(at, 1) }],
+    [
+      cut,
+      ...patch(tail, emptied),
+      [
+        ":paragraphs/move",
+        {
+          "paragraph-ids": [copy.id],
+          "from-path": path,
+          "from-id": paragraphs[at - 1]?.id ?? after,
+          "to-path": orderOf(split),
+          "to-id": id,
+          "restoring?": true,
+        },
+      ],
+      [
+        ":merge",
+        {
+          "base-id": copy.id,
+          "order-path": orderOf(split),
+          paragraph: emptied,
+          insertion: [{ p: copy.content?.t.length ?? 0, i: "" }],
+        },
+      ],
+      ...patch(copy, both),
+    ],
+    [...(paragraphs.length > 1 ? transform(split, others)[1] : []), ...patch(paragraph, both)],
   ];
 }
 
-/** A paragraph that was gone on both sides comes back on both, mostly by undoing. The first one's stands. */
+/**
+ * A paragraph that was gone on both sides comes back on both, mostly by undoing. The first one's stands, with the
+ * words of both. The second is never just taken out: what was typed into it since would go with it.
+ */
 export function restoredTwice(
   a: DocumentOperation,
   b: DocumentOperation,
@@ -115,26 +198,24 @@ export function restoredTwice(
   const byId = new Map(addedByA.map((paragraph) => [paragraph.id, paragraph]));
   const shared = addedByB.filter(({ id }) => byId.has(id));
   if (shared.length === 0) return undefined;
-  const patches = shared.flatMap((paragraph) => patch(paragraph, byId.get(paragraph.id)!));
-  if (isArranging(a) && isArranging(b)) {
-    const [afterB, afterA] = transformArrangements(a, b);
-    // What a container holds can't be set like a field.
-    const holdOthers = shared.some((paragraph) =>
-      (["paragraph-order", "alts"] as const).some(
-        (key) => !equal(paragraph[key], byId.get(paragraph.id)![key]),
-      ),
-    );
-    return [holdOthers ? [inverse(b), a, ...afterA] : [...afterB, ...patches], afterA];
+  if (isKind(b, ":split")) {
+    if (isKind(a, ":split") && a[1]["paragraph-id"] === b[1]["paragraph-id"]) return [recut(b, a), []];
+    const [steps, renamed] = renaming(b);
+    const [afterB, afterA] = transform(a, renamed);
+    return [[...steps, ...afterB], afterA];
   }
-  if (isKind(a, ":cards/add") && isKind(b, ":cards/add")) return [patches, []];
-  if (isKind(b, ":insert-paragraphs-after") && addedByB.length > 1) {
-    const [removal, others] = withoutCopy(b, shared[0]!);
-    const [afterB, afterA] = transform(a, others);
-    return [[removal, ...afterB], afterA];
-  }
-  if (!isKind(b, ":split")) return [[inverse(b), a], []];
-  if (isKind(a, ":split") && a[1]["paragraph-id"] === b[1]["paragraph-id"]) return [recut(b, a), []];
-  const [steps, renamed] = renaming(b);
-  const [afterB, afterA] = transform(a, renamed);
-  return [[...steps, ...afterB], afterA];
+  if (isKind(a, ":split") && isKind(b, ":insert-paragraphs-after"))
+    return splitAndCopy(a, b, shared[0]!, transform);
+  // A card has no place in an order, so it can't be one with anything but a card.
+  if (a[0] !== b[0]) return [[inverse(b), a], []];
+  const [afterB, afterA] = isArranging(a) && isArranging(b) ? transformArrangements(a, b) : [[], []];
+  const patches = shared.map((second) => {
+    const first = byId.get(second.id)!;
+    const both = bothCopies(first, second);
+    return [patch(second, both), patch(first, both)] as const;
+  });
+  return [
+    [...afterB, ...patches.flatMap(([ofSecond]) => ofSecond)],
+    [...afterA, ...patches.flatMap(([, ofFirst]) => ofFirst)],
+  ];
 }

@@ -104,7 +104,7 @@ export function splitAndSplit(a: Split, b: Split): TransformedPair {
   });
   const further = (cut: Cut, by: number): Cut => ({ at: cut.at - by, tail: cut.tail });
   const head = ({ content = emptyRichText }: Paragraph, length: number) => splitRichText(content, length)[0];
-  if (cutA.at < cutB.at) {
+  if (cutA.at < cutB.at || (a[1]["leaves-nothing?"] && cutA.at === cutB.at && Number.isFinite(cutA.at))) {
     return [
       [splitAt(a, id, shorter(cutA, cutB), head(newA, cutB.at - cutA.at))],
       [splitAt(b, newA.id, further(cutB, cutA.at), newB.content)],

@@ -5,7 +5,7 @@ import type { DocumentOperation } from "../types";
 import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
 import { fieldsAndCut, fieldsAndFields, fieldsAndText } from "./field-pairs";
 import { isContent, isKind, textAndText } from "./pair-basics";
-import { insertionAndOther, removalAndOther } from "./removal-pairs";
+import { fieldsAndOrder, insertionAndOther, removalAndOther } from "./removal-pairs";
 import { restoredTwice } from "./restored-pairs";
 import {
   mergeAndArranging,
@@ -44,7 +44,8 @@ function eitherOrder(x: DocumentOperation, y: DocumentOperation): TransformedPai
     if (isKind(y, ":merge")) return mergeAndMerge(x, y);
     if (isArranging(y)) return mergeAndArranging(x, y);
   }
-  return isKind(x, ":set-fields") && isKind(y, ":change-content") ? fieldsAndText(x, y) : undefined;
+  if (!isKind(x, ":set-fields")) return undefined;
+  return isKind(y, ":change-content") ? fieldsAndText(x, y) : fieldsAndOrder(x, y);
 }
 
 /** Each operation as it applies after the other; `a` came first. */

@@ -52,6 +52,8 @@ export type Entry = {
   readonly deleted: readonly string[];
   /** Paragraphs that were removed, or whose text was replaced as a whole. */
   readonly removed: readonly ParagraphId[];
+  /** Those of them that are gone from the document. */
+  readonly taken: readonly ParagraphId[];
   /** Paragraphs that were added or brought back. */
   readonly brought: readonly ParagraphId[];
   readonly removedNotes: readonly ParagraphId[];
@@ -132,6 +134,7 @@ export class Ledger {
       added: spotsOf(after, moreIn(now, seen)),
       deleted: moreIn(seen, now),
       removed,
+      taken: removed.filter((id) => !paragraphById(after, id)),
       brought: shownIds(after).filter((id) => !paragraphById(before, id)),
       removedNotes: removed.filter((id) => before.document.notes?.includes(id)),
       shortened: change.flatMap(shortenedBy),
@@ -164,13 +167,12 @@ export class Ledger {
     return kin;
   }
 
-  /**
-   * Whether co-writers joined the paragraph with another and cut it again meanwhile. What was typed at the seam
-   * may then stand in the other one, and share its fate.
-   */
-  private wasRecut(typing: Entry, { id }: Spot): boolean {
-    const kinds = this.cutsMeanwhile(typing, id);
-    return kinds.includes(":merge") && kinds.includes(":split");
+  /** Whether a co-writer's move or merge may have needed the removed note, and so brought it back as it was. */
+  private wasKeptAlive(id: ParagraphId): boolean {
+    return this.entries
+      .filter(({ removedNotes }) => removedNotes.includes(id))
+      .flatMap((removal) => this.crossing(removal).flatMap(({ kinds }) => kinds))
+      .some((kind) => kind === ":paragraphs/move" || kind === ":merge");
   }
 
   private cutsMeanwhile(entry: Entry, id: ParagraphId): readonly OperationKind[] {
@@ -180,6 +182,26 @@ export class Ledger {
   /** The edits that were made without knowing of this one, nor this one of them. */
   private crossing(entry: Entry): readonly Entry[] {
     return this.entries.filter((other) => !knows(entry, other) && !knows(other, entry));
+  }
+
+  /**
+   * Two removals of the same paragraph count as one. Once the one who types has brought it back, the other one's
+   * takes nothing more, unless a split or merge made them remove different text.
+   */
+  private isSpent(removal: Entry, id: ParagraphId, typing: Entry): boolean {
+    if (!removal.taken.includes(id) || this.wasKeptAlive(id)) return false;
+    const own = this.crossing(removal).find(
+      ({ writer, taken }) => writer === typing.writer && taken.includes(id),
+    );
+    if (!own) return false;
+    const shaping = this.entries.filter(({ brought, links }) => [...brought, ...links.flat()].includes(id));
+    const back = shaping.find((entry) => entry.writer === own.writer && knows(entry, own));
+    if (!back || !knows(typing, back)) return false;
+    return shaping.every(
+      (entry) =>
+        knows(own, entry) === knows(removal, entry) &&
+        (knows(own, entry) || knows(entry, back) || entry.links.length === 0),
+    );
   }
 
   /** The edit that typed the letter, then those that brought it back. */
@@ -196,13 +218,8 @@ export class Ledger {
     if (later.some((entry) => entry.deleted.includes(letter) || entry.erased.includes(letter))) return true;
     // A letter that undoing brings back is a new one to those who still had the old.
     const isRestored = this.addingsOf(letter)[0] !== typing;
-    // Of a paragraph that two bring back, the first one's text stands.
-    if (isRestored && typing.brought.includes(spot.id)) {
-      if (this.crossing(typing).some(({ brought }) => brought.includes(spot.id))) return true;
-    }
-    const wasRecut = this.wasRecut(typing, spot);
     const unaware = later.filter(
-      (entry) => wasRecut || !entry.seen.includes(letter) || (isRestored && !knows(entry, typing)),
+      (entry) => !entry.seen.includes(letter) || (isRestored && !knows(entry, typing)),
     );
     const reaches = (entry: Entry, ids: readonly ParagraphId[], linksIn = ({ links }: Entry) => links) =>
       ids.length > 0 && [...this.kinOf(spot.id, [typing, entry], linksIn)].some((id) => ids.includes(id));
@@ -211,7 +228,8 @@ export class Ledger {
     const isHidden = Array.from(values(end.document.paragraphs), textOf).join("").includes(letter);
     if (isHidden && this.entries.some((entry) => reaches(entry, entry.removedNotes, placed))) return true;
     return unaware.some((entry) => {
-      if (reaches(entry, entry.removed)) return true;
+      const removed = entry.removed.filter((id) => !this.isSpent(entry, id, typing));
+      if (reaches(entry, removed)) return true;
       if (!reaches(entry, entry.shortened)) return false;
       const deleted = unaware
         .filter((other) => other.writer === entry.writer && reaches(other, other.shortened))
@@ -225,14 +243,15 @@ export class Ledger {
 
   /**
    * Only undoing a deletion doubles: two who deleted the same text both get it back, and so does one whose text a
-   * co-writer's merge had taken into another paragraph.
+   * co-writer's merge had taken into another paragraph. A note that was kept alive has come back once more.
    */
   private mostCopies(letter: string): number {
     const restorings = this.addingsOf(letter).slice(1);
     const hasStrayed = this.addingsOf(letter).some((entry) =>
       this.cutsMeanwhile(entry, entry.added.get(letter)!.id).includes(":merge"),
     );
-    return new Set(restorings.map(({ writer }) => writer)).size + (hasStrayed ? 1 : 0);
+    const isKept = restorings.some(({ added }) => this.wasKeptAlive(added.get(letter)!.id));
+    return new Set(restorings.map(({ writer }) => writer)).size + (hasStrayed || isKept ? 1 : 0);
   }
 
   /** Undoing takes out nobody else's text. */
