@@ -22,19 +22,44 @@ import { caretEffects, currentOrder, focusedId, hasSelectedParagraphs, neighbour
 
 const dualFields = [":character", ":content", ":right-character", ":right-content"] as const;
 
-/** Copies each alternate of the old paragraphs to the first new one of its kind, or else to the first speech. */
+declare module "../document/paragraph" {
+  interface Paragraph {
+    /** Of an alternate of a dual dialogue: it is a version of the right cue or speech. */
+    readonly "right?"?: boolean;
+  }
+}
+
+/** The paragraphs from the second speaker's cue on. */
+function secondSpeech(paragraphs: readonly Paragraph[]): readonly Paragraph[] {
+  const speech = paragraphs.findIndex(isDialoguePart);
+  const cue = paragraphs.findIndex(({ kind }, index) => kind === ":character" && index > speech);
+  return speech < 0 || cue < 0 ? [] : paragraphs.slice(cue);
+}
+
+/** Copies each alternate to its speaker's first new paragraph of its kind, or else to the start of that speech. */
 function carryAlternates(
   state: State,
   old: readonly Paragraph[],
   fresh: readonly Paragraph[],
 ): readonly DocumentOperation[] {
-  const alternates = old.flatMap(({ id }) => orderParagraphs(state, childOrder(id, ":alts")));
-  const heirOf = ({ kind }: Paragraph) =>
-    fresh.find((each) => each.kind === kind) ?? fresh.find(isDialoguePart) ?? fresh[0];
+  const oldRight = secondSpeech(old);
+  const freshRight = secondSpeech(fresh);
+  const freshLeft = fresh.slice(0, fresh.length - freshRight.length);
+  const carried = old.flatMap((parent) =>
+    orderParagraphs(state, childOrder(parent.id, ":alts")).map(({ "right?": wasRight, ...alternate }) => {
+      const isRight = parent.kind === ":dual" ? wasRight : oldRight.includes(parent);
+      const side = isRight && freshRight.length > 0 ? freshRight : freshLeft;
+      const heir = side.find(({ kind }) => kind === alternate.kind) ?? side.find(isDialoguePart) ?? side[0]!;
+      return {
+        ...alternate,
+        ...(isRight && heir.kind === ":dual" && { "right?": true }),
+        id: newParagraph(alternate.kind).id,
+        "parent-id": heir.id,
+      };
+    }),
+  );
   return fresh.flatMap((heir): DocumentOperation[] => {
-    const paragraphs = alternates
-      .filter((alternate) => heirOf(alternate) === heir)
-      .map((alternate) => ({ ...alternate, id: newParagraph(alternate.kind).id, "parent-id": heir.id }));
+    const paragraphs = carried.filter((alternate) => alternate["parent-id"] === heir.id);
     const place = { path: childOrder(heir.id, ":alts"), "after-paragraph-id": null };
     return paragraphs.length > 0 ? [[":insert-paragraphs-after", { ...place, paragraphs }]] : [];
   });

@@ -209,7 +209,7 @@ test("two speeches come apart with their marks, and an empty pair leaves a line 
   expect(empty.run(event(":dual/maybe-remove", empty.here))).toBe("action:^");
 });
 
-test("alternates go into a dual dialogue and out again, and undo gives them back to their paragraphs", () => {
+test("alternates go into a dual dialogue and out again to their speakers, and undo gives them back to their paragraphs", () => {
   const at = editor("character:A|dialogue:a^|character:B|dialogue:b");
   const { system } = at;
   for (const [index, t] of [
@@ -229,7 +229,7 @@ test("alternates go into a dual dialogue and out again, and undo gives them back
   at.run(dual(at));
   expect(alternates()).toEqual(["a2,B2,b2"]);
   at.run(event(":dual/break", { "order-path": path }));
-  expect(alternates()).toEqual(["B2", "a2,b2", "", ""]);
+  expect(alternates()).toEqual(["", "a2", "B2", "b2"]);
   const undone = applyDocumentOperations(system.state, inverseOf(edits().slice(before)));
   expect(alternates(undone)).toEqual(["", "a2", "B2", "b2"]);
 });

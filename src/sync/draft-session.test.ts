@@ -2,12 +2,13 @@ import { IDBDatabase } from "fake-indexeddb";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import "../account/logout";
 import { applyToState } from "../core/app-state";
-import { event } from "../core/events";
+import { type AppEvent, event } from "../core/events";
 import { onTopic } from "../core/topics";
 import { type Dict, getIn, lookup, type Path, values } from "../data";
 import { newParagraph } from "../document/new-paragraph";
-import { type Document, orderIds, orderParagraphs } from "../document/paragraph";
+import { childOrder, type Document, mainOrder, orderIds, orderParagraphs } from "../document/paragraph";
 import { markSegments } from "../document/rich-text";
+import "../editing/dual-events";
 import type { DocumentOperation, TextEdit } from "../operations/types";
 import { newScript, share, signedUp, type TestClient, testService } from "../service/test-client";
 import "../ui/notices";
@@ -310,6 +311,39 @@ test("without any acknowledgement the window reconnects, then stops and uploads 
   expect(sent).not.toContain("open sesame");
   const notices = getIn(window.state, [":edit", ":notifications"]) as Dict<string, { message: string }>;
   expect(Array.from(values(notices), ({ message }) => message)).toEqual(["Report sent."]);
+});
+
+test("the service takes a dual dialogue with alternates, its undoing and its breaking", async () => {
+  const { draft, window } = await start();
+  const other = await open(await TestBrowser.of(client), draft);
+  const lines = ["A", "a", "B", "b"].map((t, k) =>
+    newParagraph(k % 2 ? ":dialogue" : ":character", { content: { t } }),
+  );
+  window.write([":insert-paragraphs-after", { paragraphs: lines }]);
+  for (const { id, kind, content } of lines) {
+    const paragraphs = [
+      newParagraph(kind, { content: { t: `${content!.t}2` }, "alt?": true, "parent-id": id }),
+    ];
+    window.write([":insert-paragraphs-after", { path: childOrder(id, ":alts"), paragraphs }]);
+  }
+  await window.settled();
+  window.enter(draft);
+  await window.settled();
+  const alternates = () =>
+    orderParagraphs(other.state)
+      .filter(({ alts }) => alts?.length)
+      .map(({ id }) => orderParagraphs(other.state, childOrder(id, ":alts")).map(({ content }) => content?.t))
+      .join("|");
+  const step = async (next: AppEvent, seen: string) => {
+    window.app.dispatch(next);
+    await expect.poll(alternates, { timeout: 10_000 }).toBe(seen);
+  };
+  await step(event(":dual/create", { "paragraph-id": lines[0]!.id, "order-path": mainOrder }), "A2,a2,B2,b2");
+  await step(event(":undo"), "A2|a2|B2|b2");
+  await step(event(":redo"), "A2,a2,B2,b2");
+  const dual = orderParagraphs(window.state).find(({ kind }) => kind === ":dual")!;
+  await step(event(":dual/break", { "paragraph-id": dual.id, "order-path": mainOrder }), "A2|a2|B2|b2");
+  expect([...window.problems, ...other.problems]).toEqual([]);
 });
 
 test("a paste far larger than a frame arrives whole, and before what is typed after it", async () => {
