@@ -167,6 +167,51 @@ test("on a phone the writing bar tells that the line is lost", async () => {
   await saved().toBe("Rain falls");
 });
 
+test("on a phone the writing bar tells that sending has stalled", async () => {
+  const { page, saved } = await writing({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  const warning = page.getByRole("toolbar", { name: "Formatting toolbar" }).getByText("Syncing...");
+  await page.evaluate(() => {
+    const { send } = WebSocket.prototype;
+    WebSocket.prototype.send = function (data) {
+      if (document.title !== "stalled") send.call(this, data);
+    };
+    document.title = "stalled";
+  });
+  await page.keyboard.type(" falls");
+  expect(await warning.count()).toBe(0);
+  await warning.waitFor({ timeout: 40_000 });
+  await page.evaluate(() => (document.title = "sound"));
+  await product.kill();
+  await product.restart();
+  await saved().toBe("Rain falls");
+  await warning.waitFor({ state: "detached", ...patient });
+});
+
+test("a writer whose error report finds no room gets back to the desk, and their words arrive", async () => {
+  const { draft, page, saved } = await writing();
+  await page.route("**/debug/state", (route) => route.fulfill({ status: 507 }));
+  await page.clock.install();
+  await page.evaluate(() => {
+    const { send } = WebSocket.prototype;
+    WebSocket.prototype.send = function (data) {
+      if (!String(data).includes("editor/")) send.call(this, data);
+    };
+  });
+  await page.keyboard.type(" falls");
+  const dialog = page.getByRole("alertdialog", { name: "Sync error" });
+  await expect
+    .poll(async () => {
+      await page.clock.runFor(5000);
+      return dialog.count();
+    }, patient)
+    .toBe(1);
+  await dialog.getByText("stay on this device").waitFor();
+  await button(page, "Back to desk").click();
+  await page.getByText("Please open documents to sync").waitFor();
+  await page.goto(`/drafts/${draft}`);
+  await saved().toBe("Rain falls");
+});
+
 test("the offline limit stops the writing until the line is back, and typing doesn't press its button", async () => {
   const { page, saved } = await writing();
   await page.clock.install();

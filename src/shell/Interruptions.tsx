@@ -44,6 +44,11 @@ function WayOut({ standby }: { readonly standby: Standby }) {
   const toDesk = useQuery(":connected?")
     ? event(":dev/refresh-desk")
     : event(":transition", { topic: topic(":desk") });
+  const retry = (
+    <PrimaryButton onClick={event(":dev/upload-state", { "force?": true })}>
+      Retry sending report
+    </PrimaryButton>
+  );
   switch (standby["offline?"] ? undefined : status) {
     case ":running":
       return <p>{text("error/sending-report", "Sending error report")}...</p>;
@@ -68,9 +73,22 @@ function WayOut({ standby }: { readonly standby: Standby }) {
               "Sending report failed. Please check your internet connection and retry.",
             )}
           </p>
-          <PrimaryButton onClick={event(":dev/upload-state", { "force?": true })}>
-            Retry sending report
-          </PrimaryButton>
+          {retry}
+        </>
+      );
+    // Trying again may fail for days. Leaving the draft keeps its unsent edits.
+    case ":refused":
+      return (
+        <>
+          <p>
+            {text("error/report-refused", "The service can't take the report at present.")}{" "}
+            {!standby["disk?"] &&
+              text("error/changes-stay", "Your unsent changes stay on this device until they can be sent.")}
+          </p>
+          <div className="flex flex-wrap gap2">
+            {retry}
+            <SecondaryButton onClick={toDesk}>{back}</SecondaryButton>
+          </div>
         </>
       );
     default:

@@ -35,7 +35,7 @@ declare module "../core/queries" {
     ":research-mode/open?": () => boolean | undefined;
     ":standby": () => Standby | null | undefined;
     ":backend-message": () => BackendMessage | null | undefined;
-    ":report-status": () => ":running" | ":done" | ":error" | undefined;
+    ":report-status": () => ":running" | ":done" | ":error" | ":refused" | undefined;
   }
 }
 

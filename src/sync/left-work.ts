@@ -28,6 +28,8 @@ declare module "../core/events" {
       readonly "kept-in"?: DraftId | null;
       readonly "refused?"?: boolean;
     };
+    /** The service has no place for the work at present. It stays here and is handed over again. */
+    ":backend/left-work-declined": { readonly topic: Topic };
     ":sync/set-aside-uploaded": { readonly work: LeftWork };
   }
 }
@@ -137,5 +139,19 @@ handle(":backend/left-work-taken", (context, taken) => ({
     ...(taken["draft-id"] ? [conflictNotice(context)] : []),
     ...(taken["kept-in"] ? [event(":sharing/words-kept", { "draft-id": taken["kept-in"] })] : []),
     ...(taken["refused?"] ? [resetNotice(context, taken.topic[1])] : []),
+  ],
+}));
+
+handle(":backend/left-work-declined", ({ text }, { topic }) => ({
+  dispatch: [
+    event(":notifications/show", {
+      "notification-id": `left-work-declined ${topic[1]}`,
+      kind: ":warn",
+      message: text(
+        "drafts/work-declined",
+        "The service can't take some unsent changes at present. They stay on this device and will be sent again. Reference ID: %1",
+        [topic[1]],
+      ),
+    }),
   ],
 }));

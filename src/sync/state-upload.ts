@@ -1,3 +1,4 @@
+import type { HttpFailure } from "../core/backend-request";
 import { effect, runnerOf } from "../core/effects";
 import { type AppEvent, event, handle } from "../core/events";
 import { recordedForm, reportableState } from "../core/recorded-events";
@@ -18,7 +19,7 @@ declare module "../core/effects" {
 declare module "../core/events" {
   interface Events {
     ":dev/upload-state-done": object;
-    ":dev/upload-state-error": object;
+    ":dev/upload-state-error": { readonly reply?: HttpFailure };
     /** Sends the client's state to the service, for the people who look after it. */
     ":dev/upload-state": { readonly "force?"?: boolean; readonly path?: string };
   }
@@ -43,7 +44,9 @@ effect("upload-state", ({ details, ...answers }, system) => {
   runnerOf("http")?.({ method: ":post", uri: "/debug/state", params, ...answers } as never, system);
 });
 
-const status = (set: ":running" | ":done" | ":error") => [{ p: [":edit", ":report-status"], set }];
+const status = (set: ":running" | ":done" | ":error" | ":refused") => [
+  { p: [":edit", ":report-status"], set },
+];
 
 /** Each takes the place of the one before. */
 const tell = (notice: Notice) =>
@@ -60,7 +63,7 @@ handle(":dev/upload-state", ({ state }, request) => {
     "upload-state": {
       details: { path },
       then: event(":dev/upload-state-done"),
-      "on-error": event(":dev/upload-state-error"),
+      "on-error": event(":dev/upload-state-error", {}),
     },
   };
 });
@@ -70,8 +73,8 @@ handle(":dev/upload-state-done", () => ({
   dispatch: [tell({ kind: ":info", message: "Report sent.", "contact-support?": true })],
 }));
 
-handle(":dev/upload-state-error", () => ({
-  "apply-ops": status(":error"),
+handle(":dev/upload-state-error", (_, { reply }) => ({
+  "apply-ops": status(reply?.status ? ":refused" : ":error"),
   dispatch: [
     tell({
       kind: ":error",

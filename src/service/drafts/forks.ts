@@ -7,6 +7,7 @@ import { log } from "../log";
 import { serveMessage } from "../registry";
 import { type Fields, fieldsOf, Refusal, wholeNumber } from "../request-checks";
 import type { Service } from "../start";
+import { recordKind } from "../store";
 import { tryToKeepReport } from "../support/reports";
 import { checkOperationLists } from "./check-operations";
 import { allowedDraft, refuseAccess } from "./editing";
@@ -14,6 +15,15 @@ import { applied, Conflict } from "./rebase";
 import type { Draft } from "./records";
 import { takeSnapshot } from "./snapshots";
 import { draftIdOf, signedInAccount } from "./topic";
+
+declare module "../store" {
+  interface Records {
+    /** By copy: the outbox that it holds only in part, when the reports had no room for it. */
+    ":forked-outboxes": { readonly account: string; readonly outbox: Fields };
+  }
+}
+
+recordKind(":forked-outboxes");
 
 type NewCopy = {
   readonly accountId: string;
@@ -106,8 +116,11 @@ export function forkOutbox(service: Service, draft: Draft, account: Account, out
         log.info(`Draft ${fork.id}: a list of operations of its outbox doesn't fit`);
       }
     }
-    // What is neither in the copy nor in a report has to stay with the writer.
-    if (missing > 0 && !isKept) throw new Refusal(507);
+    // The window waits for its copy and then forgets the edits, so none of them may be nowhere.
+    if (missing > 0 && !isKept) {
+      store.put(":forked-outboxes", fork.id, { account: account.id, outbox });
+      log.error(`Draft ${fork.id} lacks edits; they are in the database, among the :forked-outboxes`);
+    }
     return fork;
   });
 }

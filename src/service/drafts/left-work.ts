@@ -5,7 +5,7 @@ import { type Fields, fieldsOf, optionalText, Refusal, requiredUuid, wholeNumber
 import { writerOfGuestWork } from "../sharing/accepting";
 import { keepUnsentWords } from "../sharing/unsent-words";
 import type { Service } from "../start";
-import { keepReport } from "../support/reports";
+import { tryToKeepReport } from "../support/reports";
 import { checkOperationLists } from "./check-operations";
 import { accept, allowedDraft, readEnvelope } from "./editing";
 import { forkOutbox } from "./forks";
@@ -46,13 +46,14 @@ serveMessage(":editor/left-work", (service, connection, payload) => {
   const draft = writer && allowedDraft(service, writer.id, draftIdOf(topic), "author");
   const hasBase = Number.isSafeInteger(outbox["base-id"]);
   if (!writer || !draft || !hasBase) {
-    if (!mayKeep(account.id)) return;
+    const decline = () => connection.send(":backend/left-work-declined", { topic });
+    if (!mayKeep(account.id)) return decline();
     const work = { ownerId: account.id, draftId: draftIdOf(topic), id, outbox };
     const keptIn =
       writer && hasBase ? keepUnsentWords(service, { ...work, accountId: writer.id }) : undefined;
     if (keptIn !== undefined) return answer({ "kept-in": keptIn });
-    keepReport(service, "wip", { account: account.id, topic, outbox });
-    return answer({ "refused?": true });
+    const isKept = tryToKeepReport(service, "wip", { account: account.id, topic, outbox });
+    return isKept ? answer({ "refused?": true }) : decline();
   }
   try {
     takeOutbox(service, draft.id, writer.id, id, outbox);

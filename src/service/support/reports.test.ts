@@ -43,7 +43,7 @@ test("signed-in writers are refused when their share or the room is used up, and
   expect(readdirSync(join(service.dataDir, "reports"))).toHaveLength(4);
 });
 
-test("without room a copy is still made, but work that only a report would keep is never confirmed", async () => {
+test("without room every message is answered, and only what is kept somewhere is confirmed", async () => {
   const { service } = await start({ maxKeptReportBytes: 1 });
   const ada = await signedUp(service, "Ada");
   onTestFinished(() => ada.close());
@@ -53,10 +53,19 @@ test("without room a copy is still made, but work that only a report would keep 
   const id = ((await ada.ask(topic))["document"] as Document)["paragraph-order"][1]!;
   const typed = [[":change-content", { "paragraph-id": id, change: [{ p: 0, i: "mine" }] }]];
   ada.send(":editor/left-work", { topic, "work-id": randomUUID(), outbox: { buffer: [typed] } });
-  ada.send(":editor/fork", { topic, outbox: { "base-id": 1, buffer: [typed, "unreadable"] } });
-  ada.send(":editor/fork", { topic, outbox: { "base-id": 1, buffer: [typed] } });
-  const { "draft-id": copy } = await ada.next(":backend/forked");
-  expect((await ada.ask([":scripts", script]))["draft-ids"]).toEqual([draft, copy]);
+  expect(await ada.next(":backend/left-work-declined")).toEqual({ topic });
+  const copies = [];
+  for (const buffer of [[typed], [typed, "fits nowhere"]]) {
+    ada.send(":editor/fork", { topic, outbox: { "base-id": 1, buffer } });
+    copies.push((await ada.next(":backend/forked"))["draft-id"] as string);
+  }
+  expect(((await ada.ask([":scripts", script]))["draft-ids"] as string[]).toSorted()).toEqual(
+    [draft, ...copies].sort(),
+  );
+  const database = readdirSync(service.dataDir).filter((name) => name.startsWith("service.db"));
+  expect(database.some((name) => readFileSync(join(service.dataDir, name)).includes("fits nowhere"))).toBe(
+    true,
+  );
   const workId = randomUUID();
   ada.send(":editor/left-work", { topic, "work-id": workId, outbox: { "base-id": 1, buffer: [typed] } });
   expect(await ada.next(":backend/left-work-taken")).toMatchObject({ "work-id": workId });

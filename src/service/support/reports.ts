@@ -102,7 +102,7 @@ export function tryToKeepReport({ settings }: Service, kind: Kind, content: Repo
 }
 
 /** Refuses what has no room; the client then keeps its copy. */
-export function keepReport(service: Service, kind: Kind, content: Report): void {
+function keepReport(service: Service, kind: Kind, content: Report): void {
   if (!tryToKeepReport(service, kind, content)) throw new Refusal(507);
 }
 
