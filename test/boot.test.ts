@@ -95,6 +95,19 @@ describe("code that comes after the first screen", () => {
     await listed(page).waitFor(patient);
   });
 
+  test("isn't needed to remember where a sign-up is to lead", async () => {
+    const product = await startProduct();
+    const page = await product.open("/img/logo.svg");
+    await page.route("**/features-*", (route) => route.abort());
+    await page.goto(`/signup?continue_at=${encodeURIComponent("/desk?from=app")}`);
+    await page.getByLabel("Email address").fill("bea@example.com");
+    await page.keyboard.press("Enter");
+    await page.waitForFunction(() => localStorage.getItem("current-account"));
+
+    // The mail is followed in a tab of its own, which knows only what is stored.
+    expect(await page.evaluate(() => localStorage.getItem("auth-intent"))).toMatch("/desk?from=app");
+  });
+
   test("leaves a script readable while its editor is missing", async () => {
     const { page, draft, writes } = await visit();
     await page.route("**/field-editor-*", (route) => route.abort());

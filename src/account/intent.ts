@@ -19,15 +19,15 @@ declare module "../core/state" {
 }
 
 // Stored as well: the way to an account may lead through a mail and another tab.
-const keep = (intent: AppEvent | null) => ({
+export const keepIntent = (intent: AppEvent | null) => ({
   "apply-ops": [{ p: [":auth-intent"], set: intent }],
   storage: { items: dict([["auth-intent", intent]]) },
 });
 
-handle(":set-auth-intent", (_, payload) => keep(payload.event));
+handle(":set-auth-intent", (_, payload) => keepIntent(payload.event));
 
 const askFor = (screen: Topic, intent: AppEvent) => ({
-  ...keep(intent),
+  ...keepIntent(intent),
   dispatch: [event(":transition", { topic: screen })],
 });
 
@@ -36,5 +36,5 @@ handle(":request-signup-then-event", (_, payload) => askFor(topic(":signup"), pa
 
 handle(":handle-auth-intent", ({ state }) => {
   const intent = state["auth-intent"];
-  return intent ? { ...keep(null), dispatch: [intent] } : undefined;
+  return intent ? { ...keepIntent(null), dispatch: [intent] } : undefined;
 });

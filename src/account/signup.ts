@@ -4,6 +4,7 @@ import { mergeEffects } from "../core/merge-effects";
 import type { SignupForm, State } from "../core/state";
 import { topic } from "../core/topics";
 import { entries, getIn } from "../data";
+import { keepIntent } from "./intent";
 import { formChanges, type LoginTarget, serviceFailure } from "./login";
 import { type Login, loginSuccessEffects } from "./login-success";
 import { serviceFacts } from "./service-facts";
@@ -91,7 +92,8 @@ handle(":signup/success", ({ state }, { reply, "next-topic": wanted }) => {
   return mergeEffects(
     ready,
     loginSuccessEffects({ ...state, "continue-at": null }, { ...reply, topic: welcome }),
-    { "dispatch-after": intent ? [event(":set-auth-intent", { event: intent })] : [] },
+    // Stored with the login: an event would wait for the features, which may never come to this page.
+    intent ? keepIntent(intent) : undefined,
   );
 });
 
