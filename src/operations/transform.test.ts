@@ -69,6 +69,13 @@ function edited(start: Holder, edits: string): readonly [Holder, readonly Docume
   return [state, operations];
 }
 
+/** The edits, then the removal of the paragraphs and its undoing. */
+function undoneRemoval(start: Holder, edits: string, ids: string): ReturnType<typeof edited> {
+  const [state, operations] = edited(start, edits);
+  const [, removal] = edited(state, `remove ${ids}`);
+  return [state, [...operations, ...removal, ...inverseOf(removal)]];
+}
+
 /** The service's document after both lists, which must be the later writer's too. */
 function crossed(start: Holder, remote: OperationList, local: OperationList): Holder {
   const [remoteAfter, localAfter] = transformOpLists(remote, local);
@@ -228,6 +235,39 @@ test.each([
   expect(shownLetters(crossed(scriptOf("a:"), [back(first)], [back(second), typing]))).toBe(expected);
 });
 
+const sentence = "She opens the door and looks at the rain.";
+
+test.each([
+  [
+    "one changed both its ends",
+    "erase b 0 She, type b 0 Mara, erase b 37 rain, type b 37 yard",
+    "type b 0 Now,",
+    "Mara Now,She opens the door and Xlooks at the yard rain.",
+  ],
+  ["each added at one end", "type b 0 (", "type b 41 )", "(She opens the door and Xlooks at the rain.)"],
+  ["one wrote it anew", "replace b No", "type b 41 !", "No She opens the door and Xlooks at the rain.!"],
+])("two who delete a paragraph and undo that get each word once when %s", (_, first, second, expected) => {
+  const start = applyDocumentOperations(scriptOf("a b:"), [
+    [":change-content", { "paragraph-id": "b", change: [{ p: 0, i: sentence }] }],
+  ]);
+  const [[, remote], [ours, local]] = [undoneRemoval(start, first, "b"), undoneRemoval(start, second, "b")];
+  const [, typing] = edited(ours, `type b ${paragraphById(ours, "b")!.content!.t.indexOf("looks")} X`);
+  expect(textsOf(crossed(start, remote, [...local, ...typing]))).toBe(`a|${expected}`);
+});
+
+test.each([
+  ["cut it", "a b:onetwo", ["split b 3 c", "b c"], ["type b 0 X", "b"]],
+  ["joined the next to it", "a b:one c:two", ["merge b c", "b"], ["type b 0 X", "b c"]],
+] as const)(
+  "two who delete a paragraph and undo that get its end once when one had %s",
+  (_, script, x, y) => {
+    const start = scriptOf(script);
+    const [[, one], [, other]] = [undoneRemoval(start, x[0], x[1]), undoneRemoval(start, y[0], y[1])];
+    expect(textsOf(crossed(start, one, other))).toBe("a|Xone|two");
+    expect(textsOf(crossed(start, other, one))).toBe("a|Xone|two");
+  },
+);
+
 test("what is typed into an empty paragraph returns to it when its merge is undone", () => {
   const start = scriptOf("a:one b:");
   const [joined, merge] = edited(start, "merge a b");
@@ -281,6 +321,34 @@ test("typing stays in a note that two bring back with different lines", () => {
   const start = { document: { ...scriptOf("a b").document, "paragraph-order": [] } };
   const served = crossed(start, [back(["a", "b"])], [back(["a"]), typeX(note.id, ":title"), addLine("Y")]);
   expect(shownLetters(served)).toBe("YabnX");
+  const belowB: DocumentOperation = [
+    ":insert-paragraphs-after",
+    { path: childOrder(note.id), "after-paragraph-id": "b", paragraphs: [{ ...line, content: { t: "Y" } }] },
+  ];
+  expect(shownLetters(crossed(start, [back(["a"])], [back(["a", "b"]), belowB]))).toBe("abYn");
+  expect(shownLetters(crossed(start, [back(["a", "b"])], [back(["b", "a"]), belowB]))).toBe("abYn");
+});
+
+test("typing stays in a note that came back, when the co-writer who removed it too had moved a line out", () => {
+  const notes = [":document", ":notes"] as const;
+  const [source, target] = [note, { ...note, id: "m" }];
+  const removal = (paragraph: Paragraph, after: string | null = null): DocumentOperation => [
+    ":remove-paragraphs-after",
+    { path: notes, "after-paragraph-id": after, paragraphs: [paragraph] },
+  ];
+  const start = applyDocumentOperations(scriptOf("a"), [
+    [":insert-paragraphs-after", { path: notes, paragraphs: [{ ...source, title: { t: "n" } }, target] }],
+    addLine("l"),
+  ]);
+  const move: DocumentOperation = [
+    ":paragraphs/move",
+    { "paragraph-ids": [line.id], "from-path": childOrder(source.id), "to-path": childOrder(target.id) },
+  ];
+  const gone = exactOperations(start, [move, removal(source)]);
+  const typing = [...gone, ...inverseOf(gone.slice(1)), typeX(source.id, ":title")];
+  const removing = exactOperations(start, [removal(target, source.id), removal(source)]);
+  expect(shownLetters(crossed(start, typing, removing))).toBe("alnX");
+  expect(shownLetters(crossed(start, removing, typing))).toBe("alnX");
 });
 
 test("what was typed into a document that has been replaced is a conflict, never dropped", () => {
@@ -292,7 +360,7 @@ test("writers on bad lines end with one document and all their letters", { timeo
   // `npm run simulate` is the long run.
   const onceFailed = [
     1035151, 1035651, 3006137, 6021858, 12054676, 13056851, 21051249, 42057275, 52063189, 900001386,
-    910025125, 1200010697, 1200010720,
+    910025125, 930035376, 1200010697, 1200010720,
   ];
   for (const seed of [...onceFailed, ...Array(500).keys()])
     expect(() => simulateSession(seed), `seed ${seed}`).not.toThrow();

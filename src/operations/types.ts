@@ -57,10 +57,15 @@ type Common = {
 
 export type OperationParams = {
   readonly ":start-with": { readonly document: Document };
-  readonly ":no-op": object;
+  readonly ":no-op": {
+    /** What is left of bringing back a paragraph that was revived already: a removal that crosses it is spent. */
+    readonly "restored-id"?: ParagraphId;
+  };
   readonly ":insert-paragraphs-after": InOrder & {
     readonly paragraphs: readonly Paragraph[];
     readonly "paste?"?: boolean;
+    /** Takes back a removal because a restoring move needs the container. No writer asked for it. */
+    readonly "revived?"?: boolean;
   };
   readonly ":remove-paragraphs-after": InOrder & {
     readonly paragraphs: readonly Paragraph[];

@@ -19,7 +19,8 @@ export type Undoing = {
  */
 export function undoStep(state: unknown, change: Operations, remote: Operations): Undoing {
   const [after, lists] = transformOpLists(remote, inverseOf(change), { "keep-inserts?": true });
-  const operations = exactOperations(state, lists.flat());
+  const left = lists.flat().filter(([kind]) => kind !== ":no-op");
+  const operations = exactOperations(state, left);
   // A conflict must show here, before half of the step is undone.
   applyDocumentOperations(state, operations);
   return { operations, remote: after };

@@ -2,7 +2,7 @@ import { mainOrder, type Paragraph } from "../../document/paragraph";
 import type { ParagraphId } from "../../document/rich-text";
 import { opOrderPath } from "../document-operations";
 import type { DocumentOperation } from "../types";
-import { KnownOrders, type Place, type Rearrangement, samePath } from "./known-orders";
+import { KnownOrders, type Place, type Rearrangement, runsOf, samePath } from "./known-orders";
 
 type Kind = ":insert-paragraphs-after" | ":remove-paragraphs-after" | ":paragraphs/move";
 export type ArrangingOperation = Extract<DocumentOperation, readonly [Kind, unknown]>;
@@ -42,6 +42,8 @@ function arrangementAfter(before: KnownOrders, a: Rearrangement, b: Rearrangemen
   }
   if (!b.to) return orders.without(b.ids);
   const ids = b.ids.filter((id) => !orders.pathOf(id));
+  if (ids.length < b.ids.length && !a.from && samePlace(a.to!, b.to))
+    return filledIn(orders, b.ids, ids, b.to);
   const { path, after } = b.to;
   if (orders.has(path, after)) return orders.withAfter(b.to, ids);
   // The new paragraphs follow the one they were put after, or stay where it was removed.
@@ -49,6 +51,20 @@ function arrangementAfter(before: KnownOrders, a: Rearrangement, b: Rearrangemen
   return newPath
     ? orders.withAfter({ path: newPath, after }, ids)
     : orders.withAfter({ path, after: before.before(path, after!, (id) => orders.has(path, id)) }, ids);
+}
+
+/** Part of a block is back at the place already. The missing ids go behind their neighbours in the block. */
+function filledIn(
+  orders: KnownOrders,
+  block: readonly ParagraphId[],
+  missing: readonly ParagraphId[],
+  { path, after }: Place,
+): KnownOrders {
+  const isMissing = new Set(missing);
+  return runsOf(block, (id) => isMissing.has(id)).reduce(
+    (filled, run) => filled.withAfter({ path, after: block[block.indexOf(run[0]!) - 1] ?? after }, run),
+    orders,
+  );
 }
 
 /** Moves the ids; a target among them leaves everything where it is. */

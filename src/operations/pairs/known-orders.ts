@@ -179,7 +179,7 @@ export class KnownOrders {
 }
 
 /** The stretches of neighbours for which the condition holds. */
-function runsOf(items: readonly string[], isWanted: (item: string) => boolean): readonly string[][] {
+export function runsOf(items: readonly string[], isWanted: (item: string) => boolean): readonly string[][] {
   const runs: string[][] = [];
   let isOpen = false;
   for (const item of items) {

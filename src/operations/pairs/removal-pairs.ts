@@ -59,7 +59,12 @@ export function removalAndOther(removal: Removal, other: DocumentOperation): Tra
   // Also a move that starts in a removed container: it would pull back what somebody else has taken out.
   if (isKind(other, ":paragraphs/move") && target && !(source && other[1]["restoring?"])) {
     // Paragraphs that have no other place to go keep the container alive.
-    if (other[1]["restoring?"]) return [[], [inverse(removal), other]];
+    if (other[1]["restoring?"]) {
+      const revival: DocumentOperation = isKind(removal, ":remove-paragraphs-after")
+        ? [":insert-paragraphs-after", { ...removal[1], "revived?": true }]
+        : inverse(removal);
+      return [[], [revival, other]];
+    }
     // What was put into the removed container goes back where it came from.
     const [kind, params] = inverse(other) as typeof other;
     return [[[kind, { ...params, "restoring?": true }], removal], []];

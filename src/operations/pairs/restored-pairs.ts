@@ -1,16 +1,15 @@
 import { dict, entries, equal, getIn, hashValue, setIn } from "../../data";
-import type { Paragraph } from "../../document/paragraph";
+import { childOrder, type OrderPath, type Paragraph } from "../../document/paragraph";
 import {
   emptyRichText,
   type Field,
   isRichText,
-  joinRichTexts,
   type ParagraphId,
-  type RichText,
   splitRichText,
 } from "../../document/rich-text";
 import { inverse } from "../inverse";
-import { applyTextChange, deletionOf, insertionOf, isDelete, replacementOf } from "../text-change";
+import { insertAfterElement } from "../path-operations";
+import { applyTextChange, deletionOf, insertionOf, isDelete } from "../text-change";
 import type { DocumentOperation, TextChange } from "../types";
 import {
   isArranging,
@@ -18,6 +17,8 @@ import {
   type TransformedPair,
   transformArrangements,
 } from "./arrange-paragraphs";
+import { bothTexts, rewordingOf } from "./both-texts";
+import { KnownOrders } from "./known-orders";
 import {
   type Insertion,
   isKind,
@@ -29,6 +30,8 @@ import {
 } from "./pair-basics";
 import { cutOf, handingOver } from "./split-merge-pairs";
 
+type Ids = readonly ParagraphId[];
+
 const addedParagraphs = (operation: DocumentOperation): readonly Paragraph[] => {
   if (operation[0] === ":cards/add" || operation[0] === ":split") return [operation[1].paragraph];
   return operation[0] === ":insert-paragraphs-after" && !operation[1]["only-refs?"]
@@ -36,47 +39,77 @@ const addedParagraphs = (operation: DocumentOperation): readonly Paragraph[] => 
     : [];
 };
 
+const isRevival = (operation: DocumentOperation): boolean =>
+  isKind(operation, ":insert-paragraphs-after") && Boolean(operation[1]["revived?"]);
+
 /** Deleted letter by letter, a stretch leaves what was typed inside it meanwhile. */
 const letterByLetter = (change: TextChange): TextChange =>
   change.flatMap(
     (edit): TextChange => (isDelete(edit) ? Array.from(edit.d, (d) => ({ ...edit, d })) : [edit]),
   );
 
-function isWithin(part: string, whole: string): boolean {
-  let found = 0;
-  for (let k = 0; k < whole.length; k++) if (whole[k] === part[found]) found++;
-  return found === part.length;
-}
+const isOrder = (field: unknown): field is ":paragraph-order" | ":alts" =>
+  field === ":paragraph-order" || field === ":alts";
 
-/** A text with all the letters of both. Where each has words of its own, those of the first come first. */
-function bothTexts(first: RichText, second: RichText): RichText {
-  if (isWithin(second.t, first.t)) return first;
-  if (isWithin(first.t, second.t)) return second;
-  const [these, those] = [first.t.split(/(?<=\s)/), second.t.split(/(?<=\s)/)];
-  const most = Math.min(these.length, those.length);
-  let [start, end] = [0, 0];
-  while (start < most && these[start] === those[start]) start++;
-  while (start + end < most && these.at(-1 - end) === those.at(-1 - end)) end++;
-  const [head] = splitRichText(first, these.slice(0, these.length - end).join("").length);
-  return joinRichTexts(head, splitRichText(second, those.slice(0, start).join("").length)[1]);
-}
+/** The first order, with each id that only the second one has after its neighbour there. */
+const bothOrders = (first: Ids, second: Ids): Ids =>
+  second.reduce(
+    (ids, id, k) => (ids.includes(id) ? ids : insertAfterElement(ids, second[k - 1], [id])),
+    first,
+  );
 
-/** The first copy of a paragraph, with the words that only the second one has. */
+/** The first copy of a paragraph, with the words and the children that only the second one has. */
 const bothCopies = (first: Paragraph, second: Paragraph): Paragraph =>
-  Array.from(entries(second)).reduce((copy, [field, text]) => {
+  Array.from(entries(second)).reduce((copy, [field, value]) => {
     const own = getIn(first, [field]);
-    return isRichText(text) ? setIn(copy, [field], isRichText(own) ? bothTexts(own, text) : text) : copy;
+    if (isOrder(field) && Array.isArray(value))
+      return setIn(copy, [field], Array.isArray(own) ? bothOrders(own, value) : value);
+    return isRichText(value) ? setIn(copy, [field], isRichText(own) ? bothTexts(own, value) : value) : copy;
   }, first);
+
+/** The paragraph after each one, where the others don't have it: it may have been cut off there, or joined here. */
+function followers(own: readonly Paragraph[], others: readonly Paragraph[]) {
+  const known = new Set(others.map(({ id }) => id));
+  return new Map(own.flatMap((next, k) => (k > 0 && !known.has(next.id) ? [[own[k - 1]!.id, next]] : [])));
+}
+
+/** The copy without an end that comes back as a paragraph of its own, after the other copy. */
+function withoutTail(copy: Paragraph, other: Paragraph, follower: Paragraph | undefined): Paragraph {
+  const tail = follower?.content?.t;
+  if (!tail || !copy.content?.t.endsWith(tail) || other.content?.t.endsWith(tail)) return copy;
+  return { ...copy, content: splitRichText(copy.content, copy.content.t.length - tail.length)[0] };
+}
+
+/** Adds and moves the ids: setting the order as a whole would pass over what happened in it since. */
+function reordering(path: OrderPath, old: Ids, wanted: Ids): readonly DocumentOperation[] {
+  const known = (ids: Ids) => KnownOrders.before({ ids, from: { path, after: null } });
+  return known(old)
+    .stepsTo(known(wanted), new Set())
+    .map(({ ids, from, to }): DocumentOperation => {
+      if (from) {
+        const places = { "from-path": path, "from-id": from.after, "to-path": path, "to-id": to!.after };
+        return [":paragraphs/move", { "paragraph-ids": ids, ...places }];
+      }
+      // Safe: of a reference only the id counts.
+      const paragraphs = ids.map((id) => ({ id }) as Paragraph);
+      return [
+        ":insert-paragraphs-after",
+        { path, "after-paragraph-id": to!.after, paragraphs, "only-refs?": true },
+      ];
+    });
+}
 
 /** What turns one state of a paragraph into another. */
 function patch(old: Paragraph, wanted: Paragraph): readonly DocumentOperation[] {
   const target = { "paragraph-id": wanted.id };
-  return Array.from(entries({ ...old, ...wanted })).flatMap(([field]): DocumentOperation[] => {
+  return Array.from(entries({ ...old, ...wanted })).flatMap(([field]): readonly DocumentOperation[] => {
     const [from, to] = [getIn(old, [field]), getIn(wanted, [field])];
     if (equal(from, to)) return [];
+    if (isOrder(field) && Array.isArray(to) && to.length > 0)
+      return reordering(childOrder(wanted.id, field), Array.isArray(from) ? from : [], to);
     if (isRichText(to)) {
       const typing = (change: TextChange): TextOperation => [":change-content", { ...target, field, change }];
-      if (isRichText(from)) return [typing(letterByLetter(replacementOf(from, to)))];
+      if (isRichText(from)) return [typing(letterByLetter(rewordingOf(from, to)))];
       // Setting a missing text would replace what was typed there since. Only a letter makes it, even an empty one.
       return to.t ? [typing(insertionOf(to, 0))] : [typing([{ p: 0, i: " " }]), typing([{ p: 0, d: " " }])];
     }
@@ -209,13 +242,21 @@ export function restoredTwice(
   // A card has no place in an order, so it can't be one with anything but a card.
   if (a[0] !== b[0]) return [[inverse(b), a], []];
   const [afterB, afterA] = isArranging(a) && isArranging(b) ? transformArrangements(a, b) : [[], []];
+  const [nextInA, nextInB] = [followers(addedByA, addedByB), followers(addedByB, addedByA)];
   const patches = shared.map((second) => {
     const first = byId.get(second.id)!;
-    const both = bothCopies(first, second);
+    const both = bothCopies(
+      withoutTail(first, second, nextInB.get(first.id)),
+      withoutTail(second, first, nextInA.get(first.id)),
+    );
     return [patch(second, both), patch(first, both)] as const;
   });
+  const claims = (own: DocumentOperation, other: DocumentOperation) =>
+    isRevival(other) && !isRevival(own)
+      ? shared.map(({ id }): DocumentOperation => [":no-op", { "restored-id": id }])
+      : [];
   return [
-    [...afterB, ...patches.flatMap(([ofSecond]) => ofSecond)],
-    [...afterA, ...patches.flatMap(([, ofFirst]) => ofFirst)],
+    [...afterB, ...patches.flatMap(([ofSecond]) => ofSecond), ...claims(a, b)],
+    [...afterA, ...patches.flatMap(([, ofFirst]) => ofFirst), ...claims(b, a)],
   ];
 }

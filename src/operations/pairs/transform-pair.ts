@@ -16,10 +16,11 @@ import {
   splitAndSplit,
   splitAndText,
 } from "./split-merge-pairs";
-import { writingAndUndoing } from "./undo-pairs";
+import { restoredAndRemoval, writingAndUndoing } from "./undo-pairs";
 
 /** The pairs for which it doesn't matter which operation came first. */
 function eitherOrder(x: DocumentOperation, y: DocumentOperation): TransformedPair | undefined {
+  if (isKind(x, ":no-op") && isKind(y, ":remove-paragraphs-after")) return restoredAndRemoval(x, y);
   if ((isKind(x, ":split") || isKind(x, ":merge")) && isKind(y, ":set-fields")) {
     const result = fieldsAndCut(y, x, transformPair);
     if (result) return [result[1], result[0]];

@@ -30,6 +30,12 @@ function sparing(removal: Removal, paragraph: Paragraph): TransformedPair {
   ];
 }
 
+/** Two removals of one paragraph count as one, also when the first was taken back before they met. */
+export function restoredAndRemoval(restored: Of<":no-op">, removal: Removal): TransformedPair | undefined {
+  const paragraph = removedParagraphs(removal).find(({ id }) => id === restored[1]["restored-id"]);
+  return paragraph && sparing(removal, paragraph);
+}
+
 /** Of a new paragraph or card that somebody else has written in, only the writer's own text goes. */
 function textAndRemoval(text: TextOperation, removal: Removal): TransformedPair | undefined {
   const { "paragraph-id": id, field } = text[1];

@@ -189,7 +189,7 @@ export class Ledger {
    * takes nothing more, unless a split or merge made them remove different text.
    */
   private isSpent(removal: Entry, id: ParagraphId, typing: Entry): boolean {
-    if (!removal.taken.includes(id) || this.wasKeptAlive(id)) return false;
+    if (!removal.taken.includes(id)) return false;
     const own = this.crossing(removal).find(
       ({ writer, taken }) => writer === typing.writer && taken.includes(id),
     );
@@ -197,6 +197,14 @@ export class Ledger {
     const shaping = this.entries.filter(({ brought, links }) => [...brought, ...links.flat()].includes(id));
     const back = shaping.find((entry) => entry.writer === own.writer && knows(entry, own));
     if (!back || !knows(typing, back)) return false;
+    // Removed once more, a note that is there all the same was not brought back by the one who types.
+    const last = this.entries.findLast(
+      (entry) =>
+        entry.writer === own.writer &&
+        knows(typing, entry) &&
+        [...entry.taken, ...entry.brought].includes(id),
+    );
+    if (last?.taken.includes(id) && this.wasKeptAlive(id)) return false;
     return shaping.every(
       (entry) =>
         knows(own, entry) === knows(removal, entry) &&
