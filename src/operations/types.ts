@@ -98,7 +98,7 @@ export type OperationParams = {
     readonly "paragraph-id": ParagraphId;
     readonly paragraph: Paragraph;
     readonly deletion: TextChange;
-    /** Takes a merge back. What others type at the seam ends the first part, unless it came from the second. */
+    /** Cuts at the seam of a merge. What others type there ends the first part, unless it came from the second. */
     readonly "keeps-seam?"?: boolean;
     /** Empties a paragraph that goes next, so it cuts before another split at the same place. */
     readonly "leaves-nothing?"?: boolean;

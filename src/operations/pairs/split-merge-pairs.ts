@@ -175,9 +175,11 @@ export function mergeAndSplit(merge: Merge, split: Split): TransformedPair | und
   if (!joint) return [[merge], [[":split", { ...split[1], "paragraph-id": base, deletion: [] }]]];
   const content = splitRichText(paragraph.content ?? emptyRichText, cut.at)[0];
   const text = splitRichText(joint.text, cut.at)[0];
+  // A cut before the first letter comes to lie on the seam. What is typed at the end of the base stays there.
+  const moved: Split = cut.at === 0 ? [":split", { ...split[1], "keeps-seam?": true }] : split;
   return [
     [mergeAt(merge, base, { at: joint.at, text }, { ...paragraph, content })],
-    [splitAt(split, base, { at: joint.at + cut.at, tail: cut.tail }, added.content)],
+    [splitAt(moved, base, { at: joint.at + cut.at, tail: cut.tail }, added.content)],
   ];
 }
 
