@@ -249,9 +249,22 @@ export class Ledger {
     });
   }
 
+  /** Each writer who kept a removed note alive brings it back with the title in their own wording. */
+  private wordingsOf(id: ParagraphId): number {
+    if (!this.wasKeptAlive(id)) return 0;
+    const rewordings = this.entries
+      .filter(({ removedNotes }) => removedNotes.includes(id))
+      .flatMap((removal) => this.crossing(removal))
+      .filter(({ added, shortened }) =>
+        [...shortened, ...Array.from(added.values(), (spot) => spot.id)].includes(id),
+      );
+    return new Set(rewordings.map(({ writer }) => writer)).size;
+  }
+
   /**
-   * Only undoing a deletion doubles: two who deleted the same text both get it back, and so does one whose text a
-   * co-writer's merge had taken into another paragraph. A note that was kept alive has come back once more.
+   * Apart from such titles only undoing a deletion doubles: two who deleted the same text both get it back, and so
+   * does one whose text a co-writer's merge had taken into another paragraph. A note that was kept alive has come
+   * back once more.
    */
   private mostCopies(letter: string): number {
     const restorings = this.addingsOf(letter).slice(1);
@@ -259,7 +272,8 @@ export class Ledger {
       this.cutsMeanwhile(entry, entry.added.get(letter)!.id).includes(":merge"),
     );
     const isKept = restorings.some(({ added }) => this.wasKeptAlive(added.get(letter)!.id));
-    return new Set(restorings.map(({ writer }) => writer)).size + (hasStrayed || isKept ? 1 : 0);
+    const restored = new Set(restorings.map(({ writer }) => writer)).size + (hasStrayed || isKept ? 1 : 0);
+    return Math.max(restored, this.wordingsOf(this.addingsOf(letter)[0]!.added.get(letter)!.id));
   }
 
   /** Undoing takes out nobody else's text. */
