@@ -428,6 +428,23 @@ describe.each([
     await everywhere("One two", "Middle", "Three +four");
   });
 
+  test("a co-writer's caret stays at the end of what they typed right after moving it", async () => {
+    const { page, draft, everywhere } = await write();
+    const other = await Writer.signUp(product);
+    await writer.share(draft, other);
+    const theirs = await other.open(`/drafts/${draft}`);
+    await theirs.locator(".is-settled:not(.is-read-only) .page-loaded .paragraph-text").first().waitFor();
+    await click(theirs, [1, 0]);
+    await press(theirs, "ArrowRight");
+    await theirs.keyboard.type("uddled m");
+    await everywhere("One two", "Muddled middle", "Three four");
+    // Longer than a move of the caret is held back.
+    await page.waitForTimeout(1500);
+    const [x] = await pointAt(page, 1, 9);
+    const caret = await page.locator(".co-writer-caret").boundingBox();
+    expect(Math.abs(caret!.x - x)).toBeLessThan(8);
+  });
+
   test("a co-writer sees the selection, and it stays at its words while they write", async () => {
     const { page, draft, everywhere } = await write();
     const other = await Writer.signUp(product);

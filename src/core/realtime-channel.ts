@@ -25,6 +25,8 @@ export interface RealtimeChannel {
   publish(message: ServiceMessage): void;
   /** At most one message a second; of those that come meanwhile the last one follows. */
   publishCursor(message: ServiceMessage): void;
+  /** Forgets the caret's message that waits for its turn. */
+  dropCursor(): void;
   /** Opens the connection anew; the given tokens replace the former ones, null takes one away. */
   reconnect(tokens?: { readonly [Name in keyof Tokens]?: string | null }): void;
   disconnect(): void;
@@ -173,6 +175,9 @@ export function openRealtimeChannel(options: ChannelOptions): RealtimeChannel {
   return {
     publish,
     publishCursor,
+    dropCursor() {
+      lastCursor = undefined;
+    },
     isOpen: () => socket.connected,
     reconnect(tokens = {}) {
       const merged = { ...handshake, ...tokens };

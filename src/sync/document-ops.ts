@@ -91,6 +91,8 @@ effect("document-ops", (operations, system) => {
   }
   const local = operations.filter(([, params]) => !params["remote?"]).map(withOwnParams);
   if (local.length === 0) return;
+  // Co-writers take the caret from the typing; an older place, sent after it, would put it back.
+  if (local.at(-1)![0] === ":change-content") system[":channel"].dropCursor();
   if (isMergeView(state)) sendFromMergeView(system, state, local);
   else if (state.outbox?.["base-id"] !== undefined) {
     bufferOps(system, state, local);
