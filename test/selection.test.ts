@@ -20,9 +20,11 @@ async function pointAt(page: Page, index: number, offset: number) {
   await page.waitForFunction(() => !document.getAnimations().some((each) => each instanceof CSSTransition));
   await boxes(page).nth(index).waitFor();
   // Found and measured in one go: the caret of the opening draft puts an editor in the place of the first text.
-  return boxes(page).evaluateAll(
-    (all, [nth, at]) => {
-      const walker = document.createTreeWalker(all[nth]!, NodeFilter.SHOW_TEXT);
+  // A locator would find it in one task and measure it in the next.
+  return page.evaluate(
+    ([nth, at]) => {
+      const box = document.querySelectorAll(".paragraph-text[data-text-of]")[nth]!;
+      const walker = document.createTreeWalker(box, NodeFilter.SHOW_TEXT);
       let rest = at;
       while (walker.nextNode() && rest >= (walker.currentNode as Text).length)
         rest -= (walker.currentNode as Text).length;
