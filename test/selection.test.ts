@@ -430,12 +430,17 @@ describe.each([
     await everywhere("One two", "Middle", "Three +four");
   });
 
-  test("a co-writer's caret stays at the end of what they typed right after moving it", async () => {
-    const { page, draft, everywhere } = await write();
+  async function coWriterIn(draft: Parameters<Writer["share"]>[0]) {
     const other = await Writer.signUp(product);
     await writer.share(draft, other);
     const theirs = await other.open(`/drafts/${draft}`);
     await theirs.locator(".is-settled:not(.is-read-only) .page-loaded .paragraph-text").first().waitFor();
+    return theirs;
+  }
+
+  test("a co-writer's caret stays at the end of what they typed right after moving it", async () => {
+    const { page, draft, everywhere } = await write();
+    const theirs = await coWriterIn(draft);
     await click(theirs, [1, 0]);
     await press(theirs, "ArrowRight");
     await theirs.keyboard.type("uddled m");
@@ -449,10 +454,7 @@ describe.each([
 
   test("a co-writer sees the selection, and it stays at its words while they write", async () => {
     const { page, draft, everywhere } = await write();
-    const other = await Writer.signUp(product);
-    await writer.share(draft, other);
-    const theirs = await other.open(`/drafts/${draft}`);
-    await theirs.locator(".is-settled:not(.is-read-only) .page-loaded .paragraph-text").first().waitFor();
+    const theirs = await coWriterIn(draft);
     await click(theirs, [0, 0]);
     await theirs.keyboard.type("A");
     await everywhere("AOne two", "Middle", "Three four");
