@@ -1,9 +1,12 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vitest/config";
+import { alias } from "./scripts/aliases.js";
 import { constants, flavourNamed } from "./scripts/flavours.js";
 
 export default defineConfig({
   plugins: [react()],
+  resolve: { alias },
+  cacheDir: ".cache/vite",
   define: constants(flavourNamed(), "test"),
   test: {
     silent: "passed-only",

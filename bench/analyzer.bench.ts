@@ -1,5 +1,5 @@
+import { makeScript } from "@model/document/fixtures";
 import type { Page } from "playwright-core";
-import { makeScript } from "../src/document/fixtures";
 import { overhearAnalyzer } from "../test/analyzer-messages";
 import { paragraphsOf, Writer } from "../test/writer";
 import { withProduct } from "./browser";

@@ -1,8 +1,8 @@
 import { mkdtempSync, rmSync } from "node:fs";
+import { fuzzySearch } from "@client/ui/lists/fuzzy";
 import { chromium } from "playwright-core";
 import { build, preview } from "vite";
 import { chromium as findChromium } from "../scripts/chromium.js";
-import { fuzzySearch } from "../src/ui/fuzzy";
 import { measure } from "./measure";
 
 const words = "tide house marsh night causeway clock marker flood harbour café lantern bellows".split(" ");

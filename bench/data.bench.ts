@@ -1,4 +1,4 @@
-import { decode, dictById, encode, equal, print, put } from "../src/data";
+import { decode, dictById, encode, equal, print, put } from "@model/data";
 import { measure } from "./measure";
 
 const words = "the door opens and nobody is there except the rain on the old stone steps ".repeat(2);

@@ -1,22 +1,22 @@
+import { dictById } from "@model/data";
+import { type Document, mainOrder } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
 import { Window } from "happy-dom";
-import { dictById } from "../src/data";
-import { type Document, mainOrder } from "../src/document/paragraph";
-import type { ParagraphId } from "../src/document/rich-text";
-import "../src/core/dispatch-effects";
-import "../src/core/event-loop";
-import "../src/core/breadcrumbs";
-import "../src/core/event-queue";
-import "../src/core/error-tracker";
-import "../src/core/path-watchers";
-import "../src/core/local-storage";
-import "../src/core/references";
-import "../src/core/translation";
-import { event, handle } from "../src/core/events";
-import { browserPlatform } from "../src/core/platform";
-import { startSystem } from "../src/core/start-system";
+import "@client/core/loop/dispatch-effects";
+import "@client/core/loop/event-loop";
+import "@client/core/errors/breadcrumbs";
+import "@client/core/loop/event-queue";
+import "@client/core/errors/error-tracker";
+import "@client/core/loop/path-watchers";
+import "@client/core/storage/local-storage";
+import "@client/core/views/references";
+import "@client/core/views/translation";
+import { event, handle } from "@client/core/loop/events";
+import { browserPlatform } from "@client/core/start/platform";
+import { startSystem } from "@client/core/start/start-system";
 import { measure } from "./measure";
 
-declare module "../src/core/events" {
+declare module "@client/core/loop/events" {
   interface Events {
     ":bench/open": { readonly document: Document };
     ":bench/type": { readonly id: ParagraphId; readonly text: string };

@@ -1,13 +1,13 @@
-import { dictById } from "../src/data";
-import { mainOrder, type Paragraph } from "../src/document/paragraph";
-import { documentHash } from "../src/operations/document-hash";
-import { applyDocumentOperations } from "../src/operations/document-operations";
-import { exactOperations } from "../src/operations/exact-operations";
-import { splitParagraphOp } from "../src/operations/paragraph-ops";
-import { randomOf } from "../src/operations/random";
-import { rebuildDocument } from "../src/operations/rebuild-document";
-import { transformOpLists } from "../src/operations/transform";
-import type { DocumentOperation, TextChange } from "../src/operations/types";
+import { dictById } from "@model/data";
+import { mainOrder, type Paragraph } from "@model/document/paragraph";
+import { documentHash } from "@model/operations/document-hash";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { exactOperations } from "@model/operations/exact-operations";
+import { splitParagraphOp } from "@model/operations/paragraph-ops";
+import { randomOf } from "@model/operations/random";
+import { rebuildDocument } from "@model/operations/rebuild-document";
+import { transformOpLists } from "@model/operations/transform";
+import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { measure } from "./measure";
 
 const t = "the door opens and nobody is there except the rain on the old stone steps";

@@ -1,5 +1,5 @@
+import { makeScript } from "@model/document/fixtures";
 import type { Page } from "playwright-core";
-import { makeScript } from "../src/document/fixtures";
 import { paragraphsOf, Writer } from "../test/writer";
 import { withProduct } from "./browser";
 import { report } from "./measure";

@@ -1,9 +1,9 @@
-import { type Keyword, lookup, put } from "../src/data";
-import { analyseDocument, type HoldsDraft } from "../src/document/analyse-document";
-import { makeDocument, makeScript } from "../src/document/fixtures";
-import { mergeAnalysis } from "../src/document/merge-analysis";
-import { newParagraph } from "../src/document/new-paragraph";
-import type { Document } from "../src/document/paragraph";
+import { type Keyword, lookup, put } from "@model/data";
+import { analyseDocument, type HoldsDraft } from "@model/document/analysis/analyse-document";
+import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
+import { makeDocument, makeScript } from "@model/document/fixtures";
+import { newParagraph } from "@model/document/new-paragraph";
+import type { Document } from "@model/document/paragraph";
 import { measure, report } from "./measure";
 
 type Edit = (document: Document, at: number) => Document;

@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
-import { lookup } from "../src/data";
-import type { DocumentOperation } from "../src/operations/types";
-import { newScript, signedUp, TestClient } from "../src/service/test-client";
-import { serviceProcess } from "../src/service/test-process";
-import { TestWriter } from "../src/service/test-writer";
+import { lookup } from "@model/data";
+import type { DocumentOperation } from "@model/operations/types";
+import { newScript, signedUp, TestClient } from "@service/test-client";
+import { serviceProcess } from "@service/test-process";
+import { TestWriter } from "@service/test-writer";
 import { report } from "./measure";
 
 const PARAGRAPHS = 2500;

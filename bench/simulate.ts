@@ -1,5 +1,5 @@
 import { parseArgs } from "node:util";
-import { simulateSession } from "../src/operations/simulation/session";
+import { simulateSession } from "@model/operations/simulation/session";
 
 const { values } = parseArgs({
   options: {

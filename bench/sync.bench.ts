@@ -1,18 +1,18 @@
 import { randomUUID } from "node:crypto";
-import "../src/core/transition";
-import type { System } from "../src/core/components";
-import { event, handle } from "../src/core/events";
-import { testSystem } from "../src/core/test-system";
-import { topic } from "../src/core/topics";
-import { dictById, encode } from "../src/data";
-import type { Document } from "../src/document/paragraph";
-import { documentHash } from "../src/operations/document-hash";
-import type { DocumentOperation } from "../src/operations/types";
-import "../src/sync/client";
-import { wipRecord } from "../src/sync/stored-work";
+import "@client/core/routes/transition";
+import type { System } from "@client/core/loop/components";
+import { event, handle } from "@client/core/loop/events";
+import { topic } from "@client/core/routes/topics";
+import { testSystem } from "@client/core/test-system";
+import { dictById, encode } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import { documentHash } from "@model/operations/document-hash";
+import type { DocumentOperation } from "@model/operations/types";
+import "@client/sync/client";
+import { wipRecord } from "@client/sync/stored-work";
 import { measure } from "./measure";
 
-declare module "../src/core/events" {
+declare module "@client/core/loop/events" {
   interface Events {
     ":bench/write": DocumentOperation;
   }

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { parseArgs } from "node:util";
 import react from "@vitejs/plugin-react";
 import { build as bundle } from "vite";
+import { alias } from "./aliases.js";
 import { constants, flavourNamed, flavours, version } from "./flavours.js";
 import { Message, root } from "./install.js";
 import { checkFirstScreen, laterFiles, stylesOf, withImports } from "./script-files.js";
@@ -122,6 +123,7 @@ export async function build(product = {}) {
   const common = {
     root,
     configFile: false,
+    resolve: { alias },
     logLevel: "warn",
     mode: environment === "dev" ? "development" : "production",
     define: constants(flavour, environment),
@@ -185,6 +187,7 @@ export const buildEntries = (entries, { folder, flavour = flavourNamed(), forNod
   bundle({
     root,
     configFile: false,
+    resolve: { alias },
     logLevel: "warn",
     define: constants(flavour, "test"),
     plugins: [react()],

@@ -13,7 +13,7 @@ const readJson = (file) => JSON.parse(readFileSync(join(root, file), "utf8"));
 /** @type {string} */
 export const version = readJson("package.json").version;
 /** @type {Record<Flavour, { name: string, support: string }>} */
-export const flavours = readJson("src/core/flavours.json");
+export const flavours = readJson("src/model/product/flavours.json");
 
 /** The flavour that was asked for, else the one of the environment, else the default. @param {string} [name] */
 export function flavourNamed(name = process.env["FLAVOUR"] || "plumetta") {
@@ -22,7 +22,7 @@ export function flavourNamed(name = process.env["FLAVOUR"] || "plumetta") {
 }
 
 /**
- * The constants that src/core/build.ts reads.
+ * The constants that src/model/product/build.ts reads.
  * @param {Flavour} flavour @param {Environment} environment
  */
 export const constants = (flavour, environment) => ({

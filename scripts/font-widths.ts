@@ -87,7 +87,7 @@ for (const font of fonts) {
   });
   const unitsPerEm = openFont(font, faces.regular)[0]!.unitsPerEm;
   const table = { unitsPerEm, kerned: String.fromCodePoint(...kerned), ...Object.fromEntries(tables) };
-  const path = `${root}src/document/font-widths/${font}.json`;
+  const path = `${root}src/model/document/lines/font-widths/${font}.json`;
   writeFileSync(path, `${JSON.stringify(table, null, 2)}\n`);
   console.log(`${path}: ${Math.round(JSON.stringify(table).length / 1000)} kB`);
 }

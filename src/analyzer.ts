@@ -1,3 +1,3 @@
-import { startWorker } from "./analyzer/worker/start-worker";
+import { startWorker } from "@client/analyzer/worker/start-worker";
 
 startWorker(self);

@@ -1,12 +1,12 @@
 // First, since the styles of the features are laid over these.
-import "./ui/styles";
+import "@client/ui/styles";
 import "./first-screen";
-import type { System } from "./core/components";
-import { awaitFeatures } from "./core/late-features";
-import { loadLater } from "./core/later-code";
-import { log } from "./core/log";
-import { browserPlatform } from "./core/platform";
-import { start } from "./core/start";
+import { log } from "@client/core/errors/log";
+import type { System } from "@client/core/loop/components";
+import { awaitFeatures } from "@client/core/start/late-features";
+import { loadLater } from "@client/core/start/later-code";
+import { browserPlatform } from "@client/core/start/platform";
+import { start } from "@client/core/start/start";
 
 declare global {
   interface Window {
@@ -26,7 +26,7 @@ function afterFeatures(): void {
   void features?.loadEditorCode();
   // Known while bundling, so that no release carries the check.
   if (import.meta.env.DEV) {
-    void import("./core/missing-handlers").then(({ missingHandlers }) => {
+    void import("@client/core/loop/missing-handlers").then(({ missingHandlers }) => {
       const missing = missingHandlers();
       if (missing.length > 0) log.warn("editor.core", "Events without a handler", missing);
     });

@@ -77,7 +77,7 @@ const types: Readonly<Record<string, string>> = {
 };
 
 /**
- * Opens one page (`controls.html`) or one module (`src/richtext/try-field.tsx`) alone, without the service. A
+ * Opens one page (`controls.html`) or one module (`test/pages/fields.tsx`) alone, without the service. A
  * module finds an element with the id "app".
  */
 export async function openAlone(file: string, options: BrowserContextOptions = {}): Promise<Page> {

@@ -1,6 +1,6 @@
+import { field } from "@service/test-client";
 import type { Locator, Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
-import { field } from "../src/service/test-client";
 import { type Product, startProduct } from "./browser";
 import { button } from "./gestures";
 import { Writer } from "./writer";

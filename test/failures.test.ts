@@ -1,8 +1,8 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { encode } from "@model/data";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
-import { encode } from "../src/data";
 import { type Product, startProduct } from "./browser";
 import { button, patient, typeAtEndOf } from "./gestures";
 import { Writer } from "./writer";

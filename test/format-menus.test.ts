@@ -1,7 +1,7 @@
+import { newParagraph } from "@model/document/new-paragraph";
+import type { RichText } from "@model/document/rich-text";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
-import { newParagraph } from "../src/document/new-paragraph";
-import type { RichText } from "../src/document/rich-text";
 import { startProduct } from "./browser";
 import { button, patient, press } from "./gestures";
 import { paragraphsOf, Writer } from "./writer";

@@ -1,6 +1,6 @@
+import { field, newScript } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
-import { field, newScript } from "../src/service/test-client";
 import { startProduct } from "./browser";
 import { button, patient } from "./gestures";
 import type { Product } from "./product";

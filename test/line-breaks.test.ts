@@ -1,9 +1,9 @@
+import { defaultFormat } from "@model/document/document-format";
+import { paragraphLines } from "@model/document/lines/paragraph-lines";
+import { wrapByChars } from "@model/document/lines/wrap-lines";
+import { newParagraph } from "@model/document/new-paragraph";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { defaultFormat } from "../src/document/document-format";
-import { newParagraph } from "../src/document/new-paragraph";
-import { paragraphLines } from "../src/document/paragraph-lines";
-import { wrapByChars } from "../src/document/wrap-lines";
 import { startProduct } from "./browser";
 import { Writer } from "./writer";
 

@@ -1,11 +1,11 @@
+import { lookup } from "@model/data";
+import { effectiveFormat } from "@model/document/document-format";
+import { makeDocument, makeScript } from "@model/document/fixtures";
+import { paragraphLines } from "@model/document/lines/paragraph-lines";
+import { newParagraph } from "@model/document/new-paragraph";
+import type { Paragraph } from "@model/document/paragraph";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { lookup } from "../src/data";
-import { effectiveFormat } from "../src/document/document-format";
-import { makeDocument, makeScript } from "../src/document/fixtures";
-import { newParagraph } from "../src/document/new-paragraph";
-import type { Paragraph } from "../src/document/paragraph";
-import { paragraphLines } from "../src/document/paragraph-lines";
 import { openAlone, startProduct } from "./browser";
 import { type Given, paragraphsOf, Writer } from "./writer";
 

@@ -1,6 +1,6 @@
+import { getIn } from "@model/data";
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
-import { getIn } from "../src/data";
 import { type Product, startProduct } from "./browser";
 import { type Given, paragraphsOf, Writer } from "./writer";
 

@@ -1,9 +1,9 @@
+import { dict, encode, type Keyword, lookup } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import type { Paragraph } from "@model/document/paragraph";
+import type { Field } from "@model/document/rich-text";
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
-import { dict, encode, type Keyword, lookup } from "../src/data";
-import { newParagraph } from "../src/document/new-paragraph";
-import type { Paragraph } from "../src/document/paragraph";
-import type { Field } from "../src/document/rich-text";
 import { type Product, startProduct } from "./browser";
 import { patient, press } from "./gestures";
 import { paragraphsOf, Writer } from "./writer";

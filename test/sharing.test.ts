@@ -1,6 +1,6 @@
+import { field, mailsTo } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
-import { field, mailsTo } from "../src/service/test-client";
 import { startProduct } from "./browser";
 import { button, patient, sees, typeAtEndOf } from "./gestures";
 import type { Product } from "./product";

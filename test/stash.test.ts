@@ -1,6 +1,6 @@
+import { type Keyword, lookup } from "@model/data";
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
-import { type Keyword, lookup } from "../src/data";
 import { type Product, startProduct } from "./browser";
 import { patient } from "./gestures";
 import { Writer } from "./writer";

@@ -1,7 +1,7 @@
+import type { Keyword } from "@model/data";
+import type { TextChange } from "@model/operations/types";
 import type { Page } from "playwright-core";
 import { beforeAll, describe, expect, test } from "vitest";
-import type { Keyword } from "../src/data";
-import type { TextChange } from "../src/operations/types";
 import { type Product, startProduct } from "./browser";
 import { press } from "./gestures";
 import { paragraphsOf, Writer } from "./writer";

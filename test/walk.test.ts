@@ -1,6 +1,6 @@
+import { mailsTo } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { mailsTo } from "../src/service/test-client";
 import { type Product, startProduct } from "./browser";
 
 const patient = { timeout: 40_000 };

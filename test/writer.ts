@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto";
+import { type Dict, dict, encode, type Keyword, lookup, type Path } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import type { Document, Paragraph } from "@model/document/paragraph";
+import type { Field } from "@model/document/rich-text";
+import type { DocumentOperation } from "@model/operations/types";
+import { newScript, share, signedUp, type TestClient } from "@service/test-client";
 import type { BrowserContextOptions, Page } from "playwright-core";
-import { type Dict, dict, encode, type Keyword, lookup, type Path } from "../src/data";
-import { newParagraph } from "../src/document/new-paragraph";
-import type { Document, Paragraph } from "../src/document/paragraph";
-import type { Field } from "../src/document/rich-text";
-import type { DocumentOperation } from "../src/operations/types";
-import { newScript, share, signedUp, type TestClient } from "../src/service/test-client";
 import type { Product } from "./product";
 
 /** A paragraph whole, or its kind and text. */

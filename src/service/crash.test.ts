@@ -1,5 +1,5 @@
+import { lookup } from "@model/data";
 import { expect, onTestFinished, test } from "vitest";
-import { lookup } from "../data";
 import { newScript, signedUp } from "./test-client";
 import { serviceProcess } from "./test-process";
 import { TestWriter } from "./test-writer";

@@ -13,7 +13,7 @@ import "./drafts/left-work";
 import "./drafts/records";
 import "./drafts/remote-images";
 import "./drafts/snapshots";
-import "./empty-answers";
+import "./requests/empty-answers";
 import "./scripts/actions";
 import "./scripts/new-script";
 import "./scripts/records";

@@ -1,5 +1,5 @@
+import { type Dict, lookup, type Path } from "@model/data";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Dict, lookup, type Path } from "../data";
 import { field, mailsTo, newScript, signedUp, TestClient, testService } from "./test-client";
 
 let service: Awaited<ReturnType<typeof testService>>;

@@ -1,7 +1,7 @@
-import { mailFolder } from "./mail";
+import { mailFolder } from "./outside/mail";
 import { SettingsError, settingsFrom } from "./settings";
 import { type RunningService, startService } from "./start";
-import { DataFolderInUseError } from "./store";
+import { DataFolderInUseError } from "./storage/store";
 
 function explain(error: unknown): string {
   if (error instanceof SettingsError || error instanceof DataFolderInUseError) return error.message;

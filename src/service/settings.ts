@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { isIP } from "node:net";
 import { dirname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
-import { asksForCaptcha, type FlavourId, flavourId, supportEmail } from "../core/build";
+import { asksForCaptcha, type FlavourId, flavourId, supportEmail } from "@model/product/build";
 
 /** What a deployment can choose. Every setting has a default that works on a writer's own machine. */
 export type Settings = {

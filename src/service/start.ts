@@ -1,16 +1,16 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { networkInterfaces } from "node:os";
-import { type Connections, openConnections } from "./connections";
 import { type Documents, openDocuments } from "./drafts/documents";
 import { openPresence, type Presence } from "./drafts/presence";
+import { type Connections, openConnections } from "./requests/connections";
 import "./features";
-import { httpHandler } from "./http";
-import { type MailTransport, mailTransport } from "./mail";
-import { openRealtime } from "./realtime";
-import { csrfTokens, loadKey } from "./secrets";
+import { type MailTransport, mailTransport } from "./outside/mail";
+import { httpHandler } from "./requests/http";
+import { openRealtime } from "./requests/realtime";
 import { defaultSettings, type Settings } from "./settings";
-import { openStore, type Store } from "./store";
+import { csrfTokens, loadKey } from "./storage/secrets";
+import { openStore, type Store } from "./storage/store";
 
 /** The parts of the running service, as every handler gets them. */
 export type Service = {

@@ -1,8 +1,8 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { openRealtimeChannel, type RealtimeChannel } from "../core/realtime-channel";
-import { type Dict, decode, encode, type Keyword, lookup, type Path } from "../data";
+import { openRealtimeChannel, type RealtimeChannel } from "@client/core/channels/realtime-channel";
+import { type Dict, decode, encode, type Keyword, lookup, type Path } from "@model/data";
 import type { Settings } from "./settings";
 import { type RunningService, startService } from "./start";
 

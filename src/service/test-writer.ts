@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto";
-import { type Dict, lookup, type Path } from "../data";
-import type { Document } from "../document/paragraph";
-import { applyDocumentOperations } from "../operations/document-operations";
-import type { DocumentOperation } from "../operations/types";
+import { type Dict, lookup, type Path } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import type { DocumentOperation } from "@model/operations/types";
 import { rebase } from "./drafts/rebase";
 import type { TestClient } from "./test-client";
 

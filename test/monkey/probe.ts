@@ -1,6 +1,6 @@
 // These functions run in the page, so each has to do without the others and without imports.
 
-import type { System } from "../../src/core/components";
+import type { System } from "@client/core/loop/components";
 import type { Point } from "./steps";
 
 declare global {

@@ -1,9 +1,9 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
+import { entries, equal, getIn, lookup, print } from "@model/data";
+import type { Document } from "@model/document/paragraph";
 import type { Flavour } from "../../scripts/flavours.js";
-import { entries, equal, getIn, lookup, print } from "../../src/data";
-import type { Document } from "../../src/document/paragraph";
 import type { Product } from "../product";
 import { type Given, paragraphsOf, Writer } from "../writer";
 import { isIntended, Player, type Stage } from "./player";

@@ -1,4 +1,4 @@
-import { type Random, randomOf } from "../../src/operations/random";
+import { type Random, randomOf } from "@model/operations/random";
 
 /**
  * What a session proves besides equal texts. "adding": two writers delete nothing, so each letter is there once.

@@ -1,13 +1,13 @@
-import "../../src/ui/styles";
+import "@client/ui/styles";
 import { createRoot } from "react-dom/client";
 import "../../src/features";
-import { appOf } from "../../src/core/app";
-import { openFieldCommands } from "../../src/core/field-commands";
-import { testSystem } from "../../src/core/test-system";
-import { AppContext, useQuery } from "../../src/core/view";
-import { dictById, setIn } from "../../src/data";
-import { childOrder, type Paragraph } from "../../src/document/paragraph";
-import { ParagraphBlock } from "../../src/page/ParagraphBlock";
+import { openFieldCommands } from "@client/core/loop/field-commands";
+import { testSystem } from "@client/core/test-system";
+import { appOf } from "@client/core/views/app";
+import { AppContext, useQuery } from "@client/core/views/view";
+import { ParagraphBlock } from "@client/page/paragraphs/ParagraphBlock";
+import { dictById, setIn } from "@model/data";
+import { childOrder, type Paragraph } from "@model/document/paragraph";
 
 const csljson = { author: [{ family: "Reed" }], issued: { raw: "1999" } };
 const body: readonly Paragraph[] = [

@@ -1,14 +1,14 @@
+import { openWindowChannel } from "@client/core/channels/window-channel";
+import { openWorkerChannel, type WorkerMessage } from "@client/core/channels/worker-channel";
 import {
   type DatabaseCommand,
   type DatabaseError,
   openBrowserDatabase,
   type RunDatabaseCommand,
-} from "../../src/core/browser-database";
-import { openDraftLocks } from "../../src/core/draft-lock";
-import { type AudioCommand, audioPlayer, elementToPng, fitImage } from "../../src/core/media-effects";
-import { openWindowChannel } from "../../src/core/window-channel";
-import { openWorkerChannel, type WorkerMessage } from "../../src/core/worker-channel";
-import { dict, entries } from "../../src/data";
+} from "@client/core/storage/browser-database";
+import { openDraftLocks } from "@client/core/storage/draft-lock";
+import { type AudioCommand, audioPlayer, elementToPng, fitImage } from "@client/core/window/media-effects";
+import { dict, entries } from "@model/data";
 
 const windowEvents: string[] = [];
 

@@ -1,24 +1,24 @@
+import { marked } from "@model/document/fixtures/marked";
 import { useState } from "react";
 import { createRoot } from "react-dom/client";
-import { marked } from "../../src/document/fixtures/marked";
-import "../../src/account/queries";
-import { appOf } from "../../src/core/app";
-import { openFieldCommands } from "../../src/core/field-commands";
-import { testSystem } from "../../src/core/test-system";
-import { AppContext } from "../../src/core/view";
-import { dictById } from "../../src/data";
-import "../../src/desk/queries";
-import type { PageEntry } from "../../src/document/paginate-paragraph";
-import type { Paragraph } from "../../src/document/paragraph";
-import "../../src/richtext/client";
-import { loadEditorCode } from "../../src/richtext/editor-code";
-import type { TextProps } from "../../src/richtext/field-props";
-import { RichTextField } from "../../src/richtext/RichTextField";
-import { RichTextInput } from "../../src/richtext/RichTextInput";
-import { StaticText } from "../../src/richtext/StaticText";
-import * as offsets from "../../src/richtext/text-offsets";
-import "../../src/ui/interface-state";
-import "../../src/ui/styles";
+import "@features/account/queries";
+import { openFieldCommands } from "@client/core/loop/field-commands";
+import { testSystem } from "@client/core/test-system";
+import { appOf } from "@client/core/views/app";
+import { AppContext } from "@client/core/views/view";
+import { dictById } from "@model/data";
+import "@features/desk/queries";
+import type { PageEntry } from "@model/document/lines/paginate-paragraph";
+import type { Paragraph } from "@model/document/paragraph";
+import "@client/richtext/client";
+import { loadEditorCode } from "@client/richtext/editor-code";
+import type { TextProps } from "@client/richtext/field-props";
+import { RichTextField } from "@client/richtext/RichTextField";
+import { RichTextInput } from "@client/richtext/RichTextInput";
+import { StaticText } from "@client/richtext/StaticText";
+import * as offsets from "@client/richtext/text-offsets";
+import "@client/ui/interface-state";
+import "@client/ui/styles";
 
 declare global {
   interface Window {

@@ -1,11 +1,11 @@
 // The client with a tab in every place of the sidebars, a mode and a note beside the page.
 import "../../src/client";
 import "../../src/features";
-import { event } from "../../src/core/events";
-import { placeView } from "../../src/shell/places";
-import { placeSidebarMode, placeSidebarTab } from "../../src/shell/sidebar/panels";
-import { SecondaryButton } from "../../src/ui/buttons";
-import { MenuButton } from "../../src/ui/MenuButton";
+import { event } from "@client/core/loop/events";
+import { placeView } from "@client/shell/places";
+import { placeSidebarMode, placeSidebarTab } from "@client/shell/sidebar/panels";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { MenuButton } from "@client/ui/overlays/MenuButton";
 
 const labels = {
   ":drafts": "Drafts",

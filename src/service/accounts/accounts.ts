@@ -1,7 +1,7 @@
-import { newId } from "../ids";
-import { hourlyLimit } from "../limits";
-import { type Fields, Refusal, requiredText } from "../request-checks";
-import type { Service } from "../start";
+import { hourlyLimit } from "@service/requests/limits";
+import { type Fields, Refusal, requiredText } from "@service/requests/request-checks";
+import type { Service } from "@service/start";
+import { newId } from "@service/storage/ids";
 import { confirmationMail } from "./mails";
 import { hashPassword } from "./passwords";
 import { randomPhrase } from "./phrases";

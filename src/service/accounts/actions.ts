@@ -1,5 +1,4 @@
-import { dict, type Path, removeIn, setIn } from "../../data";
-import { keepImage, sendFile } from "../files";
+import { dict, type Path, removeIn, setIn } from "@model/data";
 import {
   type ActionReply,
   type SignedIn,
@@ -7,9 +6,10 @@ import {
   servePublicAction,
   serveQuery,
   serveRoute,
-} from "../registry";
-import { fieldsOf, optionalText, Refusal, refused, requiredText } from "../request-checks";
-import { randomToken } from "../secrets";
+} from "@service/requests/registry";
+import { fieldsOf, optionalText, Refusal, refused, requiredText } from "@service/requests/request-checks";
+import { keepImage, sendFile } from "@service/storage/files";
+import { randomToken } from "@service/storage/secrets";
 import {
   accountByEmail,
   attempt,

@@ -1,4 +1,4 @@
-import type { Settings } from "../settings";
+import type { Settings } from "@service/settings";
 
 const VERIFY = "https://challenges.cloudflare.com/turnstile/v0/siteverify";
 

@@ -1,6 +1,6 @@
-import { appName } from "../../core/build";
-import type { Mail } from "../mail";
-import type { Service } from "../start";
+import { appName } from "@model/product/build";
+import type { Mail } from "@service/outside/mail";
+import type { Service } from "@service/start";
 
 export const confirmationMail = (service: Service, to: string, phrase: string): Mail => ({
   to,

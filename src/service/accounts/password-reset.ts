@@ -1,7 +1,7 @@
-import { log } from "../log";
-import { type HttpRequest, serveRoute } from "../registry";
-import { fieldsOf, optionalText, Refusal } from "../request-checks";
-import { randomToken } from "../secrets";
+import { log } from "@service/log";
+import { type HttpRequest, serveRoute } from "@service/requests/registry";
+import { fieldsOf, optionalText, Refusal } from "@service/requests/request-checks";
+import { randomToken } from "@service/storage/secrets";
 import {
   accountByEmail,
   emailOf,

@@ -1,4 +1,4 @@
-import { recordKind } from "../store";
+import { recordKind } from "@service/storage/store";
 
 /** The signed-in account as its own client sees it. */
 export type Account = {
@@ -43,7 +43,7 @@ export type Token = {
   readonly email?: string;
 };
 
-declare module "../store" {
+declare module "@service/storage/store" {
   interface Records {
     ":accounts": Account;
     ":account-secrets": AccountSecrets;

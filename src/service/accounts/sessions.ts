@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { hashToken, randomToken } from "../secrets";
-import type { Store } from "../store";
+import { hashToken, randomToken } from "@service/storage/secrets";
+import type { Store } from "@service/storage/store";
 import type { Account, Session, Token, TokenPurpose } from "./records";
 
 const DAY = 24 * 60 * 60_000;

@@ -1,6 +1,6 @@
-import { appName } from "../../core/build";
-import type { Settings } from "../settings";
-import { styleSheetLinks } from "../static-files";
+import { appName } from "@model/product/build";
+import { styleSheetLinks } from "@service/requests/static-files";
+import type { Settings } from "@service/settings";
 
 /** A page of the service that looks like the client's account screens. The content is HTML as it stands. */
 export const sheetPage = async (

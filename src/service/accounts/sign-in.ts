@@ -1,7 +1,7 @@
-import { type HttpAnswer, type HttpRequest, serveRoute } from "../registry";
-import { fieldsOf, optionalText, Refusal } from "../request-checks";
-import type { Settings } from "../settings";
-import { guestByToken } from "../sharing/accepting";
+import { type HttpAnswer, type HttpRequest, serveRoute } from "@service/requests/registry";
+import { fieldsOf, optionalText, Refusal } from "@service/requests/request-checks";
+import type { Settings } from "@service/settings";
+import { guestByToken } from "@service/sharing/accepting";
 import { accountByEmail, attempt, createAccount, emailOf, sendConfirmation } from "./accounts";
 import { passesCaptcha } from "./captcha";
 import { isPassword } from "./passwords";

@@ -1,4 +1,4 @@
-import { Refusal } from "../request-checks";
+import { Refusal } from "@service/requests/request-checks";
 
 const FREE_FAILURES = 5;
 const LONGEST_WAIT_MS = 15_000;

@@ -1,8 +1,8 @@
-import { type Dict, dict, type Path } from "../../data";
-import { emailOf } from "../accounts/accounts";
-import { serveQuery } from "../registry";
-import { scriptEntries, scriptView } from "../scripts/views";
-import { scriptsOf } from "../sharing/access";
+import { type Dict, dict, type Path } from "@model/data";
+import { emailOf } from "@service/accounts/accounts";
+import { serveQuery } from "@service/requests/registry";
+import { scriptEntries, scriptView } from "@service/scripts/views";
+import { scriptsOf } from "@service/sharing/access";
 import { projectEntries, projectsOf } from "./projects";
 
 /** The newest scripts come whole, since their cards show more than a line of the list. */

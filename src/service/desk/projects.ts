@@ -1,6 +1,5 @@
-import { dict, type Path } from "../../data";
-import { newId } from "../ids";
-import { type ActionReply, type SignedIn, serveAction, serveQuery } from "../registry";
+import { dict, type Path } from "@model/data";
+import { type ActionReply, type SignedIn, serveAction, serveQuery } from "@service/requests/registry";
 import {
   fieldsOf,
   notFound,
@@ -9,11 +8,12 @@ import {
   refused,
   requiredId,
   requiredText,
-} from "../request-checks";
-import { scriptEntries } from "../scripts/views";
-import { pendingInvitations, projectRole, scriptFor } from "../sharing/access";
-import { implies, type Role } from "../sharing/records";
-import type { Service } from "../start";
+} from "@service/requests/request-checks";
+import { scriptEntries } from "@service/scripts/views";
+import { pendingInvitations, projectRole, scriptFor } from "@service/sharing/access";
+import { implies, type Role } from "@service/sharing/records";
+import type { Service } from "@service/start";
+import { newId } from "@service/storage/ids";
 import type { Folder, Project } from "./records";
 
 type Entry = readonly [Path, unknown];

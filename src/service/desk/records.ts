@@ -1,4 +1,4 @@
-import { recordKind } from "../store";
+import { recordKind } from "@service/storage/store";
 
 export type Project = {
   readonly id: string;
@@ -17,7 +17,7 @@ export type Folder = {
   readonly label: string;
 };
 
-declare module "../store" {
+declare module "@service/storage/store" {
   interface Records {
     ":projects": Project;
     ":folders": Folder;

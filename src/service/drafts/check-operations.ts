@@ -1,8 +1,8 @@
-import { entries, isKeyword, isRecord, isUuid, type Keyword } from "../../data";
-import { withOwnParams } from "../../operations/own-params";
-import type { DocumentOperation } from "../../operations/types";
-import { Refusal } from "../request-checks";
-import { isNothing } from "../shapes";
+import { entries, isKeyword, isRecord, isUuid, type Keyword } from "@model/data";
+import { withOwnParams } from "@model/operations/own-params";
+import type { DocumentOperation } from "@model/operations/types";
+import { Refusal } from "@service/requests/request-checks";
+import { isNothing } from "@service/requests/shapes";
 import { isMarks, isSoundParagraph } from "./sound-document";
 
 const bad = (): never => {

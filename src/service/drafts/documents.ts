@@ -1,11 +1,11 @@
 import { promisify } from "node:util";
 import { gunzipSync, gzip, gzipSync } from "node:zlib";
-import { decode, encode, size } from "../../data";
-import type { Document } from "../../document/paragraph";
-import { applyDocumentOperations } from "../../operations/document-operations";
-import type { DocumentOperation } from "../../operations/types";
-import { log } from "../log";
-import type { Change, Store } from "../store";
+import { decode, encode, size } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import type { DocumentOperation } from "@model/operations/types";
+import { log } from "@service/log";
+import type { Change, Store } from "@service/storage/store";
 
 const compress = promisify(gzip);
 

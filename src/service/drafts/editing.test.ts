@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
+import { type Dict, lookup, type Path } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import type { DocumentOperation } from "@model/operations/types";
+import { field, newScript, signedUp, type TestClient, testService } from "@service/test-client";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { type Dict, lookup, type Path } from "../../data";
-import type { Document } from "../../document/paragraph";
-import type { DocumentOperation } from "../../operations/types";
-import { field, newScript, signedUp, type TestClient, testService } from "../test-client";
 
 let service: Awaited<ReturnType<typeof testService>>;
 let ada: TestClient;

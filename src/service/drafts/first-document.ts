@@ -1,7 +1,7 @@
-import type { FlavourId } from "../../core/build";
-import { dict, setOf } from "../../data";
-import { newParagraph } from "../../document/new-paragraph";
-import type { Document, Paragraph } from "../../document/paragraph";
+import { dict, setOf } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import type { Document, Paragraph } from "@model/document/paragraph";
+import type { FlavourId } from "@model/product/build";
 import { starterScripts } from "./starter-scripts";
 
 /** What a new script starts with: somewhere to write its first line, or an example for a beginner's level. */

@@ -1,14 +1,14 @@
 import { createHash } from "node:crypto";
-import { encode, isRecord } from "../../data";
-import type { DocumentOperation } from "../../operations/types";
-import type { Account } from "../accounts/records";
-import { newId } from "../ids";
-import { log } from "../log";
-import { serveMessage } from "../registry";
-import { type Fields, fieldsOf, Refusal, wholeNumber } from "../request-checks";
-import type { Service } from "../start";
-import { recordKind } from "../store";
-import { tryToKeepReport } from "../support/reports";
+import { encode, isRecord } from "@model/data";
+import type { DocumentOperation } from "@model/operations/types";
+import type { Account } from "@service/accounts/records";
+import { log } from "@service/log";
+import { serveMessage } from "@service/requests/registry";
+import { type Fields, fieldsOf, Refusal, wholeNumber } from "@service/requests/request-checks";
+import type { Service } from "@service/start";
+import { newId } from "@service/storage/ids";
+import { recordKind } from "@service/storage/store";
+import { tryToKeepReport } from "@service/support/reports";
 import { checkOperationLists } from "./check-operations";
 import { allowedDraft, refuseAccess } from "./editing";
 import { applied, Conflict } from "./rebase";
@@ -16,7 +16,7 @@ import type { Draft } from "./records";
 import { takeSnapshot } from "./snapshots";
 import { draftIdOf, signedInAccount } from "./topic";
 
-declare module "../store" {
+declare module "@service/storage/store" {
   interface Records {
     /** By copy: the outbox that it holds only in part, when the reports had no room for it. */
     ":forked-outboxes": { readonly account: string; readonly outbox: Fields };

@@ -1,10 +1,10 @@
 // Messages of views that keep no outbox. Their operations name no base, so they apply to the newest document.
 
-import { type Connection, message } from "../connections";
-import { serveMessage } from "../registry";
-import { fieldsOf, Refusal, requiredUuid } from "../request-checks";
-import { draftFor } from "../sharing/access";
-import type { Service } from "../start";
+import { type Connection, message } from "@service/requests/connections";
+import { serveMessage } from "@service/requests/registry";
+import { fieldsOf, Refusal, requiredUuid } from "@service/requests/request-checks";
+import { draftFor } from "@service/sharing/access";
+import type { Service } from "@service/start";
 import { checkOperationLists } from "./check-operations";
 import { publish } from "./editing";
 import { Conflict } from "./rebase";

@@ -1,11 +1,18 @@
-import { isRecord } from "../../data";
-import { hourlyLimit } from "../limits";
-import { serveMessage } from "../registry";
-import { type Fields, fieldsOf, optionalText, Refusal, requiredUuid, wholeNumber } from "../request-checks";
-import { writerOfGuestWork } from "../sharing/accepting";
-import { keepUnsentWords } from "../sharing/unsent-words";
-import type { Service } from "../start";
-import { tryToKeepReport } from "../support/reports";
+import { isRecord } from "@model/data";
+import { hourlyLimit } from "@service/requests/limits";
+import { serveMessage } from "@service/requests/registry";
+import {
+  type Fields,
+  fieldsOf,
+  optionalText,
+  Refusal,
+  requiredUuid,
+  wholeNumber,
+} from "@service/requests/request-checks";
+import { writerOfGuestWork } from "@service/sharing/accepting";
+import { keepUnsentWords } from "@service/sharing/unsent-words";
+import type { Service } from "@service/start";
+import { tryToKeepReport } from "@service/support/reports";
 import { checkOperationLists } from "./check-operations";
 import { accept, allowedDraft, readEnvelope } from "./editing";
 import { forkOutbox } from "./forks";

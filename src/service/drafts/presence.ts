@@ -1,5 +1,5 @@
-import { setOf, type ValueSet } from "../../data";
-import type { Connection, SessionKey } from "../connections";
+import { setOf, type ValueSet } from "@model/data";
+import type { Connection, SessionKey } from "@service/requests/connections";
 
 /** Which windows have which drafts open at this moment. */
 export function openPresence() {

@@ -1,8 +1,8 @@
-import { lookup } from "../../data";
-import type { Document } from "../../document/paragraph";
-import { applyDocumentOperations, opsParagraphIds } from "../../operations/document-operations";
-import { rebaseEnvelope } from "../../operations/transform";
-import type { DocumentOperation } from "../../operations/types";
+import { lookup } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import { applyDocumentOperations, opsParagraphIds } from "@model/operations/document-operations";
+import { rebaseEnvelope } from "@model/operations/transform";
+import type { DocumentOperation } from "@model/operations/types";
 import { hasSoundSettings, isSoundParagraph } from "./sound-document";
 
 type Operations = readonly DocumentOperation[];

@@ -1,4 +1,4 @@
-import { recordKind } from "../store";
+import { recordKind } from "@service/storage/store";
 
 /** A draft without its document, which is rebuilt from the log of its changes. */
 export type Draft = {
@@ -34,7 +34,7 @@ export type Snapshot = {
   readonly info: Readonly<Record<string, unknown>>;
 };
 
-declare module "../store" {
+declare module "@service/storage/store" {
   interface Records {
     ":drafts": Draft;
     ":snapshots": Snapshot;

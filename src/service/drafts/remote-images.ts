@@ -1,14 +1,14 @@
 // Pasted pictures are kept with the script: a draft must neither lose them nor call on other sites when it is read.
 
-import type { Connection } from "../connections";
-import { keepImage } from "../files";
-import { hourlyLimit } from "../limits";
-import { log } from "../log";
-import { fetchPublic } from "../public-web";
-import { serveMessage } from "../registry";
-import { fieldsOf } from "../request-checks";
-import { draftFor } from "../sharing/access";
-import type { Service } from "../start";
+import { log } from "@service/log";
+import { fetchPublic } from "@service/outside/public-web";
+import type { Connection } from "@service/requests/connections";
+import { hourlyLimit } from "@service/requests/limits";
+import { serveMessage } from "@service/requests/registry";
+import { fieldsOf } from "@service/requests/request-checks";
+import { draftFor } from "@service/sharing/access";
+import type { Service } from "@service/start";
+import { keepImage } from "@service/storage/files";
 import { draftIdOf, signedInAccount } from "./topic";
 
 const MOST_BYTES = 20 * 1024 * 1024;

@@ -1,10 +1,10 @@
-import { dict } from "../../data";
-import type { Connection } from "../connections";
-import { newId } from "../ids";
-import { serveMessage, serveQuery } from "../registry";
-import { fieldsOf, notFound, optionalText, requiredId, wholeNumber } from "../request-checks";
-import { draftFor } from "../sharing/access";
-import type { Service } from "../start";
+import { dict } from "@model/data";
+import type { Connection } from "@service/requests/connections";
+import { serveMessage, serveQuery } from "@service/requests/registry";
+import { fieldsOf, notFound, optionalText, requiredId, wholeNumber } from "@service/requests/request-checks";
+import { draftFor } from "@service/sharing/access";
+import type { Service } from "@service/start";
+import { newId } from "@service/storage/ids";
 import type { Draft, Snapshot } from "./records";
 import { draftIdOf, signedInAccount } from "./topic";
 

@@ -1,10 +1,10 @@
-import { isKeyword, isRecord, isUuid, ValueSet } from "../../data";
-import type { StoredFormat } from "../../document/document-format";
-import type { ElementFormat } from "../../document/element-kinds";
-import type { Document, NumberRecord, Outline, Paragraph } from "../../document/paragraph";
-import { isValidMarkRange, type MarkRange } from "../../document/rich-text";
-import { isText } from "../request-checks";
-import { between, dictOf, isNothing, isPlain, listOf, recordOf, type Shape } from "../shapes";
+import { isKeyword, isRecord, isUuid, ValueSet } from "@model/data";
+import type { StoredFormat } from "@model/document/document-format";
+import type { ElementFormat } from "@model/document/element-kinds";
+import type { Document, NumberRecord, Outline, Paragraph } from "@model/document/paragraph";
+import { isValidMarkRange, type MarkRange } from "@model/document/rich-text";
+import { isText } from "@service/requests/request-checks";
+import { between, dictOf, isNothing, isPlain, listOf, recordOf, type Shape } from "@service/requests/shapes";
 
 // Whatever gets into a document is drawn and paged by everybody who opens it, so a text where a number belongs
 // would lock them all out. Only what could do that is looked at.

@@ -1,4 +1,4 @@
-import type { Keyword } from "../../data";
+import type { Keyword } from "@model/data";
 
 type Line = readonly [kind: Keyword, text: string];
 

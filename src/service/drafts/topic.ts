@@ -1,7 +1,7 @@
-import type { Account } from "../accounts/records";
-import type { Connection } from "../connections";
-import { notFound, Refusal } from "../request-checks";
-import type { Service } from "../start";
+import type { Account } from "@service/accounts/records";
+import type { Connection } from "@service/requests/connections";
+import { notFound, Refusal } from "@service/requests/request-checks";
+import type { Service } from "@service/start";
 
 /** The draft that a message is about; its topic says which, never whether the account may. */
 export function draftIdOf(topic: unknown): string {

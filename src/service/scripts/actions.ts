@@ -1,8 +1,14 @@
-import { dict, entries, isKeyword, type Path, removeIn, setIn } from "../../data";
-import { keepImage, sendFile } from "../files";
-import { type ActionReply, type SignedIn, serveAction, serveQuery, serveRoute } from "../registry";
-import { type Fields, fieldsOf, notFound, Refusal, requiredId } from "../request-checks";
-import { collaboratorsOf, scriptFor, scriptsOf } from "../sharing/access";
+import { dict, entries, isKeyword, type Path, removeIn, setIn } from "@model/data";
+import {
+  type ActionReply,
+  type SignedIn,
+  serveAction,
+  serveQuery,
+  serveRoute,
+} from "@service/requests/registry";
+import { type Fields, fieldsOf, notFound, Refusal, requiredId } from "@service/requests/request-checks";
+import { collaboratorsOf, scriptFor, scriptsOf } from "@service/sharing/access";
+import { keepImage, sendFile } from "@service/storage/files";
 import { textFieldsOf } from "./new-script";
 import type { Script } from "./records";
 import { isSoundInfo } from "./sound-info";

@@ -1,9 +1,8 @@
-import type { Document } from "../../document/paragraph";
-import { firstDocument } from "../drafts/first-document";
-import { takeSnapshot } from "../drafts/snapshots";
-import { starterScripts } from "../drafts/starter-scripts";
-import { newId } from "../ids";
-import { serveRoute } from "../registry";
+import type { Document } from "@model/document/paragraph";
+import { firstDocument } from "@service/drafts/first-document";
+import { takeSnapshot } from "@service/drafts/snapshots";
+import { starterScripts } from "@service/drafts/starter-scripts";
+import { serveRoute } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -12,10 +11,11 @@ import {
   optionalId,
   optionalText,
   refused,
-} from "../request-checks";
-import { draftFor, projectRole, scriptFor } from "../sharing/access";
-import { implies } from "../sharing/records";
-import type { Service } from "../start";
+} from "@service/requests/request-checks";
+import { draftFor, projectRole, scriptFor } from "@service/sharing/access";
+import { implies } from "@service/sharing/records";
+import type { Service } from "@service/start";
+import { newId } from "@service/storage/ids";
 import type { Script } from "./records";
 
 const TEXT_FIELDS = ["title", "subtitle", "written-by", "genre", "logline"] as const;

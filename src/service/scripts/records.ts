@@ -1,4 +1,4 @@
-import { recordKind } from "../store";
+import { recordKind } from "@service/storage/store";
 
 /** What a script keeps for itself; the lists of what belongs to it are worked out for each reader. */
 export type Script = {
@@ -18,7 +18,7 @@ export type Script = {
   readonly info: Readonly<Record<string, unknown>>;
 };
 
-declare module "../store" {
+declare module "@service/storage/store" {
   interface Records {
     ":scripts": Script;
   }

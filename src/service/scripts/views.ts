@@ -1,9 +1,9 @@
-import { type Dict, dict, type Path } from "../../data";
-import type { Account } from "../accounts/records";
-import type { Draft } from "../drafts/records";
-import { collaboratorsOf, draftRole, invitationsOf, scriptRole } from "../sharing/access";
-import type { Collaborator } from "../sharing/records";
-import type { Service } from "../start";
+import { type Dict, dict, type Path } from "@model/data";
+import type { Account } from "@service/accounts/records";
+import type { Draft } from "@service/drafts/records";
+import { collaboratorsOf, draftRole, invitationsOf, scriptRole } from "@service/sharing/access";
+import type { Collaborator } from "@service/sharing/records";
+import type { Service } from "@service/start";
 import type { Script } from "./records";
 
 type Entry = readonly [Path, unknown];

@@ -1,8 +1,7 @@
-import { dict, type Path } from "../../data";
-import { attempt, createAccount } from "../accounts/accounts";
-import type { Account } from "../accounts/records";
-import { newId } from "../ids";
-import { type SignedIn, serveAction, servePublicQuery } from "../registry";
+import { dict, type Path } from "@model/data";
+import { attempt, createAccount } from "@service/accounts/accounts";
+import type { Account } from "@service/accounts/records";
+import { type SignedIn, serveAction, servePublicQuery } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -11,13 +10,14 @@ import {
   optionalText,
   refused,
   requiredId,
-} from "../request-checks";
-import { createScript, textFieldsOf } from "../scripts/new-script";
-import type { Script } from "../scripts/records";
-import { scriptEntries } from "../scripts/views";
-import { hashToken } from "../secrets";
-import type { Service } from "../start";
-import type { Store } from "../store";
+} from "@service/requests/request-checks";
+import { createScript, textFieldsOf } from "@service/scripts/new-script";
+import type { Script } from "@service/scripts/records";
+import { scriptEntries } from "@service/scripts/views";
+import type { Service } from "@service/start";
+import { newId } from "@service/storage/ids";
+import { hashToken } from "@service/storage/secrets";
+import type { Store } from "@service/storage/store";
 import { collaboratorsOf, grants } from "./access";
 import {
   entriesAt,

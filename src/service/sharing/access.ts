@@ -1,7 +1,7 @@
-import type { Draft } from "../drafts/records";
-import { notFound, Refusal } from "../request-checks";
-import type { Script } from "../scripts/records";
-import type { Store } from "../store";
+import type { Draft } from "@service/drafts/records";
+import { notFound, Refusal } from "@service/requests/request-checks";
+import type { Script } from "@service/scripts/records";
+import type { Store } from "@service/storage/store";
 import { type Collaborator, type Invitation, implies, isPending, type Role, roles } from "./records";
 
 type LevelKey = "project-id" | "script-id" | "draft-id";

@@ -1,9 +1,15 @@
-import { dict, type Path } from "../../data";
-import { projectEntries, projectFor } from "../desk/projects";
-import { allowedDraft, refuseAccess } from "../drafts/editing";
-import { type ActionReply, type SignedIn, serveAction, serveMessage, serveQuery } from "../registry";
-import { type Fields, fieldsOf, notFound, refused, requiredId } from "../request-checks";
-import { scriptView } from "../scripts/views";
+import { dict, type Path } from "@model/data";
+import { projectEntries, projectFor } from "@service/desk/projects";
+import { allowedDraft, refuseAccess } from "@service/drafts/editing";
+import {
+  type ActionReply,
+  type SignedIn,
+  serveAction,
+  serveMessage,
+  serveQuery,
+} from "@service/requests/registry";
+import { type Fields, fieldsOf, notFound, refused, requiredId } from "@service/requests/request-checks";
+import { scriptView } from "@service/scripts/views";
 import { grants } from "./access";
 import { draftsAround, entriesAt, grantable, requireAdmin, roleAt, tellDesks, tellWriters } from "./levels";
 import { type Collaborator, colors, implies } from "./records";

@@ -1,9 +1,8 @@
-import { dict, getIn, type Path, ValueSet } from "../../data";
-import { accountByEmail, emailOf } from "../accounts/accounts";
-import { newId } from "../ids";
-import { hourlyLimit } from "../limits";
-import { log } from "../log";
-import { type SignedIn, serveAction, serveQuery } from "../registry";
+import { dict, getIn, type Path, ValueSet } from "@model/data";
+import { accountByEmail, emailOf } from "@service/accounts/accounts";
+import { log } from "@service/log";
+import { hourlyLimit } from "@service/requests/limits";
+import { type SignedIn, serveAction, serveQuery } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -13,10 +12,11 @@ import {
   optionalText,
   refused,
   requiredId,
-} from "../request-checks";
-import { publicAccount } from "../scripts/views";
-import { hashToken, randomToken } from "../secrets";
-import type { Service } from "../start";
+} from "@service/requests/request-checks";
+import { publicAccount } from "@service/scripts/views";
+import type { Service } from "@service/start";
+import { newId } from "@service/storage/ids";
+import { hashToken, randomToken } from "@service/storage/secrets";
 import { collaboratorsOf, grants, scriptsOf } from "./access";
 import {
   entriesAt,

@@ -1,12 +1,12 @@
-import type { Path } from "../../data";
-import { projectEntries, projectFor } from "../desk/projects";
-import type { Draft } from "../drafts/records";
-import type { SignedIn } from "../registry";
-import { refused } from "../request-checks";
-import type { Script } from "../scripts/records";
-import { scriptEntries } from "../scripts/views";
-import type { Service } from "../start";
-import type { Store } from "../store";
+import type { Path } from "@model/data";
+import { projectEntries, projectFor } from "@service/desk/projects";
+import type { Draft } from "@service/drafts/records";
+import type { SignedIn } from "@service/requests/registry";
+import { refused } from "@service/requests/request-checks";
+import type { Script } from "@service/scripts/records";
+import { scriptEntries } from "@service/scripts/views";
+import type { Service } from "@service/start";
+import type { Store } from "@service/storage/store";
 import { draftFor, draftRole, projectRole, scriptFor, scriptRole } from "./access";
 import { implies, isRole, type Level, type Role } from "./records";
 

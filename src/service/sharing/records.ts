@@ -1,5 +1,5 @@
-import type { Account } from "../accounts/records";
-import { recordKind } from "../store";
+import type { Account } from "@service/accounts/records";
+import { recordKind } from "@service/storage/store";
 
 /** Strongest first; each role implies the weaker ones. */
 export const roles = ["owner", "admin", "author", "comment", "readonly"] as const;
@@ -63,7 +63,7 @@ export type Invitation = Level & {
 export const isPending = (invitation: Invitation): boolean =>
   !invitation["revoked-at"] && !invitation["accepted-at"] && !invitation["guest-id"];
 
-declare module "../store" {
+declare module "@service/storage/store" {
   interface Records {
     ":collaborators": Collaborator;
     ":invitations": Invitation;

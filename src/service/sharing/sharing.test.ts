@@ -1,10 +1,18 @@
 import { randomUUID } from "node:crypto";
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { type Dict, dict, entries, getIn, lookup, type Path } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import {
+  type Answer,
+  field,
+  mailsTo,
+  newScript,
+  signedUp,
+  TestClient,
+  testService,
+} from "@service/test-client";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Dict, dict, entries, getIn, lookup, type Path } from "../../data";
-import type { Document } from "../../document/paragraph";
-import { type Answer, field, mailsTo, newScript, signedUp, TestClient, testService } from "../test-client";
 import type { Collaborator, Invitation } from "./records";
 
 let service: Awaited<ReturnType<typeof testService>>;

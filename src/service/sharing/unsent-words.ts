@@ -1,18 +1,18 @@
-import { dict, entries, lookup } from "../../data";
-import { newParagraph } from "../../document/new-paragraph";
-import type { Document, Paragraph } from "../../document/paragraph";
-import { firstDocument } from "../drafts/first-document";
-import { readableLists } from "../drafts/forks";
-import { applied, Conflict } from "../drafts/rebase";
-import { type Fields, wholeNumber } from "../request-checks";
-import { createScript } from "../scripts/new-script";
-import type { Service } from "../start";
-import { recordKind } from "../store";
+import { dict, entries, lookup } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import type { Document, Paragraph } from "@model/document/paragraph";
+import { firstDocument } from "@service/drafts/first-document";
+import { readableLists } from "@service/drafts/forks";
+import { applied, Conflict } from "@service/drafts/rebase";
+import { type Fields, wholeNumber } from "@service/requests/request-checks";
+import { createScript } from "@service/scripts/new-script";
+import type { Service } from "@service/start";
+import { recordKind } from "@service/storage/store";
 
 // What somebody wrote before they learned that they no longer may can't go into the draft. The paragraphs that
 // they changed, and no others, become a script of their own.
 
-declare module "../store" {
+declare module "@service/storage/store" {
   interface Records {
     /** By account and draft: the newest change that the account could have had as a writer. */
     ":last-seen": { readonly "change-id": number; readonly title: string };

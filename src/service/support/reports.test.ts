@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import type { Document } from "@model/document/paragraph";
+import { newScript, signedUp, TestClient, testService } from "@service/test-client";
 import { expect, onTestFinished, test } from "vitest";
-import type { Document } from "../../document/paragraph";
-import { newScript, signedUp, TestClient, testService } from "../test-client";
 
 async function start(settings: Parameters<typeof testService>[0]) {
   const service = await testService(settings);

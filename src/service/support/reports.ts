@@ -1,12 +1,12 @@
 import { mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { type Dict, dict, encode, entries, isMap, isRecord, type Keyword } from "../../data";
-import { newId } from "../ids";
-import { hourlyLimit } from "../limits";
-import { log } from "../log";
-import { type Request, serveAction, serveRoute } from "../registry";
-import { type Fields, fieldsOf, Refusal } from "../request-checks";
-import type { Service } from "../start";
+import { type Dict, dict, encode, entries, isMap, isRecord, type Keyword } from "@model/data";
+import { log } from "@service/log";
+import { hourlyLimit } from "@service/requests/limits";
+import { type Request, serveAction, serveRoute } from "@service/requests/registry";
+import { type Fields, fieldsOf, Refusal } from "@service/requests/request-checks";
+import type { Service } from "@service/start";
+import { newId } from "@service/storage/ids";
 
 const SECRET = new Set<string>([
   "auth-token",

@@ -1,7 +1,0 @@
-declare module "../core/events" {
-  interface Events {
-    ":ai.import-url/started": null;
-  }
-}
-
-export {};

@@ -1,6 +1,0 @@
-// Here and not with the rest of core/: the worker starts once its scripts are there.
-import "../core/worker-channel";
-import "./failures";
-import "./load-draft";
-import "./queries";
-import "./results";

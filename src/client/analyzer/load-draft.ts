@@ -1,0 +1,86 @@
+import type { Effects } from "@client/core/loop/effects";
+import { type Events, handle } from "@client/core/loop/events";
+import { isMergeTopic } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { viewFontOf } from "@client/core/views/view-format";
+import { getIn, type Keyword, type Path } from "@model/data";
+import type { EditorInfo } from "@model/document/lines/paragraph-lines";
+import { type Document, mainOrder } from "@model/document/paragraph";
+import { analyzerCommand } from "./messages";
+
+/** Safe as long as the type named here is what the feature that owns the place writes there. */
+const at = <Value>(state: State, ...path: Path): Value | undefined =>
+  (getIn(state, path) ?? undefined) as Value | undefined;
+
+const isSetTo = (state: State, ...path: Path): boolean =>
+  Boolean(at(state, ":current-account", ":settings", ...path));
+
+const trackingBaseId = (state: State) => at<string>(state, ":edit", ":draft", ":tracking-base-id");
+
+/** Whether deleted text stands in the page, and so takes lines. */
+function showsDeletions(state: State): boolean {
+  const draftId = state.topic?.[1];
+  if (typeof draftId !== "string") return false;
+  const isOn = (kind: Keyword, flag: Keyword) => isSetTo(state, kind, draftId, flag);
+  if (isMergeTopic(state)) return !isOn(":merge", ":hover-deletes?");
+  const isTracking = state.topic?.[0] === ":drafts" && Boolean(trackingBaseId(state));
+  return isTracking && isOn(":drafts", ":live-deletes?") && isOn(":drafts", ":inline-deletes?");
+}
+
+/** How this window shows the text, as settings of the format. */
+function viewOf(state: State) {
+  const font = viewFontOf(state);
+  const page = state.edit?.["view-format"];
+  const isNarrow = Boolean(page?.["narrow?"]);
+  const isDocument = state["env-info"]?.app === "plumetta";
+  const hasShortLines = isNarrow && (isDocument || Boolean(page?.["no-squish?"]));
+  const editorInfo: EditorInfo = {
+    font: font.font,
+    "measure?": font["proportional?"],
+    "max-chars": hasShortLines ? page?.["narrow-max-chars"] : undefined,
+    "conflict-ratio": page?.page["conflict-ratio"],
+    "squish-ratio": page?.["squish-ratio"] ?? 1,
+  };
+  return {
+    "editor-info": editorInfo,
+    "short-breaks?": isNarrow || isSetTo(state, ":view", ":condensed?"),
+    "no-page-breaks?": isDocument || hasShortLines,
+  };
+}
+
+const bibleCommand = (state: State) =>
+  analyzerCommand(":analyzer/bible", { bible: { document: at(state, ":edit", ":bible", ":document") } });
+
+function loadDraft(state: State, payload: Events[":analyzer/init-order-path"]): Effects | undefined {
+  const given = payload.document ?? state.edit?.analysis?.document;
+  const comparison =
+    !given && showsDeletions(state) ? at<Document>(state, ":edit", ":diff", ":document") : undefined;
+  const document = given ?? comparison ?? state.document;
+  if (!document) return undefined;
+  const view = viewOf(state);
+  const isTranslating = at(state, ":edit", ":translation-mode", ":open?");
+  const load = analyzerCommand(":analyzer/load-draft", {
+    document: { ...document, format: { ...document.format, ...view } },
+    draft: { "tracking-base-id": trackingBaseId(state) },
+    "doc-infos": state["doc-infos"],
+    "init?": true,
+    "first-pages?": !state.edit?.analysis?.reported,
+    "order-path": mainOrder,
+    "editor-info": view["editor-info"],
+    "translation-id": isTranslating ? at(state, ":edit", ":translation-mode", ":translation-id") : undefined,
+    "temp-scene-numbers?": isSetTo(state, ":show-unassigned-scene-numbers?"),
+    "diff-paragraphs?": comparison !== undefined,
+    // Differences are of use only to a window that still has what they differ from.
+    "no-clean?": Boolean(payload["no-clean?"] && state.edit?.analysis?.reported),
+  });
+  return { analyzer: [bibleCommand(state), load] };
+}
+
+handle(":analyzer/init-order-path", ({ state }, payload) => {
+  if (payload["load-draft?"]) return loadDraft(state, payload);
+  const { "order-path": path = mainOrder, "editor-info": editorInfo } = payload;
+  const order = { "order-path": path, "editor-info": editorInfo };
+  return { analyzer: [analyzerCommand(":analyzer/init-order-path", order)] };
+});
+
+handle(":analyzer/bible", ({ state }) => ({ analyzer: [bibleCommand(state)] }));

@@ -1,0 +1,44 @@
+import { query, question } from "@client/core/views/queries";
+import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { pageEntriesOf, pageOf } from "@model/document/analysis/analysis-readers";
+import type { PageEntry } from "@model/document/lines/paginate-paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { analysisPath, type DraftAnalysis, type ParagraphRecord } from "./state";
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    /** Changes with every edit: ask for a part where one will do. */
+    ":analysis": () => DraftAnalysis | null | undefined;
+    ":analysis/paragraph": (id: ParagraphId) => ParagraphRecord | undefined;
+    ":analysis/lines": (id: ParagraphId) => readonly string[] | undefined;
+    ":analysis/edited-lines": (id: ParagraphId) => readonly boolean[] | undefined;
+    /** The index of the last page. */
+    ":analysis/pages": () => number | undefined;
+    ":analysis/word-count": () => number | undefined;
+    /** The index of the page that a paragraph belongs to. */
+    ":analysis/page": (id: ParagraphId) => number | undefined;
+    /** The page breaks in or before a paragraph, with their numbers as they are printed. */
+    ":analysis/page-entries": (id: ParagraphId) => readonly PageEntry[];
+  }
+}
+
+pathQueries({
+  ":analysis": analysisPath,
+  ":analysis/paragraph": (id) => [...analysisPath, ":paragraphs", id],
+  ":analysis/lines": (id) => [...analysisPath, ":lines", id],
+  ":analysis/edited-lines": (id) => [...analysisPath, ":edited-lines", id],
+  ":analysis/pages": [...analysisPath, ":pages"],
+  ":analysis/word-count": [...analysisPath, ":word-count"],
+});
+
+query(":analysis/page", (id) => ({
+  inputs: [question(":analysis")],
+  derive: (analysis: DraftAnalysis | undefined) => pageOf(analysis, id),
+  "check-equals?": true,
+}));
+
+query(":analysis/page-entries", (id) => ({
+  inputs: [question(":analysis")],
+  derive: (analysis: DraftAnalysis | undefined) => pageEntriesOf(analysis, id),
+  "check-equals?": true,
+}));

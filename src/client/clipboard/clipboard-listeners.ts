@@ -1,0 +1,153 @@
+import { log } from "@client/core/errors/log";
+import type { System } from "@client/core/loop/components";
+import { type Events, event } from "@client/core/loop/events";
+import type { State } from "@client/core/state/state";
+import { cleanText } from "@client/core/views/texts";
+import type { App } from "@client/core/views/view";
+import { listenOnPage } from "@client/core/window/page-listeners";
+import { isJoinable } from "@client/editing/paragraphs/remove-events";
+import { pasteText } from "@client/richtext/editor/formatting";
+import type { FieldProps } from "@client/richtext/field-props";
+import type { FieldPlace } from "@client/selection/field-selection";
+import { isMacro } from "@client/selection/span";
+import { decode, equal, isKeyword, isRecord, nameOf } from "@model/data";
+import { mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
+import {
+  clipboardContents,
+  copiedParagraphs,
+  fillClipboard,
+  isCopyingDisabled,
+  KIND_TYPE,
+  OWN_TYPE,
+} from "./copy";
+
+function ownData(encoded: string): Pick<Events[":paste"], "paragraphs" | "topic"> | undefined {
+  if (!encoded) return undefined;
+  try {
+    const data = decode(encoded);
+    const { paragraphs, topic } = isRecord(data) ? data : ({} as Record<string, unknown>);
+    const isUsable =
+      Array.isArray(paragraphs) && paragraphs.some((each) => isRecord(each) && isKeyword(each["kind"]));
+    return isUsable ? { paragraphs, topic } : undefined;
+  } catch (error) {
+    log.warn("editor.clipboard", "Unreadable paragraphs; their text is pasted", error);
+    return undefined;
+  }
+}
+
+function readClipboard(data: DataTransfer) {
+  const kind = `:${data.getData(KIND_TYPE)}`;
+  const lines = data
+    .getData("text/plain")
+    .replace(/\r\n?|\u2029/g, "\n")
+    .replace(/[^\S\n]/g, " ");
+  return {
+    ...ownData(data.getData(OWN_TYPE)),
+    text: cleanText(lines),
+    html: data.getData("text/html"),
+    kind: kind.length > 1 && isKeyword(kind) ? kind : undefined,
+  };
+}
+
+/** One line goes into the field's text; several become paragraphs. */
+export const fieldPasteHandler =
+  (dispatch: App["dispatch"], place: FieldPlace): NonNullable<FieldProps["onPaste"]> =>
+  (_, view, paste, slice) => {
+    const data = paste.clipboardData;
+    if (!data) return false;
+    const pasted = readClipboard(data);
+    const { text, kind } = pasted;
+    const { from, to } = view.state.selection;
+    const line = text.replace(/^\s*\n|\n\s*$/g, "");
+    const [file] = data.files;
+    if (pasted.paragraphs || line.includes("\n")) {
+      dispatch(event(":paste", { ...pasted, ...place, selection: { offset: from, length: to - from } }));
+    } else if (file && line.trim() === "") {
+      const { "order-path": path, "paragraph-id": id } = place;
+      const upload = { "image-file": file, "mime-type": file.type, "order-path": path, "paragraph-id": id };
+      dispatch(event(":image/prep-upload", upload));
+    } else if (from < to && /^https?:\/\/\S+$/.test(line.trim())) {
+      dispatch(event(":focus/format", { link: line.trim() }));
+    } else if (line !== "") {
+      const isEmpty = view.state.doc.content.size === 0;
+      // What one of our fields has copied keeps its styles.
+      if (kind && cleanText(slice.content.textBetween(0, slice.content.size)) === line)
+        view.dispatch(view.state.tr.replaceSelection(slice).scrollIntoView());
+      else pasteText(view, line);
+      if (kind && isEmpty) dispatch(event(":clipboard/take-kind", { ...place, kind }));
+    }
+    return true;
+  };
+
+/** The paragraph in whose editor the clipboard is used. */
+function editedParagraph(state: State, { target }: ClipboardEvent): Paragraph | undefined {
+  const id = state.edit?.tfm?.["paragraph-id"];
+  const box = target instanceof Element ? target.closest<HTMLElement>("[data-text-of]") : null;
+  return box?.dataset["textOf"] === id ? paragraphById(state, id) : undefined;
+}
+
+/** Cutting all the text of a paragraph of the script takes the paragraph, unless none would be left. */
+function wholeParagraph(state: State, cut: ClipboardEvent): Paragraph | undefined {
+  const paragraph = editedParagraph(state, cut);
+  const { length, "order-path": path } = state.edit?.tfm ?? {};
+  const isWhole = paragraph && length && length === paragraph.content?.t.length && isJoinable(paragraph);
+  return isWhole && equal(path, mainOrder) && orderIds(state).length > 1 ? paragraph : undefined;
+}
+
+const isInOtherField = ({ target }: ClipboardEvent): boolean =>
+  target instanceof Element && target.closest("input, textarea, .ProseMirror") !== null;
+
+function copyParagraphs(system: System, copy: ClipboardEvent): void {
+  const state = system[":app-state"].value;
+  if (isCopyingDisabled(state)) {
+    fillClipboard(copy, {});
+    system.platform.window.alert(
+      system[":editor.system/translation"].text("copy/disabled", "Copying was disabled"),
+    );
+    return;
+  }
+  const isCut = copy.type === "cut";
+  const whole = isCut ? wholeParagraph(state, copy) : undefined;
+  const paragraphs = whole ? [whole] : isInOtherField(copy) ? [] : copiedParagraphs(state);
+  if (paragraphs.length === 0) return;
+  fillClipboard(copy, clipboardContents(state, paragraphs));
+  system.dispatch(
+    event(":clipboard/copy-paragraphs", {
+      paragraphs: whole && [whole],
+      "cut?": isCut,
+      "full-paragraph-id": whole?.id,
+    }),
+  );
+}
+
+/** After the field's editor, which empties the clipboard before it writes its text. */
+function addKind(
+  { clipboardData: data, defaultPrevented: isWritten }: ClipboardEvent,
+  { kind }: Paragraph,
+): void {
+  if (!data || !isWritten) return;
+  data.setData(KIND_TYPE, nameOf(kind));
+  // The editor marks only text that begins with an element, and reads other text without its outer spaces.
+  const html = data.getData("text/html");
+  if (!html.includes("data-pm-slice"))
+    data.setData("text/html", `<span data-pm-slice="0 0 []">${html}</span>`);
+}
+
+listenOnPage((system) => {
+  const { document } = system.platform.window;
+  // Noted before the editor's turn, since a cut may take the event's target off the page.
+  let source: Paragraph | undefined;
+  const beforeEditor = (copy: ClipboardEvent) => {
+    source = editedParagraph(system[":app-state"].value, copy);
+    copyParagraphs(system, copy);
+  };
+  for (const type of ["copy", "cut"] as const) {
+    document.addEventListener(type, beforeEditor, true);
+    document.addEventListener(type, (copy) => source && addKind(copy, source));
+  }
+  document.addEventListener("paste", (paste) => {
+    if (!isMacro(system[":app-state"].value) || isInOtherField(paste) || !paste.clipboardData) return;
+    paste.preventDefault();
+    system.dispatch(event(":paste", { ...readClipboard(paste.clipboardData), "document-paste?": true }));
+  });
+});

@@ -1,0 +1,141 @@
+import { effect } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { editedScriptId } from "@client/core/records/script-records";
+import type { State } from "@client/core/state/state";
+import { query } from "@client/core/views/queries";
+import { currentOrder, neighbourOf } from "@client/editing/focus/focus-ops";
+import { deletionMarkOps } from "@client/editing/paragraphs/operation-events";
+import { selectedParagraphsTrimmed, selectedParts } from "@client/richtext/selected-paragraphs";
+import { caretAfterEdit } from "@client/selection/span";
+import { encode, getIn } from "@model/data";
+import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { FOOTNOTE_MARKER } from "@model/files/markdown-inline";
+import { paragraphsToMarkdown } from "@model/files/markdown-writer";
+import { uploadHost } from "@model/product/build";
+import { paragraphsToHtml } from "./html-writer";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Forgets paragraphs that were cut and not pasted yet. */
+    ":clipboard/reset-cut": null;
+  }
+}
+
+export const OWN_TYPE = "application/kestrane";
+/** The kind of the paragraph from which a piece of text was copied. */
+export const KIND_TYPE = "kestrane/kind";
+
+type Contents = Readonly<Record<string, string>>;
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    /** What was last copied in this draft; a paste of the same text means these paragraphs. */
+    readonly clipboard?: {
+      readonly text?: string;
+      readonly paragraphs?: readonly Paragraph[];
+      readonly "order-path"?: OrderPath;
+      /** They were cut, and wait to be pasted. */
+      readonly "cut?"?: boolean;
+    };
+  }
+}
+
+declare module "@client/core/loop/effects" {
+  interface Effects {
+    /** By type. Browsers allow it only while they handle a click or a key. */
+    readonly "write-clipboard"?: Contents | false;
+  }
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":clipboard/cut?": () => boolean | undefined;
+  }
+}
+
+const cutPath = [":edit", ":clipboard", ":cut?"] as const;
+query(":clipboard/cut?", () => cutPath);
+
+export const copiedParagraphs = (state: State): readonly Paragraph[] =>
+  selectedParagraphsTrimmed(state) ?? selectedParts(state).map(([paragraph]) => paragraph);
+
+const imageFolder = (state: State) =>
+  new URL(`${uploadHost}/scripts/${editedScriptId(state)}`, globalThis.location?.href ?? "http://localhost")
+    .href;
+
+function plainText(state: State, paragraphs: readonly Paragraph[]): string {
+  const text = paragraphsToMarkdown(
+    { document: state.document, "image-folder": imageFolder(state) },
+    paragraphs,
+  );
+  return `${text.replace(/^\n+/, "").replaceAll(FOOTNOTE_MARKER, "")}\n`;
+}
+
+export const clipboardContents = (state: State, paragraphs: readonly Paragraph[]): Contents => ({
+  "text/plain": plainText(state, paragraphs),
+  "text/html": paragraphsToHtml(paragraphs, imageFolder(state)),
+  [OWN_TYPE]: encode({ topic: state.topic ?? null, paragraphs }),
+});
+
+export function fillClipboard(copy: ClipboardEvent, contents: Contents): void {
+  copy.preventDefault();
+  copy.stopPropagation();
+  for (const [type, data] of Object.entries(contents)) copy.clipboardData?.setData(type, data);
+}
+
+effect("write-clipboard", (contents, { platform: { window } }) => {
+  const fill = (copy: ClipboardEvent) => fillClipboard(copy, contents);
+  window.addEventListener("copy", fill, true);
+  window.document.execCommand("copy");
+  window.removeEventListener("copy", fill, true);
+});
+
+export const isCopyingDisabled = (state: State): boolean =>
+  state.topic?.[0] === ":reviews" && Boolean(getIn(state, [...state.topic, ":info", ":watermark?"]));
+
+function cutWhole(state: State, id: ParagraphId) {
+  const paragraph = paragraphById(state, id);
+  const above = neighbourOf(state, mainOrder, id, ":up");
+  const below = neighbourOf(state, mainOrder, id, ":down");
+  const next = below ?? above;
+  if (!paragraph || !next) return undefined;
+  const removal = { paragraphs: [paragraph], path: mainOrder, "after-paragraph-id": above?.id ?? null };
+  return mergeEffects(
+    {
+      "document-ops": [[":remove-paragraphs-after", removal]],
+      "apply-ops": deletionMarkOps(state, above?.id),
+    },
+    caretAfterEdit(state, mainOrder, next.id, { offset: below ? 0 : ":end" }),
+  );
+}
+
+handle(":clipboard/copy-paragraphs", ({ state }, payload = {}) => {
+  const { paragraphs = copiedParagraphs(state), "full-paragraph-id": wholeId } = payload;
+  if (paragraphs.length === 0 || isCopyingDisabled(state)) return;
+  const cuts = Boolean(payload["cut?"]) && !getIn(state, [":edit", ":readonly?"]);
+  return mergeEffects(
+    {
+      "apply-ops": [
+        {
+          p: [":edit", ":clipboard"],
+          set: {
+            text: plainText(state, paragraphs),
+            paragraphs,
+            "order-path": currentOrder(state),
+            "cut?": cuts,
+          },
+        },
+      ],
+      "write-clipboard": Boolean(payload["system-clipboard?"]) && clipboardContents(state, paragraphs),
+    },
+    !cuts
+      ? undefined
+      : wholeId
+        ? cutWhole(state, wholeId)
+        : { "dispatch-after": [event(":selection/delete", { direction: ":up" })] },
+  );
+});
+
+handle(":clipboard/reset-cut", () => ({ "apply-ops": [{ p: cutPath, set: false }] }));

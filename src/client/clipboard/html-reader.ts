@@ -1,0 +1,108 @@
+import { cleanText } from "@client/core/views/texts";
+import type { Keyword } from "@model/data";
+import { type NewFields, newParagraph } from "@model/document/new-paragraph";
+import { type MarkRange, type Marks, mergeMarks, normaliseRichText } from "@model/document/rich-text";
+import { imageParagraph, type ReadParagraph } from "@model/files/markdown-reader";
+
+const ignored =
+  /^(script|style|template|noscript|head|title|iframe|object|embed|svg|math|select|textarea|button)$/;
+const blocks =
+  /^(p|div|h[1-6]|li|ul|ol|blockquote|pre|table|tr|td|th|caption|dl|dt|dd|hr|section|article|aside|header|footer|main|nav|figure|figcaption|address|details|summary)$/;
+
+const marksByTag = new Map<string, Marks>([
+  ["b", { b: true }],
+  ["strong", { b: true }],
+  ["i", { i: true }],
+  ["em", { i: true }],
+  ["u", { u: true }],
+  ["s", { s: true }],
+  ["strike", { s: true }],
+  ["del", { s: true }],
+  ["mark", { highlight: "yellow" }],
+]);
+
+/** A style holds over the tag: some word processors wrap all that they copy in a <b> that isn't bold. */
+function marksOf(element: HTMLElement): Marks {
+  const { fontWeight, fontStyle, textDecoration } = element.style;
+  return {
+    ...marksByTag.get(element.localName),
+    ...(fontWeight && { b: /^(bold(er)?|[6-9]\d\d)$/.test(fontWeight) || null }),
+    ...(fontStyle && { i: fontStyle === "italic" || null }),
+    ...(textDecoration.includes("underline") && !element.closest("a") && { u: true }),
+    ...(textDecoration.includes("line-through") && { s: true }),
+    ...(element.matches("a[href]") && { link: element.getAttribute("href") }),
+  };
+}
+
+type Block = { readonly kind: Keyword; readonly fields?: NewFields };
+
+function listItem(item: HTMLElement): Block {
+  let depth = 0;
+  for (let list = item.closest("ul, ol"); list; list = list.parentElement?.closest("ul, ol") ?? null)
+    depth += 1;
+  const fields = { "indent-level": Math.max(0, depth - 1) };
+  const box = item.querySelector("input[type=checkbox]");
+  if (box?.closest("li") === item)
+    return { kind: ":list-check", fields: { ...fields, "checked?": box.hasAttribute("checked") } };
+  return { kind: item.closest("ul, ol")?.localName === "ol" ? ":list-numbered" : ":list", fields };
+}
+
+/** Word processors write list items as paragraphs, and the bullet or number as a piece of text that they mark. */
+const isListSign = (element: Element) => /mso-list: *ignore/i.test(element.getAttribute("style") ?? "");
+
+function blockOf(element: HTMLElement, around: Block): Block {
+  const { localName: name } = element;
+  if (/^h\d$/.test(name)) return { kind: `:heading-${Math.min(4, Number(name[1]))}` };
+  if (name === "blockquote") return { kind: ":quote" };
+  if (name === "li") return listItem(element);
+  const level = /mso-list: *l\d+ level(\d)/.exec(element.getAttribute("style") ?? "")?.[1];
+  if (!level) return around;
+  const sign = [...element.querySelectorAll("span")].find(isListSign)?.textContent ?? "";
+  return {
+    kind: /\w[.)]/.test(sign) ? ":list-numbered" : ":list",
+    fields: { "indent-level": Number(level) - 1 },
+  };
+}
+
+/** Text and its styles, nothing else: the document that is parsed here neither runs nor loads anything. */
+export function htmlToParagraphs(html: string): readonly ReadParagraph[] {
+  const paragraphs: ReadParagraph[] = [];
+  let text = "";
+  let ranges: MarkRange[] = [];
+  const finish = ({ kind, fields }: Block) => {
+    const content = normaliseRichText(text.trimEnd(), ranges);
+    if (content.t !== "") paragraphs.push(newParagraph(kind, { ...fields, content }));
+    text = "";
+    ranges = [];
+  };
+  const append = (added: string, marks: Marks) => {
+    ranges.push({ start: text.length, end: text.length + added.length, marks });
+    text += added;
+  };
+  const walk = (node: Node, block: Block, marks: Marks, keepsLines: boolean): void => {
+    if (node instanceof Text) {
+      const lines = keepsLines ? node.data.split(/\r?\n/) : [node.data.replace(/[ \t\r\n\f]+/g, " ")];
+      lines.forEach((line, index) => {
+        if (index > 0) finish(block);
+        const spaced = !keepsLines && (text === "" || text.endsWith(" ")) ? line.replace(/^ /, "") : line;
+        append(cleanText(spaced.replace(/\s/g, " ")), marks);
+      });
+      return;
+    }
+    if (!(node instanceof HTMLElement) || ignored.test(node.localName)) return;
+    if (node.hidden || node.style.display === "none" || isListSign(node)) return;
+    const isBlock = blocks.test(node.localName);
+    const source = node.localName === "img" ? node.getAttribute("src") : null;
+    if (isBlock || source || node.localName === "br") finish(block);
+    if (source) paragraphs.push(imageParagraph(cleanText(node.getAttribute("alt") ?? ""), source));
+    const inner = isBlock ? blockOf(node, block) : block;
+    const innerMarks = mergeMarks(marks, marksOf(node));
+    const isPreformatted = keepsLines || node.localName === "pre" || node.style.whiteSpace.startsWith("pre");
+    for (const child of node.childNodes) walk(child, inner, innerMarks, isPreformatted);
+    if (isBlock) finish(inner);
+  };
+  const plain: Block = { kind: ":general" };
+  walk(new DOMParser().parseFromString(html, "text/html").body, plain, {}, false);
+  finish(plain);
+  return paragraphs;
+}

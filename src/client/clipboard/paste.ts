@@ -1,0 +1,276 @@
+import type { Effects } from "@client/core/loop/effects";
+import { type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { isChannelConnected, isTrackingChanges } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { rangeIn } from "@client/editing/focus/caret-follows";
+import { changeTextCommand, currentOrder, fieldFor, neighbourOf } from "@client/editing/focus/focus-ops";
+import { releaseBeatOps } from "@client/editing/paragraphs/insert-events";
+import { defaultKind, kindsOffered } from "@client/editing/paragraphs/kind-choices";
+import { hasColumns, isJoinable } from "@client/editing/paragraphs/remove-events";
+import { insertedMarkOps } from "@client/selection/delete-selection";
+import { caretAfterEdit } from "@client/selection/span";
+import { equal, getIn, type Keyword } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { fieldValue, isSameField, withoutLockedPage } from "@model/document/paragraph-text";
+import {
+  emptyRichText,
+  type Field,
+  layMarks,
+  type ParagraphId,
+  type RichText,
+  stripRevisionMarks,
+} from "@model/document/rich-text";
+import { markdownToParagraphs, type ReadParagraph } from "@model/files/markdown-reader";
+import { paragraphPath } from "@model/operations/document-operations";
+import { splitParagraphOp } from "@model/operations/paragraph-ops";
+import { deletionOf } from "@model/operations/text/text-change";
+import type { DocumentOperation, PathOperation } from "@model/operations/types";
+import { checkedParagraphs } from "./checked-paragraphs";
+import { htmlToParagraphs } from "./html-reader";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Pastes paragraphs into a field, or with `document-paste?` over a selection of several. */
+    ":paste": {
+      /** As they were found under the application's own type, unchecked. */
+      readonly paragraphs?: readonly unknown[];
+      readonly topic?: unknown;
+      readonly text?: string;
+      readonly html?: string;
+      /** Of the paragraph from which the text was copied. */
+      readonly kind?: Keyword;
+      readonly "paragraph-id"?: ParagraphId;
+      readonly field?: Field;
+      readonly "order-path"?: OrderPath;
+      readonly selection?: { readonly offset: number; readonly length: number };
+      readonly "document-paste?"?: boolean;
+      /** The paragraphs are back from storing their pictures. */
+      readonly "uploaded?"?: boolean;
+    };
+    /** An empty paragraph has got text that was copied from one of this kind. */
+    ":clipboard/take-kind": {
+      readonly "paragraph-id": ParagraphId;
+      readonly "order-path": OrderPath;
+      readonly kind: Keyword;
+    };
+  }
+}
+
+type Paste = Events[":paste"];
+
+/** The recorded paragraphs, when the paste is of those. Systems change line ends, and some drop the last. */
+function recordedParagraphs(
+  state: State,
+  { paragraphs, topic, text }: Paste,
+): readonly Paragraph[] | undefined {
+  const record = state.edit?.clipboard;
+  const ids = (of: readonly unknown[] = []) => of.map((paragraph) => getIn(paragraph, [":id"]));
+  const bare = (of = "") => of.replace(/\r\n/g, "\n").replace(/\n$/, "");
+  const isSameText = bare(text) === bare(record?.text);
+  const isSame = paragraphs
+    ? equal(topic, state.topic) && equal(ids(paragraphs), ids(record?.paragraphs))
+    : isSameText && text !== undefined;
+  return isSame ? record?.paragraphs : undefined;
+}
+
+/** A kind that the place doesn't offer becomes its plain one; texts side by side then follow each other. */
+function fitted(
+  paragraph: ReadParagraph,
+  offered: ReadonlySet<Keyword>,
+  plain: Keyword,
+): readonly ReadParagraph[] {
+  const { character, content, "right-character": rightCue, "right-content": right, ...rest } = paragraph;
+  const isPictureless =
+    paragraph.kind === ":image" &&
+    !(paragraph["image-id"] ?? paragraph["__image-src"] ?? paragraph["source-url"]);
+  if (offered.has(paragraph.kind) && !isPictureless) {
+    const sides =
+      paragraph.kind === ":dual"
+        ? ["character", "right-character", "right-content"]
+        : hasColumns(paragraph.kind)
+          ? ["right-content"]
+          : [];
+    return [{ ...Object.fromEntries(sides.map((key) => [key, emptyRichText])), ...paragraph }];
+  }
+  const oneLine = (text: RichText) => ({ ...text, t: text.t.replaceAll("\n", " ") });
+  const [first, ...more] = [character, content, rightCue, right].flatMap((text) =>
+    text?.t ? [oneLine(text)] : [],
+  );
+  if (!first && isPictureless) return [];
+  const { "indent-level": _, "scene-number": _number, ...kept } = rest;
+  return [
+    { ...kept, kind: plain, content: first ?? emptyRichText },
+    ...more.map((text) => newParagraph(plain, { content: text })),
+  ];
+}
+
+/** Marks that tie a text to this draft. */
+const draftMarks = ["comment", "tag", "container-ref", "production-tagging", "fact-id", "color"];
+
+function newParagraphs(state: State, paste: Paste, plain: Keyword, recorded?: readonly Paragraph[]) {
+  const { text = "", html, paragraphs } = paste;
+  const own = recorded ?? paragraphs;
+  const fromHtml = !own && html && plain === ":general" ? htmlToParagraphs(html) : [];
+  const given =
+    own ?? (fromHtml.length > 0 ? fromHtml : markdownToParagraphs(text.replace(/^\s*\n/, ""), plain));
+  const author = state["current-account"]?.id;
+  // A scene's number is its own, and stays with it unless it was cut.
+  const keepsNumber = (index: number) => !recorded || !paragraphById(state, recorded[index]?.id);
+  return checkedParagraphs(state, given, recorded && draftMarks).map((paragraph, index): ReadParagraph => {
+    const { "scene-number": number, "__image-src": source, content = emptyRichText, ...rest } = paragraph;
+    return {
+      ...rest,
+      content: author ? layMarks(content, [0, content.t.length], { "pasted-by": author }) : content,
+      ...(number && keepsNumber(index) && { "scene-number": number }),
+      ...(source && (isChannelConnected(state) ? { "__image-src": source } : { "source-url": source })),
+    };
+  });
+}
+
+const movedMarkOps = (state: State, paragraphs: readonly Paragraph[]): readonly PathOperation[] =>
+  isTrackingChanges(state)
+    ? paragraphs.flatMap(({ id }) => [
+        { p: [...paragraphPath(id), ":mov"], set: true },
+        { p: [":edit", ":moved"], add: id },
+      ])
+    : [];
+
+type Prepared = {
+  readonly path: OrderPath;
+  readonly paragraphs: readonly Paragraph[];
+  readonly isMove: boolean;
+};
+
+function intoField(
+  { state, text }: HandlerContext,
+  paste: Paste,
+  { path, paragraphs, isMove }: Prepared,
+): Effects | undefined {
+  const target = paragraphById(state, paste["paragraph-id"]);
+  if (!target) return undefined; // a co-writer was faster
+  if (target.kind === ":dual") {
+    const message = text("paste/into-dual", "Cannot paste into dual");
+    return { dispatch: [event(":notifications/show", { kind: ":warn", "report?": true, message })] };
+  }
+  const { id } = target;
+  const { field, selection: { offset = 0, length = 0 } = {} } = paste;
+  const content = fieldValue(target, field);
+  const size = content.t.length;
+  // While pictures were stored a co-writer may have typed; the recorded caret has followed that.
+  const [start, end] = (paste["uploaded?"] && rangeIn(state, id, field)) || [
+    Math.min(size, offset),
+    Math.min(size, offset + length),
+  ];
+  const isText = isJoinable(target) && isSameField(field, ":content");
+  const isReplaced = isText && start === 0 && end === size && !target.alts?.length;
+  const split =
+    isText && start > 0 && end < size
+      ? splitParagraphOp(path, target, end, {
+          ...(target["indent-level"] && { "indent-level": target["indent-level"] }),
+          ...(target["formatted?"] && { "formatted?": true }),
+        })[1]
+      : undefined;
+  const tail = split && { ...split.paragraph, content: stripRevisionMarks(fieldValue(split.paragraph)) };
+  const deletion = isReplaced ? [] : deletionOf(content, start, end);
+  const anchor = isText && start === 0 ? (neighbourOf(state, path, id, ":up")?.id ?? null) : id;
+  const place = { path, "after-paragraph-id": anchor };
+  const beat = isReplaced && target["beat-id"];
+  const inserted = paragraphs.map((each, index) =>
+    beat && index === 0 && !each["beat-id"] ? { ...each, "beat-id": beat } : each,
+  );
+  const operations: readonly (DocumentOperation | false | undefined)[] = [
+    split && tail && [":split", { ...split, paragraph: tail }],
+    deletion.length > 0 && [":change-content", { "paragraph-id": id, field, change: deletion }],
+    [
+      ":insert-paragraphs-after",
+      { ...place, paragraphs: inserted, "paste?": true, ...(isMove && { "cut?": true }) },
+    ],
+    // After the insertion, so that the order is never empty.
+    isReplaced && [
+      ":remove-paragraphs-after",
+      { path, "after-paragraph-id": inserted.at(-1)?.id, paragraphs: [target] },
+    ],
+    ...(isMove
+      ? releaseBeatOps(state, inserted).filter(
+          ([, params]) => !isReplaced || getIn(params, [":paragraph-id"]) !== id,
+        )
+      : []),
+  ];
+  const change = [...(split?.deletion ?? []), ...deletion];
+  const last = inserted.at(-1)!;
+  return mergeEffects(
+    {
+      "document-ops": operations.flatMap((operation) => (operation ? [operation] : [])),
+      "apply-ops": isMove ? movedMarkOps(state, inserted) : insertedMarkOps(state, inserted),
+      "send-commands": change.length > 0 ? [changeTextCommand(id, field, change)] : [],
+    },
+    caretAfterEdit(state, path, last.id, { field: fieldFor(last, undefined, ":up"), offset: ":end" }),
+  );
+}
+
+function refusedPlace(path: OrderPath): string | undefined {
+  const last = path.at(-1);
+  return last === ":alts"
+    ? "alts"
+    : last === ":footnotes" || last === ":footnote-order"
+      ? "footnotes"
+      : undefined;
+}
+
+function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
+  const { state } = context;
+  const { "order-path": path = currentOrder(state), "document-paste?": isOverSelection, text = "" } = paste;
+  const recorded = paste["uploaded?"] ? undefined : recordedParagraphs(state, paste);
+  if (isOverSelection && !recorded && !paste.paragraphs && !text.trim().includes("\n")) {
+    const typed = text.replace(/[\r\n]/g, "");
+    if (typed === "") return undefined;
+    return {
+      "dispatch-after": [event(":selection/delete", { direction: ":down", kind: paste.kind, typed })],
+    };
+  }
+  const refused = refusedPlace(path);
+  if (refused) {
+    const message = context.text("paste/refused", "Cannot paste paragraphs into %1", [refused]);
+    return { dispatch: [event(":notifications/show", { "flash?": true, message })] };
+  }
+  const isMove = recorded?.every(({ id }) => !paragraphById(state, id)) ?? false;
+  const plain = defaultKind(state, path);
+  const offered = kindsOffered(state, path);
+  const given =
+    recorded && isMove ? recorded.map(withoutLockedPage) : newParagraphs(state, paste, plain, recorded);
+  // What stood in the script can stand there again, whatever its kind.
+  const fitting = given.flatMap((each) =>
+    isMove && equal(path, state.edit?.clipboard?.["order-path"]) ? [each] : fitted(each, offered, plain),
+  );
+  const paragraphs = fitting.length > 0 ? fitting : [newParagraph(plain)];
+  if (paragraphs.some((paragraph: ReadParagraph) => paragraph["__image-src"])) {
+    const { html: _, text: _text, ...place } = paste;
+    const again = event(":paste", { ...place, "uploaded?": true });
+    return { dispatch: [event(":paste/upload-remote-images", { "paste-params": again, paragraphs })] };
+  }
+  if (!isOverSelection) return intoField(context, paste, { path, paragraphs, isMove });
+  if (!paste.selection)
+    return {
+      "dispatch-after": [event(":selection/delete", { direction: ":down", replacement: paragraphs })],
+    };
+  const params = { "document-paste?": isOverSelection, selection: paste.selection };
+  return { "error-tracker": { "error-msg": "paste--inconsistent", severity: "warning", params } };
+}
+
+handle(":paste", (context, paste) =>
+  context.state.topic?.[0] === ":drafts"
+    ? mergeEffects(pasting(context, paste), { "dispatch-after": [event(":clipboard/reset-cut")] })
+    : undefined,
+);
+
+handle(":clipboard/take-kind", ({ state }, { "paragraph-id": id, "order-path": path, kind }) =>
+  kindsOffered(state, path).has(kind) && isJoinable({ id, kind })
+    ? {
+        "dispatch-after": [
+          event(":paragraphs/set-kind", { "paragraph-id": id, kind, "focus-offset": ":end" }),
+        ],
+      }
+    : undefined,
+);

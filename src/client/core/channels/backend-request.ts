@@ -1,0 +1,177 @@
+import { decode, encode, entriesOf, getIn, isMap, type Keyword } from "@model/data";
+import { putAny } from "@model/data/maps";
+import { version } from "@model/product/build";
+import { log } from "../errors/log";
+import { effect } from "../loop/effects";
+import { type AppEvent, event, receivedEvent } from "../loop/events";
+import { receivedTopic } from "../routes/topics";
+import { pageInputs } from "../start/page-inputs";
+import { currentCsrfToken } from "./csrf-token";
+
+/** A request of a handler. Its answer comes back as `reply` in the payload of `then` or `on-error`. */
+export type HttpRequest = {
+  /** A path of the service, or a whole address for an external request. */
+  readonly uri: string;
+  readonly method?: ":get" | ":post" | ":put" | ":patch" | ":delete";
+  readonly params?: unknown;
+  readonly file?: Blob;
+  readonly headers?: Readonly<Record<string, string>>;
+  readonly then?: AppEvent | null;
+  readonly "on-error"?: AppEvent | null;
+  readonly "response-format"?: ":transit" | ":json" | ":text" | ":blob";
+  /** Another host: it learns nothing of the session. */
+  readonly "external?"?: boolean;
+};
+
+/** What `on-error` gets: status 0 means that no answer came at all. */
+export type HttpFailure = {
+  readonly status: number;
+  readonly response?: unknown;
+  readonly "status-text"?: string;
+};
+
+declare module "../loop/events" {
+  interface Events {
+    /** The service no longer accepts this version of the client. */
+    ":backend/force-upgrade": { readonly reason?: string };
+  }
+}
+
+export type RequestPlatform = {
+  readonly fetch: typeof fetch;
+  /** The full address of a path of the service. */
+  readonly url: (path: string) => string;
+  readonly version: string;
+  /** Both are read anew for every request. */
+  readonly csrfToken: () => string | null | undefined;
+  readonly authToken: () => string | null | undefined;
+  readonly dispatch: (event: AppEvent) => void;
+};
+
+const TRANSIT = "application/transit+json";
+
+/** The event with one more entry in its payload. */
+export const withEntry = ([id, payload]: AppEvent, key: Keyword, value: unknown): AppEvent =>
+  [id, putAny(isMap(payload) ? payload : {}, key, value ?? null)] as unknown as AppEvent;
+
+const withQuery = (address: string, params: unknown): string => {
+  const query = new URLSearchParams();
+  for (const [key, value] of entriesOf(params))
+    if (value !== null) query.set(String(key).replace(/^:/, ""), String(value));
+  return query.size === 0 ? address : `${address}${address.includes("?") ? "&" : "?"}${query}`;
+};
+
+async function bodyOf(response: Response, format: HttpRequest["response-format"]): Promise<unknown> {
+  if (format === ":blob") return response.blob();
+  const text = await response.text();
+  if (format === ":text") return text;
+  if (text === "") return null;
+  return format === ":json" ? JSON.parse(text) : decode(text);
+}
+
+/** Sends a request of the client. Everything that comes of it is dispatched as events. */
+export async function backendRequest(platform: RequestPlatform, request: HttpRequest): Promise<void> {
+  const { dispatch } = platform;
+  const isExternal = request["external?"];
+  const csrfToken = isExternal ? undefined : platform.csrfToken();
+  const answer = await send(platform, request, csrfToken);
+  if (answer.isOk) {
+    if (request.then) dispatch(withEntry(request.then, ":reply", answer.value));
+    return;
+  }
+  const failure = answer.value;
+  const onError = request["on-error"] ? withEntry(request["on-error"], ":reply", failure) : undefined;
+  // What another host says doesn't steer this client.
+  const said = (key: Keyword): unknown => (isExternal ? undefined : getIn(failure.response, [key]));
+  if (failure.status === 400 && said(":upgrade-required?")) {
+    const reason = said(":upgrade-reason");
+    dispatch(event(":backend/force-upgrade", typeof reason === "string" ? { reason } : {}));
+    return;
+  }
+  if (failure.status === 403 && !isExternal) {
+    dispatch(
+      event(":login/hello", {
+        redo: request,
+        ...(onError ? { "on-error": onError } : {}),
+        "csrf-token": csrfToken ?? null,
+      }),
+    );
+    return;
+  }
+  const topic = said(":transition");
+  if (said(":force-logout?")) dispatch(event(":logout", { "force?": true }));
+  else if (receivedEvent(topic)) {
+    const [kind, ...elements] = topic as readonly [Keyword, ...unknown[]];
+    dispatch(event(":transition", { topic: receivedTopic(kind, ...elements) }));
+  } else if (onError) dispatch(onError);
+  const alert = said(":alert");
+  if (isMap(alert)) dispatch(event(":notifications/show", alert as object));
+}
+
+type Answer =
+  { readonly isOk: true; readonly value: unknown } | { readonly isOk: false; readonly value: HttpFailure };
+
+async function send(
+  platform: RequestPlatform,
+  request: HttpRequest,
+  csrfToken: string | null | undefined,
+): Promise<Answer> {
+  const { uri, method = ":get", params, file, "external?": isExternal } = request;
+  const headers = new Headers();
+  if (!isExternal) {
+    if (csrfToken) headers.set("X-CSRF-Token", csrfToken);
+    headers.set("X-App-Version", platform.version);
+    const authToken = platform.authToken();
+    if (authToken) headers.set("Authorization", `Bearer ${authToken}`);
+  }
+  let address = isExternal ? uri : platform.url(uri);
+  let body: BodyInit | undefined;
+  if (file) {
+    const form = new FormData();
+    form.set("file", file);
+    form.set("body-params", encode(params ?? null));
+    body = form;
+  } else if (method === ":get") address = withQuery(address, params);
+  else if (params !== undefined) {
+    headers.set("Content-Type", TRANSIT);
+    body = encode(params);
+  }
+  for (const [name, value] of Object.entries(request.headers ?? {})) headers.set(name, value);
+
+  let status = 0;
+  try {
+    const response = await platform.fetch(address, {
+      method: method.slice(1).toUpperCase(),
+      headers,
+      credentials: isExternal ? "omit" : "include",
+      ...(body === undefined ? {} : { body }),
+    });
+    status = response.status;
+    if (response.ok) return { isOk: true, value: await bodyOf(response, request["response-format"]) };
+    const value = await bodyOf(response, request["response-format"]).catch(() => null);
+    return { isOk: false, value: { status, response: value, "status-text": response.statusText } };
+  } catch (error) {
+    // The address may be a secret in itself, as that of an invitation is.
+    log.warn("editor.backend", method, status, error);
+    return { isOk: false, value: { status, "status-text": String(error) } };
+  }
+}
+
+declare module "../loop/effects" {
+  interface Effects {
+    readonly http?: HttpRequest | readonly HttpRequest[] | null | false;
+  }
+}
+
+effect("http", (requests, system) => {
+  const { window } = system.platform;
+  const platform: RequestPlatform = {
+    fetch: (address, options) => window.fetch(address, options),
+    url: pageInputs(window).url,
+    version,
+    csrfToken: () => currentCsrfToken(system),
+    authToken: () => system[":app-state"].value["auth-token"],
+    dispatch: system.dispatch,
+  };
+  for (const request of [requests].flat()) void backendRequest(platform, request);
+});

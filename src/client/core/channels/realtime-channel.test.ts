@@ -1,0 +1,75 @@
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { decode, encode } from "@model/data";
+import { socketPath } from "@model/product/realtime-protocol";
+import { Server } from "socket.io";
+import { expect, test, vi } from "vitest";
+import { openRealtimeChannel } from "./realtime-channel";
+
+/** A service that remembers what it was told and refuses the token "stale". */
+async function startService(port = 0) {
+  const http = createServer();
+  const server = new Server(http, { path: socketPath });
+  const told: unknown[] = [];
+  server.use((socket, next) => {
+    told.push(socket.handshake.auth);
+    next(socket.handshake.auth["csrf-token"] === "stale" ? new Error("csrf-token") : undefined);
+  });
+  server.on("connection", (socket) => {
+    socket.on("message", (text: string) => told.push(decode(text)));
+    socket.send(encode([":welcome", {}]));
+    socket.send("no message");
+  });
+  await new Promise<void>((resolve) => http.listen(port, "127.0.0.1", resolve));
+  return { told, port: (http.address() as AddressInfo).port, close: () => server.close() };
+}
+
+function open(port: number, token = "fresh") {
+  const events: string[] = [];
+  const channel = openRealtimeChannel({
+    address: `http://127.0.0.1:${port}`,
+    handshake: { "app-version": "1", "csrf-token": token },
+    put: ([id]) => void events.push(id),
+    pauses: [5, 20],
+  });
+  return { events, channel };
+}
+
+test("a channel opens when asked, keeps the order and comes back after the service did", async () => {
+  const service = await startService();
+  const { events, channel } = open(service.port);
+  expect(events).toEqual([":check-connection"]);
+  channel.publish([":lost"]);
+  channel.reconnect({ "auth-token": "a" });
+  await vi.waitFor(() => expect(events).toEqual([":check-connection", ":backend/connected", ":welcome"]));
+  for (const n of [1, 2, 3]) channel.publish([":message", { n }]);
+  for (const n of [4, 5, 6]) channel.publishCursor([":cursor", { n }]);
+  await vi.waitFor(() => expect(service.told).toHaveLength(5));
+  expect(service.told).toEqual([
+    { "app-version": "1", "csrf-token": "fresh", "auth-token": "a" },
+    [":message", { n: 1 }],
+    [":message", { n: 2 }],
+    [":message", { n: 3 }],
+    [":cursor", { n: 4 }],
+  ]);
+
+  await service.close();
+  await vi.waitFor(() => expect(events.at(-1)).toBe(":backend/disconnected"));
+  const next = await startService(service.port);
+  await vi.waitFor(() => expect(events.slice(-2)).toEqual([":backend/connected", ":welcome"]));
+  channel.disconnect();
+  expect(events.at(-1)).toBe(":backend/disconnected");
+  expect(channel.isOpen()).toBe(false);
+  await next.close();
+});
+
+test("a stale token is renewed before the next attempt", async () => {
+  const service = await startService();
+  const { events, channel } = open(service.port, "stale");
+  channel.reconnect();
+  await vi.waitFor(() => expect(events).toContain(":login/hello"));
+  channel.reconnect({ "csrf-token": "new" });
+  await vi.waitFor(() => expect(events).toContain(":backend/connected"));
+  channel.disconnect();
+  await service.close();
+});

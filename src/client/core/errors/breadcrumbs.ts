@@ -1,0 +1,36 @@
+import { component } from "../loop/components";
+import type { AppEvent } from "../loop/events";
+import { keptForm, recordedForm } from "../loop/recorded-events";
+
+const CAPACITY = 100;
+
+/** The last events that the client handled, without what must not leave it. */
+export interface Breadcrumbs {
+  add(event: AppEvent): void;
+  /** Oldest first. */
+  events(): readonly AppEvent[];
+}
+
+declare module "../loop/components" {
+  interface Components {
+    readonly ":editor.system/!breadcrumbs": Breadcrumbs;
+  }
+}
+
+export function breadcrumbRing(capacity = CAPACITY): Breadcrumbs {
+  const ring: AppEvent[] = [];
+  let oldest = 0;
+  return {
+    add(event) {
+      if (ring.length < capacity) ring.push(keptForm(event));
+      else {
+        ring[oldest] = keptForm(event);
+        oldest = (oldest + 1) % capacity;
+      }
+    },
+    // Payloads are searched for secrets only here, since almost no event is ever reported.
+    events: () => [...ring.slice(oldest), ...ring.slice(0, oldest)].map(recordedForm),
+  };
+}
+
+component(":editor.system/!breadcrumbs", { start: () => breadcrumbRing() });

@@ -1,0 +1,77 @@
+import { equal, getIn } from "@model/data";
+import { orderIds, paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import {
+  applyDocumentOperations,
+  opsParagraphIds,
+  toPathOperations,
+} from "@model/operations/document-operations";
+import type { DocumentOperation } from "@model/operations/types";
+import type { State } from "../state/state";
+import type { Events, HandlerContext } from "./events";
+
+type Operations = readonly DocumentOperation[];
+type Notice = Events[":notifications/show"];
+
+/** What a branch holds that has only a part of its script. */
+export type ExcerptConfig = {
+  readonly "script?"?: boolean;
+  readonly "outline?"?: boolean;
+  /** The one beat that the branch is about, and the paragraph with which its text begins. */
+  readonly "focus-beat-id"?: ParagraphId | null;
+  readonly "focus-paragraph-id"?: ParagraphId | null;
+};
+
+const changesBeatOrder = (operation: DocumentOperation): boolean =>
+  toPathOperations(operation).some(({ p }) => equal(p, [":document", ":outline", ":beats"]));
+
+function beatFocusRefusal(state: State, ops: Operations, config: ExcerptConfig): Notice | undefined {
+  const after = applyDocumentOperations(state, ops);
+  const first = paragraphById(after, config["focus-paragraph-id"]);
+  if (first && first["beat-id"] === config["focus-beat-id"]) {
+    const [order, touched] = [orderIds(after), opsParagraphIds(ops)];
+    const above = order.slice(0, Math.max(0, order.indexOf(first.id)));
+    if (!above.some((id) => touched.has(id))) return undefined;
+  }
+  return {
+    kind: ":error",
+    message: "Action forbidden in beat-focused branch",
+    "disappear-after": 2000,
+    "report?": true,
+    report: { "error-msg": ":beat-focused-branch-forbidden", "focused-beat-info": config, ops },
+  };
+}
+
+function excerptBeatsRefusal(state: State, ops: Operations): Notice | undefined {
+  const after = applyDocumentOperations(state, ops);
+  if (![...opsParagraphIds(ops)].some((id) => paragraphById(after, id)?.kind === ":outline/beat"))
+    return undefined;
+  return {
+    kind: ":error",
+    message: "Can't change beats in this branch",
+    "disappear-after": 2000,
+    "report?": true,
+    report: { "error-msg": ":beats-affected-in-excerpt-without-outline", ops },
+  };
+}
+
+/** Why the writer's operations reach outside the open branch; nothing when they don't. */
+export function branchRefusal({ state, text }: HandlerContext, operations: Operations): Notice | undefined {
+  // Safe: this is the form in which a branch is described when it is made.
+  const config = getIn(state, [":edit", ":draft", ":info", ":excerpt-config"]) as
+    | ExcerptConfig
+    | null
+    | undefined;
+  if (operations.length === 0 || !config || (!config["focus-beat-id"] && config["outline?"] !== false))
+    return undefined;
+  if (operations.some(changesBeatOrder)) {
+    const message = text(
+      "outline/branch-restriction",
+      "You can't add, remove, or rearrange beats or acts in this branch.",
+    );
+    return { kind: ":warn", message, "disappear-after": 5000 };
+  }
+  return config["focus-beat-id"]
+    ? beatFocusRefusal(state, operations, config)
+    : excerptBeatsRefusal(state, operations);
+}

@@ -1,0 +1,245 @@
+import { getIn, isTruthy, type Keyword, print } from "@model/data";
+import { log } from "../errors/log";
+import { applyToState } from "../state/app-state";
+import { component, type Dispatcher, kept, type System } from "./components";
+import { type Effects, runnerOf } from "./effects";
+import { type AppEvent, event, type HandlerContext, handlerOf } from "./events";
+import { guardEffects } from "./guards";
+import { isRecorded, keptForm, recordedForm } from "./recorded-events";
+
+type AfterEvent = (system: System) => void;
+const afterEvents: AfterEvent[] = [];
+
+/** Registers work that follows every event from a queue, such as sending the writer's edits. */
+export function afterEachEvent(work: AfterEvent): void {
+  afterEvents.push(work);
+}
+
+const afterAll: AfterEvent[] = [];
+
+/** Registers work for the moment when no event waits any more. */
+export function afterAllEvents(work: AfterEvent): void {
+  afterAll.push(work);
+}
+
+/** Takes events from both queues and carries each out to its end, one at a time, in the task that queued it. */
+export class EventLoop implements Dispatcher {
+  private isOpen = false;
+  private isRunning = false;
+  /** From the first crash until the queues are empty; a second one then is the first one's consequence. */
+  private isCrashing = false;
+  private holdsServerEvents = false;
+  private isDiverted: ((event: AppEvent) => boolean) | undefined;
+
+  constructor(
+    private readonly system: System,
+    private readonly findRunner = runnerOf,
+  ) {
+    system[":main-events"].onPut = this.drain;
+    system[":server-events"].onPut = this.drain;
+  }
+
+  readonly dispatch = (queued: AppEvent): void => this.system[":main-events"].put(queued);
+
+  readonly dispatchLater = (queued: AppEvent): void => queueMicrotask(() => this.dispatch(queued));
+
+  open(): void {
+    this.isOpen = true;
+    this.drain();
+  }
+
+  holdServerEvents(isHeld: boolean): void {
+    this.holdsServerEvents = isHeld;
+    this.drain();
+  }
+
+  divert(takes: ((event: AppEvent) => boolean) | undefined): void {
+    this.isDiverted = takes;
+  }
+
+  private readonly drain = (): void => {
+    if (!this.isOpen || this.isRunning) return;
+    this.isRunning = true;
+    try {
+      for (let next = this.take(); next; next = this.take()) {
+        this.run(next);
+        this.runAfterEvent();
+      }
+    } finally {
+      this.isRunning = false;
+      this.isCrashing = false;
+    }
+  };
+
+  private take(): AppEvent | undefined {
+    const main = this.system[":main-events"];
+    const next = main.take() ?? (this.holdsServerEvents ? undefined : this.system[":server-events"].take());
+    if (next) return next;
+    for (const work of afterAll) work(this.system);
+    return main.take();
+  }
+
+  private run(current: AppEvent): void {
+    if (this.isDiverted?.(current)) return;
+    const { system } = this;
+    if (isRecorded(current)) system[":editor.system/!breadcrumbs"].add(current);
+    try {
+      const context = this.contextOf(current);
+      let effects = callHandler(context);
+      const first = effects["dispatch-first"];
+      if (first) for (const nested of first) this.run(nested);
+      const guarded = first?.length ? { ...context, state: system[":app-state"].value } : context;
+      effects = guardEffects(guarded, effects);
+      this.runEffects(effects);
+    } catch (error) {
+      this.reportCrash(error, current);
+    }
+  }
+
+  private contextOf(current: AppEvent): HandlerContext {
+    const { system } = this;
+    return {
+      state: system[":app-state"].value,
+      event: current,
+      now: system.platform.now(),
+      newId: system.platform.newId,
+      text: system[":editor.system/translation"].text,
+    };
+  }
+
+  private runEffects(effects: Effects): void {
+    const { "document-ops": documentOps, "apply-ops": applyOps, "dispatch-after": after } = effects;
+    if (documentOps) this.runEffect("document-ops", documentOps);
+    if (applyOps) this.runEffect("apply-ops", applyOps);
+    for (const key in effects) {
+      if (!runByLoop.has(key)) this.runEffect(key, effects[key as keyof Effects]);
+    }
+    if (after) for (const nested of after) this.run(nested);
+    this.runEffect("open-url", effects["open-url"]);
+  }
+
+  private runEffect(key: string, value: unknown): void {
+    if (!isTruthy(value)) return;
+    const runner = this.findRunner(key);
+    if (runner) runner(value as never, this.system);
+    else log.warn("editor.state.effects", "Unhandled effect", key);
+  }
+
+  private runAfterEvent(): void {
+    for (const work of afterEvents) {
+      try {
+        work(this.system);
+      } catch (error) {
+        this.handleUnsendable(error);
+      }
+    }
+  }
+
+  private reportCrash(error: unknown, failed: AppEvent): void {
+    const shown = recordedForm(keptForm(failed));
+    const isRemote = failed[0] === ":bulk-apply-remote-ops" || Boolean(getIn(failed[1], [":remote?"]));
+    const crashId = isRemote ? "event-crash--remote" : "event-crash";
+    const message = messageOf(error);
+    const { topic, outbox } = this.crashState();
+    this.system[":editor.system/error-tracker"].report(error, {
+      "app-state": { topic, outbox, "event-name": print(failed[0]) },
+      event: print(shown),
+    });
+    // The crash screen or the way back to the desk failed itself: another round would never end.
+    if (this.isCrashing) return;
+    this.isCrashing = true;
+    this.dispatch(
+      event(":crashed", {
+        "remote?": isRemote,
+        "error-message": message || crashId,
+        "crash-details": {
+          "crash-id": crashId,
+          "error-name": nameOfError(error),
+          "error-message": message,
+          event: shown,
+        },
+      }),
+    );
+  }
+
+  /** The unsent edits can't be sent: they are put aside, so that the next event doesn't fail on them again. */
+  private handleUnsendable(error: unknown): void {
+    const message = "flush-buffer--crash";
+    const { topic, outbox } = this.crashState();
+    this.system[":editor.system/error-tracker"].report(error, {
+      "app-state": { topic, outbox, "flush-crash?": true },
+      "error-msg": message,
+    });
+    if (!this.isCrashing) {
+      this.isCrashing = true;
+      this.run(event(":crashed", { "error-message": message, "clean-wip?": true }));
+    }
+    const unsent = getIn(this.system[":app-state"].value, [":outbox"]);
+    applyToState(this.system, [
+      { p: [":outbox"], set: {} },
+      { p: [":crashed-outbox"], set: unsent ?? null },
+    ]);
+  }
+
+  private crashState() {
+    const state = this.system[":app-state"].value;
+    return {
+      topic: print(recordedForm(getIn(state, [":topic"]) as AppEvent)),
+      outbox: print(getIn(state, [":outbox"])),
+    };
+  }
+}
+
+/** Effects that have their own place in the order; the others run as the handler's map lists them. */
+const runByLoop: ReadonlySet<string> = new Set([
+  "document-ops",
+  "dispatch-first",
+  "apply-ops",
+  "dispatch-after",
+  "open-url",
+]);
+
+function callHandler(context: HandlerContext): Effects {
+  const [id, payload] = context.event;
+  const handler = handlerOf(id as Keyword);
+  if (!handler) {
+    log.warn("editor.events.core", "Unhandled event", recordedForm(keptForm(context.event)));
+    return {};
+  }
+  // Safe: an event carries the payload that its declaration asks for, see `event`.
+  return handler(context, payload as never) ?? {};
+}
+
+/** Reading an error may fail as well, since anything can be thrown. */
+function messageOf(error: unknown): string {
+  try {
+    return String((error as Error).message ?? "");
+  } catch {
+    return "message-crashed";
+  }
+}
+
+function nameOfError(error: unknown): string | null {
+  try {
+    return String((error as Error).name);
+  } catch {
+    return null;
+  }
+}
+
+component(":dispatcher", {
+  uses: [
+    ":main-events",
+    ":server-events",
+    ":app-state",
+    ":path-cursors",
+    ":editor.system/!breadcrumbs",
+    ":editor.system/error-tracker",
+    ":editor.system/storage",
+    ":editor.system/translation",
+  ],
+  // What the effect runners need, in the builds that have it.
+  after: [":analyzer", ":broadcast-channel", ":channel", ":editor.system/persist-buffer", ":session-id"],
+  start: (parts) => new EventLoop(parts as System),
+  resume: kept,
+});

@@ -1,0 +1,67 @@
+import { dict, dictById, type Path, setOf } from "@model/data";
+import type { DocumentOperation } from "@model/operations/types";
+import { expect, test } from "vitest";
+import type { Effects } from "./effects";
+import { event, type HandlerContext } from "./events";
+import { awardSkill, guardEffects } from "./guards";
+
+const paragraph = { id: "p1", kind: ":action", content: { t: "ab" } } as const;
+const document = { paragraphs: dictById([paragraph]), "paragraph-order": ["p1"] };
+const typing = (more = {}): DocumentOperation => [
+  ":change-content",
+  { "paragraph-id": "p1", change: [{ p: 2, i: "c" }], ...more },
+];
+const added: DocumentOperation = [
+  ":insert-paragraphs-after",
+  { paragraphs: [{ ...paragraph, id: "p2" }], "after-paragraph-id": "p1" },
+];
+
+const guarded = (state: object, effects: Effects, handled = event(":no-op")): Effects =>
+  guardEffects({ state: { document, ...state }, event: handled } as unknown as HandlerContext, effects);
+
+const playing = { edit: { "table-read": { "play-status": ":playing" } } };
+const merging = { topic: [":merge", "d1"], "env-info": { channel: { "connected?": true } } };
+
+test.each([
+  ["the writer's edit stops a table read", playing, typing(), [[":table-read/stop", { "soft?": true }]], 1],
+  ["a co-writer's edit doesn't", playing, typing({ "remote?": true }), undefined, 1],
+  ["texts change in the merge view", merging, typing(), undefined, 1],
+  ["their order doesn't", merging, added, [[":notifications/show", { kind: ":error" }]], undefined],
+])("%s", (_, state, operation, dispatch, passed) => {
+  const effects = guarded(state, { "document-ops": [operation] });
+  expect({ dispatch: effects.dispatch }).toMatchObject({ dispatch });
+  expect(effects["document-ops"]?.length).toBe(passed);
+});
+
+test("a paragraph that is added in translation mode has its translation", () => {
+  const edit = { "translation-mode": { "open?": true, "translation-id": ":fr" } };
+  expect(guarded({ edit }, { "document-ops": [added] })["document-ops"]).toMatchObject([
+    [added[0], { paragraphs: [{ translations: { fr: { t: "" } } }] }],
+  ]);
+});
+
+test("an event without effects still ends a tour's step and earns the skills that are new", () => {
+  const handled = event(":edit/touch");
+  awardSkill(":edit/touch", ":old");
+  awardSkill(":edit/touch", ":new");
+  const state = {
+    ui: { skills: { current: { step: { event: handled } } } },
+    "current-account": { settings: { skills: { acquired: setOf([":old"]) } } },
+  };
+  expect(guarded(state, {}, handled).dispatch).toEqual([
+    [":skills/next-step", { event: handled }],
+    [":skills/acquire", { "skill-id": ":new" }],
+  ]);
+});
+
+test.each<[Path[], number]>([
+  [[[":document", ":format", ":page"], [":document"]], 1],
+  [[[":document", ":paragraphs", "p1"]], 0],
+])("changes of %j run a watcher of the format %i times", (paths, times) => {
+  const watchers = dict([[[":document", ":format"], setOf([event(":no-op")])]]);
+  const effects = guarded(
+    { "env-info": { "path-watchers": watchers } },
+    { "apply-ops": paths.map((p) => ({ p, set: null })) },
+  );
+  expect(effects["dispatch-after"] ?? []).toHaveLength(times);
+});

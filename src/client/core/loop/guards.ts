@@ -1,0 +1,237 @@
+import { entriesOf, equal, getIn, type Keyword, type Path, setIn, setOf, ValueSet } from "@model/data";
+import { emptyRichText } from "@model/document/rich-text";
+import { toPathOperations } from "@model/operations/document-operations";
+import { exactOperations } from "@model/operations/exact-operations";
+import { withOwnParams } from "@model/operations/own-params";
+import { squashOpLists } from "@model/operations/squash";
+import type { DocumentOperation, PathOperation } from "@model/operations/types";
+import { undoPushOp } from "../routes/history";
+import { isChannelConnected, isMergeView } from "../state/accessors";
+import type { State } from "../state/state";
+import { touchedPath } from "../views/references";
+import { pageWindowOpsOf } from "../window/page-window-ops";
+import { branchRefusal } from "./branch-restrictions";
+import type { Effects } from "./effects";
+import { type AppEvent, type Events, event, type HandlerContext } from "./events";
+
+type Guard = (context: HandlerContext, effects: Effects) => Effects;
+type Operations = readonly DocumentOperation[];
+
+const isRemote = ([, params]: DocumentOperation): boolean => Boolean(params["remote?"]);
+
+/** The writer's own operations. What co-writers did has happened: refusing it would part the documents. */
+const localOps = (effects: Effects): Operations =>
+  (effects["document-ops"] || []).filter((operation) => !isRemote(operation));
+
+const read = (state: State, ...path: Path): unknown => getIn(state, path);
+
+const addEvents = (
+  effects: Effects,
+  key: "dispatch" | "dispatch-after",
+  added: readonly AppEvent[],
+): Effects => (added.length === 0 ? effects : { ...effects, [key]: [...(effects[key] || []), ...added] });
+
+const addPathOps = (effects: Effects, added: readonly PathOperation[]): Effects =>
+  added.length === 0 ? effects : { ...effects, "apply-ops": [...(effects["apply-ops"] || []), ...added] };
+
+/** Nothing of the event happens, except for changes of co-writers; the writer is told why. */
+function refuse(effects: Effects, notice: Events[":notifications/show"]): Effects {
+  const remote = (effects["document-ops"] || []).filter(isRemote);
+  const told: Effects = { dispatch: [event(":notifications/show", notice)] };
+  return remote.length === 0 ? told : { "document-ops": remote, ...told };
+}
+
+const guardReadonly: Guard = ({ state }, effects) =>
+  (read(state, ":edit", ":readonly?") || read(state, ":edit", ":forking?")) && localOps(effects).length > 0
+    ? refuse(effects, {
+        kind: ":error",
+        "report?": true,
+        message: "Insuffiencient rights to edit this document",
+      })
+    : effects;
+
+const stopTableRead: Guard = ({ state }, effects) => {
+  const status = read(state, ":edit", ":table-read", ":play-status");
+  if (status !== ":loading" && status !== ":playing") return effects;
+  return localOps(effects).some(([, params]) => !params["table-read-op?"])
+    ? addEvents(effects, "dispatch", [event(":table-read/stop", { "soft?": true })])
+    : effects;
+};
+
+const guardBranch: Guard = (context, effects) => {
+  const notice = branchRefusal(context, localOps(effects));
+  return notice ? refuse(effects, notice) : effects;
+};
+
+const restrictedInTranslation: ReadonlySet<Keyword> = new Set([":paragraphs/move", ":merge", ":split"]);
+
+/** A translation stands beside each paragraph, so a paragraph's text can't move into another one. */
+const guardTranslation: Guard = ({ state, event: handled }, effects) => {
+  const mode = read(state, ":edit", ":translation-mode");
+  const id = read(state, ":edit", ":translation-mode", ":translation-id") as Path[number] | null | undefined;
+  const operations = effects["document-ops"] || [];
+  if (!getIn(mode, [":open?"]) || !id || operations.length === 0) return effects;
+  const local = localOps(effects);
+  if (local.some(([kind]) => restrictedInTranslation.has(kind))) {
+    return refuse(effects, {
+      kind: ":warn",
+      message:
+        "Some editing operations are restricted in translation mode. Use Enter at the end of paragraphs or Backspace when empty instead.",
+      "disappear-after": 5000,
+      report: { "error-msg": "translation-mode--restricted-operation", event: handled, ops: local },
+    });
+  }
+  return { ...effects, "document-ops": operations.map((operation) => withTranslation(operation, id)) };
+};
+
+function withTranslation(operation: DocumentOperation, id: Path[number]): DocumentOperation {
+  const [kind, params] = operation;
+  if (kind !== ":insert-paragraphs-after" || isRemote(operation) || params["only-refs?"]) return operation;
+  const paragraphs = params.paragraphs.map((paragraph) =>
+    setIn(paragraph, [":translations", id], emptyRichText),
+  );
+  return [kind, { ...params, paragraphs }];
+}
+
+const orderChanges: ReadonlySet<Keyword> = new Set([
+  ":remove-paragraphs-after",
+  ":paragraphs/move",
+  ":merge",
+  ":split",
+  ":insert-paragraphs-after",
+]);
+
+/** The merge view compares paragraph by paragraph: texts may change there, their order may not. */
+const guardMergeView: Guard = ({ state, event: handled }, effects) => {
+  if (!isMergeView(state)) return effects;
+  const operations = localOps(effects);
+  // This view has no outbox, and only text changes have a way to the service.
+  const isLost = ([kind]: DocumentOperation) =>
+    !orderChanges.has(kind) && (kind !== ":change-content" || !isChannelConnected(state));
+  if (operations.some(isLost)) {
+    const message = "Only text can be changed in merge view, and only while connected";
+    return refuse(effects, { kind: ":error", message, "disappear-after": 5000 });
+  }
+  return operations.some(([kind]) => orderChanges.has(kind))
+    ? refuse(effects, {
+        kind: ":error",
+        message: "Can't add/remove paragraphs in merge view",
+        "disappear-after": 5000,
+        report: { "error-msg": "merge--paragraph-order-change", event: handled, ops: operations },
+      })
+    : effects;
+};
+
+const followTour: Guard = ({ state, event: handled }, effects) => {
+  const awaited = read(state, ":ui", ":skills", ":current", ":step", ":event", 0);
+  return awaited === handled[0]
+    ? addEvents(effects, "dispatch", [event(":skills/next-step", { event: handled })])
+    : effects;
+};
+
+const skillsByEvent = new Map<Keyword, Set<Keyword>>();
+
+/** Whoever handles this event has shown the skill. */
+export function awardSkill(eventId: Keyword, skill: Keyword): void {
+  skillsByEvent.set(eventId, (skillsByEvent.get(eventId) ?? new Set()).add(skill));
+}
+
+const awardSkills: Guard = ({ state, event: handled }, effects) => {
+  const skills = skillsByEvent.get(handled[0]);
+  if (!skills) return effects;
+  const acquired = read(state, ":current-account", ":settings", ":skills", ":acquired");
+  const has = (skill: Keyword) => acquired instanceof ValueSet && acquired.has(skill);
+  const added = [...skills].filter((skill) => !has(skill));
+  return addEvents(
+    effects,
+    "dispatch",
+    added.map((skill) => event(":skills/acquire", { "skill-id": skill })),
+  );
+};
+
+/** Undo and co-writers need more of an operation than most handlers say. */
+const makeExact: Guard = ({ state }, effects) => {
+  const operations = effects["document-ops"] || [];
+  if (operations.length === 0 || operations.some(isRemote)) return effects;
+  return { ...effects, "document-ops": exactOperations(state, operations) };
+};
+
+/** Undoing and redoing move between the stacks themselves. */
+const isReplay = ([id, payload]: AppEvent): boolean =>
+  id === ":undo" || id === ":redo" || Boolean(getIn(payload, [":undo?"]));
+
+/**
+ * Typing in one place grows one step of the history. An edit after a co-writer's one starts a new step,
+ * since the older step has to be moved past that edit before it can be undone.
+ */
+const recordUndo: Guard = ({ state, event: handled }, effects) => {
+  const operations = localOps(effects).map(withOwnParams);
+  if (operations.length === 0 || isReplay(handled)) return effects;
+  const newest = state.edit?.history?.undos?.at(-1);
+  const history: PathOperation[] = [{ p: [":edit", ":history", ":redos"], set: [] }];
+  if (newest?.["remote-opss"]?.length) history.push(undoPushOp(":undos", operations));
+  else {
+    if (newest) history.push({ p: [":edit", ":history", ":undos"], pop: true });
+    for (const list of squashOpLists(newest?.change, operations)) history.push(undoPushOp(":undos", list));
+  }
+  return addPathOps(effects, history);
+};
+
+const followOrder: Guard = ({ state }, effects) =>
+  addPathOps(effects, pageWindowOpsOf(state, effects["document-ops"] || []));
+
+const isSameSegment = (a: unknown, b: unknown): boolean => a === b || (typeof a === "object" && equal(a, b));
+
+/** Whether one path leads to or through the other. */
+const meet = (a: Path, b: Path): boolean => {
+  const length = Math.min(a.length, b.length);
+  for (let index = 0; index < length; index++) if (!isSameSegment(a[index], b[index])) return false;
+  return true;
+};
+
+/** Events that follow every change of certain places, such as the rebuilding of an index. */
+const runWatchers: Guard = ({ state }, effects) => {
+  const watchers = read(state, ":env-info", ":path-watchers");
+  const changes = [
+    ...(effects["apply-ops"] || []),
+    ...(effects["document-ops"] || []).flatMap((operation) => toPathOperations(operation)),
+  ].map(touchedPath);
+  if (!watchers || changes.length === 0) return effects;
+  let due = setOf<AppEvent>();
+  for (const [path, events] of entriesOf(watchers)) {
+    if (changes.some((changed) => meet(changed, path as Path))) due = due.with(events as Iterable<AppEvent>);
+  }
+  return addEvents(effects, "dispatch-after", [...due]);
+};
+
+/** In this order: what is refused is neither recorded nor watched. */
+const guards: readonly Guard[] = [
+  guardReadonly,
+  stopTableRead,
+  guardBranch,
+  guardTranslation,
+  guardMergeView,
+  followTour,
+  awardSkills,
+  makeExact,
+  recordUndo,
+  followOrder,
+  runWatchers,
+];
+
+/** What would happen in place of the writer's operations; nothing when they would pass. */
+export function refusalOf(context: HandlerContext, operations: Operations): Effects | undefined {
+  const asked: Effects = { "document-ops": operations };
+  const guarded = [guardReadonly, guardBranch, guardTranslation, guardMergeView].reduce(
+    (effects, guard) => guard(context, effects),
+    asked,
+  );
+  return guarded["document-ops"] ? undefined : guarded;
+}
+
+/** What really runs of the effects that a handler returned. */
+export function guardEffects(context: HandlerContext, effects: Effects): Effects {
+  let guarded = effects;
+  for (const guard of guards) guarded = guard(context, guarded);
+  return guarded;
+}

@@ -1,0 +1,86 @@
+import { getIn, type Keyword, keywordOf } from "@model/data";
+import { event } from "../loop/events";
+import type { Topic } from "../routes/topics";
+import type { State } from "../state/state";
+import type { FolderId, ProjectId } from "./script-records";
+
+/** The project that a topic of the desk shows. */
+export function topicProjectId(topic: Topic | undefined): ProjectId | undefined {
+  const [kind, second, third] = (topic ?? []) as readonly unknown[];
+  if (kind === ":desk/project-folder") return second as ProjectId;
+  // As a keyword from code, as a text from the address.
+  return kind === ":desk" && (second === ":projects" || second === "projects")
+    ? (third as ProjectId | undefined)
+    : undefined;
+}
+
+export const topicFolderId = (topic: Topic | undefined): FolderId | undefined =>
+  topic?.[0] === ":desk/project-folder" ? topic[2] : undefined;
+
+const hasRecord = (state: State, kind: ":projects" | ":folders", id: string | undefined): boolean =>
+  id !== undefined && typeof getIn(state, [kind, id, ":id"]) === "string";
+
+/** Whether the project, and the folder if the topic names one, are still there. */
+export function hasTopicTarget(state: State, topic: Topic | undefined): boolean {
+  const folderId = topicFolderId(topic);
+  return (
+    hasRecord(state, ":projects", topicProjectId(topic)) &&
+    (!folderId || hasRecord(state, ":folders", folderId))
+  );
+}
+
+export function hasSubFolders(state: State, projectId: ProjectId, folderId: FolderId): boolean {
+  const folderIds = getIn(state, [":projects", projectId, ":folder-ids"]);
+  // A vector or a set, as the service sent it.
+  for (const id of (folderIds ?? []) as Iterable<FolderId>)
+    if (getIn(state, [":folders", id, ":parent-id"]) === folderId) return true;
+  return false;
+}
+
+/** Tags nest: "season 1/episode 2". */
+export const splitTagPath = (name: string): readonly string[] => name.split("/");
+
+/** A nested tag with all that it lies in, the outermost first. */
+export const tagPathPrefixes = (name: string): readonly string[] =>
+  splitTagPath(name).map((_, index, pieces) => pieces.slice(0, index + 1).join("/"));
+
+export type EntityKind = ":drafts" | ":scripts" | ":projects";
+
+/** Under which kind the settings of the named thing are kept; the closest one counts. */
+export function entityKind(named: {
+  readonly "draft-id"?: string | null;
+  readonly "script-id"?: string | null;
+  readonly "project-id"?: string | null;
+}): EntityKind | undefined {
+  if (named["draft-id"]) return ":drafts";
+  if (named["script-id"]) return ":scripts";
+  return named["project-id"] ? ":projects" : undefined;
+}
+
+const productionTabs = [
+  ":production/revisions",
+  ":production/locked-pages",
+  ":production/dialog-numbers",
+  ":production/numbers",
+  ":production/distribution",
+  ":production/breakdown",
+  ":production/scene-numbers",
+  ":production/slugline-colors",
+] as const;
+export type ProductionSettingsTab = (typeof productionTabs)[number];
+
+export const isProductionSettingsTab = (tab: unknown): tab is ProductionSettingsTab =>
+  (productionTabs as readonly unknown[]).includes(tab);
+
+export const isDeskTopic = (topic: Topic | null | undefined): boolean =>
+  topic?.[0] === ":desk" || topic?.[0] === ":desk/project-folder";
+
+/** The tab that a topic of the desk shows; null is the dashboard. */
+export function tabOf(topic: Topic | null | undefined): Keyword | null {
+  if (topic?.[0] === ":desk/project-folder") return ":projects";
+  if (topic?.[0] !== ":desk" || !topic[1]) return null;
+  const tab = keywordOf(topic[1].replace(/^:/, ""));
+  return tab === ":scripts" ? ":documents" : tab;
+}
+
+export const refetchDesk = event(":desk/fetch", { "force?": true });

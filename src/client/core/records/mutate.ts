@@ -1,0 +1,172 @@
+import { type Dict, entriesOf, getIn, has, isMap, type Keyword, lookup, type Path } from "@model/data";
+import { putAny, removeAny } from "@model/data/maps";
+import { type HttpFailure, type HttpRequest, withEntry } from "../channels/backend-request";
+import { type Effects, effect } from "../loop/effects";
+import { type AppEvent, event, handle } from "../loop/events";
+import { mergeEffects } from "../loop/merge-effects";
+import type { State } from "../state/state";
+import type { Action } from "./mutations";
+
+/** An action of the service together with what follows it here. */
+export type MutationRequest = {
+  readonly action: Action;
+  /** Where views find the status; the action's id when absent. */
+  readonly key?: unknown;
+  /**
+   * The state path of the record that the action changes. Actions on one record are sent one after the other,
+   * so that a later one never loses against an earlier one.
+   */
+  readonly queue?: Path;
+  readonly file?: Blob;
+  /** Shows this text, or "Working...", until the answer is there. */
+  readonly "working-notice"?: boolean | string;
+  /** Gets the reply as `answer`. */
+  readonly then?: AppEvent | null;
+  /** Gets the failure as `answer` and the service's words as `mutation/error`. */
+  readonly "on-error"?: AppEvent | null;
+  /** Without `on-error`: show the service's words. */
+  readonly "on-error-alert?"?: boolean;
+  /** Without `on-error`: a notice to show, with its own message for when the service gave none. */
+  readonly "error-notice"?: { readonly "default-message"?: string; readonly [key: string]: unknown };
+};
+
+/** What became of an action: it stays until it is cleared or the next one with its key is sent. */
+export type MutationStatus =
+  | { readonly "pending?": true }
+  | { readonly error: string | ":error" }
+  | { readonly "done?": true; readonly [key: string]: unknown };
+
+type Sent = MutationRequest & { readonly "working-notice-id"?: string };
+
+declare module "../loop/events" {
+  interface Events {
+    ":mutate": MutationRequest;
+    ":mutate/done": Sent & { readonly reply?: unknown };
+    ":mutate/error": Sent & { readonly reply?: HttpFailure };
+    ":mutate/clear": { readonly key: unknown };
+  }
+}
+
+declare module "../loop/effects" {
+  interface Effects {
+    readonly mutate?: readonly MutationRequest[] | null | false;
+  }
+}
+
+declare module "../state/state" {
+  interface State {
+    /** The requests that wait behind the one on its way, for each record that has one on its way. */
+    readonly "mutation-queues"?: Dict<Path, readonly HttpRequest[]>;
+    /** How many of those requests were answered; a fetch tells by it whether a save has crossed it. */
+    readonly "answered-saves"?: Dict<Path, number>;
+  }
+  interface EditState {
+    readonly mutations?: Dict<unknown, MutationStatus>;
+  }
+}
+
+const keyOf = (request: MutationRequest): unknown => request.key ?? request.action[0];
+const statusPath = (key: unknown): Path => [":edit", ":mutations", key as Keyword];
+
+const dismissed = (request: Sent): readonly AppEvent[] =>
+  request["working-notice-id"]
+    ? [event(":notifications/dismiss", { "notification-id": request["working-notice-id"], "force?": true })]
+    : [];
+
+const queuePath = (record: Path): Path => [":mutation-queues", record];
+
+const waitingOf = (state: State, { queue }: MutationRequest) =>
+  queue && lookup(state["mutation-queues"], queue);
+
+/** An answer has come: the next action on the same record may go. */
+function nextInQueue(state: State, sent: Sent): Effects {
+  if (!sent.queue) return {};
+  const [next, ...rest] = waitingOf(state, sent) ?? [];
+  const counted = {
+    p: [":answered-saves", sent.queue],
+    set: (lookup(state["answered-saves"], sent.queue) ?? 0) + 1,
+  };
+  return next
+    ? { "apply-ops": [counted, { p: queuePath(sent.queue), set: rest }], http: next }
+    : { "apply-ops": [counted, { p: [":mutation-queues"], unset: sent.queue }] };
+}
+
+handle(":mutate", ({ state, newId, text }, request) => {
+  const notice = request["working-notice"];
+  const id = notice ? newId() : undefined;
+  const sent: Sent = { ...request, key: keyOf(request), ...(id ? { "working-notice-id": id } : {}) };
+  const http: HttpRequest = {
+    method: ":post",
+    uri: "/data",
+    params: { mutation: request.action },
+    ...(request.file ? { file: request.file } : {}),
+    then: event(":mutate/done", sent),
+    "on-error": event(":mutate/error", sent),
+  };
+  const waiting = waitingOf(state, request);
+  return {
+    "apply-ops": [
+      { p: statusPath(sent.key), set: { "pending?": true } },
+      ...(request.queue ? [{ p: queuePath(request.queue), set: waiting ? [...waiting, http] : [] }] : []),
+    ],
+    dispatch: id
+      ? [
+          event(":notifications/flash", {
+            "notification-id": id,
+            "working?": true,
+            "disappear-after": null,
+            message: typeof notice === "string" ? notice : text("mutation/working", "Working..."),
+          }),
+        ]
+      : [],
+    ...(waiting ? {} : { http }),
+  };
+});
+
+/** The caller's event with what the service adds to it: all or nothing, so that no entry is overwritten. */
+function withParams(then: AppEvent, params: unknown): AppEvent {
+  const added = [...entriesOf(params)] as [Keyword, unknown][];
+  const payload = then[1] as Dict<unknown, unknown> | undefined;
+  if (added.some(([key]) => has(payload, key))) return then;
+  return added.reduce((changed, [key, value]) => withEntry(changed, key, value), then);
+}
+
+handle(":mutate/done", ({ state }, sent) => {
+  const { reply, then } = sent;
+  const all = getIn(reply, [":state-updates"]);
+  // The record as it is answered lacks the changes that still wait.
+  const updates = all && waitingOf(state, sent)?.length ? removeAny(all, sent.queue) : all;
+  const answer = isMap(reply) ? removeAny(removeAny(reply, ":state-updates"), ":then-params") : {};
+  return mergeEffects(nextInQueue(state, sent), {
+    "apply-ops": [{ p: statusPath(keyOf(sent)), set: putAny(answer, ":done?", true) }],
+    dispatch: [
+      ...dismissed(sent),
+      ...(updates ? [event(":remote/loaded", { "pushed-updates": updates as Dict<Path, unknown> })] : []),
+      ...(then ? [withParams(withEntry(then, ":answer", reply), getIn(reply, [":then-params"]))] : []),
+    ],
+  });
+});
+
+handle(":mutate/error", ({ state }, sent) => {
+  const { reply, "on-error": onError, "error-notice": notice } = sent;
+  const error = getIn(reply?.response, [":backend.mutations/error"]) as string | undefined;
+  const followUp = (): readonly AppEvent[] => {
+    if (onError) return [withEntry(withEntry(onError, ":answer", reply), ":mutation/error", error)];
+    if (error && sent["on-error-alert?"])
+      return [event(":notifications/show", { kind: ":error", message: error })];
+    if (!notice) return [];
+    const { "default-message": fallback, ...own } = notice;
+    const message = error ?? fallback;
+    return [event(":notifications/show", { kind: ":error", ...(message ? { message } : {}), ...own })];
+  };
+  return mergeEffects(nextInQueue(state, sent), {
+    "apply-ops": [{ p: statusPath(keyOf(sent)), set: { error: error ?? ":error" } }],
+    dispatch: [...dismissed(sent), ...followUp()],
+  });
+});
+
+handle(":mutate/clear", (_, { key }) => ({ "apply-ops": [{ p: statusPath(key), set: null }] }));
+
+effect("mutate", (requests, { dispatch }) => {
+  for (const request of requests) dispatch(event(":mutate", request));
+});

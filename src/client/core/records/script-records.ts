@@ -1,0 +1,106 @@
+import { type Dict, type Id, lookup, type ValueSet } from "@model/data";
+import type { PageSettings, TemplateText } from "@model/document/lines/headers-footers";
+import type { DraftId } from "@model/document/paragraph";
+import type { State } from "../state/state";
+
+export type ScriptId = Id<"script">;
+export type ProjectId = Id<"project">;
+export type FolderId = Id<"folder">;
+
+export type CustomTag = {
+  readonly id: string;
+  readonly label?: string;
+  readonly color?: string;
+  readonly "deleted-at"?: Date | number | null;
+};
+
+export type TitlePageInfo = {
+  readonly [Flag in `${"title" | "subtitle"}/${"bold?" | "underline?"}`]?: boolean | null;
+} & { readonly [Box in "source" | "contact-left" | "contact"]?: TemplateText | null } & {
+  readonly "image-id"?: string | null;
+  /** The script under which the image was uploaded; a copy of a script keeps it. */
+  readonly "image-script-id"?: ScriptId | null;
+};
+
+export type ScriptInfo = {
+  readonly page?: PageSettings | null;
+  readonly "title-page"?: TitlePageInfo | null;
+  /** The line above the author on the title page. */
+  readonly "written-by"?: string | null;
+  /** Names that nest with "/". */
+  readonly tags?: readonly string[];
+  readonly "bible?"?: boolean;
+  readonly "schedule?"?: boolean;
+  readonly episode?: number | string | null;
+  readonly notes?: { readonly categories?: Dict<string, unknown> };
+  readonly production?: { readonly revisions?: Dict<string, unknown> };
+  readonly [key: string]: unknown;
+};
+
+/** A script as the service describes it, or the shorter entry of the desk while the whole record isn't loaded. */
+export type Script = {
+  readonly id?: ScriptId;
+  readonly title?: string | null;
+  readonly subtitle?: string | null;
+  /** The author. */
+  readonly "written-by"?: string | null;
+  readonly "master-id"?: DraftId;
+  readonly "draft-ids"?: readonly DraftId[] | ValueSet<DraftId>;
+  readonly "project-id"?: ProjectId | null;
+  readonly "folder-id"?: FolderId | null;
+  /** The signed-in account's; missing when only single drafts are shared with it. */
+  readonly role?: string | null;
+  readonly "access-level"?: ":project" | ":draft";
+  readonly "comments-count"?: number;
+  readonly "deleted-at"?: Date | null;
+  readonly "created-by"?: Id<"account">;
+  readonly "archived?"?: boolean | null;
+  readonly "last-edited-at"?: Date | number | null;
+  readonly "tag-ids"?: readonly string[];
+  readonly showrunner?: boolean;
+  readonly info?: ScriptInfo;
+  readonly "scripts/stale?"?: boolean;
+};
+
+declare module "../state/state" {
+  interface State {
+    readonly scripts?: Dict<ScriptId, Script>;
+    /** The desk's shorter entries. */
+    readonly "scripts/stale"?: Dict<ScriptId, Script>;
+  }
+}
+
+export const isAdminRole = (role: string | null | undefined): boolean => role === "owner" || role === "admin";
+export const isWritingRole = (role: string | null | undefined): boolean =>
+  isAdminRole(role) || role === "author";
+
+export const editedAt = (script: Script): number => Number(script["last-edited-at"] ?? 0);
+
+export const hasDraft = (script: Script, id: DraftId | undefined): id is DraftId =>
+  id !== undefined && [...(script["draft-ids"] ?? [])].includes(id);
+
+/** Where the writer left off, if that was in this script; else the main draft, if they may see it. */
+export const draftToOpen = (script: Script, lastDraftId: DraftId | undefined): DraftId | undefined =>
+  [lastDraftId, script["master-id"], ...(script["draft-ids"] ?? [])].find((id) => hasDraft(script, id));
+
+export function displayTitle({ title, subtitle }: Script, untitled: string): string {
+  const name = title?.trim() ? title : untitled;
+  return subtitle?.trim() ? `${name} – ${subtitle}` : name;
+}
+
+/** The whole record if it is loaded, else the desk's entry. */
+export const knownScript = (
+  records: Dict<ScriptId, Script> | undefined,
+  stubs: Dict<ScriptId, Script> | undefined,
+  id: ScriptId,
+): Script | undefined => [lookup(records, id), lookup(stubs, id)].find((script) => script?.id);
+
+export const findScript = (state: State, id: ScriptId): Script | undefined =>
+  knownScript(state.scripts, state["scripts/stale"], id);
+
+export const editedScriptId = (state: State): ScriptId | undefined => state.edit?.draft?.["script-id"];
+
+export function editedScript(state: State): Script | undefined {
+  const id = editedScriptId(state);
+  return id && lookup(state.scripts, id);
+}

@@ -1,0 +1,25 @@
+import type { DocumentOperation, PathOperation } from "@model/operations/types";
+
+type OperationList = readonly DocumentOperation[];
+
+/** One step that the writer can undo. */
+export type UndoEntry = {
+  /** The step's operations, in the order in which they were applied. */
+  readonly change: OperationList;
+  /** What co-writers did after it; undoing has to move past that. */
+  readonly "remote-opss"?: readonly OperationList[];
+};
+
+export type StackKey = ":undos" | ":redos";
+
+declare module "../state/state" {
+  interface EditState {
+    /** The newest entry is the last. */
+    readonly history?: { readonly undos?: readonly UndoEntry[]; readonly redos?: readonly UndoEntry[] };
+  }
+}
+
+export const undoPushOp = (stack: StackKey, change: OperationList): PathOperation => ({
+  p: [":edit", ":history", stack],
+  push: { change } satisfies UndoEntry,
+});

@@ -1,0 +1,118 @@
+import { dict, equal, getIn, setIn } from "@model/data";
+import type { PathOperation } from "@model/operations/types";
+import { appName } from "@model/product/build";
+import { log } from "../errors/log";
+import type { Effects } from "../loop/effects";
+import { event, type HandlerContext, handle } from "../loop/events";
+import { mergeEffects } from "../loop/merge-effects";
+import { withoutSecrets } from "../loop/recorded-events";
+import type { State } from "../state/state";
+import { isOauthConsentTopic, type Topic, type Transition, topic, topicMethod } from "./topics";
+
+const NAMESPACE = "editor.events.core";
+
+declare module "../state/state" {
+  interface EditState {
+    /** How the current topic is being entered; only the methods of topics get to see it. */
+    readonly transition?: {
+      readonly "forced?"?: boolean | undefined;
+      readonly "init?"?: boolean | undefined;
+      readonly "no-cache?"?: boolean | undefined;
+    };
+    /** The window was opened for one topic, which no later start should return to. */
+    readonly "ephemeral-window?"?: boolean;
+  }
+}
+
+const isDesk = (value: Topic | null | undefined): value is Topic =>
+  // Older clients called the desk ":scripts", and a stored topic may still say so.
+  value?.[0] === ":desk" || (value?.[0] as string | undefined) === ":scripts";
+
+const tagOf = (payload: Transition, isDesktop: boolean): string => {
+  if (payload["init?"]) return "(init)";
+  if (payload["force?"]) return "(force)";
+  if (isDesktop && !payload["app-ok?"]) return "(app-check)";
+  return payload["app-ok?"] ? "(app-ok)" : "";
+};
+
+const storedAsLast = (target: Topic): Effects => ({ storage: { items: dict([["last-topic", target]]) } });
+
+function enter(context: HandlerContext, methodState: State, target: Topic, payload: Transition): Effects {
+  const { state } = context;
+  const method = topicMethod(target[0], "transition");
+  if (!method) throw new Error(`The topic ${target[0]} can't be entered`);
+  const isFirst = payload["init?"];
+  const left = isFirst ? undefined : topicMethod(state.topic?.[0], "exit")?.(methodState, target, context);
+  const entered = method(methodState, target as never) || {};
+  const path = entered["set-browser-path"];
+  const pointer = payload["pointer-position"];
+  const operations: readonly PathOperation[] = [
+    { p: [":previous-topic"], set: state.topic ?? null },
+    { p: [":topic"], set: target },
+    ...(pointer ? [{ p: [":desk/state", ":pointer-position"], set: pointer }] : []),
+  ];
+  const isRemembered = !isOauthConsentTopic(target) && !getIn(state, [":edit", ":ephemeral-window?"]);
+  return mergeEffects(
+    { "set-title": appName },
+    left,
+    isFirst && path ? { ...entered, "set-browser-path": { ...path, "replace?": true } } : entered,
+    { dispatch: [...(payload.dispatch ?? []), event(":transition/done")], "apply-ops": operations },
+    isRemembered ? storedAsLast(target) : undefined,
+    payload.then ? { "dispatch-after": [payload.then] } : undefined,
+  );
+}
+
+// Tours wait for this event; it does nothing by itself.
+handle(":transition/done", () => {});
+
+handle(":transition", (context, payload) => {
+  const { state } = context;
+  const isDesktop = Boolean(getIn(state, [":env-info", ":desktop?"]));
+  const previous = state["previous-topic"];
+  const target = payload["back?"] && isDesk(previous) ? previous : payload.topic;
+  log.debug(
+    NAMESPACE,
+    "ts",
+    withoutSecrets(state.topic),
+    "->",
+    withoutSecrets(target),
+    tagOf(payload, isDesktop),
+  );
+
+  if (target?.[0] === ":drafts" && !target[1]) {
+    log.warn(NAMESPACE, "A draft without an id", withoutSecrets(payload));
+    return {
+      dispatch: [
+        event(":notifications/show", { kind: ":error", message: "Failed to load Draft" }),
+        // A window that has just opened would stay empty.
+        payload["init?"]
+          ? event(":transition", { topic: topic(":desk"), "init?": true })
+          : event(":desk/fetch", { "force?": true }),
+      ],
+    };
+  }
+  if (isDesktop && !payload["app-ok?"]) return { "host/events": [[":transition", payload]] };
+
+  // An address may name any kind; one that this build doesn't know must not end in a crash.
+  if (!target || (!topicMethod(target[0], "transition") && target[0] !== ":desk")) {
+    log.warn(NAMESPACE, "Unknown topic", target?.[0]);
+    return { dispatch: [event(":transition", { ...payload, topic: topic(":desk"), "back?": false })] };
+  }
+
+  const flags = {
+    "forced?": payload["force?"],
+    "init?": payload["init?"],
+    "no-cache?": payload["no-cache?"],
+  };
+  const methodState = setIn(state, [":edit", ":transition"], flags);
+  if (payload["new-window?"]) {
+    const path = topicMethod(target[0], "transition")?.(methodState, target as never)?.["set-browser-path"]
+      ?.path;
+    return path === undefined
+      ? undefined
+      : { "open-url": { target: "_blank", href: path + (payload["url-query"] ?? "") } };
+  }
+  const isAsked = payload["init?"] || payload["force?"] || payload["app-ok?"];
+  if (isAsked || !equal(target, state.topic)) return enter(context, methodState, target, payload);
+  return payload.then ? { "dispatch-after": [payload.then] } : undefined;
+});

@@ -1,0 +1,44 @@
+import { expect, test } from "vitest";
+import type { State } from "../state/state";
+import { environmentInfo, isPhoneLayout } from "./environment";
+
+const chrome = (version: number, system = "Windows NT 10.0; Win64; x64", more = "") =>
+  `Mozilla/5.0 (${system}) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/${version}.0.0.0 Safari/537.36${more}`;
+const safari = (version: string, system: string) =>
+  `Mozilla/5.0 (${system}) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/${version} Safari/605.1.15`;
+const mac = "Macintosh; Intel Mac OS X 10_15_7";
+const explorer = "Mozilla/5.0 (Windows NT 10.0; WOW64; Trident/7.0; rv:11.0) like Gecko";
+
+test.each([
+  [chrome(50), ":chrome", ":win", "unsupported"],
+  [chrome(51), ":chrome", ":win", "fine"],
+  [chrome(120, "Linux; Android 14"), ":chrome", ":android", "fine"],
+  [safari("16.6", mac), ":safari", ":mac", "unsupported"],
+  [safari("17", mac), ":safari", ":mac", "fine"],
+  [safari("17.1", "iPhone; CPU iPhone OS 17_1 like Mac OS X"), ":safari", ":ios", "fine"],
+  [explorer, ":ie", ":win", "unsupported"],
+  [chrome(64, undefined, " Edge/17.1"), ":edge", ":win", "warned"],
+  ["Mozilla/5.0 (X11; Linux x86_64; rv:128.0) Gecko/20100101 Firefox/128.0", ":firefox", ":other", "fine"],
+  ["Something/1.0 (iPad)", ":other", ":ios", "fine"],
+])("%s", (userAgent, browser, platform, verdict) => {
+  const info = environmentInfo(userAgent);
+  expect(info).toMatchObject({ browser, platform });
+  const found = info["unsupported-browser?"] ? "unsupported" : info["warn-browser?"] ? "warned" : "fine";
+  expect(found).toBe(verdict);
+});
+
+test("the desktop shell is never too old", () => {
+  const info = environmentInfo(chrome(40), { isDesktop: true });
+  expect(info).toMatchObject({ browser: ":chrome", "warn-browser?": false });
+  expect(info["unsupported-browser?"]).toBeUndefined();
+});
+
+test.each([
+  [{ browser: ":safari", window: { dimensions: [449, 900] } }, true],
+  [{ browser: ":safari", window: { dimensions: [450, 900] } }, false],
+  [{ browser: ":chrome", window: { dimensions: [400, 900] } }, false],
+  [{ "ios?": true, "app?": true }, true],
+  [{ "ios?": true, "app?": true, "tablet?": true }, false],
+])("%o is a phone's layout: %s", (info, expected) => {
+  expect(isPhoneLayout({ "env-info": info } as State)).toBe(expected);
+});

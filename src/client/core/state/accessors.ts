@@ -1,0 +1,215 @@
+import {
+  type Dict,
+  equal,
+  getIn,
+  isMap,
+  isTruthy,
+  type Keyword,
+  lookup,
+  size,
+  ValueSet,
+  values,
+} from "@model/data";
+import {
+  type Document,
+  type DraftId,
+  type OrderPath,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { PathOperation } from "@model/operations/types";
+import { itemAfter, itemBefore } from "./lists";
+import type { State } from "./state";
+
+/**
+ * Reads a place that a feature owns and may not have filled yet. Safe as long as the type named here is what
+ * that feature writes there.
+ */
+const at = <Value>(state: State, ...path: readonly (string | number)[]): Value | undefined =>
+  getIn(state, path) as Value | undefined;
+
+const isFilled = (value: unknown): boolean =>
+  Array.isArray(value)
+    ? value.length > 0
+    : value instanceof ValueSet
+      ? value.size > 0
+      : isMap(value) && size(value as object) > 0;
+
+// Window and view settings
+
+export const isDocumentFlavour = (state: State): boolean => state["env-info"]?.app === "plumetta";
+
+export const isNarrowWindow = (state: State): boolean =>
+  isTruthy(at(state, ":env-info", ":window", ":narrow?"));
+
+/** Width and height in pixels. */
+export const windowDimensions = (state: State) =>
+  at<readonly [number, number]>(state, ":env-info", ":window", ":dimensions");
+
+export const isChannelConnected = (state: State): boolean =>
+  isTruthy(at(state, ":env-info", ":channel", ":connected?"));
+
+/** The room inside a panel; in a narrow window every panel fills the window. */
+export const panelWidth = (state: State, { width }: { readonly width: number }): number =>
+  (isNarrowWindow(state) ? (windowDimensions(state)?.[0] ?? width) : width) - 34;
+
+/** The value of a view setting such as `":merge/mode"`; what it holds is up to the view. */
+export const uiSetting = (state: State, key: Keyword): unknown => at(state, ":edit", ":ui", ":settings", key);
+export const isUiToggled = (state: State, key: Keyword): boolean =>
+  isTruthy(at(state, ":edit", ":ui", ":toggles", key));
+
+// Selection and page window
+
+export const selectionFocusId = (state: State) => at<ParagraphId>(state, ":edit", ":selection", ":focus-id");
+export const selectionOrderPath = (state: State) =>
+  at<OrderPath>(state, ":edit", ":selection", ":order-path");
+
+export const isMultiParagraphSelection = (state: State): boolean =>
+  isTruthy(at(state, ":edit", ":selection", ":macro?"));
+
+/** The selected text of the paragraph, once the selection stands and doesn't begin at its start. */
+export function textSelectionRange(state: State, id: ParagraphId) {
+  const selection = at<{
+    readonly "paragraph-id"?: ParagraphId;
+    readonly offset?: unknown;
+    readonly length?: unknown;
+    readonly "selecting?"?: boolean;
+  }>(state, ":edit", ":tfm");
+  if (selection?.["paragraph-id"] !== id || selection["selecting?"]) return undefined;
+  const { offset, length } = selection;
+  if (!Number.isInteger(offset) || !Number.isInteger(length)) return undefined;
+  const start = offset as number;
+  const end = start + (length as number);
+  return start > 0 && end > start ? { "offset-start": start, "offset-end": end } : undefined;
+}
+
+export const pageWindowTopParagraphId = (state: State) =>
+  at<ParagraphId>(state, ":edit", ":page/window", ":top-paragraph-id");
+
+// Analysis of the open document
+
+export const analysisForParagraph = (state: State, id: ParagraphId) =>
+  at<object>(state, ":edit", ":analysis", ":paragraphs", id);
+export const paragraphAnalysisField = (state: State, id: ParagraphId, field: Keyword): unknown =>
+  at(state, ":edit", ":analysis", ":paragraphs", id, field);
+export const paragraphSceneId = (state: State, id: ParagraphId) =>
+  at<ParagraphId>(state, ":edit", ":analysis", ":paragraphs", id, ":scene-id");
+export const paragraphLines = (state: State, id: ParagraphId) =>
+  at<readonly string[]>(state, ":edit", ":analysis", ":lines", id);
+export const paragraphCharacterName = (state: State, id: ParagraphId) =>
+  at<string>(state, ":edit", ":analysis", ":paragraphs", id, ":parts", ":character/name");
+
+export const beatAndInboxOrder = (state: State): readonly ParagraphId[] => [
+  ...(at<readonly ParagraphId[]>(state, ":edit", ":analysis", ":beat-order") ?? []),
+  ...(at<readonly ParagraphId[]>(state, ":edit", ":analysis", ":inbox-order") ?? []),
+];
+
+// Order of the document
+
+export const hasParagraph = (state: State, id: ParagraphId): boolean =>
+  paragraphById(state, id) !== undefined;
+
+const sceneIds = (state: State): readonly ParagraphId[] =>
+  (state.document?.["paragraph-order"] ?? []).filter((id) => paragraphById(state, id)?.kind === ":scene");
+
+/** The scene above; the last scene when the id is none of a scene. */
+export const previousSceneId = (state: State, id: ParagraphId) => itemBefore(id, sceneIds(state));
+export const nextSceneId = (state: State, id: ParagraphId) => itemAfter(id, sceneIds(state));
+
+/** The beats that the draft's paragraphs head, in the order of the text. */
+export function draftBeatIds({ document }: { readonly document?: Document }): readonly ParagraphId[] {
+  return (document?.["paragraph-order"] ?? []).flatMap(
+    (id) => lookup(document?.paragraphs, id)?.["beat-id"] ?? [],
+  );
+}
+
+/** Whether the set or vector at the path holds the value. */
+export function pathContains(state: State, value: unknown, path: readonly (string | number)[]): boolean {
+  const collection = at(state, ...path);
+  if (collection instanceof ValueSet) return collection.has(value);
+  const members = Array.isArray(collection)
+    ? collection
+    : isMap(collection)
+      ? values(collection as Dict<string, unknown>)
+      : [];
+  for (const each of members) if (equal(each, value)) return true;
+  return false;
+}
+
+// Sending and stored work
+
+export const isOutboxEmpty = (state: State): boolean =>
+  !isFilled(at(state, ":outbox", ":in-flight")) && !isFilled(at(state, ":outbox", ":buffer"));
+export const outboxBaseId = (state: State) => at<number>(state, ":outbox", ":base-id");
+export const isWipPersisted = (state: State): boolean => isTruthy(at(state, ":edit", ":wip", ":persisted?"));
+
+// Merging and comparing
+
+export const isTrackingChanges = (state: State): boolean =>
+  isTruthy(at(state, ":edit", ":draft", ":tracking-base-id"));
+export const isMergeTopic = (state: State): boolean => state.topic?.[0] === ":merge";
+export const isMergePreviewActive = (state: State): boolean =>
+  isTruthy(at(state, ":edit", ":merge", ":preview", ":active?"));
+export const isMergeView = (state: State): boolean => isMergeTopic(state) && !isMergePreviewActive(state);
+export const mergeDiff = (state: State) => at<object>(state, ":edit", ":merge", ":diff");
+export const mergeConflicts = (state: State): unknown => at(state, ":edit", ":merge", ":diff", ":conflicts");
+export const mergeTouched = (state: State) =>
+  at<Dict<ParagraphId, { readonly "change-id"?: string }>>(
+    state,
+    ":edit",
+    ":merge",
+    ":diff",
+    ":tracking",
+    ":touched",
+  );
+export const touchedChangeId = (state: State, id: ParagraphId): string | undefined =>
+  lookup(mergeTouched(state), id)?.["change-id"];
+export const mergeReview = (state: State): unknown => at(state, ":edit", ":merge", ":review");
+export const isDiffUnavailable = (state: State): boolean =>
+  isTruthy(at(state, ":edit", ":diff", ":error?")) || isTruthy(at(state, ":edit", ":diff", ":no-base-rev?"));
+
+// The series bible and notes
+
+export const bibleDraftId = (state: State) => at<DraftId>(state, ":edit", ":bible-draft-id");
+export const bibleDraft = (state: State) => {
+  const id = bibleDraftId(state);
+  return id ? at<{ readonly document?: Document }>(state, ":drafts", id) : undefined;
+};
+export const notesNavItems = (state: State, panelKind: Keyword): unknown =>
+  at(state, ":edit", ":notes", ":nav-lists", panelKind);
+
+const notesOf = (document: Document | undefined): readonly Paragraph[] =>
+  (document?.notes ?? []).flatMap((id) => lookup(document?.paragraphs, id) ?? []);
+
+/** The bible's notes, each under the title that the notes feature gives it with the card it hangs on. */
+export function bibleNotes<Title>(
+  state: State,
+  titleOf: (note: Paragraph, card: Paragraph | undefined) => Title,
+): readonly (Omit<Paragraph, "title"> & { readonly title: Title })[] {
+  const document = at<Document>(state, ":edit", ":bible-draft", ":document");
+  return notesOf(document).map((note) => {
+    const cardId = note["card-id"];
+    const card = cardId ? lookup(document?.paragraphs, cardId) : undefined;
+    return { ...note, title: titleOf(note, card) };
+  });
+}
+
+/** Whether a note of this title holds the writer's style for the assistant. */
+export const isStyleTitle = (title: string): boolean => title.trim().toLowerCase() === "style";
+export const styleGuideNote = (state: State): Paragraph | undefined =>
+  notesOf(state.document).find((note) => isStyleTitle(note.title?.t ?? ""));
+
+/** Remembers the last two character cues, so that completion can offer the other speaker first. */
+export function recordCueHistory(
+  state: State,
+  { id }: { readonly id: ParagraphId },
+): readonly PathOperation[] | undefined {
+  const cues = [":edit", ":analysis", ":recent-cues"] as const;
+  const last = at<ParagraphId>(state, ...cues, ":last");
+  if (last === id) return undefined;
+  return [
+    { p: [...cues, ":last"], set: id },
+    { p: [...cues, ":butlast"], set: last ?? null },
+  ];
+}

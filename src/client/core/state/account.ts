@@ -1,0 +1,78 @@
+import type { Id } from "@model/data";
+import { lookup } from "@model/data";
+import { component } from "../loop/components";
+import { event } from "../loop/events";
+
+export type AccountId = Id<"account">;
+
+/** The account under which the edits of the assistant are made. */
+export const assistantAccountId = "XmvwAP" as AccountId;
+
+/** The signed-in account as the service describes it. Features add the keys that they own. */
+export interface Account {
+  readonly id: AccountId;
+  readonly name?: string;
+  readonly email?: string;
+  readonly "image-id"?: string | null;
+  /** Missing until the writer has shown that the address is theirs. */
+  readonly "confirmed-at"?: Date | null;
+  readonly "set-up?"?: boolean;
+  readonly "has-password?"?: boolean;
+  readonly "guest?"?: boolean;
+  readonly "admin?"?: boolean;
+  readonly info?: AccountInfo;
+  readonly settings?: AccountSettings;
+}
+
+export interface AccountInfo {
+  readonly "guest?"?: boolean;
+  readonly "showrunner?"?: boolean;
+}
+
+export interface AccountSettings {
+  readonly onboarding?: Onboarding;
+}
+
+export interface Onboarding {
+  readonly "completed?"?: boolean;
+}
+
+export const isGuest = (account: Account | null | undefined): boolean =>
+  Boolean(account?.["guest?"] || account?.info?.["guest?"]);
+
+export const isOnboarded = (account: Account | null | undefined): boolean =>
+  Boolean(account?.settings?.onboarding?.["completed?"]);
+
+declare module "./state" {
+  interface State {
+    readonly "current-account"?: Account | null;
+    readonly "auth-token"?: string | null;
+  }
+}
+
+declare module "../loop/components" {
+  interface Components {
+    /** The account that was signed in when the page started. */
+    readonly ":initial-account": Account | null;
+  }
+}
+
+declare module "../loop/events" {
+  interface Events {
+    /** Fetches the account anew; `then` follows when it is there. */
+    ":desk/refresh-current-account": { readonly then?: AppEvent };
+    ":initial-account/refreshed": null;
+  }
+}
+
+component(":initial-account", {
+  uses: [":main-events", ":editor.system/storage"],
+  start(parts) {
+    const account = lookup(parts[":editor.system/storage"].startData, "current-account");
+    if (!account) return null;
+    const refresh = event(":desk/refresh-current-account", { then: event(":initial-account/refreshed") });
+    parts[":main-events"].put(refresh);
+    // Safe: only this client writes the key, with the account that the service sent.
+    return account as Account;
+  },
+});

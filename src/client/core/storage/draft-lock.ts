@@ -1,0 +1,114 @@
+import type { DraftId } from "@model/document/paragraph";
+import { component, kept } from "../loop/components";
+import { effect } from "../loop/effects";
+import type { AppEvent } from "../loop/events";
+
+/**
+ * Of all windows that show a draft, only the one that holds its lock stores work in progress. A newcomer sends
+ * "force-desk" through the channel between windows, takes the lock and reads what is stored once it has it. The
+ * other window goes to the desk and releases the lock when its last edit is on disk.
+ */
+export interface DraftLocks {
+  /**
+   * Calls `held` when this window has the lock, `busy` before that when another one keeps it, and `lost` when
+   * another one took it by force.
+   */
+  take(draftId: DraftId, held: () => void, lost?: () => void, busy?: () => void): void;
+  release(draftId: DraftId): void;
+}
+
+declare module "../loop/components" {
+  interface Components {
+    readonly ":draft-locks": DraftLocks;
+  }
+}
+
+declare module "../loop/effects" {
+  interface Effects {
+    readonly "draft-lock/take"?: {
+      readonly "draft-id": DraftId;
+      readonly then: AppEvent;
+      readonly "on-lost"?: AppEvent;
+      readonly "on-busy"?: AppEvent;
+    };
+    readonly "draft-lock/release"?: { readonly "draft-id": DraftId };
+  }
+}
+
+/** A window that sleeps in the background can't answer; its work is on disk by then. */
+const PATIENCE = 5000;
+/** A window that only looks for stored work lets go before this. */
+const BRIEFLY = 400;
+
+export function openDraftLocks(locks: LockManager | undefined, patience = PATIENCE): DraftLocks {
+  const releases = new Map<DraftId, () => void>();
+  const holding = new Set<DraftId>();
+
+  const release = (draftId: DraftId) => {
+    holding.delete(draftId);
+    releases.get(draftId)?.();
+    releases.delete(draftId);
+  };
+
+  return {
+    release,
+    take(draftId, held, lost, busy) {
+      // Browsers offer no locks to pages that came over plain HTTP from another machine.
+      if (!locks || holding.has(draftId)) {
+        held();
+        return;
+      }
+      release(draftId);
+      let isGivenUp = false;
+      let isHeld = false;
+      const waiting = new AbortController();
+      const giveUp = () => {
+        isGivenUp = true;
+        waiting.abort();
+      };
+      releases.set(draftId, giveUp);
+
+      const request = (options: LockOptions) =>
+        locks.request(`draft/${draftId}`, options, () => {
+          if (isGivenUp) return;
+          isHeld = true;
+          holding.add(draftId);
+          return new Promise<void>((end) => {
+            releases.set(draftId, end);
+            held();
+          });
+        });
+      const timer = setTimeout(() => waiting.abort(), patience);
+      setTimeout(() => isHeld || isGivenUp || busy?.(), BRIEFLY);
+      request({ signal: waiting.signal })
+        .catch(() => {
+          // Refused, stolen or out of patience; only the last asks for more.
+          if (!isHeld && !isGivenUp) return request({ steal: true });
+          throw new Error("draft-lock--lost");
+        })
+        .catch(() => {
+          if (!isHeld) return;
+          releases.delete(draftId);
+          holding.delete(draftId);
+          lost?.();
+        })
+        .finally(() => clearTimeout(timer));
+    },
+  };
+}
+
+component(":draft-locks", {
+  start: (_, { window }) => openDraftLocks(window.navigator.locks),
+  resume: kept,
+});
+
+effect("draft-lock/take", (value, system) => {
+  const { "on-lost": lost, "on-busy": busy } = value;
+  system[":draft-locks"].take(
+    value["draft-id"],
+    () => system.dispatch(value.then),
+    () => lost && system.dispatch(lost),
+    () => busy && system.dispatch(busy),
+  );
+});
+effect("draft-lock/release", (value, system) => system[":draft-locks"].release(value["draft-id"]));

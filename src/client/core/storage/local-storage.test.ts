@@ -1,0 +1,47 @@
+import { dict, encode, entries, lookup } from "@model/data";
+import { expect, test } from "vitest";
+import { memoryStore, openLocalStorage } from "./local-storage";
+
+const stored = (store: ReturnType<typeof memoryStore>) =>
+  Array.from({ length: store.length }, (_, index) => store.key(index)).sort();
+
+test("the start skips what other scripts stored as plain text", () => {
+  const local = memoryStore();
+  local.setItem("utm_source", "news letter");
+  local.setItem("last-topic", encode([":drafts", "d1"]));
+  local.setItem("guest-tokens", encode(dict([["d1", "t"]])));
+  const storage = openLocalStorage(local, memoryStore());
+  expect([...entries(storage.startData)].map(([key]) => key).sort()).toEqual(["guest-tokens", "last-topic"]);
+  expect(lookup(storage.startData, "last-topic")).toEqual([":drafts", "d1"]);
+  expect(lookup(storage.guestTokens as ReturnType<typeof dict<string, string>>, "d1")).toBe("t");
+});
+
+test("a tab of its own stays so after a reload, until a lasting login", () => {
+  const local = memoryStore();
+  const tab = memoryStore();
+  const before = openLocalStorage(local, tab);
+  before.writeLocal("guest-tokens", "shared");
+  before.use(":tab");
+  before.write("auth-token", "short");
+  const after = openLocalStorage(local, tab);
+  expect(lookup(after.startData, "auth-token")).toBe("short");
+  expect(after.guestTokens).toBe("shared");
+  after.use(":local");
+  after.write("auth-token", "long");
+  expect(stored(tab)).toEqual([]);
+  expect(lookup(openLocalStorage(local, tab).startData, "auth-token")).toBe("long");
+});
+
+test.each([
+  [":local", ["guest-tokens", "has-logged-in"]],
+  [":tab", ["has-logged-in"]],
+] as const)("a logout with the backend %s keeps only what the next start needs", (backend, kept) => {
+  const stores = { ":local": memoryStore(), ":tab": memoryStore() };
+  const storage = openLocalStorage(stores[":local"], stores[":tab"]);
+  storage.use(backend);
+  storage.writeLocal("guest-tokens", "t");
+  storage.write("has-logged-in", true);
+  storage.write("auth-token", "secret");
+  storage.clearAll();
+  expect(stored(stores[backend])).toEqual(kept);
+});

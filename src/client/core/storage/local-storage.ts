@@ -1,0 +1,181 @@
+import { type Dict, decode, dict, encode, entries } from "@model/data";
+import { log } from "../errors/log";
+import { component, kept } from "../loop/components";
+import { effect } from "../loop/effects";
+import { applyToState } from "../state/app-state";
+
+/** What both stores of a page offer. */
+export type KeyValueStore = Pick<Storage, "length" | "key" | "getItem" | "setItem" | "removeItem" | "clear">;
+
+export type StorageBackend = ":local" | ":tab";
+
+export interface LocalStorage {
+  /** Everything that was stored when the page started, by key. */
+  readonly startData: Dict<string, unknown>;
+  /** Tokens of guest drafts at the start; all tabs share them, whatever the backend. */
+  readonly guestTokens: unknown;
+  keys(): readonly string[];
+  read(key: string): unknown;
+  /** Throws when the store is full. */
+  write(key: string, value: unknown): void;
+  clear(key: string): void;
+  /** Empties the backend except for what must survive a logout. */
+  clearAll(): void;
+  readLocal(key: string): unknown;
+  writeLocal(key: string, value: unknown): void;
+  clearLocal(key: string): void;
+  backend(): StorageBackend;
+  /** Chooses where this tab keeps things from now on, also after a reload. */
+  use(backend: StorageBackend): void;
+}
+
+declare module "../loop/components" {
+  interface Components {
+    readonly ":editor.system/storage": LocalStorage;
+  }
+}
+
+type StorageItems = { readonly items: Dict<string, unknown> };
+
+declare module "../loop/effects" {
+  interface Effects {
+    /** Items to keep in the tab's backend; null removes a key. */
+    readonly storage?: StorageItems;
+    /** The same, always in the store that all tabs share. */
+    readonly "local-storage"?: StorageItems;
+    readonly "storage/use"?: StorageBackend;
+    /** Forgets what the account left, as a logout does. */
+    readonly "storage/clear-all"?: true;
+  }
+}
+
+const TAB_FLAG = "use-session-storage";
+
+/** A store for the life of the page, where the browser refuses the real one. */
+export function memoryStore(): KeyValueStore {
+  const items = new Map<string, string>();
+  return {
+    get length() {
+      return items.size;
+    },
+    key: (index) => [...items.keys()][index] ?? null,
+    getItem: (key) => items.get(key) ?? null,
+    setItem: (key, value) => void items.set(key, value),
+    removeItem: (key) => void items.delete(key),
+    clear: () => items.clear(),
+  };
+}
+
+const decoded = (store: KeyValueStore, key: string): unknown => {
+  const text = store.getItem(key);
+  return text === null ? null : decode(text);
+};
+
+const decodedOrNull = (store: KeyValueStore, key: string): unknown => {
+  try {
+    return decoded(store, key);
+  } catch (error) {
+    log.warn("editor.system.storage", key, error);
+    return null;
+  }
+};
+
+function readAll(store: KeyValueStore): Dict<string, unknown> {
+  const items: [string, unknown][] = [];
+  for (let index = 0; index < store.length; index++) {
+    try {
+      const key = store.key(index);
+      if (key !== null) items.push([key, decoded(store, key)]);
+    } catch {
+      // Other scripts keep plain texts here. Neither the text nor what was read before is logged: both may
+      // hold tokens.
+      log.warn("editor.system.storage", ":editor.system.storage/load-data-err", index);
+    }
+  }
+  return dict(items);
+}
+
+export function openLocalStorage(local: KeyValueStore, tab: KeyValueStore): LocalStorage {
+  let current: StorageBackend = ":local";
+  try {
+    if (tab.getItem(TAB_FLAG) !== null) current = ":tab";
+  } catch (error) {
+    log.warn("editor.system.storage", error);
+  }
+  const store = () => (current === ":tab" ? tab : local);
+  const keys = () => Array.from({ length: store().length }, (_, index) => store().key(index) ?? "");
+  return {
+    startData: readAll(store()),
+    guestTokens: decodedOrNull(local, "guest-tokens"),
+    keys,
+    read: (key) => decoded(store(), key),
+    write: (key, value) => store().setItem(key, encode(value)),
+    clear: (key) => store().removeItem(key),
+    clearAll() {
+      const hasLoggedIn = decodedOrNull(store(), "has-logged-in");
+      // These are never removed and written again: another tab that logs out too would find them gone.
+      const lasting = current === ":local" ? ["guest-tokens", "guest-account-tokens"] : [];
+      for (const key of keys()) if (!lasting.includes(key)) store().removeItem(key);
+      store().setItem("has-logged-in", encode(hasLoggedIn));
+    },
+    readLocal: (key) => decodedOrNull(local, key),
+    writeLocal: (key, value) => local.setItem(key, encode(value)),
+    clearLocal: (key) => local.removeItem(key),
+    backend: () => current,
+    use(backend) {
+      // A login that is meant to last leaves nothing of a shorter one behind.
+      if (backend === ":local" && current === ":tab") tab.clear();
+      current = backend;
+      if (backend === ":tab") tab.setItem(TAB_FLAG, encode(true));
+    },
+  };
+}
+
+/** The window's store, or one in memory where the browser forbids it (the mere access throws then). */
+const storeOf = (find: () => KeyValueStore): KeyValueStore => {
+  try {
+    return find() ?? memoryStore();
+  } catch (error) {
+    log.warn("editor.system.storage", error);
+    return memoryStore();
+  }
+};
+
+component(":editor.system/storage", {
+  start: (_, { window }) =>
+    openLocalStorage(
+      storeOf(() => window.localStorage),
+      storeOf(() => window.sessionStorage),
+    ),
+  resume: kept,
+});
+
+/** Writes each item by itself. A full store must not end the writer's session, so it is reported instead. */
+function writeItems(
+  { items }: StorageItems,
+  write: (key: string, value: unknown) => void,
+  clear: (key: string) => void,
+): void {
+  for (const [key, value] of entries(items)) {
+    try {
+      if (value === null) clear(key);
+      else write(key, value);
+    } catch (error) {
+      log.warn("editor.system.storage", "not stored", key, error);
+    }
+  }
+}
+
+effect("storage", (value, system) => {
+  const storage = system[":editor.system/storage"];
+  writeItems(value, storage.write, storage.clear);
+});
+effect("local-storage", (value, system) => {
+  const storage = system[":editor.system/storage"];
+  writeItems(value, storage.writeLocal, storage.clearLocal);
+});
+effect("storage/use", (backend, system) => {
+  system[":editor.system/storage"].use(backend);
+  applyToState(system, [{ p: [":env-info", ":storage", TAB_FLAG], set: backend === ":tab" }]);
+});
+effect("storage/clear-all", (_, system) => system[":editor.system/storage"].clearAll());

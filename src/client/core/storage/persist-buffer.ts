@@ -1,0 +1,183 @@
+import { equal, getIn, InvariantError, print } from "@model/data";
+import { type OperationList, squashOpLists } from "@model/operations/squash";
+import { component, kept } from "../loop/components";
+import { effect } from "../loop/effects";
+import { type AppEvent, event } from "../loop/events";
+import type { Topic } from "../routes/topics";
+import type { DatabaseCommand, DatabaseCommandKind, RunDatabaseCommand } from "./browser-database";
+
+type Callbacks = {
+  readonly then?: ((result: unknown) => void) | undefined;
+  readonly "on-error"?: (() => void) | undefined;
+};
+
+/** Edits to store: one list that may grow the row before it, or several that each get a row of their own. */
+export type OperationsMessage = { readonly topic: Topic } & (
+  | { readonly ops: OperationList }
+  | { readonly "op-lists": readonly OperationList[] }
+);
+
+export type PersistMessage = (OperationsMessage | { readonly event: DatabaseCommand }) & Callbacks;
+
+/** Takes a message and returns at once; messages are stored one after the other. */
+export type PersistBuffer = ((message: PersistMessage) => void) & { isBusy(): boolean };
+
+declare module "../loop/components" {
+  interface Components {
+    readonly ":editor.system/persist-buffer": PersistBuffer;
+  }
+}
+
+declare module "../loop/effects" {
+  interface Effects {
+    readonly "persist-buffer"?: readonly OperationsMessage[];
+  }
+}
+
+declare module "../loop/events" {
+  interface Events {
+    /** Work can't be stored or sent any more: stop editing and tell what happened. */
+    ":sync-shutdown-and-report": {
+      readonly "disk?"?: boolean;
+      readonly context?: string;
+      readonly "error-msg"?: string;
+      readonly "timeout?"?: boolean;
+      readonly "db-op"?: unknown;
+    };
+  }
+}
+
+/** After these a topic has no rows, or a whole new record. */
+const resets: ReadonlySet<DatabaseCommandKind> = new Set([
+  ":db/init-wip",
+  ":db/first-wip",
+  ":db/reset-wip",
+  ":db/clean-wip",
+  ":db/clear",
+]);
+
+/** The row that the next edits of its topic may still change. */
+type Row = { readonly topic: Topic; readonly ops: OperationList; readonly id: number };
+
+type Answer = { readonly isStored: true; readonly value: unknown } | { readonly isStored: false };
+
+function listsOf(message: PersistMessage): readonly OperationList[] {
+  const { topic, ops, "op-lists": lists } = message as Partial<Record<"topic" | "ops" | "op-lists", unknown>>;
+  const fail = (text: string): never => {
+    throw new InvariantError(text, { event: message });
+  };
+  if (!topic) fail("Missing persistence topic");
+  if (Boolean(ops) === Boolean(lists) || (Array.isArray(lists) && lists.length === 0))
+    fail("Invalid persistence operations");
+  return (lists ?? [ops]) as readonly OperationList[];
+}
+
+export function openPersistBuffer(
+  database: RunDatabaseCommand,
+  put: (event: AppEvent) => void,
+): PersistBuffer {
+  const queue: PersistMessage[] = [];
+  let isRunning = false;
+  let row: Row | undefined;
+  // Topics of which an edit is missing in the database. What follows it can't be applied without it, so the
+  // record ends there until a new one is written.
+  const broken = new Set<string>();
+
+  const run = (command: DatabaseCommand) =>
+    new Promise<Answer>((resolve) =>
+      database(
+        command,
+        (value) => resolve({ isStored: true, value }),
+        () => resolve({ isStored: false }),
+      ),
+    );
+
+  async function store(topic: Topic, ops: OperationList, mayGrow: boolean): Promise<Answer> {
+    const open = row && mayGrow && equal(row.topic, topic) ? row : undefined;
+    const lists = open ? squashOpLists(open.ops, ops) : undefined;
+    const next = lists ? lists.at(-1) : ops;
+    const answer =
+      open && lists && lists.length < 2
+        ? await run([":db/update-wip", { topic, ops: next ?? null, "update-id": open.id }])
+        : await run([":db/add-wip", { topic, ops: next ?? ops }]);
+    if (answer.isStored)
+      row = next && typeof answer.value === "number" ? { topic, ops: next, id: answer.value } : undefined;
+    return answer;
+  }
+
+  async function storeAll(message: PersistMessage & OperationsMessage): Promise<Answer> {
+    const lists = listsOf(message);
+    const key = print(message.topic);
+    let answer: Answer = { isStored: false };
+    if (broken.has(key)) return answer;
+    for (const ops of lists) {
+      answer = await store(message.topic, ops, "ops" in message);
+      if (answer.isStored) continue;
+      broken.add(key);
+      const what = { "disk?": true, context: "buffer-error", "error-msg": "buffer-error", "db-op": message };
+      put(event(":sync-shutdown-and-report", what));
+      break;
+    }
+    return answer;
+  }
+
+  async function runCommand(command: DatabaseCommand): Promise<Answer> {
+    if (!Array.isArray(command)) throw new InvariantError("Invalid persistence event", { event: command });
+    const answer = await run(command);
+    // Left work stands beside the record and its rows.
+    const isOfLeftWork = getIn(command[1], [":work-id"]) !== undefined;
+    if (answer.isStored && resets.has(command[0]) && !isOfLeftWork) {
+      row = undefined;
+      const topic = (command[1] as { readonly topic?: Topic } | undefined)?.topic;
+      if (topic) broken.delete(print(topic));
+      else broken.clear();
+    }
+    return answer;
+  }
+
+  const report = (error: unknown, details: object) =>
+    put(event(":errored", { report: { "error-obj": error, ...details } }));
+
+  async function handle(message: PersistMessage): Promise<void> {
+    let answer: Answer;
+    try {
+      answer = "event" in message ? await runCommand(message.event) : await storeAll(message);
+    } catch (error) {
+      const topic = "topic" in message ? message.topic : undefined;
+      if (topic) broken.add(print(topic));
+      report(error, { context: "persist-buffer-queue", event: message, "buffer-topic": row?.topic });
+      return;
+    }
+    try {
+      if (answer.isStored) message.then?.(answer.value);
+      else if (message["on-error"]) message["on-error"]();
+      // Whoever only waits for an answer goes on without a record: a draft must open without a database.
+      else if ("event" in message) message.then?.(null);
+    } catch (error) {
+      const command = "event" in message ? message.event : null;
+      report(error, { context: "persist-buffer-callback", event: command });
+    }
+  }
+
+  async function drain(): Promise<void> {
+    isRunning = true;
+    for (let message = queue.shift(); message; message = queue.shift()) await handle(message);
+    isRunning = false;
+  }
+
+  const take = (message: PersistMessage) => {
+    queue.push(message);
+    if (!isRunning) void drain();
+  };
+  return Object.assign(take, { isBusy: () => isRunning });
+}
+
+component(":editor.system/persist-buffer", {
+  uses: [":indexed-db", ":main-events"],
+  start: (parts) => openPersistBuffer(parts[":indexed-db"], parts[":main-events"].put),
+  resume: kept,
+});
+
+effect("persist-buffer", (messages, system) => {
+  for (const message of messages) system[":editor.system/persist-buffer"](message);
+});

@@ -1,0 +1,33 @@
+import type { ValueSet } from "@model/data";
+import type { ParagraphId } from "@model/document/rich-text";
+import { pathQueries } from "./path-queries";
+
+declare module "../queries" {
+  interface Queries {
+    ":document-order": () => readonly ParagraphId[] | undefined;
+    ":notes/ids": () => readonly ParagraphId[] | undefined;
+    ":outline/beat-order": () => readonly ParagraphId[] | undefined;
+    ":document/cards": () => ValueSet<ParagraphId> | undefined;
+    ":outline/acts": () => unknown;
+    ":statuses/beat-order": () => readonly unknown[] | undefined;
+    ":statuses/script-order": () => readonly unknown[] | undefined;
+    ":statuses/current": () => unknown;
+    ":statuses/by-id": (kind: string, id: string) => unknown;
+    ":section-input/open": () => boolean | undefined;
+    ":bible.notes/category": (key: string) => unknown;
+  }
+}
+
+pathQueries({
+  ":document-order": [":document", ":paragraph-order"],
+  ":notes/ids": [":document", ":notes"],
+  ":outline/beat-order": [":document", ":outline", ":beats"],
+  ":document/cards": [":document", ":cards"],
+  ":outline/acts": [":document", ":outline", ":acts"],
+  ":statuses/beat-order": [":edit", ":statuses", ":beat-order"],
+  ":statuses/script-order": [":edit", ":statuses", ":script-order"],
+  ":statuses/current": [":edit", ":statuses", ":current"],
+  ":statuses/by-id": (kind, id) => [":edit", ":statuses", kind, id],
+  ":section-input/open": [":edit", ":section-input", ":open?"],
+  ":bible.notes/category": (key) => [":edit", ":bible-script", ":info", ":notes", ":categories", key],
+});

@@ -1,0 +1,119 @@
+import {
+  type CalendarDate,
+  type CalendarDateTime,
+  type DateDuration,
+  getLocalTimeZone,
+  today,
+} from "@internationalized/date";
+import { relativeTimeUnits } from "@model/document/dates";
+import { zeroPad } from "./numbers";
+
+/** A day of the calendar, without time or zone. */
+export type PlainDate = Pick<CalendarDate, "year" | "month" | "day">;
+type Nothing = null | undefined;
+
+export const monthNames = [
+  ..."January February March April May June July August September October November December".split(" "),
+] as readonly string[];
+export const monthShortNames: readonly string[] = monthNames.map((name) => name.slice(0, 3));
+
+const quotient = (value: number, by: number) => Math.trunc(value / by);
+
+/** Minutes as hours and minutes: 90 gives 1:30. */
+export const formatMinutesHm = (minutes: number): string =>
+  `${quotient(minutes, 60)}:${zeroPad(minutes % 60, 2)}`;
+
+/** Minutes after midnight; a night shoot may count on past the end of its day. */
+export function formatMinutes12h(minutes: number): string {
+  const hour = quotient(minutes, 60) % 24;
+  return `${hour % 12 || 12}:${zeroPad(minutes % 60, 2)} ${hour < 12 ? "AM" : "PM"}`;
+}
+
+/** A count of small units, seconds of a duration or minutes of a clock time, in groups of 60. */
+export function formatDuration(value: number, options: { readonly "pad?"?: boolean } = {}): string {
+  const part = (count: number) => zeroPad(count, options["pad?"] ? 2 : 1);
+  const middle = quotient(value, 60);
+  const high = middle > 59 ? `${part(quotient(middle, 60))}:` : "";
+  return `${high}${part(middle % 60)}:${zeroPad(value % 60, 2)}`;
+}
+
+export const formatDateMdy = ({ year, month, day }: PlainDate): string =>
+  `${zeroPad(month, 2)}/${zeroPad(day, 2)}/${zeroPad(year, 4)}`;
+export const formatDateMd = ({ month, day }: PlainDate): string => `${zeroPad(month, 2)}/${day}`;
+export const formatDateLong = ({ year, month, day }: PlainDate): string =>
+  `${monthNames[month - 1]} ${day}, ${zeroPad(year, 4)}`;
+export const formatDateShort = ({ year, month, day }: PlainDate): string =>
+  `${monthShortNames[month - 1]} ${zeroPad(day, 2)}, ${zeroPad(year, 4)}`;
+
+export const isSameDay = (a: PlainDate | Nothing, b: PlainDate | Nothing): boolean =>
+  !!a && !!b && a.year === b.year && a.month === b.month && a.day === b.day;
+
+export const dateToMillis = (date: Date | Nothing): number | undefined => date?.getTime();
+export const todayPlainDate = (): CalendarDate => today(getLocalTimeZone());
+
+/** The moment at which clocks here show this time. */
+export const dateTimeToDate = (value: CalendarDateTime | Nothing): Date | undefined =>
+  value?.toDate(getLocalTimeZone());
+
+export const subtractFromDate = <Value extends CalendarDate | CalendarDateTime>(
+  value: Value,
+  duration: DateDuration,
+): Value => value.subtract(duration) as Value;
+
+const periodFields = ["millis", "seconds", "minutes", "hours", "days", "weeks", "months", "years"] as const;
+export type Period = { readonly [Field in (typeof periodFields)[number]]?: number | null };
+
+export function scalePeriod<P extends Period>(period: P, factor: number): P {
+  const scaled: { -readonly [Field in keyof Period]: Period[Field] } = { ...period };
+  for (const field of periodFields) {
+    const value = period[field];
+    if (typeof value === "number") scaled[field] = value * factor;
+  }
+  return scaled as P; // the same fields with the same kinds of values
+}
+
+/** Full years; who starts on 29 February completes a year on the 28th. */
+export function wholeYearsBetween({ start, end }: { readonly start: Date; readonly end: Date }): number {
+  const dayOfYear = (date: Date) => (date.getMonth() + 1) * 100 + date.getDate();
+  const [from, to] = [dayOfYear(start), dayOfYear(end)];
+  const isComplete = from <= to || (from === 229 && to === 228);
+  return end.getFullYear() - start.getFullYear() - (isComplete ? 0 : 1);
+}
+
+const wholeSeconds = (from: Date, to: Date) => Math.trunc((to.getTime() - from.getTime()) / 1000);
+
+function inLargestUnit(seconds: number): { readonly count: number; readonly name: string } {
+  const unit = relativeTimeUnits.find(({ limit }) => limit === undefined || limit > seconds)!;
+  const count = Math.floor(seconds / unit["in-second"]);
+  return { count, name: unit.name + (count > 1 ? "s" : "") };
+}
+
+/** How long ago a moment was; nothing for one that isn't past. */
+export function timeAgo(
+  date: Date,
+  reference: Date = new Date(),
+  options: { readonly "just-now"?: number; readonly ext?: string } = {},
+): string | undefined {
+  if (date.getTime() >= Date.now()) return undefined;
+  const seconds = wholeSeconds(date, reference);
+  if (seconds < (options["just-now"] ?? 61)) return "just now";
+  const { count, name } = inLargestUnit(seconds);
+  return `${count} ${name}${options.ext ?? " ago"}`;
+}
+
+/** The distance between a moment and now, whichever comes first. */
+export function relativeTime(
+  date: Date,
+  options: {
+    readonly "just-now"?: number;
+    readonly "just-now-caption"?: string;
+    /** "minute" in place of "1 minute"; the space before it stays. */
+    readonly "no-1"?: boolean;
+    readonly ext?: string;
+  } = {},
+): string {
+  const seconds = Math.abs(wholeSeconds(date, new Date()));
+  if (seconds < (options["just-now"] ?? 61)) return options["just-now-caption"] ?? "just now";
+  const { count, name } = inLargestUnit(seconds);
+  return `${options["no-1"] && count === 1 ? "" : count} ${name}${options.ext ?? ""}`;
+}

@@ -1,0 +1,121 @@
+import { print } from "@model/data";
+import { flushSync } from "react-dom";
+import { log } from "../errors/log";
+import { effect } from "../loop/effects";
+import { event } from "../loop/events";
+import { action } from "../records/mutations";
+import type { Topic } from "../routes/topics";
+
+type OpenUrl = {
+  readonly href: string;
+  readonly target?: string;
+  /** Leaves this page for the address. */
+  readonly "same-window?"?: boolean;
+};
+
+declare module "../loop/effects" {
+  interface Effects {
+    /** The address of a topic, as a new entry of the browser's history or in place of the current one. */
+    readonly "set-browser-path"?: {
+      readonly path: string;
+      readonly topic: Topic;
+      readonly "replace?"?: boolean;
+    };
+    readonly "set-title"?: string;
+    /** Query parameters of the page's address; null removes one. */
+    readonly "set-url-params"?: {
+      readonly params: readonly { readonly p: string; readonly v: string | null | undefined }[];
+    };
+    /** Always the last effect of an event. */
+    readonly "open-url"?: OpenUrl | null;
+    readonly "scroll-to-selector"?: { readonly selector: string; readonly block?: ScrollLogicalPosition };
+    /** Hands page elements to functions, for what can't be said as data. */
+    readonly dom?: readonly {
+      readonly id: string;
+      readonly "with-element": (element: HTMLElement) => void;
+    }[];
+    readonly reload?: true | { readonly "same-page?"?: boolean };
+    /** What the writer uses, for the service's statistics. */
+    readonly metrics?: readonly (readonly [name: string, properties?: object])[];
+  }
+}
+
+declare module "../records/mutations" {
+  interface Mutations {
+    ":track/event": (what: { readonly "event-name": string; readonly props?: object }) => void;
+  }
+}
+
+effect("set-browser-path", ({ path, topic, "replace?": replaces }, { platform }) => {
+  const { history } = platform.window;
+  // After Back or Forward the entry is there already; another one would bar the way on.
+  if (replaces || history.state === print(topic)) history.replaceState(print(topic), "", path);
+  else history.pushState(print(topic), "", path);
+});
+
+effect("set-title", (title, { platform }) => {
+  platform.window.document.title = title;
+});
+
+effect("set-url-params", ({ params }, { platform }) => {
+  const { history, location } = platform.window;
+  const address = new URL(location.href);
+  for (const { p, v } of params) {
+    if (v === null || v === undefined) address.searchParams.delete(p);
+    else address.searchParams.set(p, v);
+  }
+  history.replaceState(history.state, "", address);
+});
+
+/** Links come from documents and from the service's answers as well; such an address would run in this page. */
+const runsHere = (address: URL): boolean => ["javascript:", "data:", "vbscript:"].includes(address.protocol);
+
+effect("open-url", ({ href, target, "same-window?": isSameWindow }, { platform }) => {
+  const { window } = platform;
+  const address = URL.canParse(href, window.location.href) ? new URL(href, window.location.href) : undefined;
+  if (!address || runsHere(address)) {
+    log.warn("editor.state.effects", "Not an address that can be opened", href.slice(0, 100));
+    return;
+  }
+  if (isSameWindow || (!target && address.origin === window.location.origin))
+    window.location.assign(address.href);
+  else window.open(address.href, target ?? "_blank", "noopener");
+});
+
+/** The element may be one that the same event brings into the page, and views are drawn after the event. */
+function withDrawn<Found>(find: () => Found | null, use: (element: Found) => void): void {
+  const element = find();
+  if (element) use(element);
+  else {
+    queueMicrotask(() => {
+      flushSync(() => {});
+      const drawn = find();
+      if (drawn) use(drawn);
+    });
+  }
+}
+
+effect("scroll-to-selector", ({ selector, block = "start" }, { platform }) => {
+  withDrawn(
+    () => platform.window.document.querySelector(selector),
+    (element) => element.scrollIntoView({ block }),
+  );
+});
+
+effect("dom", (calls, { platform }) => {
+  for (const call of calls) {
+    withDrawn(() => platform.window.document.getElementById(call.id), call["with-element"]);
+  }
+});
+
+effect("reload", (how, { platform }) => {
+  const { location } = platform.window;
+  // A plain reload starts over at the last topic, the other kind keeps the address.
+  if (how !== true && how["same-page?"]) location.reload();
+  else location.assign("/");
+});
+
+effect("metrics", (events, { dispatch }) => {
+  for (const [name, props] of events)
+    dispatch(event(":mutate", { action: action(":track/event", { "event-name": name, props }) }));
+});

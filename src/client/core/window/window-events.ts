@@ -1,0 +1,111 @@
+import { getIn } from "@model/data";
+import { component } from "../loop/components";
+import { event, handle } from "../loop/events";
+import { isOutboxEmpty } from "../state/accessors";
+
+declare module "../loop/components" {
+  interface Components {
+    readonly ":editor.system/window-dimensions": null;
+    /** Tells this run of the client from others. */
+    readonly ":session-id": string;
+  }
+}
+
+declare module "../loop/events" {
+  interface Events {
+    ":no-op": unknown;
+    ":window/resized": { readonly dimensions: readonly [width: number, height: number] };
+    /** The page came into sight or went out of it. */
+    ":window/focus-changed": { readonly "hidden?": boolean };
+    ":window/focused": null;
+    ":window/blurred": null;
+    ":window/mouse-left": null;
+    ":keyboard/meta-held": null;
+    ":catch-up/dismiss": null;
+    ":edit/touch": null;
+    /** Goes on where the browser had put the tab to sleep. */
+    ":standby/continue": null;
+  }
+}
+
+declare module "../state/state" {
+  interface EditState {
+    /** This window speaks for the draft among the windows that show it. */
+    readonly "leader?"?: boolean;
+  }
+}
+
+component(":session-id", { start: (_, platform) => platform.newId(), resume: (previous) => previous });
+
+component(":editor.system/window-dimensions", {
+  uses: [":main-events"],
+  after: [":dispatcher"],
+  start(parts, { window }) {
+    const { document } = window;
+    const { put } = parts[":main-events"];
+    const resized = () =>
+      put(event(":window/resized", { dimensions: [window.innerWidth, window.innerHeight] }));
+    const seen = () => put(event(":window/focus-changed", { "hidden?": document.hidden }));
+    resized();
+    seen();
+    window.addEventListener("resize", resized);
+    window.addEventListener("orientationchange", resized);
+    document.addEventListener("visibilitychange", seen);
+    // On the root element the event doesn't come for each element inside.
+    document.documentElement.addEventListener("mouseleave", () => put(event(":window/mouse-left")));
+    return null;
+  },
+  resume: () => null,
+});
+
+handle(":no-op", () => {});
+handle(":keyboard/meta-held", () => {});
+
+handle(":window/focus-changed", ({ state }, { "hidden?": isHidden }) => {
+  const hidden = { p: [":env-info", ":window", ":hidden?"], set: isHidden };
+  const current = state.topic;
+  if (isHidden || current?.[0] !== ":drafts") return { "apply-ops": [hidden] };
+  return {
+    "apply-ops": [hidden, { p: [":edit", ":leader?"], set: true }],
+    "broadcast/lead-draft": { "draft-id": current[1] },
+  };
+});
+
+const hideHovered = () => ({
+  "dispatch-after": [event(":focus/expand-hover", false), event(":ui/tooltip-hide-all")],
+});
+handle(":window/focused", hideHovered);
+handle(":window/blurred", hideHovered);
+handle(":window/mouse-left", () => ({ dispatch: [event(":sidebar/close")] }));
+
+handle(":catch-up/dismiss", () => ({ "apply-ops": [{ p: [":edit", ":catch-up"], set: null }] }));
+handle(":edit/touch", ({ now }) => ({
+  "apply-ops": [{ p: [":edit", ":last-touched-at"], set: new Date(now) }],
+}));
+
+const CHECK_PAUSE = 600_000;
+
+handle(":check-connection", ({ state }) => {
+  const channel = getIn(state, [":env-info", ":channel"]);
+  const isFirst = !getIn(channel, [":check-ran?"]);
+  const isDue = !isFirst && !getIn(channel, [":connected?"]);
+  const next = { "delay-ms": CHECK_PAUSE, event: event(":check-connection") };
+  return {
+    "apply-ops": isFirst ? [{ p: [":env-info", ":channel", ":check-ran?"], set: true }] : [],
+    dispatch: isDue ? [next, event(":backup/create-maybe")] : [next],
+    connect: isDue,
+  };
+});
+
+handle(":reconnect", () => ({ connect: true }));
+
+handle(":standby/continue", ({ state }) => {
+  if (!getIn(state, [":edit", ":standby", ":tab-paused?"])) return;
+  const pending = state.edit?.wip?.["pending-opss"];
+  if (isOutboxEmpty(state) && !pending?.length) return { reload: { "same-page?": true } };
+  // A reload would lose what was never sent.
+  return {
+    "apply-ops": [{ p: [":edit", ":standby", ":tab-paused?"], set: false }],
+    dispatch: [event(":dev/upload-state", { "force?": true, path: "sync" })],
+  };
+});

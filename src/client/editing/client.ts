@@ -1,0 +1,27 @@
+// What this folder brings into the client: queries, handlers and views register as they load.
+import "./queries";
+import "./scrolling/page-window-state";
+import "./focus/after-dialog";
+import "./focus/after-scrolling";
+import "./paragraphs/alternates";
+import "./paragraphs/autocompleter";
+import "./doc-infos";
+import "./doc-menu";
+import "./paragraphs/dual-events";
+import "./modes/element-mode";
+import "./focus/focus-events";
+import "./modes/focus-mode";
+import "./format-events";
+import "./paragraphs/insert-events";
+import "./paragraphs/kind-events";
+import "./paragraphs/operation-events";
+import "./paragraphs/remove-events";
+import "./doc-menu-toggle";
+import "./scrolling/page-window";
+import "./modes/page-mask";
+import "./scrolling/scroll";
+import "./scrolling/scroll-effects";
+import "./focus/adjacent-focus";
+import "./focus/click-events";
+import "./paragraphs/images";
+import "./toolbar/client";

@@ -1,0 +1,43 @@
+import { event, handle } from "@client/core/loop/events";
+import { query } from "@client/core/views/queries";
+import { closeOnEscape } from "@client/core/window/escape";
+import { getIn, type Keyword } from "@model/data";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** The document's menu is the opened title page. */
+    ":doc-menu/toggle": {
+      readonly "open?"?: boolean;
+      readonly "close?"?: boolean;
+      readonly tab?: Keyword;
+      readonly "keep-scroll?"?: boolean;
+    };
+    /** Opens the menu and shows the title page, also from the board. */
+    ":doc-menu/edit-title-page": null;
+    /** Opens the settings of headers and footers. */
+    ":doc-menu/toggle-headers": null;
+  }
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":doc-menu/open?": () => boolean | undefined;
+  }
+}
+
+const openPath = [":edit", ":doc-menu", ":open?"] as const;
+
+query(":doc-menu/open?", () => openPath);
+
+handle(":doc-menu/toggle", ({ state }, how = {}) => {
+  const isOpen = how["open?"] ?? (!how["close?"] && !getIn(state, openPath));
+  return {
+    "apply-ops": [
+      { p: openPath, set: isOpen },
+      ...(how.tab ? [{ p: [":edit", ":doc-menu", ":settings-tab"], set: how.tab }] : []),
+    ],
+    ...(isOpen && !how["keep-scroll?"] && { "scroll-into-view": { "scroll-top": 0 } }),
+  };
+});
+
+closeOnEscape("doc-menu", event(":doc-menu/toggle", { "close?": true }));

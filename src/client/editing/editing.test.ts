@@ -1,0 +1,423 @@
+import { type AppEvent, event } from "@client/core/loop/events";
+import { isUiToggled } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { testSystem } from "@client/core/test-system";
+import { dict, dictById, getIn, type Keyword, lookup, mergeDeep } from "@model/data";
+import {
+  childOrder,
+  mainOrder,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import { fieldValue } from "@model/document/paragraph-text";
+import type { ParagraphId, RichText } from "@model/document/rich-text";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { inverseOf } from "@model/operations/inverse";
+import { splitParagraphOp } from "@model/operations/paragraph-ops";
+import { describe, expect, test, vi } from "vitest";
+import "@client/core/records/remote-data";
+import "@client/ui/interface-state";
+import "./paragraphs/alternates";
+import "./focus/click-events";
+import "./doc-infos";
+import "./doc-menu";
+import "./paragraphs/dual-events";
+import "./modes/element-mode";
+import "./focus/focus-events";
+import "./format-events";
+import "./paragraphs/images";
+import "./paragraphs/insert-events";
+import "./paragraphs/remove-events";
+import { focusedId } from "./focus/focus-ops";
+
+// Scrolling follows on a timer, which must not outlive the tests.
+vi.useFakeTimers();
+
+const id = (index: number) => `p${index}` as ParagraphId;
+const path = mainOrder;
+
+type Extras = { readonly fields?: readonly Partial<Paragraph>[]; readonly state?: State };
+
+/** "|" parts paragraphs, each of them "kind:text"; "^" is the caret. */
+function editor(script: string, { fields = [], state }: Extras = {}) {
+  const lines = script.split("|").map((line) => /^([\w-]+):(.*)$/s.exec(line)!);
+  const paragraphs = lines.map(
+    ([, kind, text], index): Paragraph => ({
+      id: id(index),
+      kind: `:${kind}`,
+      content: { t: text!.replace("^", "") },
+      ...fields[index],
+    }),
+  );
+  const document = { paragraphs: dictById(paragraphs), "paragraph-order": paragraphs.map((each) => each.id) };
+  const system = testSystem({
+    state: mergeDeep<State>({ document, "env-info": { app: "kestranepro" } }, state),
+  });
+  const at = lines.findIndex(([line]) => line.includes("^"));
+  const offset = lines[at]?.[2]?.indexOf("^") ?? 0;
+  if (at >= 0) system.dispatch(event(":focus/set", { "paragraph-id": id(at), "order-path": path, offset }));
+  const show = () =>
+    orderParagraphs(system.state)
+      .map((paragraph) => {
+        const position = lookup(system.state.edit?.selection?.focused, paragraph.id);
+        const names: readonly Keyword[] =
+          paragraph.kind === ":dual"
+            ? [":character", ":content", ":right-character", ":right-content"]
+            : [":content"];
+        const texts = names.map((field) => {
+          const { t } = fieldValue(paragraph, field);
+          if (!position || (position.field ?? ":content") !== field) return t;
+          const caret = typeof position.offset === "number" ? position.offset : t.length;
+          return `${t.slice(0, caret)}^${t.slice(caret)}`;
+        });
+        return `${paragraph.kind.slice(1)}:${texts.join("/")}`;
+      })
+      .join("|");
+  const run = (...events: readonly AppEvent[]) => {
+    for (const each of events) system.dispatch(each);
+    return show();
+  };
+  const told = (name: Keyword) => system.events().findLast(([each]) => each === name)?.[1];
+  return { system, document, offset, here: { "paragraph-id": id(at), "order-path": path }, run, told };
+}
+
+type Editor = ReturnType<typeof editor>;
+type Key = (editor: Editor) => AppEvent;
+
+const after = ({ here }: Editor) => ({ "after-paragraph-id": here["paragraph-id"], "order-path": path });
+const enter: Key = (at) => event(":insert-next-after", after(at));
+const split: Key = ({ here, offset }) => event(":split-paragraph-at", { ...here, offset });
+const pushDown: Key = ({ here }) =>
+  event(":insert-same-before", { "before-paragraph-id": here["paragraph-id"], "order-path": path });
+const join =
+  (direction: ":up" | ":down"): Key =>
+  ({ here }) =>
+    event(":paragraphs/join", { ...here, direction });
+const remove =
+  (direction: ":up" | ":down"): Key =>
+  ({ here }) =>
+    event(":paragraphs/delete", { ...here, direction });
+const kind =
+  (to: Keyword): Key =>
+  ({ here }) =>
+    event(":paragraphs/set-kind", { ...here, kind: to });
+const tab =
+  (length = 0): Key =>
+  (at) =>
+    event(":paragraph/tabbed-dialogue", { ...after(at), offset: at.offset, length });
+const dual: Key = ({ here }) => event(":dual/create", here);
+const splitRight: Key = ({ here }) =>
+  event(":split-paragraph-at", { ...here, field: ":right-content", offset: 1 });
+const removePicture: Key = () => event(":image/remove", { "paragraph-id": id(0), "order-path": path });
+const colon: Key = ({ here, offset }) => event(":change-to-transition", { ...here, offset });
+
+test.each<readonly [string, Key, string]>([
+  ["character:ANN^", enter, "character:ANN|dialogue:^"],
+  ["dialogue:Hi^|action:x", enter, "dialogue:Hi|character:^|action:x"],
+  ["transition:CUT TO:^", enter, "transition:CUT TO:|scene:^"],
+  ["general:a^", enter, "general:a|action:^"],
+  ["action:ab^cd", split, "action:ab|action:^cd"],
+  ["scene:^INT. X", pushDown, "scene:|scene:^INT. X"],
+  ["action:ab|dialogue:^cd", join(":up"), "action:ab^cd"],
+  ["action:ab^|dialogue:cd", join(":down"), "action:ab^cd"],
+  ["action:^ab", join(":up"), "action:^ab"],
+  ["dual:ab|action:^cd", join(":up"), "dual:/ab//|action:^cd"],
+  ["image:|action:^cd", join(":up"), "image:|action:^cd"],
+  ["action:a|action:^|action:b", remove(":up"), "action:a^|action:b"],
+  ["action:^|action:b", remove(":up"), "action:^b"],
+  ["action:a|action:^", remove(":down"), "action:a^"],
+  ["action:a|image:|action:^", remove(":up"), "action:a^|image:"],
+  ["dual:ab|action:^", remove(":up"), "dual:/ab//^"],
+  ["action:^", remove(":up"), "action:^"],
+  ["dialogue:wa^lks", kind(":parens"), "parens:(wa^lks)"],
+  ["parens:(wa^lks)", kind(":dialogue"), "dialogue:wa^lks"],
+  ["parens:(walks)^", kind(":dialogue"), "dialogue:walks^"],
+  ["dialogue:^", kind(":parens"), "parens:(^)"],
+  ["dialogue:Hi^", tab(), "dialogue:Hi|parens:(^)"],
+  ["dialogue:Hi ^there", tab(), "dialogue:Hi |parens:(^)|dialogue:there"],
+  ["dialogue:Hi ^soft there", tab(4), "dialogue:Hi |parens:(soft^)|dialogue: there"],
+  ["character:A|dialogue:^Hi", tab(), "character:A|parens:(^)|dialogue:Hi"],
+  ["action:CUT TO^", colon, "transition:CUT TO:|scene:^"],
+  [
+    "character:A|dialogue:a^|parens:(b)|character:B|dialogue:c|action:d",
+    dual,
+    "dual:A/a\n    (b)/B/c^|action:d",
+  ],
+  ["character:A^|character:B", dual, "dual:A/^//|character:B"],
+  ["action:a^", dual, "action:a^"],
+  ["dual:ab^", splitRight, "dual:/ab//|action:^"],
+  ["image:|action:a^", removePicture, "action:a^"],
+  ["image:|image:", removePicture, "action:^|image:"],
+])("%j becomes what the key makes of it (%#), and undo brings it back", (before, key, expected) => {
+  const at = editor(before);
+  expect(at.run(key(at))).toBe(expected);
+  const done = (at.system.state.edit?.history?.undos ?? []).flatMap(({ change }) => change);
+  expect(orderParagraphs(applyDocumentOperations(at.system.state, inverseOf(done)))).toEqual(
+    orderParagraphs({ document: at.document }),
+  );
+});
+
+test("the writer's own next kinds win, those for the script first", () => {
+  const choose = (to: Keyword) => dict<Keyword, Keyword>([[":dialogue", to]]);
+  const state = (script: string) =>
+    ({
+      edit: { draft: { "script-id": script } },
+      "current-account": {
+        settings: { "next-kinds": { default: choose(":action"), custom: dict([["own", choose(":shot")]]) } },
+      },
+    }) as unknown as State;
+  const kinds = ["own", "other"].map((script) => {
+    const at = editor("dialogue:a^", { state: state(script) });
+    return at.run(enter(at));
+  });
+  expect(kinds).toEqual(["dialogue:a|shot:^", "dialogue:a|action:^"]);
+});
+
+test("a list goes on at its level, and what leaves the list has none", () => {
+  const at = editor("list-numbered:a^", { fields: [{ "indent-level": 2 }] });
+  at.run(enter(at));
+  expect(orderParagraphs(at.system.state)[1]).toMatchObject({ kind: ":list-numbered", "indent-level": 2 });
+
+  at.run(kind(":general")(at));
+  expect(paragraphById(at.system.state, id(0))?.["indent-level"]).toBeFalsy();
+});
+
+test("paragraphs on different locked pages stay apart", () => {
+  const at = editor("action:a|action:^b", {
+    fields: [{ "locked-page": { base: 1 } }, { "locked-page": { base: 2 } }],
+  });
+  expect(at.run(join(":up")(at))).toBe("action:a|action:^b");
+  expect(at.told(":notifications/show")).toMatchObject({ kind: ":warn" });
+});
+
+test("a deleted paragraph hands its beat on, or the writer is asked", () => {
+  const free = editor("action:^|action:b", { fields: [{ "beat-id": id(9) }] });
+  free.run(remove(":up")(free));
+  expect(paragraphById(free.system.state, id(1))?.["beat-id"]).toBe(id(9));
+
+  const taken = editor("action:^|action:b", { fields: [{ "beat-id": id(9) }, { "beat-id": id(8) }] });
+  expect(taken.run(remove(":up")(taken))).toBe("action:^|action:b");
+  expect(taken.run(getIn(taken.told(":ui.prompt/open"), [":then"]) as AppEvent)).toBe("action:^b");
+});
+
+test("two speeches come apart with their marks, and an empty pair leaves a line to type in", () => {
+  const content: RichText = { t: "Go\n    (low)\nnow", ms: [{ start: 8, end: 11, marks: { b: true } }] };
+  const at = editor("dual:^", { fields: [{ character: { t: "A" }, content }] });
+  expect(at.run(event(":dual/break", at.here))).toBe(
+    "character:A|dialogue:Go|parens:(low)|dialogue:now|character:|dialogue:^",
+  );
+  expect(orderParagraphs(at.system.state)[2]?.content?.ms).toEqual([
+    { start: 1, end: 4, marks: { b: true } },
+  ]);
+
+  const empty = editor("dual:^");
+  expect(empty.run(event(":dual/maybe-remove", empty.here))).toBe("action:^");
+});
+
+test("alternates go into a dual dialogue and out again to their speakers, and undo gives them back to their paragraphs", () => {
+  const at = editor("character:A|dialogue:a^|character:B|dialogue:b");
+  const { system } = at;
+  for (const [index, t] of [
+    [1, "a2"],
+    [2, "B2"],
+    [3, "b2"],
+  ] as const)
+    at.run(event(":alts/create", { "paragraph-id": id(index), content: { t } }));
+  const alternates = (state: State = system.state) =>
+    orderParagraphs(state).map((parent) =>
+      orderParagraphs(state, childOrder(parent.id, ":alts"))
+        .map((alternate) => (alternate["parent-id"] === parent.id ? alternate.content?.t : "stray"))
+        .join(),
+    );
+  const edits = () => (system.state.edit?.history?.undos ?? []).flatMap(({ change }) => change);
+  const before = edits().length;
+  at.run(dual(at));
+  expect(alternates()).toEqual(["a2,B2,b2"]);
+  at.run(event(":dual/break", { "order-path": path }));
+  expect(alternates()).toEqual(["", "a2", "B2", "b2"]);
+  const undone = applyDocumentOperations(system.state, inverseOf(edits().slice(before)));
+  expect(alternates(undone)).toEqual(["", "a2", "B2", "b2"]);
+});
+
+describe("a co-writer's edit", () => {
+  const remote = { "remote?": true };
+  const paragraph = (at: Editor, index: number) => paragraphById(at.system.state, id(index))!;
+  const typed =
+    (p: number): Key =>
+    () =>
+      event(":change-content", { ...remote, "paragraph-id": id(0), change: [{ p, i: "X" }] });
+  const cut =
+    (offset: number): Key =>
+    (at) =>
+      event(":split", { ...remote, ...splitParagraphOp(path, paragraph(at, 0), offset)[1] });
+  const merged: Key = (at) =>
+    event(":merge", {
+      ...remote,
+      "base-id": id(0),
+      paragraph: paragraph(at, 1),
+      insertion: [{ p: 2, i: "cd" }],
+      "order-path": path,
+    });
+  const removed =
+    (index: number): Key =>
+    (at) =>
+      event(":remove-paragraphs-after", { ...remote, path, paragraphs: [paragraph(at, index)] });
+
+  test.each<readonly [string, Key, string]>([
+    ["action:ab^", typed(0), "action:Xab^"],
+    ["action:ab^", typed(2), "action:ab^X"],
+    ["action:abc^d", cut(2), "action:ab|action:c^d"],
+    ["action:ab^cd", cut(2), "action:ab^|action:cd"],
+    ["action:ab|action:c^d", merged, "action:abc^d"],
+    ["action:ab|action:c^d", removed(1), "action:ab^"],
+    ["action:a^b|action:cd", removed(0), "action:^cd"],
+    ["action:a^b|action:cd", removed(1), "action:a^b"],
+  ])("keeps the caret of %j with its text, also while it is scrolled away (%#)", (before, edit, expected) => {
+    const at = editor(before);
+    expect(at.run(edit(at))).toBe(expected);
+
+    const away = editor(before);
+    expect(away.run(event(":focus/blur", { "scrolled?": true }), edit(away), event(":focus/restore"))).toBe(
+      expected,
+    );
+  });
+
+  test("that replaces the whole text leaves a caret in the new one", () => {
+    const at = editor("action:a^b");
+    const paragraphs: Paragraph[] = [{ id: id(5), kind: ":scene", content: { t: "New" } }];
+    const inserted = event(":insert-paragraphs-after", { ...remote, path, paragraphs });
+    expect(at.run(event(":dispatch-all", { events: [removed(0)(at), inserted] }))).toBe("scene:New^");
+  });
+
+  test("reaches the field's editor, which the writer's own typing must not", () => {
+    const at = editor("action:ab");
+    at.run(event(":change-content", { "paragraph-id": id(0), change: [{ p: 0, i: "a" }] }));
+    expect(at.system.effect("send-commands")).toBeUndefined();
+    at.run(typed(0)(at));
+    expect(at.system.effect("send-commands")).toMatchObject([
+      { command: [":quill/change-text", [{ p: 0, i: "X" }]] },
+    ]);
+  });
+
+  test("keeps the page lock of what it inserts", () => {
+    const at = editor("action:a^");
+    const locked: Paragraph = { id: id(5), kind: ":action", "locked-page": { base: 2 } };
+    expect(at.run(event(":insert-paragraphs-after", { ...remote, path, paragraphs: [locked] }))).toBe(
+      "action:|action:a^",
+    );
+    expect(paragraph(at, 5)).toEqual(locked);
+  });
+});
+
+test.each([
+  ["t", "transition:^"],
+  ["3", "character:^"],
+  ["z", "action:^"],
+  ["Enter", "action:|action:^"],
+])("%s ends the choice of a kind", (key, expected) => {
+  const at = editor("action:^");
+  expect(at.run(event(":element-mode/activate", at.here), event(":element-mode/key", { key }))).toBe(
+    expected,
+  );
+  expect(at.system.state.edit?.["element-mode"]?.["active?"]).toBeFalsy();
+});
+
+test("a format goes to where typing has moved the selection, after the kind's own have become marks", () => {
+  const at = editor("scene:abc^");
+  const selected = { ...at.here, offset: 1, length: 2 };
+  at.run(
+    event(":focus/selection-changed", selected),
+    event(":change-content", { "remote?": true, "paragraph-id": id(0), change: [{ p: 0, i: "X" }] }),
+    event(":focus/format", { format: [":upper-case"] }),
+  );
+  expect(at.system.effect("send-commands")).toMatchObject([
+    { command: [":quill/change-text", [{ p: 0, l: 4, m: { "upper-case": true } }]] },
+    { command: [":quill/toggle-formats", [":upper-case"], { offset: 2, length: 2 }] },
+  ]);
+});
+
+test("the caret comes back once to where typing had left it", () => {
+  const at = editor("action:a^b");
+  const typing = event(":change-content", { "paragraph-id": id(0), change: [{ p: 1, i: "xy" }] });
+  expect(at.run(typing, event(":focus/blur"))).toBe("action:axyb");
+  expect(at.run(event(":focus/restore"))).toBe("action:axy^b");
+  expect(at.run(event(":focus/unset"), event(":focus/restore"))).toBe("action:axyb");
+});
+
+test("a new note is known as a document of its own", () => {
+  const at = editor("action:a");
+  const note: Paragraph = { id: id(7), kind: ":document/note" };
+  at.run(
+    event(":insert-paragraphs-after", { "remote?": true, path: [":document", ":notes"], paragraphs: [note] }),
+  );
+  const order = [":document", ":paragraphs", id(7), ":paragraph-order"];
+  expect(lookup(at.system.state["doc-infos"], order)?.["doc-kind"]).toBe(":document/note");
+});
+
+test("alternates go first without a text and last with one, even an empty one, and leave the caret alone", () => {
+  const at = editor("dialogue:a^b");
+  const create = (content?: RichText) =>
+    event(":alts/create", { "paragraph-id": id(0), content, "focus-pos": { offset: 1 } });
+  expect(at.run(create({ t: "one" }), create({ t: "" }), create())).toBe("dialogue:a^b");
+  const alternates = orderParagraphs(at.system.state, childOrder(id(0), ":alts"));
+  expect(alternates).toMatchObject(
+    ["ab", "one", ""].map((t) => ({ content: { t }, "alt?": true, "parent-id": id(0) })),
+  );
+
+  at.run(event(":alts/create", { "paragraph-id": id(0), content: { t: "" }, "focus-alt?": true }));
+  expect(focusedId(at.system.state)).toBe(paragraphById(at.system.state, id(0))?.alts?.[3]);
+});
+
+test("numbers are assigned in the main draft only", () => {
+  const opened = (master: boolean, closes = false) => {
+    const at = editor("action:a", { state: { edit: { draft: { master } } } as State });
+    at.run(event(":doc-menu/open-panel", { kind: ":numbers", "close?": closes }));
+    return [isUiToggled(at.system.state, ":settings/modal-open?"), Boolean(at.told(":notifications/show"))];
+  };
+  expect([opened(true), opened(false), opened(false, true)]).toEqual([
+    [true, false],
+    [false, true],
+    [false, false],
+  ]);
+});
+
+test("a paste that waits in vain for its pictures goes on without them", () => {
+  const at = editor("action:a^");
+  const picture = { id: id(4), kind: ":image", "__image-src": "https://example.com/a.png" } as const;
+  const goOn = event(":insert-paragraphs-after", { ...after(at), path, paragraphs: [] });
+  at.run(
+    event(":paste/upload-remote-images", { "paste-params": goOn, paragraphs: [picture] }),
+    event(":paste/remote-images-uploaded", { paragraphs: [{ id: id(5), kind: ":image" }] }),
+  );
+  expect(at.run()).toBe("action:a^");
+  vi.advanceTimersByTime(60_000);
+  expect(orderParagraphs(at.system.state)[1]).toEqual({
+    id: id(4),
+    kind: ":image",
+    "source-url": "https://example.com/a.png",
+  });
+});
+
+test("paragraphs that move to another order leave the caret behind, and a removed card loses it", () => {
+  const at = editor("action:a|action:b^|action:c");
+  const item: Paragraph = { id: id(7), kind: ":stash-item", "paragraph-order": [] };
+  const moved = at.run(
+    event(":insert-paragraphs-after", { "remote?": true, path: [":document", ":stash"], paragraphs: [item] }),
+    event(":paragraphs/move", { "paragraph-ids": [id(1)], "from-path": path, "to-path": childOrder(id(7)) }),
+  );
+  expect(moved).toBe("action:a^|action:c");
+
+  const card: Paragraph = { id: id(8), kind: ":action" };
+  at.run(event(":cards/add", { paragraph: card }), event(":focus/set", { "paragraph-id": id(8) }));
+  expect(focusedId(at.system.state)).toBe(id(8));
+  at.run(event(":cards/remove", { paragraph: card }));
+  expect(focusedId(at.system.state)).toBeUndefined();
+});
+
+test("while changes are tracked, a new paragraph and the place of a deleted one are flagged", () => {
+  const state = { edit: { draft: { "tracking-base-id": "base" } } } as State;
+  const at = editor("action:a|action:^", { state });
+  at.run(enter(at), remove(":up")(at));
+  expect(orderParagraphs(at.system.state)).toMatchObject([{ "del-after?": true }, { ins: true }]);
+});

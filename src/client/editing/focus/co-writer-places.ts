@@ -1,0 +1,133 @@
+import { handle } from "@client/core/loop/events";
+import type { AccountId } from "@client/core/state/account";
+import type { State } from "@client/core/state/state";
+import { query, question } from "@client/core/views/queries";
+import type { EditDecorations, TextRange } from "@client/richtext/editor/edit-decorations";
+import { type Dict, dict, entries, indexOfId, lookup, put, remove, values } from "@model/data";
+import { type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
+import { fieldTextLength } from "@model/document/paragraph-text";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { PathOperation, TextChange } from "@model/operations/types";
+import type { CaretOffset } from "../state";
+import { offsetAfter } from "./caret-follows";
+
+/** Of a selection over several paragraphs the paragraph and the offset are those of its moving end. */
+type Cursor = {
+  readonly "paragraph-id": ParagraphId;
+  readonly "order-path"?: OrderPath | null;
+  readonly offset: CaretOffset;
+  readonly length?: number;
+  readonly "macro?"?: boolean;
+  readonly "anchor-id"?: ParagraphId;
+  readonly "anchor-offset"?: number;
+};
+
+/** A co-writer's share of one paragraph. The caret is missing where their selection only runs through it. */
+export type CoWriterPlace = {
+  readonly account: AccountId;
+  readonly color: string;
+  readonly range: TextRange;
+  readonly caret?: number;
+};
+
+type Places = Dict<AccountId, CoWriterPlace>;
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly "collab-state"?: {
+      readonly "remote-selections"?: {
+        readonly cursors?: Dict<ParagraphId, Places>;
+        readonly accounts?: Dict<AccountId, Cursor & { readonly "paragraph-ids": readonly ParagraphId[] }>;
+      };
+    };
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** A co-writer's caret has moved, or is gone. */
+    ":collab/cursor": { readonly account: AccountId; readonly cursor: Cursor | null };
+  }
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":collab/cursors": (id: ParagraphId) => Places | undefined;
+    /** The longest first, so that a shorter one lies over it. */
+    ":collab/selections": (id: ParagraphId) => EditDecorations["remote-selections"];
+  }
+}
+
+const remotePath = [":edit", ":collab-state", ":remote-selections"] as const;
+const remoteOf = (state: State) => state.edit?.["collab-state"]?.["remote-selections"];
+
+query(":collab/cursors", (id) => [...remotePath, ":cursors", id]);
+
+query(":collab/selections", (id) => ({
+  inputs: [question(":collab/cursors", id)],
+  derive(places: Places | undefined) {
+    const lengthOf = ({ range }: CoWriterPlace) => range[1] - range[0];
+    const selecting = Array.from(values(places)).filter((place) => lengthOf(place) > 0);
+    if (selecting.length === 0) return undefined;
+    return selecting
+      .sort((a, b) => lengthOf(b) - lengthOf(a))
+      .map(({ range, color }) => [range, { color }] as const);
+  },
+}));
+
+type Share = readonly [id: ParagraphId, share: Pick<CoWriterPlace, "range" | "caret">];
+
+function sharesOf(state: State, cursor: Cursor): readonly Share[] {
+  const { "paragraph-id": id, "anchor-id": anchorId, length = 0 } = cursor;
+  const lengthOf = (of: ParagraphId) => fieldTextLength(paragraphById(state, of));
+  const offset = cursor.offset === ":end" ? lengthOf(id) : cursor.offset;
+  const ids = cursor["macro?"] ? orderIds(state, cursor["order-path"]) : [];
+  const [from, to] = [anchorId ? indexOfId(ids, anchorId) : -1, indexOfId(ids, id)];
+  if (from < 0 || to < 0) return [[id, { range: [offset, offset + length], caret: offset + length }]];
+  const ends = [cursor["anchor-offset"] ?? 0, offset];
+  const [start = 0, end = 0] = from <= to ? ends : ends.toReversed();
+  const run = ids.slice(Math.min(from, to), Math.max(from, to) + 1);
+  return run.map((each, index) => [
+    each,
+    {
+      range: [index === 0 ? start : 0, index === run.length - 1 ? end : lengthOf(each)],
+      ...(each === id && { caret: offset }),
+    },
+  ]);
+}
+
+handle(":collab/cursor", ({ state }, { account, cursor }) => {
+  const remote = remoteOf(state);
+  const color = lookup(state.edit?.collabs?.["by-account"], account)?.info?.color ?? "blue";
+  const shares = cursor ? sharesOf(state, cursor) : [];
+  let cursors = remote?.cursors ?? dict();
+  for (const id of lookup(remote?.accounts, account)?.["paragraph-ids"] ?? [])
+    cursors = put(cursors, id, remove(lookup(cursors, id) ?? dict(), account));
+  for (const [id, share] of shares)
+    cursors = put(cursors, id, put(lookup(cursors, id) ?? dict(), account, { ...share, account, color }));
+  const accounts = [...remotePath, ":accounts"];
+  return {
+    "apply-ops": [
+      { p: [...remotePath, ":cursors"], set: cursors },
+      { p: [...accounts, account], set: cursor && { ...cursor, "paragraph-ids": shares.map(([id]) => id) } },
+    ],
+  };
+});
+
+/** Co-writers' carets stay at their words while the text before them changes. */
+export function coWritersFollowOps(
+  state: State,
+  id: ParagraphId,
+  change: TextChange,
+  isRemote: boolean,
+): readonly PathOperation[] {
+  // What arrives at a co-writer's caret is their own typing; the caret's message may follow a second later.
+  const after = (offset: number) => offsetAfter(offset, change, isRemote);
+  return Array.from(
+    entries(lookup(remoteOf(state)?.cursors, id)),
+    ([account, { range, caret, ...place }]) => ({
+      p: [...remotePath, ":cursors", id, account],
+      set: { ...place, range: range.map(after), ...(caret !== undefined && { caret: after(caret) }) },
+    }),
+  );
+}

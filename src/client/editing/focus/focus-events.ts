@@ -1,0 +1,247 @@
+import { command } from "@client/core/loop/commands";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { isNarrowWindow, isUiToggled, paragraphAnalysisField } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { closeOnEscape } from "@client/core/window/escape";
+import { caretLinePosition } from "@client/richtext/editor/caret-moves";
+import { dict, getIn, type Keyword } from "@model/data";
+import {
+  mainOrder,
+  type OrderPath,
+  orderIds,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import { fieldTextLength, isSameField } from "@model/document/paragraph-text";
+import type { ParagraphId } from "@model/document/rich-text";
+import { closeParagraphPanelOps, setChangedOps } from "@model/operations/path-operations";
+import type { PathOperation } from "@model/operations/types";
+import { nameAwayFromTitle } from "../document-name";
+import { formatsAt, paragraphMenuPath, selectedCountOps } from "../format-state";
+import { closeCompletionsOps } from "../paragraphs/autocompleter";
+import { hasSkill } from "../paragraphs/kind-events";
+import {
+  caretEffects,
+  currentOrder,
+  fieldFor,
+  focusedId,
+  focusOps,
+  focusPosition,
+  hasSelectedParagraphs,
+  selectionOps,
+  takesCaret,
+  textFormatOps,
+  writableBeside,
+} from "./focus-ops";
+
+export const clearSelection = (state: State): readonly AppEvent[] =>
+  hasSelectedParagraphs(state) ? [event(":selection/clear")] : [];
+
+handle(":focus/set", ({ state }, payload) => {
+  const { "paragraph-id": named, "main-order?": isMain, "order-path": given, ...rest } = payload;
+  const { "scroll?": scrolls, "scroll-mode": mode, "shift?": isShifted, offset = ":end", ...position } = rest;
+  const path = isMain ? mainOrder : given;
+  const id = named ?? (path && orderIds(state, path).at(-1));
+  if (isShifted || !id || !paragraphById(state, id) || (offset !== ":end" && offset < 0)) return;
+  const scroll = { "paragraph-id": id, "order-path": path, "conservative?": mode === ":conservatively" };
+  return mergeEffects(
+    { "dispatch-first": clearSelection(state) },
+    caretEffects(state, path, id, { ...position, offset }),
+    { dispatch: scrolls ? [event(":focus/scroll-to", scroll)] : [] },
+  );
+});
+
+/** Navigation, outline and panels follow the caret. */
+function followerOps(state: State, id: ParagraphId): readonly PathOperation[] {
+  const showsNavigation =
+    (getIn(state, [":edit", ":sidebar", ":tab"]) ?? ":nav") === ":nav" ||
+    getIn(state, [":edit", ":breakdown-mode", ":open?"]);
+  const found: readonly (readonly [Keyword, unknown])[] = [
+    [
+      ":nav-focus-id",
+      showsNavigation ? paragraphAnalysisField(state, id, ":part-of-nav-item-id") : undefined,
+    ],
+    [":focus-scene-id", paragraphAnalysisField(state, id, ":scene-id")],
+  ];
+  return setChangedOps(
+    state,
+    [":edit", ":nav-outline"],
+    found.filter(([, value]) => value),
+  );
+}
+
+function followerEvents(
+  state: State,
+  paragraph: Paragraph,
+  path: OrderPath | undefined,
+): readonly AppEvent[] {
+  const analysed = (field: Keyword) =>
+    paragraphAnalysisField(state, paragraph.id, field) as ParagraphId | undefined;
+  const followsBeats =
+    isUiToggled(state, ":doc-bar/beats") && getIn(state, [":edit", ":outline", ":beat-id"]);
+  const isAboutAlternates = paragraph["alt?"] || paragraph.alts?.length || path?.[3] === ":alts";
+  const showsShots = getIn(state, [":edit", ":shot-list-mode", ":open?"]);
+  return whenHandled(
+    Boolean(followsBeats) && event(":outline/select-beat", { "beat-id": analysed(":part-of-beat-id") }),
+    isNarrowWindow(state) && !isAboutAlternates && event(":history/close"),
+    Boolean(showsShots) && event(":shot-list-mode/update-shot-order", { "scene-id": analysed(":scene-id") }),
+  );
+}
+
+handle(":focus/selection-changed", ({ state }, payload) => {
+  const { "paragraph-id": id, "order-path": path, field, offset, length = 0 } = payload;
+  const paragraph = paragraphById(state, id);
+  if (!paragraph) return;
+  const { selection, tfm } = state.edit ?? {};
+  const topic = state.topic?.[0] === ":drafts" ? state.topic : undefined;
+  const publishes = !selection?.["macro?"] || selection["anchor-id"] === selection.caret?.["paragraph-id"];
+  const offers =
+    topic &&
+    length === 0 &&
+    isSameField(field, ":content") &&
+    offset === fieldTextLength(paragraph) &&
+    !getIn(state, [":edit", ":readonly?"]) &&
+    !hasSelectedParagraphs(state);
+  // A move along a line chooses a new column; one to another line keeps it.
+  const before = tfm?.["paragraph-id"] === id ? tfm.offset : undefined;
+  const lineOf = (at: number) => caretLinePosition(state, id, at).line;
+  const isSideways = before !== undefined && before !== offset && lineOf(before) === lineOf(offset);
+  return {
+    "dispatch-first": clearSelection(state),
+    "host/events": [[":app/element-kind", { "element-kind": paragraph.kind }]],
+    "error-tracker": !path && {
+      "error-msg": "focus--no-order-path",
+      params: { ...payload, text: undefined },
+    },
+    "publish-cursor": topic &&
+      publishes && { topic, cursor: { "paragraph-id": id, "order-path": path, offset, length } },
+    "apply-ops": [
+      ...focusOps(state, path, id, { field, offset, length }),
+      ...textFormatOps(state, {
+        formats: formatsAt(state, paragraph, payload.formats, field, offset, length),
+        "macro?": false,
+      }),
+      ...setChangedOps(
+        state,
+        [":edit"],
+        [
+          [":text-selected", dict(length > 0 ? [[id, true]] : [])],
+          [":tools-hover?", false],
+        ],
+      ),
+      ...selectionOps(state, { "macro?": false, "x-anchor": isSideways ? null : undefined }),
+      ...closeParagraphPanelOps(paragraphMenuPath, state),
+      ...followerOps(state, id),
+      ...(offers ? [] : closeCompletionsOps(state, id)),
+    ],
+    "dispatch-after": offers ? [event(":autocompleter/show", { "paragraph-id": id })] : [],
+    dispatch: [...followerEvents(state, paragraph, path), ...whenHandled(nameAwayFromTitle(state, id))],
+  };
+});
+
+handle(":focus/move-internal", ({ state }, { "paragraph-id": id, offset }) =>
+  state.edit?.selection?.["macro?"]
+    ? undefined
+    : {
+        "apply-ops": [
+          ...selectionOps(state, { caret: caretLinePosition(state, id, offset) }),
+          ...selectedCountOps(state),
+        ],
+      },
+);
+
+handle(":focus/blur", ({ state }, how) => {
+  const id = focusedId(state);
+  if (!id) return;
+  const pos = focusPosition(state, id);
+  return {
+    "apply-ops": [
+      ...focusOps(state, null, null),
+      ...selectionOps(state, { blurred: { ...how, "paragraph-id": id, pos }, "click-selects?": null }),
+      { p: [":edit", ":focus", ":order-path"], set: null },
+    ],
+    "send-commands": [{ "paragraph-id": id, field: pos?.field, command: command(":quill/blur") }],
+  };
+});
+
+handle(":focus/restore", ({ state }, payload = {}) => {
+  const blurred = state.edit?.selection?.blurred;
+  if (!blurred) return;
+  const { "paragraph-id": id, pos } = blurred;
+  return {
+    "apply-ops": selectionOps(state, { blurred: null }),
+    "dispatch-after": [
+      event(":focus/set", { ...payload, "paragraph-id": id, field: pos?.field, offset: pos?.offset }),
+    ],
+  };
+});
+
+handle(":focus/regain", ({ state }, { "order-path": path, index }) => {
+  const ids = orderIds(state, path);
+  const id = focusedId(state);
+  const hasCaret = id && orderIds(state, currentOrder(state)).includes(id);
+  const near = paragraphById(state, ids[Math.min(index, ids.length - 1)]);
+  if (hasCaret || hasSelectedParagraphs(state) || !near) return;
+  const target = takesCaret(near)
+    ? near
+    : (writableBeside(state, path, near.id, ":up") ?? writableBeside(state, path, near.id, ":down"));
+  return (
+    target &&
+    caretEffects(state, path, target.id, { field: fieldFor(target, undefined, ":up"), offset: ":end" })
+  );
+});
+
+handle(":focus/unset", ({ state }) => ({
+  "apply-ops": [
+    ...focusOps(state, null, null),
+    ...(hasSelectedParagraphs(state) ? [] : textFormatOps(state, { "paragraph-id": null, "open?": false })),
+  ],
+}));
+
+handle(":focus/highlight", ({ state }, { "paragraph-id": id }) => ({
+  "apply-ops": selectionOps(state, { "highlighted-pids": [id] }),
+}));
+
+handle(":focus/reset-x-anchor", ({ state }) => ({ "apply-ops": selectionOps(state, { "x-anchor": null }) }));
+
+handle(":focus/expand-hover", ({ state }, asked) => {
+  const wasExpanded = state.edit?.["expand-hover?"];
+  const isExpanded = asked ?? !wasExpanded;
+  const skill = ":collapse-paragraph-tools";
+  const learns = wasExpanded && !isExpanded && state.topic?.[0] === ":drafts" && !hasSkill(state, skill);
+  return {
+    "apply-ops": setChangedOps(
+      state,
+      [":edit"],
+      [
+        [[":element-mode", ":active?"], false],
+        [":expand-hover?", isExpanded],
+      ],
+    ),
+    dispatch: whenHandled(learns && event(":skills/acquire", { "skill-id": skill })),
+  };
+});
+
+handle(":focus/first-paragraph", ({ state }) => {
+  const [id] = orderIds(state);
+  return id && { "dispatch-after": [event(":focus/set", { "paragraph-id": id, "main-order?": true })] };
+});
+
+handle(":focus/last-paragraph", () => ({
+  "dispatch-after": [
+    event(":focus/set", { "main-order?": true, "scroll?": true, "scroll-mode": ":top-half" }),
+  ],
+}));
+
+handle(":focus/collapse-to-end", ({ state }) => {
+  const { "paragraph-id": selected, field, offset = 0, length = 0 } = state.edit?.tfm ?? {};
+  const id = selected ?? focusedId(state);
+  const place = { "order-path": currentOrder(state), field, offset: offset + length };
+  return id && { "dispatch-after": [event(":focus/set", { ...place, "paragraph-id": id })] };
+});
+
+closeOnEscape("hover", event(":focus/expand-hover", false));
+// The caret is remembered, so that an arrow key leads back into the text.
+closeOnEscape("focus", event(":focus/blur"));

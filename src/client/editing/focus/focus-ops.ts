@@ -1,0 +1,178 @@
+import { command, type FieldCommand } from "@client/core/loop/commands";
+import type { Effects } from "@client/core/loop/effects";
+import { recordCueHistory } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { dict, equal, getIn, indexOfId, type Keyword, lookup, type Path, values } from "@model/data";
+import { containerKind } from "@model/document/containers";
+import {
+  mainOrder,
+  type OrderPath,
+  orderIds,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import { richTextKeys } from "@model/document/paragraph-parts";
+import { fieldTextLength } from "@model/document/paragraph-text";
+import type { Field, ParagraphId } from "@model/document/rich-text";
+import { setChangedOps } from "@model/operations/path-operations";
+import type { PathOperation, TextChange } from "@model/operations/types";
+import type { CaretOffset, FocusPosition, Selection, TextFormatState, Vertical } from "../state";
+
+const changedAt =
+  <Record extends object>(path: Path) =>
+  (state: State, changes: Record): readonly PathOperation[] =>
+    setChangedOps(
+      state,
+      path,
+      Object.entries(changes).flatMap(([key, value]) => (value === undefined ? [] : [[`:${key}`, value]])),
+    );
+
+/** Both write only the keys that differ, so that views of the others sleep on. */
+export const selectionOps = changedAt<Selection>([":edit", ":selection"]);
+export const textFormatOps = changedAt<TextFormatState>([":edit", ":tfm"]);
+
+export const focusedId = (state: State): ParagraphId | undefined =>
+  state.edit?.selection?.["focus-id"] ?? undefined;
+
+export const focusPosition = (state: State, id: ParagraphId): FocusPosition | undefined =>
+  lookup(state.edit?.selection?.focused, id);
+
+export const currentOrder = (state: State): OrderPath => state.edit?.selection?.["order-path"] ?? mainOrder;
+
+export const hasSelectedParagraphs = ({ edit }: State): boolean =>
+  Boolean(edit?.selection?.["macro?"]) || Array.from(values(edit?.selection?.selected)).some(Boolean);
+
+/** The wanted field where the paragraph has it, else the one at the end from which the caret comes. */
+export function fieldFor(paragraph: Paragraph, wanted: Field | undefined, coming: Vertical = ":down"): Field {
+  if (paragraph.kind === ":dual" && (!wanted || wanted === ":content"))
+    return coming === ":down" ? ":character" : ":right-content";
+  const own = richTextKeys(paragraph).map((key): Keyword => `:${key}`);
+  if (wanted && (typeof wanted !== "string" || own.includes(wanted))) return wanted;
+  return own.includes(":content") ? ":content" : (own[0] ?? ":content");
+}
+
+export function neighbourOf(
+  state: State,
+  path: OrderPath | null | undefined,
+  id: ParagraphId,
+  direction: Vertical,
+): Paragraph | undefined {
+  const ids = orderIds(state, path);
+  const index = indexOfId(ids, id);
+  return index < 0 ? undefined : paragraphById(state, ids[index + (direction === ":up" ? -1 : 1)]);
+}
+
+const pictureKinds: ReadonlySet<Keyword> = new Set([":image", ":video", ":citation"]);
+
+/** Whether a caret can stand in the paragraph. */
+export const takesCaret = ({ kind }: Paragraph): boolean => !pictureKinds.has(kind);
+
+/** The nearest paragraph in that direction that one can type in. */
+export function writableBeside(
+  state: State,
+  path: OrderPath | null | undefined,
+  id: ParagraphId,
+  direction: Vertical,
+): Paragraph | undefined {
+  let next = neighbourOf(state, path, id, direction);
+  while (next && !takesCaret(next)) next = neighbourOf(state, path, next.id, direction);
+  return next;
+}
+
+/** The order of a paragraph for callers that name none: that of the caret if it stands there, else the main one. */
+const orderHolding = (state: State, id: ParagraphId): OrderPath => {
+  const current = currentOrder(state);
+  const isElsewhere =
+    id !== focusedId(state) && !equal(current, mainOrder) && orderIds(state, mainOrder).includes(id);
+  return isElsewhere ? mainOrder : current;
+};
+
+function containerOf(state: State, path: OrderPath): TextFormatState {
+  const kind = containerKind(state, path);
+  const id = path[1] === ":paragraphs" ? (path[2] as ParagraphId) : null; // that place holds an id
+  return {
+    "order-path": path,
+    focus: kind,
+    "container-id": id,
+    stash: kind === ":stash",
+    document: kind === ":document",
+    note: kind === ":note",
+    "research-note": id !== null && id === getIn(state, [":edit", ":research-mode", ":note-id"]),
+  };
+}
+
+/** Records where the caret is; without a paragraph it is nowhere. The field's editor isn't told. */
+export function focusOps(
+  state: State,
+  path: OrderPath | null | undefined,
+  id: ParagraphId | null | undefined,
+  target: CaretOffset | FocusPosition = {},
+): readonly PathOperation[] {
+  const record = changedAt([":edit", ":focus"]);
+  const left = focusedId(state);
+  const leaving: PathOperation[] =
+    left && left !== id && lookup(state.edit?.autocompleter, left)
+      ? [{ p: [":edit", ":autocompleter"], unset: left }]
+      : [];
+  // A cue counts once it is written, so that the next one can offer the speaker before it.
+  const cue = left === id ? undefined : paragraphById(state, left);
+  if (cue?.kind === ":character" && cue.content?.t) leaving.push(...(recordCueHistory(state, cue) ?? []));
+  const choosing = state.edit?.["element-mode"]?.["paragraph-id"];
+  if (choosing && choosing !== id) leaving.push({ p: [":edit", ":element-mode"], set: {} });
+  if (!id) {
+    return [
+      ...selectionOps(state, { "focus-id": null, focused: dict() }),
+      ...record(state, { field: null, "focus-pos": null }),
+      ...leaving,
+    ];
+  }
+  const position = typeof target === "object" ? target : { offset: target };
+  const { field = ":content", offset, length = 0, anchor, head } = position;
+  const order = path ?? orderHolding(state, id);
+  const range =
+    anchor !== undefined && head !== undefined
+      ? { offset: Math.min(anchor, head), length: Math.abs(head - anchor) }
+      : {
+          offset: typeof offset === "number" ? offset : fieldTextLength(paragraphById(state, id), field),
+          length,
+        };
+  return [
+    ...selectionOps(state, {
+      "focus-id": id,
+      "order-path": order,
+      focused: dict([[id, position]]),
+      blurred: null,
+    }),
+    ...record(state, { "order-path": order, field, "focus-pos": position }),
+    ...textFormatOps(state, { "paragraph-id": id, field, ...range, ...containerOf(state, order) }),
+    ...leaving,
+  ];
+}
+
+export const changeTextCommand = (
+  id: ParagraphId,
+  field: Field | undefined,
+  change: TextChange,
+): FieldCommand => ({
+  "paragraph-id": id,
+  field,
+  command: command(":quill/change-text", change),
+});
+
+/** Puts the caret there, in the state and in the field's editor. */
+export function caretEffects(
+  state: State,
+  path: OrderPath | null | undefined,
+  id: ParagraphId,
+  position: FocusPosition,
+): Effects {
+  const { field, offset, length, anchor, head } = position;
+  const select =
+    anchor !== undefined && head !== undefined
+      ? command(":richtext/focus", { anchor, head })
+      : command(":quill/focus", offset, length ?? 0);
+  return {
+    "apply-ops": [...focusOps(state, path, id, position), ...selectionOps(state, { "x-anchor": null })],
+    "send-commands": [{ "paragraph-id": id, field, command: select }],
+  };
+}

@@ -1,0 +1,32 @@
+import { event, handle } from "@client/core/loop/events";
+import { isNarrowWindow } from "@client/core/state/accessors";
+import { getIn } from "@model/data";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Hides what stands around the page, or brings it back. */
+    ":focus-mode/toggle": { readonly "enter?"?: boolean; readonly "turn-off?"?: boolean };
+  }
+}
+
+const path = [":edit", ":view", ":focus-mode?"] as const;
+
+handle(":focus-mode/toggle", ({ state }, asked) => {
+  const wasOn = Boolean(getIn(state, path));
+  const isOn = !asked?.["turn-off?"] && (asked?.["enter?"] ?? !wasOn);
+  if (isOn === wasOn) return;
+  return {
+    "apply-ops": [
+      { p: path, set: isOn },
+      // The bar at the top leaves too, but a narrow window has no other way back.
+      { p: [":edit", ":top-menu", ":show?"], set: isNarrowWindow(state) },
+      // Choosing a tab has marked a pinned sidebar as open, which would now float over the text.
+      ...[":sidebar", ":sidebar-right"].map((side) => ({ p: [":edit", side, ":open?"], set: false })),
+    ],
+    metrics: isOn ? [["target-mode-focus-mode-started"]] : [],
+    dispatch: [
+      event(":settings/set", { p: [":view", ":focus-mode?"], v: isOn }),
+      event(":layout/recalculate-format"),
+    ],
+  };
+});

@@ -1,0 +1,62 @@
+import type { Effects } from "@client/core/loop/effects";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { isNarrowWindow } from "@client/core/state/accessors";
+import { lookup, setOf } from "@model/data";
+import { orderIds } from "@model/document/paragraph";
+import { analysisOf } from "../scrolling/page-window-lines";
+import type { PageMask } from "../scrolling/page-window-state";
+
+function maskEffects(
+  { state }: HandlerContext,
+  mask: PageMask | null,
+  message: string,
+  isKept: boolean,
+): Effects {
+  const itemId = mask?.["nav-item-id"] ?? null;
+  const draftId = state.edit?.draft?.id;
+  return {
+    "apply-ops": [{ p: [":edit", ":page/mask"], set: mask }],
+    "set-url-params": { params: [{ p: "nav-focus-id", v: itemId }] },
+    "dispatch-after": whenHandled(
+      event(":notifications/flash", { message }),
+      event(":focus/scroll-to", { "direct-scroll-top": 0, "main?": true }),
+      isNarrowWindow(state) && event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":document" }),
+      isKept &&
+        draftId &&
+        event(":settings/set", { p: [":drafts", draftId, ":mask", ":item-id"], v: itemId }),
+    ),
+  };
+}
+
+handle(":page/mask", (context, { "item-id": itemId, "load-only?": isLoading }) => {
+  const { state, text } = context;
+  const shown = lookup(analysisOf(state)?.["nav-items"], itemId ?? "")?.["paragraph-ids"];
+  // An item that has gone would leave an empty page.
+  if (!itemId || !shown?.length) return;
+  const order = orderIds(state);
+  const active = setOf(shown);
+  const mask: PageMask = {
+    "active?": true,
+    "nav-item-id": itemId,
+    "last-pid": shown.at(-1),
+    active,
+    hidden: setOf(order.filter((id) => !active.has(id))),
+    "beginning?": !active.has(order[0]!),
+    "end?": !active.has(order.at(-1)!),
+  };
+  const message = isLoading
+    ? text("page/focusing-beat", "Focusing script on beat")
+    : text("page/masked", "Focused on section");
+  return maskEffects(context, mask, message, !isLoading);
+});
+
+handle(":page/unmask", (context) => {
+  const { draft, "page/mask": mask, "page/window": window } = context.state.edit ?? {};
+  if (!mask || draft?.info?.["excerpt-config"]?.["focus-beat-id"]) return;
+  const back = { "paragraph-id": window?.["top-paragraph-id"] ?? mask["last-pid"], "main?": true };
+  return {
+    ...maskEffects(context, null, context.text("page/unmasked", "Removed section focus"), true),
+    dispatch: [{ event: event(":focus/scroll-to", back), "delay-ms": 64 }],
+  };
+});

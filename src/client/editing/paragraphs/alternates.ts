@@ -1,0 +1,59 @@
+import { event, handle } from "@client/core/loop/events";
+import { newParagraph } from "@model/document/new-paragraph";
+import { childOrder, paragraphById } from "@model/document/paragraph";
+import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
+
+declare module "@model/document/paragraph" {
+  interface Paragraph {
+    /** Of an alternate: the paragraph that it is a version of. */
+    readonly "parent-id"?: ParagraphId;
+    /** Of an alternate that the assistant wrote: what it was asked for. */
+    readonly pattern?: unknown;
+    readonly "pattern-data"?: unknown;
+  }
+}
+
+handle(":alts/create", ({ state, text }, payload) => {
+  const { "paragraph-id": id, content, pattern, "pattern-data": data } = payload;
+  const paragraph = paragraphById(state, id);
+  if (!paragraph) return;
+  const alternate = newParagraph(paragraph.kind, {
+    content: content ?? paragraph.content ?? emptyRichText,
+    "alt?": true,
+    "parent-id": id,
+    ...(pattern !== undefined && { pattern, "pattern-data": data }),
+  });
+  const path = childOrder(id, ":alts");
+  const focus = payload["focus-alt?"]
+    ? { "paragraph-id": alternate.id, "order-path": path }
+    : { "paragraph-id": id };
+  return {
+    "dispatch-first": [
+      event(":insert-paragraphs-after", {
+        "paragraph-id": id,
+        path,
+        field: ":alts",
+        "after-paragraph-id": (content && !payload["first?"] && paragraph.alts?.at(-1)) || null,
+        paragraphs: [alternate],
+        "dismissed?": true,
+      }),
+      event(":focus/set", { ...focus, ...payload["focus-pos"] }),
+    ],
+    dispatch: [
+      event(":notifications/flash", { message: text("alts/created", "Alternate created"), emoji: "⧉" }),
+    ],
+  };
+});
+
+handle(":alts/set-tab", (_, { "paragraph-id": id, "session-id": session = null }) => ({
+  analyzer: [
+    [
+      ":analyzer/init-order-path",
+      { "order-path": [":document", ":paragraphs", id, session ?? ":alts"], "editor-info": {} },
+    ],
+  ],
+  dispatch: [
+    event(":ui/set-value", { setting: [":alts/tab", id], value: session }),
+    { event: event(":ui.scroll/end", { "element-id": "alts-container" }), "delay-ms": 50 },
+  ],
+}));

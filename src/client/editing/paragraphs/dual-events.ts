@@ -1,0 +1,150 @@
+import type { Effects } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import type { State } from "@client/core/state/state";
+import { lookup } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import {
+  childOrder,
+  mainOrder,
+  type OrderPath,
+  orderIds,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import { fieldValue, previousCharacterParagraph } from "@model/document/paragraph-text";
+import type { Field } from "@model/document/rich-text";
+import {
+  breakDualDialogue,
+  isDialoguePart,
+  makeDualDialogue,
+} from "@model/document/screenplay/dual-dialogue";
+import type { DocumentOperation } from "@model/operations/types";
+import { caretBeside } from "../focus/caret-follows";
+import {
+  caretEffects,
+  currentOrder,
+  focusedId,
+  hasSelectedParagraphs,
+  neighbourOf,
+} from "../focus/focus-ops";
+
+const dualFields = [":character", ":content", ":right-character", ":right-content"] as const;
+
+declare module "@model/document/paragraph" {
+  interface Paragraph {
+    /** Of an alternate of a dual dialogue: it is a version of the right cue or speech. */
+    readonly "right?"?: boolean;
+  }
+}
+
+/** The paragraphs from the second speaker's cue on. */
+function secondSpeech(paragraphs: readonly Paragraph[]): readonly Paragraph[] {
+  const speech = paragraphs.findIndex(isDialoguePart);
+  const cue = paragraphs.findIndex(({ kind }, index) => kind === ":character" && index > speech);
+  return speech < 0 || cue < 0 ? [] : paragraphs.slice(cue);
+}
+
+/** Copies each alternate to its speaker's first new paragraph of its kind, or else to the start of that speech. */
+function carryAlternates(
+  state: State,
+  old: readonly Paragraph[],
+  fresh: readonly Paragraph[],
+): readonly DocumentOperation[] {
+  const oldRight = secondSpeech(old);
+  const freshRight = secondSpeech(fresh);
+  const freshLeft = fresh.slice(0, fresh.length - freshRight.length);
+  const carried = old.flatMap((parent) =>
+    orderParagraphs(state, childOrder(parent.id, ":alts")).map(({ "right?": wasRight, ...alternate }) => {
+      const isRight = parent.kind === ":dual" ? wasRight : oldRight.includes(parent);
+      const side = isRight && freshRight.length > 0 ? freshRight : freshLeft;
+      const heir = side.find(({ kind }) => kind === alternate.kind) ?? side.find(isDialoguePart) ?? side[0]!;
+      return {
+        ...alternate,
+        ...(isRight && heir.kind === ":dual" && { "right?": true }),
+        id: newParagraph(alternate.kind).id,
+        "parent-id": heir.id,
+      };
+    }),
+  );
+  return fresh.flatMap((heir): DocumentOperation[] => {
+    const paragraphs = carried.filter((alternate) => alternate["parent-id"] === heir.id);
+    const place = { path: childOrder(heir.id, ":alts"), "after-paragraph-id": null };
+    return paragraphs.length > 0 ? [[":insert-paragraphs-after", { ...place, paragraphs }]] : [];
+  });
+}
+
+/** The new paragraphs stand where the old ones stood: on their locked page, the first at the head of their beat. */
+function replace(
+  state: State,
+  path: OrderPath,
+  old: readonly [Paragraph, ...Paragraph[]],
+  fresh: readonly Paragraph[],
+  field?: Field,
+): Effects {
+  const { "locked-page": page, id } = old[0];
+  const beatId = old.find((paragraph) => paragraph["beat-id"])?.["beat-id"];
+  const paragraphs = fresh.map((paragraph, index) => ({
+    ...paragraph,
+    ...(page && { "locked-page": page }),
+    ...(beatId && index === 0 && { "beat-id": beatId }),
+  }));
+  const place = { path, "after-paragraph-id": neighbourOf(state, path, id, ":up")?.id ?? null };
+  const last = paragraphs.at(-1);
+  return mergeEffects(
+    {
+      "dispatch-first": hasSelectedParagraphs(state) ? [event(":selection/clear")] : [],
+      "document-ops": [
+        [":remove-paragraphs-after", { ...place, paragraphs: old }],
+        [":insert-paragraphs-after", { ...place, paragraphs }],
+        ...carryAlternates(state, old, paragraphs),
+      ],
+    },
+    last && caretEffects(state, path, last.id, { field, offset: ":end" }),
+  );
+}
+
+handle(":dual/create", ({ state, text }, payload) => {
+  const path = payload["from-menu?"] ? mainOrder : (payload["order-path"] ?? currentOrder(state));
+  const ids = orderIds(state, path);
+  const selected = state.edit?.selection?.selected;
+  const named = paragraphById(
+    state,
+    payload["paragraph-id"] ??
+      ids.find((id) => lookup(selected, id) && paragraphById(state, id)?.kind === ":character") ??
+      focusedId(state),
+  );
+  const cue = named && isDialoguePart(named) ? previousCharacterParagraph(state, named, path) : named;
+  const start = cue ? ids.indexOf(cue.id) : -1;
+  const made = start < 0 ? undefined : makeDualDialogue(orderParagraphs(state, path, ids.slice(start)));
+  if (!cue || !made) {
+    const message = text("dual/only-characters", "Can only create duals from characters.");
+    return { dispatch: [event(":notifications/show", { kind: ":warn", message })] };
+  }
+  const [dual, replaced] = made;
+  const field = dualFields.find((each) => fieldValue(dual, each).t === "") ?? ":right-content";
+  return replace(state, path, [cue, ...replaced.slice(1)], [dual], field);
+});
+
+handle(":dual/break", ({ state }, { "paragraph-id": id, "order-path": path }) => {
+  const dual = paragraphById(state, id ?? focusedId(state));
+  if (dual?.kind === ":dual") return replace(state, path, [dual], breakDualDialogue(dual));
+  return undefined;
+});
+
+handle(":dual/maybe-remove", ({ state }, { "paragraph-id": id, "order-path": path }) => {
+  const dual = paragraphById(state, id);
+  if (!dual || dualFields.some((field) => fieldValue(dual, field).t !== "")) return;
+  // There must always be a paragraph to type in.
+  if (orderIds(state, path).length === 1) return replace(state, path, [dual], [newParagraph(":action")]);
+  const anchor = neighbourOf(state, path, id, ":up")?.id ?? null;
+  return mergeEffects(
+    {
+      "document-ops": [
+        [":remove-paragraphs-after", { paragraphs: [dual], path, "after-paragraph-id": anchor }],
+      ],
+    },
+    caretBeside(state, path, [dual]),
+  );
+});

@@ -1,0 +1,252 @@
+import { withEntry } from "@client/core/channels/backend-request";
+import { effect } from "@client/core/loop/effects";
+import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { action } from "@client/core/records/mutations";
+import { editedScriptId, type ScriptId } from "@client/core/records/script-records";
+import { uiSetting } from "@client/core/state/accessors";
+import { equal, setOf } from "@model/data";
+import { imagePrintSize, type Pixels } from "@model/document/lines/image-size";
+import { newParagraph } from "@model/document/new-paragraph";
+import { type OrderPath, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { ReadParagraph } from "@model/files/markdown-reader";
+import { currentOrder, focusedId, neighbourOf, takesCaret, writableBeside } from "../focus/focus-ops";
+import { insertParagraphsAfter } from "./insert-events";
+import { defaultKind } from "./kind-choices";
+import { setFieldsOp } from "./set-fields-op";
+
+type Place = {
+  readonly "after-paragraph-id": ParagraphId;
+  readonly "order-path": OrderPath;
+  /** The picture takes the place of that paragraph's own. */
+  readonly "replace?"?: boolean;
+};
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Stores a picture with the script; `then` gets `image-id`, `script-id` and `dimensions`. */
+    ":image/upload": {
+      readonly "script-id"?: ScriptId;
+      readonly "upload-file"?: Blob;
+      readonly then: AppEvent;
+    };
+    ":image/uploaded": Place & { readonly "image-id"?: string; readonly dimensions?: Pixels };
+    /** Has the service fetch a pasted picture from its source once more. */
+    ":image/retry-upload": { readonly "paragraph-id": ParagraphId };
+    ":image/retried": { readonly paragraphs?: readonly Paragraph[] };
+    ":image/prepare-failed": { readonly "mutation/error"?: string };
+    /** The service's answer. A paragraph whose picture it couldn't store still names the source. */
+    ":paste/remote-images-uploaded": { readonly paragraphs?: readonly ReadParagraph[] };
+  }
+}
+
+declare module "@client/core/loop/effects" {
+  interface Effects {
+    /** Lets the writer choose a picture; the event gets it as `image-file` and `mime-type`. */
+    readonly "choose-image"?: AppEvent;
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly "remote-images"?: { readonly "paste-params"?: AppEvent | null };
+  }
+}
+
+export const imageTypes: ReadonlySet<string | undefined> = new Set([
+  "image/gif",
+  "image/jpeg",
+  "image/png",
+  "image/jpg",
+]);
+
+effect("choose-image", (then, { dispatch, platform }) => {
+  const input = platform.window.document.createElement("input");
+  input.type = "file";
+  input.accept = [...imageTypes].join(",");
+  input.onchange = () => {
+    const file = input.files?.[0];
+    if (file) dispatch(withEntry(withEntry(then, ":image-file", file), ":mime-type", file.type));
+  };
+  input.click();
+});
+
+handle(":images/add", ({ state }) => {
+  const id = focusedId(state);
+  return (
+    id && {
+      "choose-image": event(":image/prep-upload", { "paragraph-id": id, "order-path": currentOrder(state) }),
+    }
+  );
+});
+
+const warning = (message: string) =>
+  event(":notifications/show", { kind: ":warn", message, "report?": true });
+
+handle(":image/prep-upload", ({ text }, payload) => {
+  const {
+    "image-file": file,
+    "mime-type": type,
+    "paragraph-id": id,
+    "order-path": path,
+    "replace?": replaces,
+  } = payload;
+  const endDrag = whenHandled(event(":paragraphs/drag-over-file", { "leave?": true }));
+  if (!file) return { dispatch: endDrag };
+  if (!imageTypes.has(type))
+    return { dispatch: [...endDrag, warning(text("image/not-supported", "%1 not supported", [type]))] };
+  const then = event(":image/uploaded", {
+    "after-paragraph-id": id,
+    "order-path": path,
+    "replace?": replaces,
+  });
+  return {
+    "dispatch-first": [
+      event(":text-format-menu/close"),
+      ...endDrag,
+      event(":spinner/start", {
+        title: text("image/adding", "Adding image"),
+        messages: [text("processing", "Processing...")],
+        "modal?": true,
+      }),
+    ],
+    "resize-image": {
+      "image-file": file,
+      then: event(":image/upload", { then }),
+      "on-error": event(":image/prepare-failed"),
+    },
+  };
+});
+
+handle(":image/upload", ({ state }, { "script-id": named, "upload-file": file, then }) => {
+  const id = named ?? editedScriptId(state);
+  const failed = event(":image/prepare-failed");
+  if (!id || !file) return { dispatch: [failed] };
+  return {
+    mutate: [{ action: action(":scripts/add-image", { "script-id": id }), file, then, "on-error": failed }],
+  };
+});
+
+const failure = ({ text }: HandlerContext, reason?: string) =>
+  event(":notifications/show", {
+    kind: ":error",
+    message: reason ?? text("image/failed", "Error uploading image."),
+  });
+
+handle(":image/prepare-failed", (context, payload) => ({
+  dispatch: [event(":spinner/stop"), failure(context, payload?.["mutation/error"])],
+}));
+
+const showPicture = (paragraph: Paragraph, imageId: string, size: Pixels) =>
+  setFieldsOp(paragraph, [":image-id", imageId], [":dims-px", size], [":dims-printed", imagePrintSize(size)]);
+
+handle(":image/uploaded", (context, { "image-id": imageId, dimensions, "order-path": path, ...place }) => {
+  const { state } = context;
+  const stop = { "dispatch-first": [event(":spinner/stop")] };
+  // The paragraph may have gone while the picture was on its way.
+  const anchor =
+    paragraphById(state, place["after-paragraph-id"]) ?? paragraphById(state, orderIds(state, path).at(-1));
+  if (!imageId || !dimensions || !anchor) return { ...stop, dispatch: [failure(context)] };
+  if (place["replace?"] && anchor.id === place["after-paragraph-id"])
+    return { ...stop, "document-ops": [showPicture(anchor, imageId, dimensions)] };
+  const picture = newParagraph(":image", {
+    "image-id": imageId,
+    "dims-px": dimensions,
+    "dims-printed": imagePrintSize(dimensions),
+  });
+  const next = neighbourOf(state, path, anchor.id, ":down");
+  const goesOn = next && takesCaret(next) ? next : undefined;
+  const line = newParagraph(defaultKind(state, path));
+  return mergeEffects(
+    stop,
+    insertParagraphsAfter(state, {
+      "after-paragraph-id": anchor.id,
+      paragraphs: goesOn ? [picture] : [picture, line],
+      path,
+      "dismissed?": Boolean(goesOn),
+    }),
+    goesOn && {
+      dispatch: [event(":focus/set", { "paragraph-id": goesOn.id, "order-path": path, offset: 0 })],
+    },
+  );
+});
+
+handle(":image/remove", ({ state }, { "paragraph-id": id, "order-path": path }) => {
+  const picture = paragraphById(state, id);
+  if (!picture) return;
+  const anchor = neighbourOf(state, path, id, ":up")?.id ?? null;
+  const remove = { paragraphs: [picture], path, "after-paragraph-id": anchor };
+  if (writableBeside(state, path, id, ":up") || writableBeside(state, path, id, ":down"))
+    return { "dispatch-after": [event(":remove-paragraphs-after", remove)] };
+  // There must always be a paragraph to type in.
+  const line = newParagraph(defaultKind(state, path));
+  return mergeEffects(
+    { "document-ops": [[":remove-paragraphs-after", remove]] },
+    insertParagraphsAfter(state, { "after-paragraph-id": anchor, paragraphs: [line], path }),
+  );
+});
+
+handle(":image/retry-upload", ({ state }, { "paragraph-id": id }) => {
+  const picture = paragraphById(state, id);
+  const source = picture?.["source-url"];
+  if (!picture || !source) return;
+  const paragraphs = [{ ...picture, "__image-src": source }];
+  return {
+    dispatch: [event(":paste/upload-remote-images", { "paste-params": event(":image/retried"), paragraphs })],
+  };
+});
+
+handle(":image/retried", ({ state }, { paragraphs }) => {
+  const stored = paragraphs?.[0];
+  const picture = paragraphById(state, stored?.id);
+  if (!picture || !stored?.["image-id"] || !stored["dims-px"]) return;
+  return { "document-ops": [showPicture(picture, stored["image-id"], stored["dims-px"])] };
+});
+
+const waitingPath = [":edit", ":remote-images", ":paste-params"];
+const PENDING = ":paste/pending-remote-images";
+/** When the line is lost no answer comes, and the paste goes on without its pictures. */
+const PATIENCE_MS = 60_000;
+
+const idsOf = (paragraphs: readonly Paragraph[]) => setOf(paragraphs.map(({ id }) => id));
+
+handle(":paste/upload-remote-images", ({ state, text }, { "paste-params": paste, paragraphs }) => {
+  const count = paragraphs.filter((paragraph) => paragraph["__image-src"]).length;
+  return {
+    "apply-ops": [{ p: waitingPath, set: paste }],
+    dispatch: [
+      event(":ui/set-value", { setting: PENDING, value: idsOf(paragraphs) }),
+      event(":spinner/start", {
+        title: text("image/uploading", "Uploading %1 images...", [count]),
+        messages: Array.from({ length: count }, (_, index) =>
+          text("image/nth", "Image %1 of %2", [index + 1, count]),
+        ),
+        "modal?": true,
+      }),
+      { event: event(":paste/remote-images-uploaded", { paragraphs }), "delay-ms": PATIENCE_MS },
+    ],
+    backend: [[":editor/upload-remote-images", { paragraphs, topic: state.topic }]],
+  };
+});
+
+/** A picture that couldn't be fetched keeps its place and its source, for another try. */
+const settled = ({ "__image-src": source, ...paragraph }: ReadParagraph): Paragraph =>
+  source ? { ...paragraph, "source-url": source } : paragraph;
+
+handle(":paste/remote-images-uploaded", (context, { paragraphs = [] }) => {
+  const { state } = context;
+  const paste = state.edit?.["remote-images"]?.["paste-params"];
+  // An answer that comes after the waiting has ended must not be taken for that of the next paste.
+  if (!paste || !equal(uiSetting(state, PENDING), idsOf(paragraphs))) return;
+  return {
+    "apply-ops": [{ p: waitingPath, set: null }],
+    dispatch: [
+      event(":ui/set-value", { setting: PENDING, value: null }),
+      event(":spinner/stop"),
+      withEntry(paste, ":paragraphs", paragraphs.map(settled)),
+      ...(paragraphs.some((paragraph) => paragraph["__image-src"]) ? [failure(context)] : []),
+    ],
+  };
+});

@@ -1,0 +1,280 @@
+import { command } from "@client/core/loop/commands";
+import type { Effects } from "@client/core/loop/effects";
+import { type AppEvent, type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { isTrackingChanges, isUiToggled, paragraphSceneId } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { equal, getIn, InvariantError, values } from "@model/data";
+import { listKinds } from "@model/document/element-kinds";
+import { newParagraph } from "@model/document/new-paragraph";
+import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { isSameField, previousCharacterParagraph, withoutLockedPage } from "@model/document/paragraph-text";
+import { emptyRichText, joinRichTexts, type ParagraphId, splitRichText } from "@model/document/rich-text";
+import { opOrderPath, paragraphPath } from "@model/operations/document-operations";
+import { characterFormatOp, pageBreakFieldOp, splitParagraphOp } from "@model/operations/paragraph-ops";
+import { deletionOf } from "@model/operations/text/text-change";
+import type { DocumentOperation, PathOperation } from "@model/operations/types";
+import { nameAfterTitle } from "../document-name";
+import { caretEffects, changeTextCommand, fieldFor, neighbourOf } from "../focus/focus-ops";
+import { selectionFollows } from "../focus/selection-follows";
+import { isPlumetta, kindAfter } from "./kind-choices";
+import { docInfoEvents, isOwnEdit } from "./operation-events";
+import { setFieldsOp } from "./set-fields-op";
+
+type Insertion = Events[":insert-paragraphs-after"];
+
+const scrollTo = (id: ParagraphId, path: OrderPath): Effects => ({
+  dispatch: equal(path, mainOrder)
+    ? [event(":focus/scroll-to", { "paragraph-id": id, "order-path": path, "conservative?": true })]
+    : [],
+});
+
+/** A beat has one paragraph: those that were cut take the link from whichever held it meanwhile. */
+export function releaseBeatOps(state: State, inserted: readonly Paragraph[]): readonly DocumentOperation[] {
+  const beats = new Set(inserted.flatMap((paragraph) => paragraph["beat-id"] ?? []));
+  if (beats.size === 0) return [];
+  const ids = new Set(inserted.map(({ id }) => id));
+  return Array.from(values(state.document?.paragraphs))
+    .filter((holder) => holder["beat-id"] && beats.has(holder["beat-id"]) && !ids.has(holder.id))
+    .map((holder) => setFieldsOp(holder, [":beat-id", null]));
+}
+
+function changeMarkOps(state: State, insertion: Insertion): readonly PathOperation[] {
+  if (!isTrackingChanges(state)) return [];
+  const isMove = insertion["remote?"] && insertion["cut?"];
+  return insertion.paragraphs.flatMap(({ id }): PathOperation[] =>
+    isMove
+      ? [
+          { p: [...paragraphPath(id), ":mov"], set: true },
+          { p: [":edit", ":moved"], add: id },
+        ]
+      : [{ p: [...paragraphPath(id), ":ins"], set: true }],
+  );
+}
+
+export function insertParagraphsAfter(state: State, insertion: Insertion): Effects {
+  const {
+    "focus-offset": offset = ":end",
+    "dismissed?": keepsCaret,
+    "no-scroll?": staysPut,
+    ...params
+  } = insertion;
+  const isOwn = isOwnEdit(params);
+  const paragraphs =
+    isOwn && !params["keep-locked-pages?"] ? params.paragraphs.map(withoutLockedPage) : params.paragraphs;
+  // Without a container the field only says where the caret goes, which is nothing to tell co-writers.
+  const container = params["paragraph-id"] ? params.field : undefined;
+  const operation: DocumentOperation = [
+    ":insert-paragraphs-after",
+    { ...params, field: container, paragraphs },
+  ];
+  const last = paragraphs.at(-1);
+  if (!last) return { "document-ops": [operation] };
+  const path = opOrderPath(params);
+  const previous = paragraphById(state, params["after-paragraph-id"]);
+  // Until the analysis has seen the paragraph: completion offers the speakers of its scene.
+  const sceneId = previous && paragraphSceneId(state, previous.id);
+  const field = last.kind === ":dual" ? fieldFor(last, params.field, ":up") : fieldFor(last, params.field);
+  return mergeEffects(
+    {
+      "document-ops": [operation, ...(isOwn && params["cut?"] ? releaseBeatOps(state, paragraphs) : [])],
+      "apply-ops": [
+        ...(sceneId
+          ? [{ p: [":edit", ":analysis", ":paragraphs", last.id, ":scene-id"], set: sceneId }]
+          : []),
+        ...changeMarkOps(state, insertion),
+      ],
+      "dispatch-after": docInfoEvents(path),
+      dispatch: isOwn
+        ? whenHandled(
+            nameAfterTitle(state, previous?.id),
+            isUiToggled(state, ":drunk-mode") && event(":drunk-mode/stroke", { i: "Enter" }),
+          )
+        : [],
+    },
+    isOwn && !keepsCaret ? caretEffects(state, path, last.id, { field, offset }) : undefined,
+    isOwn ? undefined : selectionFollows(state, [operation]),
+    isOwn && !staysPut ? scrollTo(last.id, path) : undefined,
+  );
+}
+
+handle(":insert-paragraphs-after", ({ state }, insertion) => insertParagraphsAfter(state, insertion));
+
+handle(":insert-kind-after", ({ state }, payload) => {
+  const isIos = state["env-info"]?.["ios?"];
+  const asked = isIos && payload["after-dialogue?"] ? kindAfter(state, ":dialogue") : payload.kind;
+  if (!asked) throw new InvariantError("Assert failed: kind", { payload });
+  const isPlainInScript = asked === ":general" && !isPlumetta(state) && state.edit?.tfm?.focus !== ":note";
+  const { format: given, ...overrides } = payload.overrides ?? {};
+  const { top: _, ...withoutTop } = given ?? {};
+  const format = {
+    ...(isIos && payload["shift-enter?"] ? withoutTop : given),
+    ...(payload["page-break?"] && { "page-break?": true }),
+  };
+  const paragraph = newParagraph(isPlainInScript ? ":action" : asked, {
+    ...overrides,
+    ...(Object.keys(format).length > 0 && { format }),
+  });
+  const { field, "keep-locked-pages?": keepsLocks } = payload;
+  return insertParagraphsAfter(state, {
+    "after-paragraph-id": payload["after-paragraph-id"],
+    paragraphs: [paragraph],
+    path: payload["order-path"],
+    "focus-offset": payload["focus-offset"],
+    "no-scroll?": payload["no-scroll?"],
+    ...(field && { field }),
+    ...(keepsLocks && { "keep-locked-pages?": true }),
+  });
+});
+
+/** A notice, not a dialog: it comes in the middle of a speech, and the writer may not be looking at the screen. */
+function continuedQuestion({ text }: HandlerContext): AppEvent {
+  const answer = (isAutomatic: boolean) => event(":set-fields", characterFormatOp(isAutomatic)[1]);
+  return event(":notifications/show", {
+    "notification-id": ":auto-contd",
+    title: text("auto-contd/question", "Do you want to add CONT'D automatically in this script?"),
+    message: text(
+      "auto-contd/info",
+      "We can add this indicator when a character speaks in subsequent dialogue. You can change this anytime in document settings. When in doubt, choose No.",
+    ),
+    button: { label: text("no", "No"), event: answer(false) },
+    "other-button": { label: text("yes", "Yes"), event: answer(true) },
+  });
+}
+
+handle(":insert-next-after", (context, payload) => {
+  const { state } = context;
+  const { "completed-cue": completed, ...place } = payload;
+  const paragraph = paragraphById(state, place["after-paragraph-id"]);
+  if (!paragraph) return; // a co-writer was faster
+  const kind = kindAfter(state, paragraph.kind);
+  const level = listKinds.has(kind) && listKinds.has(paragraph.kind) ? paragraph["indent-level"] : undefined;
+  const insert = event(":insert-kind-after", {
+    ...place,
+    kind,
+    overrides: level ? { "indent-level": level } : {},
+  });
+
+  const answer = getIn(state.document, [":format", ":elements", ":character", ":auto-contd?"]);
+  const name = (completed ?? paragraph.content?.t ?? "").toLowerCase();
+  const asks =
+    paragraph.kind === ":character" &&
+    typeof answer !== "boolean" &&
+    name !== "" &&
+    previousCharacterParagraph(state, paragraph, place["order-path"])?.content?.t.toLowerCase() === name;
+  return { "dispatch-after": asks ? [insert, continuedQuestion(context)] : [insert] };
+});
+
+handle(":insert-same-before", ({ state }, { "before-paragraph-id": id, "order-path": path }) => {
+  const paragraph = paragraphById(state, id);
+  if (!paragraph) return;
+  const { kind, "indent-level": level, "locked-page": page } = paragraph;
+  const above = newParagraph(kind === ":image" ? kindAfter(state, kind) : kind, {
+    ...(level && { "indent-level": level }),
+    ...(page && { "locked-page": page }),
+  });
+  return mergeEffects(
+    insertParagraphsAfter(state, {
+      "after-paragraph-id": neighbourOf(state, path, id, ":up")?.id ?? null,
+      paragraphs: [above],
+      path,
+      "keep-locked-pages?": true,
+      "dismissed?": true,
+      "no-scroll?": true,
+    }),
+    scrollTo(id, path),
+  );
+});
+
+handle(":split-paragraph-at", ({ state }, payload) => {
+  const { "paragraph-id": id, "order-path": path, field, offset, overrides } = payload;
+  const paragraph = paragraphById(state, id);
+  if (!paragraph) return;
+  // A split cuts the content, where the offset of another field means nothing.
+  if (paragraph.kind === ":dual" || !isSameField(field, ":content")) {
+    const place = { "after-paragraph-id": id, "order-path": path, field };
+    const startsPage = overrides?.format?.["page-break?"];
+    return { "dispatch-after": [event(":insert-next-after", { ...place, "page-break?": startsPage })] };
+  }
+  const { "indent-level": level, "formatted?": isFormatted } = paragraph;
+  const split = splitParagraphOp(path, paragraph, offset, {
+    ...(level && { "indent-level": level }),
+    ...(isFormatted && { "formatted?": true }),
+    ...overrides,
+  });
+  const { paragraph: tail, deletion } = split[1];
+  return mergeEffects(
+    {
+      "document-ops": [split],
+      "send-commands": [
+        // First: a field that has the keyboard sets its caret after a change, which lays the page out once more.
+        { "paragraph-id": id, command: command(":quill/blur", { "moves-on?": true }) },
+        changeTextCommand(id, undefined, deletion),
+      ],
+    },
+    caretEffects(state, path, tail.id, { offset: 0 }),
+    scrollTo(tail.id, path),
+  );
+});
+
+handle(":paragraphs/page-break", ({ state }, { "paragraph-id": id }) => {
+  const paragraph = paragraphById(state, id);
+  return paragraph && { "dispatch-after": [event(":set-fields", pageBreakFieldOp(paragraph)[1])] };
+});
+
+handle(
+  ":paragraph/tabbed-dialogue",
+  ({ state }, { "after-paragraph-id": id, "order-path": path, offset, length }) => {
+    const speech = paragraphById(state, id);
+    if (!speech) return;
+    const content = speech.content ?? emptyRichText;
+    const [inside, rest] = splitRichText(splitRichText(content, offset)[1], length);
+    const parenthetical = newParagraph(":parens", {
+      content: joinRichTexts(joinRichTexts({ t: "(" }, inside), { t: ")" }),
+    });
+    const caret = caretEffects(state, path, parenthetical.id, { offset: 1 + inside.t.length });
+    const end = offset + length;
+    const taken = deletionOf(content, offset, end);
+    // What follows is split off, not copied, so that a co-writer's typing in it stays where it was.
+    const split = offset > 0 && rest.t.trim() !== "" ? splitParagraphOp(path, speech, end) : undefined;
+    const anchor = offset === 0 && rest.t !== "" ? (neighbourOf(state, path, id, ":up")?.id ?? null) : id;
+    const change = [...(split?.[1].deletion ?? []), ...taken];
+    return mergeEffects(
+      {
+        "document-ops": [
+          ...(split ? [split] : []),
+          ...(taken.length > 0 ? [[":change-content", { "paragraph-id": id, change: taken }] as const] : []),
+        ],
+        "send-commands": change.length > 0 ? [changeTextCommand(id, undefined, change)] : [],
+      },
+      insertParagraphsAfter(state, {
+        "after-paragraph-id": anchor,
+        paragraphs: [parenthetical],
+        path,
+        "dismissed?": true,
+      }),
+      caret,
+    );
+  },
+);
+
+handle(":change-to-transition", ({ state }, { "paragraph-id": id, "order-path": path, offset }) => {
+  const paragraph = paragraphById(state, id);
+  if (!paragraph) return;
+  const change = [{ p: offset, i: ":" }];
+  return mergeEffects(
+    {
+      // An edit of its own, so that undo can take back the change of kind and keep the colon.
+      "dispatch-first": [event(":change-content", { "paragraph-id": id, change })],
+      "document-ops": [setFieldsOp(paragraph, [":kind", ":transition"])],
+      "send-commands": [changeTextCommand(id, undefined, change)],
+    },
+    insertParagraphsAfter(state, {
+      "after-paragraph-id": id,
+      paragraphs: [newParagraph(":scene")],
+      path,
+      "focus-offset": 0,
+    }),
+  );
+});

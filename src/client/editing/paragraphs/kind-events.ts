@@ -1,0 +1,133 @@
+import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { whenHandled } from "@client/core/loop/when-handled";
+import type { State } from "@client/core/state/state";
+import { isSeen } from "@client/ui/seen";
+import { getIn, type Keyword, ValueSet } from "@model/data";
+import { listKinds } from "@model/document/element-kinds";
+import { type Paragraph, paragraphById } from "@model/document/paragraph";
+import { isOutlineKind } from "@model/document/paragraph-text";
+import { emptyRichText, type RichText } from "@model/document/rich-text";
+import { applyTextChange, deletionOf } from "@model/operations/text/text-change";
+import type { DocumentOperation, TextChange } from "@model/operations/types";
+import { offsetAfter, rangeIn } from "../focus/caret-follows";
+import { caretEffects, changeTextCommand, focusedId } from "../focus/focus-ops";
+import { completionOps } from "./autocompleter";
+import { kindChoices } from "./kind-choices";
+import { hasColumns } from "./remove-events";
+import { setFieldsOp } from "./set-fields-op";
+
+export function hasSkill(state: State, skill: Keyword | readonly Keyword[]): boolean {
+  const acquired = getIn(state, [":current-account", ":settings", ":skills", ":acquired"]);
+  return acquired instanceof ValueSet && acquired.has(skill);
+}
+
+/** A parenthetical gets its brackets with its kind and loses them with it. */
+function bracketChange(content: RichText, from: Keyword, to: Keyword): TextChange {
+  const { t } = content;
+  const [opens, closes] = [t.startsWith("("), t.endsWith(")")];
+  if (to === ":parens" && !opens && !closes)
+    return [
+      { p: t.length, i: ")" },
+      { p: 0, i: "(" },
+    ];
+  if (from === ":parens" && opens && closes)
+    return [...deletionOf(content, t.length - 1), ...deletionOf(content, 0, 1)];
+  return [];
+}
+
+/** What follows from the kind for fields other than the content. */
+function otherFieldOps(paragraph: Paragraph, kind: Keyword): readonly DocumentOperation[] {
+  const operations: DocumentOperation[] = [];
+  if (hasColumns(kind) !== hasColumns(paragraph.kind))
+    operations.push(setFieldsOp(paragraph, [":right-content", hasColumns(kind) ? emptyRichText : null]));
+  if (paragraph["indent-level"] && !listKinds.has(kind))
+    operations.push(setFieldsOp(paragraph, [":indent-level", null]));
+  if (paragraph.kind === ":character" && getIn(paragraph, [":table-read-voice"]))
+    operations.push(setFieldsOp(paragraph, [":table-read-voice", null]));
+  return operations;
+}
+
+/** Two speeches side by side have more text than any other kind can show: they are broken apart instead. */
+const keepsKind = (state: State, paragraph: Paragraph): boolean =>
+  Boolean(getIn(paragraph, [":del"])) ||
+  paragraph.kind === ":dual" ||
+  isOutlineKind(paragraph) ||
+  Boolean(state.document?.cards?.has(paragraph.id));
+
+/** For a paragraph of one text that has no caret. */
+export function kindChangeOps(paragraph: Paragraph, kind: Keyword): readonly DocumentOperation[] {
+  if (kind === paragraph.kind) return [];
+  const change = bracketChange(paragraph.content ?? emptyRichText, paragraph.kind, kind);
+  return [
+    setFieldsOp(paragraph, [":kind", kind]),
+    ...(change.length > 0 ? [[":change-content", { "paragraph-id": paragraph.id, change }] as const] : []),
+    ...otherFieldOps(paragraph, kind),
+  ];
+}
+
+handle(":paragraphs/set-kind", ({ state, now }, payload) => {
+  const { "paragraph-id": id, kind } = payload;
+  const paragraph = paragraphById(state, id);
+  if (!paragraph || keepsKind(state, paragraph)) return;
+  const { kind: oldKind, content = emptyRichText } = paragraph;
+  const isChanged = kind !== oldKind;
+
+  const typed = payload["typed-text"] ?? (payload["clear?"] ? content.t : "");
+  const clears = isChanged && content.t.startsWith(typed) && (payload["force-clear?"] || !content.ms?.length);
+  const clearing = clears ? deletionOf(content, 0, typed.length) : [];
+  const cleared = applyTextChange(content, clearing);
+  const brackets = isChanged ? bracketChange(cleared, oldKind, kind) : [];
+  const bracketed = applyTextChange(cleared, brackets);
+  const rightText = hasColumns(oldKind) && !hasColumns(kind) ? paragraph["right-content"]?.t : undefined;
+  const change = [...clearing, ...brackets, ...(rightText ? [{ p: bracketed.t.length, i: rightText }] : [])];
+  const text = bracketed.t + (rightText ?? "");
+
+  const asked = payload["focus-offset"] ?? rangeIn(state, id)?.[0];
+  const before = offsetAfter(typeof asked === "number" ? asked : content.t.length, clearing, false);
+  const shift = brackets.length === 0 ? 0 : kind === ":parens" ? 1 : -1;
+  const offset = Math.max(0, Math.min(text.length, before + shift));
+
+  const skill = [":tabbed", oldKind] as const;
+  const learns =
+    payload["tabbed?"] && (oldKind === ":action" || oldKind === ":character") && !hasSkill(state, skill);
+  return mergeEffects(
+    isChanged
+      ? {
+          "document-ops": [
+            setFieldsOp(paragraph, [":kind", kind]),
+            ...(change.length > 0 ? [[":change-content", { "paragraph-id": id, change }] as const] : []),
+            ...otherFieldOps(paragraph, kind),
+          ],
+          "send-commands": change.length > 0 ? [changeTextCommand(id, undefined, change)] : [],
+        }
+      : undefined,
+    caretEffects(state, null, id, { offset }),
+    {
+      "apply-ops": [
+        ...(isChanged && listKinds.has(kind) && state.edit?.analysis
+          ? [{ p: [":edit", ":analysis", ":paragraphs", id, ":list-order"], set: 1 }]
+          : []),
+        { p: [":edit", ":last-typed-at"], set: now },
+        { p: [":edit", ":element-mode"], set: {} },
+        ...completionOps(state, { ...paragraph, kind }, text),
+      ],
+      dispatch: [
+        event(":focus/expand-hover", false),
+        ...whenHandled(learns && event(":skills/acquire", { "skill-id": skill })),
+        ...whenHandled(learns && !isSeen(state, skill) && event(":ui/mark-seen", { item: skill })),
+      ],
+    },
+  );
+});
+
+handle(":paragraphs/set-kind-num", ({ state }, payload) => {
+  const { "kind-num": number, "use-focus?": usesFocus } = payload;
+  const paragraph = paragraphById(state, usesFocus ? focusedId(state) : payload["paragraph-id"]);
+  const isInNote = usesFocus && state.edit?.tfm?.focus === ":note";
+  const kind = kindChoices(state, isInNote).find(({ num }) => num === number)?.kind;
+  if (!paragraph?.kind || !kind || kind === paragraph.kind) return;
+  // A picture comes with its file.
+  if (kind === ":image") return { dispatch: [event(":images/add")] };
+  return { dispatch: [event(":paragraphs/set-kind", { "paragraph-id": paragraph.id, kind })] };
+});

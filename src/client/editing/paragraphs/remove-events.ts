@@ -1,0 +1,91 @@
+import { command } from "@client/core/loop/commands";
+import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { equal, getIn, type Keyword, lookup } from "@model/data";
+import { defaultFormat } from "@model/document/document-format";
+import { type Paragraph, paragraphById } from "@model/document/paragraph";
+import { paragraphTextLength } from "@model/document/paragraph-text";
+import { emptyRichText } from "@model/document/rich-text";
+import { insertionOf } from "@model/operations/text/text-change";
+import {
+  caretEffects,
+  changeTextCommand,
+  fieldFor,
+  neighbourOf,
+  takesCaret,
+  writableBeside,
+} from "../focus/focus-ops";
+import { deletionMarkOps } from "./operation-events";
+import { setFieldsOp } from "./set-fields-op";
+
+export const hasColumns = (kind: Keyword): boolean =>
+  Boolean(lookup(defaultFormat.elements, kind)?.["columns?"]);
+
+/** Text joined to any other paragraph would be out of sight, and joining that one would lose what it shows. */
+export const isJoinable = (paragraph: Paragraph): boolean =>
+  takesCaret(paragraph) && paragraph.kind !== ":dual" && !hasColumns(paragraph.kind);
+
+handle(":paragraphs/join", ({ state, text }, { "paragraph-id": id, "order-path": path, direction }) => {
+  const pair = [neighbourOf(state, path, id, direction), paragraphById(state, id)];
+  const [kept, removed] = direction === ":up" ? pair : pair.toReversed();
+  if (!kept || !removed) return;
+  if (!equal(kept["locked-page"] ?? null, removed["locked-page"] ?? null)) {
+    const message = text("locked-pages/no-join", "Cannot delete across page breaks when pages are locked.");
+    return { dispatch: [event(":notifications/show", { kind: ":warn", message, "disappear-after": 3000 })] };
+  }
+  if (!isJoinable(kept) || !isJoinable(removed)) return;
+  const seam = paragraphTextLength(kept);
+  const insertion = insertionOf(removed.content ?? emptyRichText, seam);
+  const citationsOf = (of: Paragraph) => [":edit", ":analysis", ":paragraphs", of.id, ":citations"];
+  const citations = getIn(state, citationsOf(removed));
+  return mergeEffects(
+    {
+      "document-ops": [[":merge", { "base-id": kept.id, paragraph: removed, insertion, "order-path": path }]],
+      "apply-ops": citations ? [{ p: citationsOf(kept), set: citations }] : [],
+      "send-commands": [changeTextCommand(kept.id, undefined, insertion)],
+    },
+    caretEffects(state, path, kept.id, { offset: seam }),
+  );
+});
+
+handle(":paragraphs/delete", ({ state, text }, payload) => {
+  const { "paragraph-id": id, "order-path": path, direction, field } = payload;
+  const paragraph = paragraphById(state, id);
+  if (!paragraph) return;
+  const above = neighbourOf(state, path, id, ":up");
+  const below = neighbourOf(state, path, id, ":down");
+  const [up, down] = [writableBeside(state, path, id, ":up"), writableBeside(state, path, id, ":down")];
+  const next = direction === ":up" ? (up ?? down) : (down ?? up);
+  const stay = {
+    "send-commands": [{ "paragraph-id": id, field, command: command(":quill/enable-and-focus") }],
+  };
+  if (!next) return stay;
+
+  const beatId = paragraph["beat-id"];
+  const heir = beatId && below && !below["beat-id"] ? below : undefined;
+  if (beatId && !heir && !payload["remove-beat?"]) {
+    const question = event(":ui.prompt/open", {
+      message: text("paragraphs/delete-with-beat", "Delete paragraph and send beat to inbox?"),
+      then: event(":paragraphs/delete", { ...payload, "remove-beat?": true }),
+      "cancel-event": event(":focus/set", { "paragraph-id": id, "order-path": path }),
+    });
+    return { ...stay, dispatch: [question] };
+  }
+  const isAbove = next === up;
+  return mergeEffects(
+    {
+      "document-ops": [
+        [
+          ":remove-paragraphs-after",
+          { paragraphs: [paragraph], path, "after-paragraph-id": above?.id ?? null },
+        ],
+        ...(heir ? [setFieldsOp(heir, [":beat-id", beatId])] : []),
+      ],
+      "apply-ops": deletionMarkOps(state, above?.id),
+    },
+    caretEffects(state, path, next.id, {
+      field: fieldFor(next, field, isAbove ? ":up" : ":down"),
+      offset: isAbove ? ":end" : 0,
+    }),
+  );
+});

@@ -1,0 +1,62 @@
+import { isMergeView } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { equal, getIn, lookup } from "@model/data";
+import type { Analysis } from "@model/document/analysis/analysis";
+import { effectiveFormat } from "@model/document/document-format";
+import { paragraphHeightLines } from "@model/document/lines/page-geometry";
+import { mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { PageMask } from "./page-window-state";
+
+export const analysisOf = (state: State): Analysis | undefined =>
+  state.edit?.analysis?.sections ? state.edit.analysis : undefined;
+
+export const isMasked = (state: State): boolean => Boolean(state.edit?.["page/mask"]?.["active?"]);
+
+const mergeOrder = [":edit", ":merge", ":comparisons-per-path", mainOrder, ":paragraph-order"] as const;
+const diffOrder = [":edit", ":diff", ":document", ":paragraph-order"] as const;
+
+/** Scrolling asks again and again for the same order under the same mask. */
+const masked = new WeakMap<PageMask, readonly [all: readonly ParagraphId[], shown: readonly ParagraphId[]]>();
+
+function underMask(ids: readonly ParagraphId[], mask: PageMask): readonly ParagraphId[] {
+  if (masked.get(mask)?.[0] !== ids) masked.set(mask, [ids, ids.filter((id) => !mask.hidden.has(id))]);
+  return masked.get(mask)![1];
+}
+
+/** The paragraphs that the page shows for an order: comparisons add some, a mask hides some. */
+export function displayedIds(state: State, path: OrderPath = mainOrder): readonly ParagraphId[] {
+  const compared = getIn(state, isMergeView(state) ? mergeOrder : diffOrder);
+  const ids: readonly ParagraphId[] = Array.isArray(compared) ? compared : orderIds(state, path);
+  const mask = state.edit?.["page/mask"];
+  return mask?.["active?"] && equal(path, mainOrder) ? underMask(ids, mask) : ids;
+}
+
+/** The lines that a paragraph takes on the page; one that the analysis hasn't seen yet is measured here. */
+export function linesOf(state: State, id: ParagraphId): number {
+  const known = lookup(analysisOf(state)?.heights, id);
+  if (known !== undefined) return known;
+  const paragraph = paragraphById(state, id);
+  return paragraph ? paragraphHeightLines(paragraph, effectiveFormat(state)) : 0;
+}
+
+/** The lines above the paragraph at an index. In the main order the sums of the sections spare most of the walk. */
+export function linesAbove(state: State, ids: readonly ParagraphId[], index: number): number {
+  const analysis = ids === state.document?.["paragraph-order"] ? analysisOf(state) : undefined;
+  const sectionAt = (at: number) => lookup(analysis?.paragraphs, ids[at] ?? "")?.section;
+  let lines = 0;
+  let section = sectionAt(index);
+  for (let at = index - 1; at >= 0; at--) {
+    const own = sectionAt(at);
+    if (analysis && own !== undefined && section !== undefined && own !== section) {
+      for (const each of analysis.sections) {
+        lines += each.lines;
+        if (each.id === own) break;
+      }
+      return lines;
+    }
+    section = own ?? section;
+    lines += linesOf(state, ids[at]!);
+  }
+  return lines;
+}

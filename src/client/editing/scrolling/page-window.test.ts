@@ -1,0 +1,162 @@
+import { event } from "@client/core/loop/events";
+import { applyToState } from "@client/core/state/app-state";
+import type { State } from "@client/core/state/state";
+import { testSystem } from "@client/core/test-system";
+import { pageWindowOpsOf } from "@client/core/window/page-window-ops";
+import { dict, dictById, lookup, setIn } from "@model/data";
+import { analyseDocument } from "@model/document/analysis/analyse-document";
+import { emptyAnalysis, mergeAnalysis } from "@model/document/analysis/merge-analysis";
+import { makeScript } from "@model/document/fixtures";
+import { mainOrder, orderIds, type Paragraph } from "@model/document/paragraph";
+import { toPathOperations } from "@model/operations/document-operations";
+import { applyPathOperations } from "@model/operations/path-operations";
+import type { DocumentOperation } from "@model/operations/types";
+import { expect, test } from "vitest";
+import "@client/shell/layout/layout-metrics";
+import "../focus/focus-events";
+import "../paragraphs/history-panel";
+import "../modes/page-mask";
+import "./page-window";
+import { linesAbove, linesOf } from "./page-window-lines";
+import "./scroll";
+
+const paragraph = (id: string): Paragraph => ({ id, kind: ":action", content: { t: "Rain." } });
+
+/** Paragraphs "1" to "1000" of one line each, 20 px high, in a window of 800 px. */
+function thousandLines(app: string) {
+  const ids = Array.from({ length: 1000 }, (_, index) => `${index + 1}`);
+  const system = testSystem({
+    state: {
+      "env-info": { app },
+      "current-account": { id: "me", settings: setIn({}, [":view", ":page-zoom"], "4") },
+      document: { paragraphs: dictById(ids.map(paragraph)), "paragraph-order": ids },
+      edit: {
+        analysis: {
+          ...emptyAnalysis,
+          heights: dict(ids.map((id) => [id, 1])),
+          "total-lines": 1000,
+          pages: 18,
+        },
+      },
+    },
+  });
+  system.dispatch(event(":window/resized", { dimensions: [1600, 800] }));
+  const scroll = (top: number) => {
+    system.dispatch(event(":page/update-window", { "scroll-top": top }));
+    const { "rendered-ids": shown = [], "top-paragraph-id": topId } =
+      system.state.edit?.["page/window"] ?? {};
+    return [shown[0], shown.at(-1), topId];
+  };
+  return { system, scroll };
+}
+
+test.each([
+  ["plumetta", ["101", "290", "202"]],
+  ["kestranepro", ["89", "278", "190"]],
+])("%s: the window is the same from wherever the page comes, and ignores small moves", (app, expected) => {
+  const { scroll } = thousandLines(app);
+  expect(scroll(4000)).toEqual(expected);
+  expect(scroll(4150)).toEqual(expected);
+  expect(scroll(90_000)).toEqual(["1000", "1000", null]);
+  expect(scroll(4000)).toEqual(expected);
+});
+
+test("the caret stays while its paragraph is drawn; going to one that isn't draws it at once", () => {
+  const { system, scroll } = thousandLines("plumetta");
+  const focusId = () => system.state.edit?.selection?.["focus-id"];
+  system.dispatch(event(":focus/set", { "paragraph-id": "900", "order-path": mainOrder, "scroll?": true }));
+  expect(system.effect("scroll-into-view")).toMatchObject({ "scroll-top": 899 * 20 });
+  expect(system.state.edit?.["page/window"]?.["rendered-ids"]).toContain("900");
+  scroll(17_000);
+  expect(focusId()).toBe("900");
+  scroll(0);
+  expect(focusId()).toBeFalsy();
+});
+
+function analysed(pages: number): State {
+  const made = makeScript({ pages });
+  return { ...made, edit: { analysis: mergeAnalysis(undefined, analyseDocument(made)) } };
+}
+
+test("the sums of sections give the same heights as adding up every paragraph, also past unanalysed ones", () => {
+  const before = analysed(20);
+  const order = orderIds(before).toSpliced(200, 0, "new");
+  const state = setIn(setIn(before, mainOrder, order), [":document", ":paragraphs", "new"], paragraph("new"));
+  let lines = 0;
+  for (const [index, id] of order.entries()) {
+    // Later sections learn of the new paragraph's two lines with the next analysis.
+    expect([0, 2]).toContain(lines - linesAbove(state, order, index));
+    lines += linesOf(state, id);
+  }
+});
+
+test("going to a page or scene that isn't there lands on the nearest; there is no scene 0", () => {
+  const state = analysed(6);
+  const scenes = state.edit!.analysis!["outline-order"];
+  const goTo = (number: number, isScene = false) => {
+    const system = testSystem({ state });
+    system.dispatch(event(":focus/go-to", { number, "scene?": isScene }));
+    return system.events()[1]?.[1];
+  };
+  expect(goTo(0)).toMatchObject({ "paragraph-id": orderIds(state)[0] });
+  expect(goTo(999)).toEqual(goTo(state.edit!.analysis!.pages! + 1));
+  expect(goTo(99, true)).toMatchObject({ "paragraph-id": scenes.at(-1) });
+  expect(goTo(0, true)).toMatchObject({ message: "Scene not found", "disappear-after": 1000 });
+});
+
+test("a mask shows one scene, with what is written into it, until it is lifted", () => {
+  const state = analysed(6);
+  const system = testSystem({ state });
+  const { "nav-items": items, "nav-items-order": order } = state.edit!.analysis!;
+  const shown = () => system.state.edit?.["page/window"]?.["rendered-ids"];
+  const idsOf = (item: string) => lookup(items, item)!["paragraph-ids"];
+  const short = order.slice(1).find((item) => idsOf(item).length < 40)!;
+  const scene = idsOf(short);
+  system.dispatch(event(":window/resized", { dimensions: [1600, 800] }));
+  system.dispatch(event(":page/mask", { "item-id": "gone" }));
+  expect(system.state.edit?.["page/mask"]).toBeUndefined();
+  system.dispatch(event(":page/mask", { "item-id": short }));
+  expect(shown()).toEqual(scene);
+  applyToState(system.system, toPathOperations(insert("new", scene.at(-1)!)));
+  system.dispatch(event(":page/refit-window"));
+  expect(shown()).toEqual([...scene, "new"]);
+  system.dispatch(event(":page/unmask"));
+  expect(shown()?.[0]).toBe(orderIds(state)[0]);
+});
+
+const insert = (id: string, after: string | null): DocumentOperation => [
+  ":insert-paragraphs-after",
+  { paragraphs: [paragraph(id)], "after-paragraph-id": after },
+];
+const remove = (...ids: string[]): DocumentOperation => [
+  ":remove-paragraphs-after",
+  { paragraphs: ids.map(paragraph) },
+];
+
+test.each([
+  ["an insertion after an insertion", "cd", [insert("x", "c"), insert("y", "x")], "cxyd"],
+  ["nothing from outside", "cd", [insert("x", "a"), insert("y", null), remove("e")], "cd"],
+  ["the front while it is at the front", "ab", [insert("x", null)], "xab"],
+  ["what replaces all that it held", "cd", [remove("c", "d"), insert("x", "b")], "x"],
+  ["a move", "bcd", [[":paragraphs/move", { "paragraph-ids": ["b"], "to-id": "d" }]], "cdb"],
+] satisfies [string, string, DocumentOperation[], string][])(
+  "the window takes %s",
+  (_, shown, operations, expected) => {
+    const state: State = {
+      document: { paragraphs: dict(), "paragraph-order": [..."abcde"] },
+      edit: { "page/window": { "rendered-ids": [...shown] } },
+    };
+    const after = applyPathOperations(state, pageWindowOpsOf(state, operations));
+    expect(after.edit?.["page/window"]?.["rendered-ids"]?.join("")).toBe(expected);
+  },
+);
+
+test("the history takes room beside the page, and gives it back when it is asked for again", () => {
+  const { system } = thousandLines("kestranepro");
+  const open = () => system.dispatch(event(":history/open", { "paragraph-id": "1" }));
+  open();
+  system.dispatch(event(":aux-view/set-mode", { mode: ":stash", "close?": true }));
+  expect(system.state.edit?.["aux-view"]).toMatchObject({ mode: ":history", width: 640 });
+  open();
+  expect(system.state.edit?.["aux-view"]).toMatchObject({ mode: null, width: 0 });
+});

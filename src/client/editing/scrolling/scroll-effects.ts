@@ -1,0 +1,72 @@
+import { effect } from "@client/core/loop/effects";
+import type { ParagraphId } from "@model/document/rich-text";
+
+type ScrollRequest =
+  | { readonly "element-id": string; readonly "container-id": string }
+  /** A page break above the paragraph of `reveal-id` may still keep it out of view; then the page goes on to it. */
+  | { readonly "scroll-top": number; readonly "reveal-id"?: ParagraphId }
+  | {
+      readonly "paragraph-id": ParagraphId;
+      readonly block?: ScrollLogicalPosition;
+      readonly behavior?: ScrollBehavior;
+      /** Only as far as it takes to see the paragraph. */
+      readonly "conservative?"?: boolean;
+    };
+
+declare module "@client/core/loop/effects" {
+  interface Effects {
+    readonly "scroll-into-view"?: ScrollRequest;
+    readonly "scroll-by"?: { readonly "page?": true; readonly "up?"?: boolean };
+  }
+}
+
+export const PAGE_CONTAINER_ID = "page-container";
+
+/** A step leaves a few lines of the screen before in view. */
+const SHARE_OF_SCREEN = 0.85;
+
+/** Inside the container's scroll padding, which is what the bars leave free. A long text is in view by any part. */
+function isInView(element: Element, container: Element): boolean {
+  const style = container.ownerDocument.defaultView!.getComputedStyle(container);
+  const view = container.getBoundingClientRect();
+  const top = view.top + (Number.parseFloat(style.scrollPaddingTop) || 0);
+  const bottom = view.bottom - (Number.parseFloat(style.scrollPaddingBottom) || 0);
+  const box = element.getBoundingClientRect();
+  if (box.height > (bottom - top) / 2) return box.bottom > top && box.top < bottom;
+  return box.top >= top && box.bottom <= bottom;
+}
+
+function carryOut(request: ScrollRequest, document: Document): void {
+  if ("element-id" in request) {
+    const element = document.getElementById(request["element-id"]);
+    if (document.getElementById(request["container-id"])?.contains(element))
+      element?.scrollIntoView({ block: "nearest" });
+    return;
+  }
+  const container = document.getElementById(PAGE_CONTAINER_ID);
+  if (!container) return;
+  const textOf = (id: ParagraphId | undefined) => document.getElementById(`p${id}-text`);
+  if ("scroll-top" in request) {
+    container.scrollTop = request["scroll-top"];
+    const text = textOf(request["reveal-id"]);
+    if (text && !isInView(text, container)) text.scrollIntoView({ block: "center" });
+    return;
+  }
+  const { block, behavior, "conservative?": isConservative } = request;
+  const text = textOf(request["paragraph-id"]);
+  if (!text || (isConservative && isInView(text, container))) return;
+  text.scrollIntoView({ block: block ?? (isConservative ? "nearest" : "center"), behavior });
+}
+
+// Before the next paint: by then the views have drawn what the same event brought to the page.
+effect("scroll-into-view", (request, { platform: { window } }) => {
+  // A scroll event for the old position would take the page window back there.
+  if ("scroll-top" in request)
+    window.document.getElementById(PAGE_CONTAINER_ID)?.scrollTo({ top: request["scroll-top"] });
+  window.requestAnimationFrame(() => carryOut(request, window.document));
+});
+
+effect("scroll-by", ({ "up?": isUp }, { platform }) => {
+  const container = platform.window.document.getElementById(PAGE_CONTAINER_ID);
+  container?.scrollBy({ top: (isUp ? -1 : 1) * SHARE_OF_SCREEN * container.clientHeight });
+});

@@ -1,0 +1,48 @@
+import type { OrderPath } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Brings a paragraph, or the one where a co-writer is, into view. */
+    ":focus/scroll-to": {
+      readonly "paragraph-id"?: ParagraphId | null;
+      readonly "account-id"?: string;
+      readonly "order-path"?: OrderPath | null;
+      readonly "main?"?: boolean;
+      readonly "offset-y"?: number;
+      readonly block?: ScrollLogicalPosition;
+      readonly behavior?: ScrollBehavior;
+      /** Leaves the page alone while the paragraph is in view. So it is unless this says false. */
+      readonly "conservative?"?: boolean;
+      readonly "force-scroll-top?"?: boolean;
+      readonly "direct-scroll-top"?: number;
+      readonly "note?"?: boolean;
+      readonly "focus?"?: boolean;
+    };
+    /** The same for a paragraph that is drawn already, on the page or in a note. */
+    ":focus/scroll-to-paragraph": {
+      readonly "paragraph-id": ParagraphId;
+      readonly "order-path"?: OrderPath | null;
+      readonly "y-offset"?: number;
+      readonly "conservative?"?: boolean;
+      readonly "force-scroll-top?"?: boolean;
+    };
+    /** One screen down or up. */
+    ":focus/scroll-by": { readonly "up?"?: boolean };
+    /** Goes to where the writer last was in this draft. */
+    ":focus/scroll-to-remembered": {
+      readonly "conservative?"?: boolean;
+      readonly behavior?: ScrollBehavior;
+    };
+    /** Pages and scenes count from 1. */
+    ":focus/go-to": { readonly number?: number | null; readonly "scene?"?: boolean };
+    /** Shows a paragraph's history or its alternates beside the page; again for the same one, it closes. */
+    ":history/open": {
+      readonly "paragraph-id"?: ParagraphId;
+      readonly tab?: ":history" | ":alts";
+      readonly "open?"?: boolean;
+      readonly "close?"?: boolean;
+    };
+    ":history/close": null;
+  }
+}

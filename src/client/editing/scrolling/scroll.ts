@@ -1,0 +1,118 @@
+import { log } from "@client/core/errors/log";
+import type { Effects } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import { isDocumentFlavour } from "@client/core/state/accessors";
+import { readingPosition } from "@client/core/state/reading-position";
+import type { State } from "@client/core/state/state";
+import { pageLineHeight } from "@client/core/views/view-format";
+import { equal, getIn, indexOfId, isUuid } from "@model/data";
+import { pageBreaks } from "@model/document/analysis/analysis-readers";
+import { docKindOf } from "@model/document/containers";
+import { mainOrder, type OrderPath } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { analysisOf, displayedIds, linesAbove } from "./page-window-lines";
+
+const SOURCE = "editor.events.focus";
+
+const isScript = (state: State, path: OrderPath): boolean =>
+  equal(path, mainOrder) || docKindOf(state, path) === ":document/script";
+
+const isRendered = (state: State, id: ParagraphId): boolean =>
+  state.edit?.["page/window"]?.["rendered-ids"]?.includes(id) ?? false;
+
+const scrollInNote = (id: ParagraphId): Effects => ({
+  "scroll-into-view": { "element-id": `p${id}`, "container-id": "note-contents" },
+});
+
+/** The window moves before the page does, so that the text is there when the page arrives. */
+const jumpTo = (scrollTop: number, id?: ParagraphId): Effects => ({
+  "scroll-into-view": { "scroll-top": scrollTop, "reveal-id": id },
+  "dispatch-after": [event(":page/update-window", { "scroll-top": scrollTop, "force?": true })],
+});
+
+function lastPlaceOf(state: State, accountId: string): ParagraphId | undefined {
+  const cursor = getIn(state, [":edit", ":collab-state", ":remote-selections", ":accounts", accountId]);
+  // Safe: cursors name paragraphs by their ids.
+  return (getIn(cursor, [":paragraph-id"]) ?? getIn(cursor, [":paragraph-ids", 0])) as
+    | ParagraphId
+    | undefined;
+}
+
+/** The paragraph at which the writer last was in the open draft. */
+function rememberedParagraphId(state: State): ParagraphId | undefined {
+  const draftId = state.edit?.draft?.id;
+  return draftId && readingPosition(state, draftId)?.["paragraph-id"];
+}
+
+handle(":focus/scroll-to", ({ state }, payload) => {
+  const { "account-id": accountId, "direct-scroll-top": direct, block, behavior } = payload;
+  const id = payload["paragraph-id"] ?? (accountId ? lastPlaceOf(state, accountId) : undefined);
+  if (payload["note?"]) return id ? scrollInNote(id) : undefined;
+  const path = payload["order-path"] ?? mainOrder;
+  const isPathMissing = !payload["order-path"] && !payload["main?"];
+  if (isPathMissing) log.warn(SOURCE, ":editor.events.focus/scroll-to--order-path-missing", payload);
+  if (!isScript(state, isPathMissing ? (state.edit?.selection?.["order-path"] ?? path) : path)) {
+    log.warn(SOURCE, ":editor.events.focus/ignoring-scroll-not-main-doc", { "order-path": path });
+    return;
+  }
+  if (typeof direct === "number") return jumpTo(direct);
+  if (!id) return;
+
+  const position = () => {
+    const ids = displayedIds(state, path);
+    const index = indexOfId(ids, id);
+    const lines = linesAbove(state, ids, index < 0 ? ids.length : index);
+    const head = block !== "start" ? 0 : isDocumentFlavour(state) ? 50 : 200;
+    return Math.max(0, (payload["offset-y"] ?? 0) + lines * pageLineHeight(state) + head);
+  };
+  const isConservative = payload["conservative?"] ?? true;
+  const scroll: Effects =
+    !payload["force-scroll-top?"] && isRendered(state, id)
+      ? { "scroll-into-view": { "paragraph-id": id, block, behavior, "conservative?": isConservative } }
+      : jumpTo(position(), id);
+  return {
+    ...scroll,
+    dispatch: [
+      ...(getIn(state, [":edit", ":doc-menu", ":open?"])
+        ? [event(":doc-menu/toggle", { "close?": true, "keep-scroll?": true })]
+        : []),
+      ...(payload["focus?"]
+        ? [event(":focus/set", { "paragraph-id": id, "order-path": path, offset: ":end" })]
+        : []),
+    ],
+  };
+});
+
+handle(":focus/scroll-to-paragraph", ({ state }, payload) => {
+  const { "paragraph-id": id, "order-path": path, "y-offset": offset, ...how } = payload;
+  if ((!path || equal(path, mainOrder)) && isRendered(state, id)) {
+    const target = { ...how, "paragraph-id": id, "order-path": mainOrder, "offset-y": offset };
+    return { "dispatch-after": [event(":focus/scroll-to", target)] };
+  }
+  return isUuid(path?.[2]) ? scrollInNote(id) : undefined;
+});
+
+handle(":focus/scroll-by", (_, payload) => ({ "scroll-by": { "page?": true, "up?": payload?.["up?"] } }));
+
+handle(":focus/scroll-to-remembered", ({ state }, how) => ({
+  dispatch: [
+    event(":focus/scroll-to", {
+      ...how,
+      "paragraph-id": rememberedParagraphId(state),
+      "order-path": mainOrder,
+      "direct-scroll-top": state.edit?.["page/window"]?.["board-scroll-top"],
+    }),
+  ],
+}));
+
+handle(":focus/go-to", ({ state, text }, { number, "scene?": isScene }) => {
+  if (typeof number !== "number" || Number.isNaN(number)) return;
+  const analysis = analysisOf(state);
+  const starts = !analysis ? [] : isScene ? analysis["outline-order"] : pageBreaks(analysis);
+  const index = Math.min(starts.length, isScene ? Math.floor(number) : Math.max(1, Math.floor(number))) - 1;
+  const id = starts[index];
+  if (id) return { dispatch: [event(":focus/scroll-to", { "paragraph-id": id, "order-path": mainOrder })] };
+  const what = isScene ? text("scene", "Scene") : text("page", "Page");
+  const message = text("x-not-found", "%1 not found", [what]);
+  return { dispatch: [event(":notifications/show", { "flash?": true, "disappear-after": 1000, message })] };
+});

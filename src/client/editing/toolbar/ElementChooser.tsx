@@ -1,0 +1,182 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { textBoxOf } from "@client/richtext/text-offsets";
+import { ShortcutKeys } from "@client/ui/displays/ShortcutKeys";
+import { Icon, type IconId } from "@client/ui/icons/Icon";
+import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
+import { Popover } from "@client/ui/overlays/Popover";
+import { positionAtAnchor } from "@client/ui/overlays/position";
+import { classes } from "@client/ui/styles/colors";
+import { type Keyword, lookup, nameOf } from "@model/data";
+import { elementKindTable } from "@model/document/element-kinds";
+import type { OrderPath } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { useLayoutEffect, useRef } from "react";
+import { kindOfKey } from "../paragraphs/kind-choices";
+import { Bar, keepCaret, Tool } from "./Tool";
+
+const otherIcons: ReadonlyMap<Keyword, IconId> = new Map([
+  [":start-act", ":elements/start_act"],
+  [":end-act", ":elements/end_act"],
+  [":title", ":elements/text"],
+  [":advert", ":elements/dual"],
+  [":novel-chapter", ":elements/heading-1"],
+  [":novel-general", ":elements/general"],
+]);
+
+export const kindIcon = (kind: Keyword): IconId =>
+  otherIcons.get(kind) ?? (lookup(elementKindTable, kind) ? `:elements/${nameOf(kind)}` : ":elements/custom");
+
+/** The kind of the focused paragraph, and the list to choose another from. */
+export function ElementChooser({ isInNote = false }: { readonly isInNote?: boolean }) {
+  const { dispatch, text } = useApp();
+  const id = useQuery(":tfm/paragraph-id");
+  const kind = useQuery(":paragraph/kind", id ?? undefined);
+  const choices = useQuery(":element-choices", isInNote);
+  const isOpen = Boolean(useQuery(":element-mode/tfm?"));
+  const isMacro = useQuery(":selection/macro?");
+  const isDocument = useQuery(":plumetta?");
+  const button = useRef<HTMLButtonElement>(null);
+  const current = choices.find((choice) => choice.kind === kind) ?? (kind && lookup(elementKindTable, kind));
+  const close = event(":element-mode/toggle", { "close?": true });
+  const choose = (chosen: Keyword) => {
+    if (!isMacro) return dispatch(event(":element-mode/key", { kind: chosen, "exit?": true }));
+    dispatch(event(":selection/set-kind", { kind: chosen, "from-menu?": true }));
+    dispatch(event(":element-mode/toggle", { "close?": true }));
+  };
+  const label = text("elements/choose", "Choose element");
+  return (
+    <>
+      <Tool
+        ref={button}
+        className="format-kind"
+        icon={kind && current ? kindIcon(kind) : isDocument ? ":elements/text" : ":elements/action"}
+        size={16}
+        small
+        label={label}
+        caption={(current && (current["short-label"] ?? current.label)) || " "}
+        disabled={!current || kind === ":dual"}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={event(":element-mode/toggle", { "paragraph-id": id, "tfm?": true })}
+      />
+      <Popover
+        open={isOpen}
+        anchor={button}
+        anchorCorner="top left"
+        popoverCorner="bottom left"
+        offset={[-4, -10]}
+        shadowEvent={close}
+      >
+        <div role="menu" aria-label={label} className="menu dark-mode element-list" onMouseDown={keepCaret}>
+          {choices
+            .filter((choice) => choice.kind !== ":image" || kind === ":image")
+            .map((choice) => (
+              <button
+                key={choice.kind}
+                type="button"
+                role="menuitemradio"
+                aria-checked={choice.kind === kind}
+                className={classes("menu-item has-action", choice.kind === kind && "is-selected")}
+                onClick={(click) => {
+                  click.stopPropagation();
+                  choose(choice.kind);
+                }}
+              >
+                <Icon icon={kindIcon(choice.kind)} size={16} />
+                {choice.label}
+                {choice.num !== undefined && (
+                  <span className="row-end">
+                    <ShortcutKeys small chord={{ key: String(choice.num), "mod?": true }} />
+                  </span>
+                )}
+              </button>
+            ))}
+        </div>
+      </Popover>
+    </>
+  );
+}
+
+const modifierKeys = new Set(["Shift", "Control", "Alt", "Meta", "CapsLock"]);
+
+/** A character, or the beginning of one: an accent, or a key that an input method takes. */
+const writesText = (key: string): boolean =>
+  [...key].length === 1 || key === "Dead" || key === "Process" || key === "Unidentified";
+
+type BarProps = { readonly id: ParagraphId; readonly orderPath: OrderPath };
+
+function OpenElementBar({ id, orderPath }: BarProps) {
+  const { dispatch, text } = useApp();
+  const kind = useQuery(":paragraph/kind", id);
+  const highlighted = useQuery(":element-mode/focused-kind") ?? kind;
+  const choices = useQuery(":element-choices", Boolean(useQuery(":tfm/note?")));
+  const bar = useRef<HTMLDivElement>(null);
+
+  // The caret stays in the text, but the keys come here first. A layout effect, as the next key may follow at once.
+  useLayoutEffect(() => {
+    if (!kind) return;
+    const take = (pressed: KeyboardEvent) => {
+      const { key } = pressed;
+      if (modifierKeys.has(key) || pressed.ctrlKey || pressed.metaKey) return;
+      // Whoever writes on without choosing a kind keeps the first letter.
+      if (!writesText(key) || kindOfKey(choices, key)) {
+        pressed.preventDefault();
+        pressed.stopPropagation();
+      }
+      if (key === "Enter")
+        dispatch(event(":element-mode/choose", { "paragraph-id": id, "order-path": orderPath, kind }));
+      else if (key === "ArrowUp" || key === "ArrowDown")
+        dispatch(event(":element-mode/move", { key, current: kind, elements: choices }));
+      else dispatch(event(":element-mode/key", { key, "order-path": orderPath }));
+    };
+    window.addEventListener("keydown", take, true);
+    return () => window.removeEventListener("keydown", take, true);
+  }, [dispatch, id, orderPath, kind, choices]);
+
+  useLayoutEffect(() => {
+    const place = () =>
+      positionAtAnchor("top left", "bottom left", textBoxOf(id), bar.current, [0, -8], {
+        keepInWindow: true,
+      });
+    place();
+    window.addEventListener("scroll", place, { capture: true, passive: true });
+    return () => window.removeEventListener("scroll", place, { capture: true });
+  }, [id]);
+
+  return (
+    <Bar
+      ref={bar}
+      className="is-floating element-bar"
+      role="toolbar"
+      aria-label={text("elements/choose", "Choose element")}
+    >
+      {choices.map((choice) => (
+        <button
+          key={choice.kind}
+          type="button"
+          aria-pressed={choice.kind === highlighted}
+          className={classes("icon-button has-text f7", choice.kind === highlighted && "is-active")}
+          onClick={() => dispatch(event(":element-mode/key", { kind: choice.kind }))}
+        >
+          <Icon icon={kindIcon(choice.kind)} size={16} noColor />
+          {choice["short-label"] ?? choice.label}
+          {choice.char && <kbd>{choice.char}</kbd>}
+        </button>
+      ))}
+    </Bar>
+  );
+}
+
+/** Enter in an empty paragraph asks for its kind: a letter chooses one, the arrows and Enter too. */
+export function ElementBar() {
+  const isActive = useQuery(":element-mode/active?");
+  const id = useQuery(":element-mode/paragraph-id");
+  const orderPath = useQuery(":selection/order-path");
+  if (!isActive || !id || !orderPath) return null;
+  return (
+    <OverlayLayer>
+      <OpenElementBar id={id} orderPath={orderPath} />
+    </OverlayLayer>
+  );
+}

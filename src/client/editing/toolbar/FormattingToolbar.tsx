@@ -1,0 +1,128 @@
+import { event, handlerOf } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { Popover } from "@client/ui/overlays/Popover";
+import { classes } from "@client/ui/styles/colors";
+import { equal } from "@model/data";
+import { mainOrder } from "@model/document/paragraph";
+import { useRef } from "react";
+import { menuFlags } from "../format-events";
+import { ElementChooser } from "./ElementChooser";
+import { FormatButtons } from "./FormatButtons";
+import {
+  ClipboardButtons,
+  CommentButton,
+  InsertButton,
+  MarksButton,
+  MarksMenu,
+  useHasMarks,
+} from "./selection-tools";
+import { Bar, Groups, Tool } from "./Tool";
+
+export function HistoryButtons() {
+  const { text } = useApp();
+  return (
+    <>
+      <Tool
+        icon=":arrow/undo"
+        label={text("undo", "Undo")}
+        shortcut=":format/undo"
+        disabled={!useQuery(":undos?")}
+        onClick={event(":undo")}
+      />
+      <Tool
+        icon=":format/redo"
+        label={text("redo", "Redo")}
+        shortcut=":format/redo"
+        disabled={!useQuery(":redos?")}
+        onClick={event(":redo")}
+      />
+    </>
+  );
+}
+
+function MarksTool() {
+  const button = useRef<HTMLButtonElement>(null);
+  return (
+    <>
+      <MarksButton ref={button} />
+      <Popover
+        open={menuFlags.marks}
+        anchor={button}
+        anchorCorner="top right"
+        popoverCorner="bottom right"
+        offset={[0, -8]}
+        shadow
+      >
+        <Bar>
+          <MarksMenu />
+        </Bar>
+      </Popover>
+    </>
+  );
+}
+
+/** Whose text the toolbar serves. */
+type Props = { readonly editor?: "script" | "note" | "stash" };
+
+function useIsShown(editor: Props["editor"]): boolean {
+  const isRendered = useQuery(":page/rendered?");
+  const isReloading = useQuery(":drafts/soft-reload?");
+  const isSchedule = useQuery(":drafts/schedule?");
+  const isBoardShown = useQuery(":ui/toggled?", ":outline/board?");
+  const isSearching = useQuery(":search/open?");
+  const isPopup = useQuery(":settings/popup-format-palette?");
+  const container = useQuery(":tfm/focus");
+  if (!(isRendered || isReloading) || isSchedule || isSearching) return false;
+  if (editor === "note") return true;
+  if (editor === "stash") return container === ":stash";
+  return (
+    (!isPopup || Boolean(isBoardShown)) &&
+    container !== ":source-content" &&
+    container !== ":note" &&
+    container !== ":stash"
+  );
+}
+
+/** In focus mode and beside the comments the bar makes way, unless it has text to work on. */
+function useFading(): string | undefined {
+  const isFocusMode = useQuery(":focus-mode?");
+  const showsComments = useQuery(":sidebar-left")?.tab === ":comments";
+  const hasText = useQuery(":tfm/has-text?");
+  const path = useQuery(":tfm/order-path");
+  const editsLink = useQuery(":ui/toggled?", menuFlags.link);
+  const isSelecting = useQuery(":selection/selecting?");
+  const isInText = hasText && equal(path, mainOrder);
+  if (!isFocusMode && (isInText || !showsComments)) return undefined;
+  return classes(!isInText && !editsLink && "is-hidden", isSelecting && "is-passive");
+}
+
+/** The dark bar at the foot of whatever holds it. */
+export function FormattingToolbar({ editor = "script" }: Props) {
+  const { text } = useApp();
+  const isShown = useIsShown(editor);
+  const mayWrite = useQuery(":write-access?");
+  const isDocument = useQuery(":plumetta?");
+  const fading = useFading();
+  const hasMarks = useHasMarks();
+  if (!isShown) return null;
+  const isScript = editor === "script";
+  const isNote = editor === "note";
+  return (
+    <div className={classes("formatting-toolbar", fading)}>
+      <Bar role="toolbar" aria-label={text("format/toolbar", "Formatting toolbar")}>
+        <Groups>
+          {isScript && <HistoryButtons />}
+          {mayWrite && <ElementChooser isInNote={isNote} />}
+          {mayWrite && (isNote || (isDocument && isScript)) && <InsertButton what="image" />}
+          {mayWrite && <FormatButtons withPalette noUpperCase={isNote || isDocument} />}
+          <ClipboardButtons noStash={editor === "stash"} />
+          {isScript && !isDocument && hasMarks && <MarksTool />}
+          {isScript && isDocument && mayWrite && handlerOf(":footnotes/request") && (
+            <InsertButton what="footnote" />
+          )}
+          {isScript && handlerOf(":comments/add") && <CommentButton />}
+        </Groups>
+      </Bar>
+    </div>
+  );
+}

@@ -1,0 +1,112 @@
+import { useApp, useQuery } from "@client/core/views/view";
+import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
+import { pressBelowText } from "@client/selection/pointer";
+import { LoadingDots } from "@client/ui/displays/Dots";
+import { classes } from "@client/ui/styles/colors";
+import { memo, useLayoutEffect, useRef } from "react";
+import { MaskFoot } from "./MaskControl";
+import { FirstPageHead, LastPageFoot } from "./PageBreak";
+import { PageParagraph } from "./paragraphs/PageParagraph";
+import { lines } from "./paragraphs/paragraph-box";
+import { type OnPage, placedOnPage } from "./places";
+
+/** The text that the writer looks at, with its place in the window: the caret's, or else the topmost. */
+function firstInView() {
+  const container = document.getElementById(PAGE_CONTAINER_ID);
+  if (!container) return undefined;
+  const view = container.getBoundingClientRect();
+  for (const element of [
+    ...container.querySelectorAll(".paragraph-text:focus"),
+    ...container.querySelectorAll(".paragraph-row"),
+  ]) {
+    const { top, bottom } = element.getBoundingClientRect();
+    if (bottom > view.top && top < view.bottom) return { element, top };
+  }
+  return undefined;
+}
+
+/** A spacer and no padding: only so does the browser hold the text still when the space changes. */
+function SpaceAbove() {
+  const count = useQuery(":page/lines-before") ?? 0;
+  const firstId = useQuery(":page/rendered-ids")?.[0];
+  const drawn = useRef({ count, firstId });
+  const hasShifted = firstId === drawn.current.firstId && count !== drawn.current.count;
+  const seen = hasShifted ? firstInView() : undefined;
+  // Some browsers never do, and the others not always right after a scroll.
+  useLayoutEffect(() => {
+    drawn.current = { count, firstId };
+    const moved = seen?.element.isConnected ? seen.element.getBoundingClientRect().top - seen.top : 0;
+    if (Math.abs(moved) >= 1) document.getElementById(PAGE_CONTAINER_ID)?.scrollBy({ top: moved });
+  }, [count, firstId, seen]);
+  return <div className="page-space" style={{ height: lines(count) }} />;
+}
+
+/** Stretches the sheet. A changing height of the sheet itself would stop the browser from holding the text still. */
+const SheetHeight = () => (
+  <div className="page-strut" style={{ height: lines(useQuery(":page/display-lines") ?? 66) }} />
+);
+
+const Paragraphs = memo(function Paragraphs({ orderPath }: OnPage) {
+  const ids = useQuery(":page/rendered-ids");
+  const firstId = useQuery(":page/first-id");
+  return ids?.map((id) => <PageParagraph key={id} id={id} orderPath={orderPath} isFirst={id === firstId} />);
+});
+
+/** Stands for the text below the window; see `.page-space`. */
+function SpaceBelow() {
+  const count = useQuery(":page/lines-after") ?? 0;
+  return <div className="page-space is-below" style={{ height: lines(count) }} />;
+}
+
+function FirstHead() {
+  const first = useQuery(":paragraph-raw", useQuery(":page/first-id") ?? "");
+  const isLocked = useQuery(":document/page-lock-level");
+  return <FirstPageHead lockedPage={isLocked ? first?.["locked-page"] : undefined} />;
+}
+
+/** One sheet as high as the whole document, of which only the paragraphs around the view are drawn. */
+export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { readonly isLoading: boolean }) {
+  const { dispatch } = useApp();
+  const { isDocument, isCondensed, changeMarks, showsDeletions } = useQuery(":page/surface");
+  const isImporting = useQuery(":pending-import?");
+  const revision = useQuery(":revisions/current-color")?.replace(":", "");
+  const hasMargins = !isDocument && !isCondensed;
+  return (
+    <div
+      className={classes(
+        "page",
+        changeMarks?.slice(1),
+        showsDeletions && "show-deletes",
+        changeMarks === ":by-revision" &&
+          `next-revision-${revision && revision !== "white" ? revision : "blue"}`,
+        isLoading ? "page-loading" : "page-loaded",
+      )}
+    >
+      {(isLoading || isImporting) && (
+        <div className="page-waiting">
+          <LoadingDots />
+        </div>
+      )}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the end by the text itself */}
+      <div
+        id="page-text-area"
+        onMouseDown={(press) => {
+          if (press.target !== press.currentTarget || press.button !== 0) return;
+          pressBelowText(dispatch, press.nativeEvent, orderPath);
+        }}
+      >
+        <SheetHeight />
+        <div className="page-top">
+          {hasMargins && <FirstHead />}
+          {placedOnPage("intro", { orderPath })}
+        </div>
+        <SpaceAbove />
+        {!isImporting && <Paragraphs orderPath={orderPath} />}
+        <SpaceBelow />
+        <MaskFoot />
+        {placedOnPage("foot", { orderPath })}
+        {hasMargins && <LastPageFoot />}
+      </div>
+    </div>
+  );
+});

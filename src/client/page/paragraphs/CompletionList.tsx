@@ -1,0 +1,82 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { Popover } from "@client/ui/overlays/Popover";
+import {
+  completionRest,
+  isAutocompleteVisible,
+  selectedSuggestion,
+} from "@model/document/keys/autocompleter";
+import type { Paragraph } from "@model/document/paragraph";
+import { type RefObject, useEffect, useRef } from "react";
+import { CHAR_EM } from "./paragraph-box";
+
+type OptionProps = {
+  readonly id: string;
+  readonly text: string;
+  readonly isChosen: boolean;
+  readonly choose: () => void;
+};
+
+function Option({ id, text, isChosen, choose }: OptionProps) {
+  const row = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const list = row.current?.parentElement;
+    if (isChosen && row.current && list) list.scrollTop = row.current.offsetTop - list.clientHeight / 2;
+  }, [isChosen]);
+  return (
+    // biome-ignore lint/a11y: the keys stay with the text, which moves the choice
+    <div ref={row} id={id} role="option" aria-selected={isChosen} onClick={choose}>
+      {text}
+    </div>
+  );
+}
+
+/** Padding of the list and of a row, so that a suggestion stands right under the letters that it completes. */
+const INSET_PX = 12;
+
+type Props = { readonly paragraph: Paragraph; readonly anchor: RefObject<HTMLElement | null> };
+
+/** Names, places and transitions that complete what is being typed. */
+export function CompletionList({ paragraph: { id, kind }, anchor }: Props) {
+  const { dispatch } = useApp();
+  const { fontSize } = useQuery(":page/surface");
+  const completer = useQuery(":autocompleter", id);
+  if (!completer || !isAutocompleteVisible(completer)) return null;
+  // A finished heading offers only itself, and the list would just cover the next line.
+  if (completer.suggestions?.length === 1 && completionRest(completer) === "") return null;
+  const side = kind === ":transition" ? "right" : "left";
+  const shift = (side === "left" ? (completer.offset ?? 0) * CHAR_EM * fontSize : 0) - INSET_PX;
+  const chosen = selectedSuggestion(completer);
+  const listId = `autocompleter-${id}-listbox`;
+  return (
+    <Popover
+      key={shift}
+      open
+      anchor={anchor}
+      anchorCorner={`bottom ${side}`}
+      popoverCorner={`top ${side}`}
+      autoFlip
+      offset={[shift, 0]}
+      renderDelay={0}
+      transitionClass=":none"
+    >
+      <div
+        id={listId}
+        role="listbox"
+        className="completion-list"
+        style={{ fontSize }}
+        onMouseDown={(press) => press.preventDefault()}
+      >
+        {completer.suggestions?.map((text, index) => (
+          <Option
+            key={text}
+            id={`${listId}-option-${index}`}
+            text={text}
+            isChosen={text === chosen}
+            choose={() => dispatch(event(":autocompleter/choose", { "paragraph-id": id, index }))}
+          />
+        ))}
+      </div>
+    </Popover>
+  );
+}

@@ -1,0 +1,60 @@
+import { event } from "@client/core/loop/events";
+import { type App, answerNow, useApp, useQuery } from "@client/core/views/view";
+import { kindIcon } from "@client/editing/toolbar/ElementChooser";
+import { Icon } from "@client/ui/icons/Icon";
+import { menuAt } from "@client/ui/overlays/ContextMenu";
+import { type MouseEvent, memo } from "react";
+import type { AtParagraph } from "../places";
+import { paragraphMenuItems } from "./paragraph-menu";
+
+function openMenu(app: App, { id, orderPath }: AtParagraph, x: number, y: number, checksSpelling = false) {
+  const paragraph = answerNow(app, ":paragraph-raw", id);
+  if (!paragraph) return;
+  const menu = menuAt(x, y, paragraphMenuItems(app, paragraph, orderPath));
+  app.dispatch(event(":ui/context-menu", { ...menu, "paragraph-id": id, "spellcheck?": checksSpelling }));
+}
+
+/**
+ * A right click on a paragraph. The browser keeps its own menu where only that one helps: over selected text (it
+ * selects a misspelled word first), for a long touch, and with Shift.
+ */
+export function offerParagraphMenu(app: App, at: AtParagraph, click: MouseEvent): void {
+  const { target, currentTarget } = click;
+  // React brings clicks on menus here as well.
+  if (!(target instanceof Element) || !currentTarget.contains(target) || target.closest("img, input")) return;
+  const { isEditable, isTouch } = answerNow(app, ":page/surface");
+  const isInEditor = target.closest("[contenteditable=true]") !== null;
+  const isSelected = answerNow(app, ":selected?", at.id) || (isInEditor && !getSelection()?.isCollapsed);
+  if (!isEditable || isTouch || isSelected || click.shiftKey) return;
+  click.preventDefault();
+  click.stopPropagation();
+  openMenu(app, at, click.clientX, click.clientY, isInEditor);
+}
+
+const KindButton = memo(function KindButton(at: AtParagraph) {
+  const app = useApp();
+  const kind = useQuery(":paragraph/kind", at.id);
+  const isHidden = useQuery(":settings/value", [":edit", ":hide-element-menu?"]);
+  if (!kind || isHidden) return null;
+  return (
+    <button
+      type="button"
+      id={`element-menu-icon-${at.id}`}
+      className="element-icon"
+      tabIndex={-1}
+      aria-haspopup="menu"
+      aria-label={app.text("element-menu/open", "Element menu")}
+      onMouseDown={(press) => press.preventDefault()}
+      onClick={({ currentTarget }) => {
+        const { left, bottom } = currentTarget.getBoundingClientRect();
+        openMenu(app, at, left, bottom);
+      }}
+    >
+      <Icon icon={kindIcon(kind)} size={16} noColor />
+    </button>
+  );
+});
+
+/** Tells the kind of the paragraph that has the caret, and opens its menu. */
+export const ElementIcon = (at: AtParagraph) =>
+  useQuery(":focus-pos", at.id) ? <KindButton {...at} /> : null;

@@ -1,0 +1,104 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { IconButton } from "@client/ui/buttons/IconButton";
+import { LoadingDots } from "@client/ui/displays/Dots";
+import { Icon } from "@client/ui/icons/Icon";
+import { ImageUpload } from "@client/ui/inputs/ImageUpload";
+import { classes } from "@client/ui/styles/colors";
+import type { OrderPath, Paragraph } from "@model/document/paragraph";
+import { uploadHost } from "@model/product/build";
+import { lines } from "./paragraph-box";
+
+declare module "@model/document/paragraph" {
+  interface Paragraph {
+    /** Where a pasted picture came from. */
+    readonly "source-url"?: string | null;
+    /** The picture belongs to this template, not to the script. */
+    readonly "template-id"?: string | null;
+  }
+}
+
+type Props = { readonly orderPath: OrderPath; readonly paragraph: Paragraph; readonly isReadOnly?: boolean };
+
+export const uploadEvent = (orderPath: OrderPath, id: Paragraph["id"], file: File, replaces = false) =>
+  event(":image/prep-upload", {
+    "image-file": file,
+    "mime-type": file.type,
+    "order-path": orderPath,
+    "paragraph-id": id,
+    "replace?": replaces,
+  });
+
+function FailedUpload({ orderPath, paragraph: { id }, isReadOnly }: Props) {
+  const { dispatch, text } = useApp();
+  return (
+    <div className="image-failed">
+      <span className="flex-cc gap1 muted">
+        <Icon icon=":ui/warn" size={16} />
+        {text("paragraph.image/upload-failed", "Upload failed")}
+      </span>
+      {!isReadOnly && (
+        <>
+          <button
+            type="button"
+            className="i pointer"
+            onClick={() => dispatch(event(":image/retry-upload", { "paragraph-id": id }))}
+          >
+            {text("paragraph.image/retry", "Click here to try again")}
+          </button>
+          <span className="i muted tc">
+            {text(
+              "paragraph.image/retry-hint",
+              "If this continues to happen, try saving the image and click the button below",
+            )}
+          </span>
+          <ImageUpload
+            className="primary medium pointer"
+            onUpload={(file) => dispatch(uploadEvent(orderPath, id, file, true))}
+          >
+            {text("paragraph.image/choose", "Click here to choose an image")}
+          </ImageUpload>
+        </>
+      )}
+    </div>
+  );
+}
+
+/** The picture of an image paragraph; its description follows as the paragraph's text. */
+export function ImageParagraph(props: Props) {
+  const { orderPath, paragraph, isReadOnly } = props;
+  const { id, "image-id": imageId, "template-id": templateId, "dims-px": pixels } = paragraph;
+  const { text } = useApp();
+  const scriptId = useQuery(":edited-script-id");
+  const isSelected = useQuery(":selected?", id);
+  const preview = useQuery(":paragraph/edit-info", id)?.["preview-url"];
+  if (!preview && !imageId && paragraph["source-url"]) return <FailedUpload {...props} />;
+  const owner = templateId ? `templates/${templateId}` : `scripts/${scriptId}`;
+  const url = preview ?? (imageId && `${uploadHost}/${owner}/${imageId}`);
+  const tool = (label: string) => ({ size: 16, keepFocus: true, tooltip: label, "aria-label": label });
+  return (
+    <div
+      className={classes("paragraph-image", isSelected && "is-selected", preview && "is-preview")}
+      style={{ height: lines(paragraph["dims-printed"]?.lines ?? 1), aspectRatio: pixels?.join(" / ") }}
+    >
+      {url && <img src={url} alt={paragraph.content?.t ?? ""} draggable={false} />}
+      {preview && <LoadingDots />}
+      <div className="image-menu">
+        {url && (
+          <IconButton
+            icon=":phosphor/arrows-out"
+            {...tool(text("paragraph.image/view", "View full image"))}
+            onClick={event(":open-link", { url, target: "_blank" })}
+          />
+        )}
+        {!isReadOnly && (
+          <IconButton
+            icon=":ui/trash"
+            {...tool(text("paragraph.image/remove", "Remove image"))}
+            onClick={event(":image/remove", { "paragraph-id": id, "order-path": orderPath })}
+          />
+        )}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,165 @@
+import { useApp, useQuery } from "@client/core/views/view";
+import type { CaretRecord } from "@client/editing/state";
+import type { EditDecorations, TextRange } from "@client/richtext/editor/edit-decorations";
+import type { TextProps } from "@client/richtext/field-props";
+import { changemarkDecorationAttrs, deleteMarksOf } from "@client/richtext/marks/change-marks";
+import { RichTextField } from "@client/richtext/RichTextField";
+import { StaticText } from "@client/richtext/StaticText";
+import { getIn, type Keyword } from "@model/data";
+import type { KeyContext } from "@model/document/keys/paragraph-keys";
+import type { PageEntry } from "@model/document/lines/paginate-paragraph";
+import type { OrderPath, Paragraph } from "@model/document/paragraph";
+import { fieldValue } from "@model/document/paragraph-text";
+import type { RichText } from "@model/document/rich-text";
+import { useMemo, useRef } from "react";
+import { PageBreak } from "../PageBreak";
+import { CompletionList } from "./CompletionList";
+import { useFieldHandlers } from "./field-handlers";
+import { TypingHint } from "./TypingHint";
+
+export type FieldOptions = {
+  readonly placeholder?: string;
+  /** Chooses what the text may hold; `:document` when missing. */
+  readonly docKind?: Keyword;
+  readonly hideComments?: boolean;
+  /** Never an editor. */
+  readonly isStatic?: boolean;
+  /** An editor also without the caret. Only for places with few fields. */
+  readonly staysLive?: boolean;
+  readonly isReadOnly?: boolean;
+  readonly isMultiline?: boolean;
+};
+
+type Props = FieldOptions & {
+  readonly orderPath: OrderPath;
+  readonly paragraph: Paragraph;
+  readonly field?: KeyContext["field"];
+  /** The page breaks to draw in the text. */
+  readonly pages?: readonly PageEntry[];
+};
+
+const renderPageBreak = (entry: PageEntry) => <PageBreak entry={entry} />;
+
+/** The field's share of a selection over several paragraphs. */
+function selectedRange(selected: CaretRecord | boolean | undefined, length: number): TextRange | undefined {
+  if (!selected) return undefined;
+  if (selected === true) return [0, length];
+  return selected.direction === ":down" ? [0, selected.offset] : [selected.offset, length];
+}
+
+function useDecorations({ paragraph, field = ":content", hideComments }: Props, content: RichText) {
+  const { id, ins, del } = paragraph;
+  const info = useQuery(":paragraph/edit-info", id);
+  const selected = useQuery(":selected?", id);
+  const remote = useQuery(":collab/selections", id);
+  const misspellings = useQuery(":spellcheck/misspellings", id);
+  const { showsDeletions, foldsDeletions } = useQuery(":page/surface");
+  const marked = useQuery(":paragraph/with-deletions", showsDeletions && !del ? id : "");
+  return useMemo((): EditDecorations => {
+    const { length } = content.t;
+    const changes = {
+      changemarks: changemarkDecorationAttrs({ ...content, ins, del }),
+      "delete-marks": marked && deleteMarksOf(fieldValue(marked, field)),
+      "hover-deletes?": foldsDeletions,
+      "del-marker?": showsDeletions && Boolean(del),
+    };
+    // These ranges are counted in the content; other fields show only whether the paragraph is selected.
+    if (field !== ":content") return { ...changes, selection: selected === true ? [0, length] : undefined };
+    return {
+      ...changes,
+      comments: (!hideComments && info?.["comment-ms"]) || undefined,
+      "remote-selections": remote,
+      references: info?.["ref-ms"] ?? undefined,
+      misspellings: misspellings ?? undefined,
+      selection: selectedRange(selected, length),
+    };
+  }, [
+    field,
+    hideComments,
+    info,
+    selected,
+    remote,
+    misspellings,
+    content,
+    ins,
+    del,
+    marked,
+    showsDeletions,
+    foldsDeletions,
+  ]);
+}
+
+function usePlaceholder({ paragraph, placeholder }: Props, isEmpty: boolean): string | undefined {
+  const { text } = useApp();
+  const { isDocument } = useQuery(":page/surface");
+  const isFirst = useQuery(":page/first-id") === paragraph.id;
+  const beat = useQuery(":paragraph-raw", paragraph["beat-id"] ?? "");
+  if (!isEmpty || paragraph.del) return undefined;
+  if (placeholder !== undefined) return placeholder;
+  if (isDocument && isFirst && paragraph.kind === ":title") return text("page/your-title", "Your title...");
+  if (!beat) return undefined;
+  return (
+    beat.title?.t.trim() || (getIn(beat, [":role"]) as string | undefined) || text("untitled", "Untitled")
+  );
+}
+
+function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
+  const { orderPath, paragraph, field = ":content" } = props;
+  const { id } = paragraph;
+  const surface = useQuery(":page/surface");
+  const focusPos = useQuery(":focus-pos", id);
+  const lines = useQuery(":analysis/lines", id);
+  const isTracking = Boolean(useQuery(":edited-draft")?.["tracking-base-id"]);
+  const isDrunkMode = useQuery(":ui/toggled?", ":drunk-mode");
+  const authorId = useQuery(":current-account")?.id;
+  const handlers = useFieldHandlers(orderPath, paragraph, field);
+  const wrapper = useRef<HTMLDivElement>(null);
+  const isLocked = Boolean(props.isReadOnly || paragraph.del);
+  const hasCaret = !isLocked && Boolean(focusPos) && (focusPos?.field ?? ":content") === field;
+  return (
+    <div className="richtext-wrapper" ref={wrapper}>
+      <RichTextField
+        {...shown}
+        {...handlers}
+        paragraphId={id}
+        orderPath={orderPath}
+        docKind={props.docKind ?? ":document"}
+        focusPos={focusPos}
+        paragraph={paragraph}
+        format={surface.format}
+        lines={lines}
+        isTracking={isTracking}
+        authorId={authorId}
+        hasSmartQuotes={surface.hasSmartQuotes}
+        isMultiline={props.isMultiline}
+        autoCapitalize={surface.capitalizes}
+        disableBrowserSpellcheck={surface.isTouch}
+        disableKeys={isLocked}
+        isDrunkMode={isDrunkMode}
+        hideComments={props.hideComments}
+      />
+      {hasCaret && shown.content.t === "" && (
+        <TypingHint paragraph={paragraph} placeholder={shown.placeholder} />
+      )}
+      {hasCaret && <CompletionList paragraph={paragraph} anchor={wrapper} />}
+    </div>
+  );
+}
+
+/** One field of a paragraph: static text, or an editor while the caret is in the paragraph. */
+export function ParagraphField(props: Props) {
+  const { paragraph, field = ":content", pages } = props;
+  const content = fieldValue(paragraph, field);
+  const isFocused = Boolean(useQuery(":focus-pos", paragraph.id));
+  const renderKey = useQuery(":paragraph/re-render-key", paragraph.id);
+  const shown: TextProps = {
+    content,
+    paragraphId: paragraph.id,
+    field,
+    decorations: useDecorations(props, content),
+    placeholder: usePlaceholder(props, content.t === ""),
+    ...(pages && { pages, renderPageBreak }),
+  };
+  const isLive = !props.isStatic && (isFocused || (props.staysLive && !props.isReadOnly));
+  return isLive ? <LiveField key={renderKey} {...props} shown={shown} /> : <StaticText {...shown} />;
+}

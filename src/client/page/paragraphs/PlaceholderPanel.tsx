@@ -1,0 +1,90 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
+import { getIn } from "@model/data";
+import { headerFooterPlaceholders, type TemplateText } from "@model/document/lines/headers-footers";
+import type { SyntheticEvent } from "react";
+import { templateClasses } from "../HeaderFooter";
+import { StyleToggle, useTitlePage } from "../title/title-controls";
+
+const offered = [
+  "{{ pg }}",
+  "{{ script.title }}",
+  "{{ script.subtitle }}",
+  "{{ collated-revision-with-date }}",
+  "{{ collated-revision }}",
+];
+
+/** Edits a box of the title page as the template that it is. */
+export function PlaceholderPanel() {
+  const { dispatch, text } = useApp();
+  const { page, saveInfo } = useTitlePage();
+  const {
+    field,
+    value = "",
+    "cursor-offset": offset,
+    "refresh-key": refreshKey,
+  } = useQuery(":page/placeholder-input") ?? {};
+  if (!field) return null;
+  const reportCaret = ({ currentTarget }: SyntheticEvent<HTMLTextAreaElement>) =>
+    dispatch(event(":page/placeholder-input-move-cursor", { "cursor-offset": currentTarget.selectionStart }));
+  return (
+    <OverlayLayer>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a press beside the text area would close the panel */}
+      <div
+        className="placeholder-panel"
+        onMouseDown={(press) => press.target instanceof HTMLTextAreaElement || press.preventDefault()}
+      >
+        <div className="flex gap1">
+          {(["bold?", "italic?", "underline?"] as const).map((style) => (
+            <StyleToggle key={style} style={style} path={[field, `:${style}`]} />
+          ))}
+        </div>
+        <textarea
+          key={`${field} ${refreshKey}`}
+          // biome-ignore lint/a11y/noAutofocus: the panel is there to be typed in
+          autoFocus
+          rows={5}
+          aria-label={text("title/box-text", "Text of the box")}
+          // Safe: the boxes of a title page hold templates.
+          className={templateClasses(getIn(page, [field]) as TemplateText | undefined)}
+          defaultValue={value}
+          onFocus={(focus) => {
+            const at = offset || value.length;
+            focus.currentTarget.setSelectionRange(at, at);
+            reportCaret(focus);
+          }}
+          onSelect={reportCaret}
+          onChange={(change) => {
+            dispatch(event(":page/set-placeholder-input-value", { value: change.target.value }));
+            reportCaret(change);
+          }}
+          onKeyDown={(key) => {
+            if (key.key !== "Escape") return;
+            key.stopPropagation();
+            key.currentTarget.blur();
+          }}
+          onBlur={({ target }) => {
+            dispatch(event(":page/close-placeholder-input"));
+            saveInfo([":title-page", field, ":t"], target.value);
+          }}
+        />
+        <div className="placeholder-buttons">
+          {offered.map((placeholder) => {
+            const { description = "", color = "blue" } = headerFooterPlaceholders.get(placeholder) ?? {};
+            return (
+              <button
+                key={placeholder}
+                type="button"
+                className={`bg-${color}-10`}
+                onClick={() => dispatch(event(":page/insert-placeholder", { placeholder }))}
+              >
+                {text(`placeholders/${placeholder.slice(3, -3)}`, description)}
+              </button>
+            );
+          })}
+        </div>
+      </div>
+    </OverlayLayer>
+  );
+}

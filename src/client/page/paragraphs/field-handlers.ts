@@ -1,0 +1,43 @@
+import { fieldPasteHandler } from "@client/clipboard/clipboard-listeners";
+import { useApp, useQuery } from "@client/core/views/view";
+import type { FieldProps } from "@client/richtext/field-props";
+import { paragraphKeyHandler } from "@client/richtext/keys/paragraph-key-handler";
+import { fieldSelectionHandler, wideningEvent } from "@client/selection/field-selection";
+import type { KeyContext } from "@model/document/keys/paragraph-keys";
+import type { OrderPath, Paragraph } from "@model/document/paragraph";
+
+type Handlers = Pick<FieldProps, "onKey" | "onSelection" | "onPaste">;
+
+/** What connects the editor of a paragraph's field to the paragraphs around it. */
+export function useFieldHandlers(
+  orderPath: OrderPath,
+  paragraph: Paragraph,
+  field: KeyContext["field"],
+): Handlers {
+  const { dispatch } = useApp();
+  const { isDocument, isTouch } = useQuery(":page/surface");
+  const autocompleter = useQuery(":autocompleter", paragraph.id);
+  const isIos = useQuery(":system/ios?");
+  const isMerge = useQuery(":topic")?.[0] === ":merge";
+  const excerptStart = useQuery(":edited-draft")?.info?.["excerpt-config"]?.["focus-paragraph-id"];
+  const place = { "order-path": orderPath, "paragraph-id": paragraph.id, field };
+  const onKey = paragraphKeyHandler(dispatch, {
+    "order-path": orderPath,
+    field,
+    paragraph: { ...paragraph, autocompleter },
+    "plumetta?": isDocument,
+    "ios?": isIos,
+    "touch?": isTouch,
+    "merge-view?": isMerge,
+    "excerpt-start-id": typeof excerptStart === "string" ? excerptStart : undefined,
+  });
+  return {
+    onKey(chord, ...more) {
+      const widening = orderPath.at(-1) === ":paragraph-order" && wideningEvent(chord);
+      if (widening) dispatch(widening);
+      return !widening && onKey(chord, ...more);
+    },
+    onSelection: fieldSelectionHandler(dispatch, place),
+    onPaste: fieldPasteHandler(dispatch, place),
+  };
+}

@@ -1,0 +1,182 @@
+import type { EnvInfo } from "@client/core/state/state";
+import { query, question } from "@client/core/views/queries";
+import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { lineHeightOf, type ViewFont, type ViewFormat } from "@client/core/views/view-format";
+import type { EditDecorations } from "@client/richtext/editor/edit-decorations";
+import type { EditedDraft } from "@features/drafts/queries";
+import { getIn, type Keyword, lookup } from "@model/data";
+import type { Analysis, CollatedRevision, ParagraphAnalysis } from "@model/document/analysis/analysis";
+import { pageBreaks, pageRevisions, tempSceneNumbersOf } from "@model/document/analysis/analysis-readers";
+import { type DocumentFormat, effectiveFormat } from "@model/document/document-format";
+import type { Document, NumberRecord, Paragraph } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+
+/** What the window notes about a paragraph beside the document. Features add their keys. */
+export interface ParagraphEditInfo {
+  readonly "extra-class"?: string | null;
+  /** Of a picture that is on its way to the service. */
+  readonly "preview-url"?: string | null;
+  readonly "comment-ms"?: EditDecorations["comments"];
+  readonly "ref-ms"?: EditDecorations["references"];
+}
+
+/** How changes against the draft's base are coloured for this writer. */
+export type ChangeMarkMode = ":by-writer" | ":by-revision" | ":by-blue" | ":by-type" | ":hide";
+
+/** What every paragraph needs to draw itself. It stays the same value while somebody types. */
+export type Surface = {
+  readonly format: DocumentFormat;
+  readonly layout: ViewFormat | undefined;
+  /** In pixels. */
+  readonly fontSize: number;
+  readonly lineHeight: number;
+  readonly isProportional: boolean;
+  /** A document, not a screenplay. */
+  readonly isDocument: boolean;
+  readonly isNarrow: boolean;
+  /** Page breaks are thin lines, without headers and footers. */
+  readonly isCondensed: boolean;
+  readonly isTouch: boolean;
+  readonly isEditable: boolean;
+  readonly hasSmartQuotes: boolean;
+  readonly capitalizes: boolean;
+  /** Nothing while no changes are marked. */
+  readonly changeMarks: ChangeMarkMode | undefined;
+  readonly showsDeletions: boolean;
+  /** Deleted text is a marker that shows it to the pointer. */
+  readonly foldsDeletions: boolean;
+};
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":paragraph-raw": (id: ParagraphId) => Paragraph | undefined;
+    /** While changes are marked: with its deleted text, and also when all of it is gone. */
+    ":paragraph/with-deletions": (id: ParagraphId) => Paragraph | undefined;
+    ":paragraph/edit-info": (id: ParagraphId) => ParagraphEditInfo | undefined;
+    /** Another value rebuilds the paragraph's editor. */
+    ":paragraph/re-render-key": (id: ParagraphId) => string | number | undefined;
+    ":document/stored-format": () => Document["format"];
+    ":document/custom-elements": () => Document["custom-elements"];
+    /** The whole format of the open draft. */
+    ":document/format": () => DocumentFormat;
+    ":document/page-lock-level": () => number | undefined;
+    ":document/loaded?": () => boolean;
+    ":focus-mode?": () => boolean | undefined;
+    ":page/surface": () => Surface;
+    ":page/first-id": () => ParagraphId | undefined;
+    /** The first item of a list has a whole line above it. */
+    ":page/begins-list?": (id: ParagraphId) => boolean;
+    ":page/temp-scene-number": (id: ParagraphId) => NumberRecord | undefined;
+    /** The paragraph that breaks onto the last page, or begins the only one. */
+    ":page/last-page-start": () => ParagraphId | undefined;
+    /** The revision that colours the page with this index. */
+    ":page/revision": (page: number) => CollatedRevision | undefined;
+    /** Of the revision that is being written. */
+    ":revisions/current-color": () => string | null | undefined;
+    ":revisions/current-label": () => string | null | undefined;
+  }
+}
+
+pathQueries({
+  ":paragraph-raw": (id) => [":document", ":paragraphs", id],
+  ":paragraph/with-deletions": (id) => [":edit", ":diff", ":document", ":paragraphs", id],
+  ":paragraph/edit-info": (id) => [":edit", ":paragraphs", id],
+  ":paragraph/re-render-key": (id) => [":edit", ":paragraphs", id, ":re-render-key"],
+  ":document/stored-format": [":document", ":format"],
+  ":document/custom-elements": [":document", ":custom-elements"],
+  ":document/page-lock-level": [":document", ":production", ":page-lock-level"],
+  ":revisions/current-color": [":edit", ":revision-color"],
+  ":revisions/current-label": [":edit", ":revision-label"],
+  ":focus-mode?": [":edit", ":view", ":focus-mode?"],
+  ":page/first-id": [":document", ":paragraph-order", 0],
+});
+
+query(":document/loaded?", () => ({
+  inputs: [question(":page/first-id")],
+  derive: (id: ParagraphId | undefined) => id !== undefined,
+}));
+
+query(":document/format", () => ({
+  inputs: [question(":app"), question(":document/stored-format"), question(":document/custom-elements")],
+  derive: (app: string, format: Document["format"], custom: Document["custom-elements"]) =>
+    // Safe: with the flavour known, the format depends on these two keys of the document alone.
+    effectiveFormat({ "env-info": { app }, document: { format, "custom-elements": custom } as Document }),
+}));
+
+query(":page/surface", () => ({
+  inputs: [
+    question(":document/format"),
+    question(":page/layout"),
+    question(":view/font"),
+    question(":env-info"),
+    question(":settings"),
+    question(":write-access?"),
+    question(":drafts/forking?"),
+    question(":edited-draft"),
+  ],
+  derive: (
+    format: DocumentFormat,
+    layout: ViewFormat | undefined,
+    font: ViewFont | undefined,
+    info: EnvInfo | undefined,
+    settings: object | undefined,
+    mayWrite: boolean | null,
+    isForking: boolean | undefined,
+    draft: EditedDraft | undefined,
+  ): Surface => {
+    const isSet = (...path: readonly Keyword[]) => Boolean(getIn(settings, path));
+    const isDocument = info?.app === "plumetta";
+    const isNarrow = layout?.["narrow?"] ?? false;
+    const isProportional = font?.["proportional?"] ?? isDocument;
+    const fontSize = layout?.["font-size"] ?? 16;
+    const isTouch = info?.platform === ":ios" || info?.platform === ":android";
+    const display = (key: Keyword) => getIn(settings, [":drafts", draft?.id ?? "", key]);
+    // Safe: the menu of change marks writes one of the modes there.
+    const mode = (display(":changemark-mode") as ChangeMarkMode | null | undefined) ?? ":by-writer";
+    const changeMarks = draft?.["tracking-base-id"] ? mode : undefined;
+    return {
+      format,
+      changeMarks,
+      showsDeletions: Boolean(changeMarks && mode !== ":hide" && display(":live-deletes?")),
+      foldsDeletions: !display(":inline-deletes?"),
+      layout,
+      // Browsers round odd sizes their own way, and measured lines would break a word later than the model's.
+      fontSize: isProportional ? Math.round(fontSize * 4) / 4 : fontSize,
+      lineHeight: layout ? lineHeightOf(layout, isDocument) : 16,
+      isProportional,
+      isDocument,
+      isNarrow,
+      isCondensed: isNarrow || isSet(":view", ":condensed?"),
+      isTouch,
+      isEditable: Boolean(mayWrite && !isForking),
+      hasSmartQuotes: isDocument && isSet(":edit", ":smartquotes?"),
+      capitalizes: !isTouch && !isSet(":edit", ":no-auto-capitalize?"),
+    };
+  },
+  "check-equals?": true,
+}));
+
+query(":page/begins-list?", (id) => ({
+  inputs: [question(":analysis/paragraph", id)],
+  derive: (record: ParagraphAnalysis | undefined) => record?.["list-order"] === 1,
+}));
+
+query(":page/temp-scene-number", (id) => ({
+  inputs: [question(":analysis")],
+  derive: (analysis: Analysis | null | undefined) =>
+    analysis?.sections ? lookup(tempSceneNumbersOf(analysis), id) : undefined,
+  "check-equals?": true,
+}));
+
+query(":page/last-page-start", () => ({
+  inputs: [question(":analysis")],
+  derive: (analysis: Analysis | null | undefined) =>
+    analysis?.sections ? pageBreaks(analysis).at(-1) : undefined,
+}));
+
+query(":page/revision", (page) => ({
+  inputs: [question(":analysis")],
+  derive: (analysis: Analysis | null | undefined) =>
+    analysis?.sections ? pageRevisions(analysis).get(page) : undefined,
+  "check-equals?": true,
+}));

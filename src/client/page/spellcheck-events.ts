@@ -1,0 +1,26 @@
+import type { OrderPath } from "@model/document/paragraph";
+import type { Field, ParagraphId } from "@model/document/rich-text";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Closes the suggestions. */
+    ":spellcheck/hide": null;
+    /** A draft has been opened. */
+    ":spellcheck/init": null;
+    /** Asks for the corrections of a misspelled word, which then show beside it. */
+    ":spellcheck/suggest": {
+      readonly "paragraph-id": ParagraphId;
+      readonly field: Field;
+      readonly selection: { readonly offset: number; readonly length: number };
+      /** Where the word is, in pixels of the window. */
+      readonly "selection-pos": {
+        readonly top: number;
+        readonly bottom: number;
+        readonly left: number;
+        readonly right: number;
+      };
+      readonly word: string;
+      readonly "order-path"?: OrderPath;
+    };
+  }
+}

@@ -1,0 +1,96 @@
+import { event, handle } from "@client/core/loop/events";
+import type { State } from "@client/core/state/state";
+import { SpinnerPanel } from "@client/ui/displays/SpinnerPanel";
+import { mainModalContent } from "@client/ui/overlays/MainModal";
+import { getIn } from "@model/data";
+
+type Message = string | { readonly message: string; readonly "delay-ms"?: number };
+
+type Spinner = {
+  readonly title?: string;
+  readonly "all-messages"?: readonly Message[];
+  /** Those still to show. */
+  readonly messages?: readonly Message[];
+  readonly "loop?"?: boolean;
+  readonly "modal?"?: boolean;
+  /** Tells the timer of the running cycle from that of an earlier one. */
+  readonly "cycle-id"?: string;
+};
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Shows that something takes a while, with messages that follow each other. */
+    ":spinner/start": Pick<Spinner, "title" | "messages" | "loop?" | "modal?">;
+    ":spinner/set-messages": Pick<Spinner, "messages" | "loop?">;
+    ":spinner/cycle": Pick<Spinner, "cycle-id">;
+    /** The next message; after the last one the spinner ends. */
+    ":spinner/next": null;
+    ":spinner/show-message": { readonly message?: string };
+    ":spinner/stop": null;
+  }
+}
+
+const MESSAGE_MS = 2000;
+const path = [":ui", ":spinner"] as const;
+
+const spinnerOf = (state: State) => (getIn(state, path) ?? {}) as Spinner; // only this file writes there
+const textOf = (entry: Message | undefined) => (typeof entry === "object" ? entry.message : entry);
+const show = (entry: Message | undefined) => event(":spinner/show-message", { message: textOf(entry) });
+const setMessages = (messages: readonly Message[]) => [{ p: [...path, ":messages"], set: messages }];
+
+handle(":spinner/start", ({ newId }, spinner) => {
+  const { messages = [], "loop?": loops } = spinner;
+  const cycle = { "cycle-id": newId() };
+  const set: Spinner = {
+    ...spinner,
+    ...cycle,
+    "all-messages": messages,
+    messages: loops ? messages : messages.slice(1),
+  };
+  return {
+    "apply-ops": [{ p: path, set }],
+    "dispatch-after": [
+      loops ? event(":spinner/cycle", cycle) : show(messages[0]),
+      ...(spinner["modal?"] ? [event(":main-modal/open", { component: ":spinner" })] : []),
+    ],
+  };
+});
+
+handle(":spinner/set-messages", ({ state, newId }, { messages = [], "loop?": loops }) => {
+  const cycle = { "cycle-id": newId() };
+  return {
+    "apply-ops": [
+      { p: path, set: { ...spinnerOf(state), ...cycle, "all-messages": messages, messages, "loop?": loops } },
+    ],
+    "dispatch-after": [event(":spinner/cycle", cycle)],
+  };
+});
+
+handle(":spinner/cycle", ({ state }, cycle) => {
+  const spinner = spinnerOf(state);
+  const [entry, ...rest] = spinner.messages ?? [];
+  if (!entry || cycle?.["cycle-id"] !== spinner["cycle-id"]) return;
+  const delay = (typeof entry === "object" && entry["delay-ms"]) || MESSAGE_MS;
+  return {
+    "apply-ops": setMessages(rest.length === 0 && spinner["loop?"] ? (spinner["all-messages"] ?? []) : rest),
+    dispatch: [show(entry), { event: event(":spinner/cycle", cycle), "delay-ms": delay }],
+  };
+});
+
+handle(":spinner/next", ({ state }) => {
+  const [entry, ...rest] = spinnerOf(state).messages ?? [];
+  return { "apply-ops": setMessages(rest), "dispatch-after": [entry ? show(entry) : event(":spinner/stop")] };
+});
+
+handle(":spinner/show-message", (_, payload) => ({
+  "dispatch-after": [
+    event(":ui/set-value", { setting: ":spinner-message", value: payload?.message ?? null }),
+  ],
+}));
+
+handle(":spinner/stop", ({ state }) => ({
+  "apply-ops": setMessages([]),
+  "dispatch-after": spinnerOf(state)["modal?"] ? [event(":main-modal/close", { component: ":spinner" })] : [],
+}));
+
+mainModalContent(":spinner", SpinnerPanel);

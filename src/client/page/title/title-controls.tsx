@@ -1,0 +1,79 @@
+import { type Events, event } from "@client/core/loop/events";
+import type { TitlePageInfo } from "@client/core/records/script-records";
+import { useApp, useQuery } from "@client/core/views/view";
+import { IconButton } from "@client/ui/buttons/IconButton";
+import { dict, getIn, type Path } from "@model/data";
+import { useState } from "react";
+import { useEditedScript } from "../use-script";
+
+/** The script with its title page, and the ways to change them. */
+export function useTitlePage() {
+  const { dispatch } = useApp();
+  const script = useEditedScript();
+  const page: TitlePageInfo = script.info?.["title-page"] ?? {};
+  const { id } = script;
+  return {
+    script,
+    page,
+    mayWrite: Boolean(useQuery(":write-access?") && id),
+    saveField: (fields: Events[":scripts/update-fields"]["fields"]) =>
+      id && dispatch(event(":scripts/update-fields", { "script-id": id, fields })),
+    saveInfo: (path: Path, value: unknown) =>
+      id && dispatch(event(":scripts/update-info", { "script-id": id, overrides: dict([[path, value]]) })),
+  };
+}
+
+type InputProps = {
+  readonly value: string | null | undefined;
+  readonly placeholder: string;
+  readonly className?: string;
+  readonly onSave: (value: string) => void;
+};
+
+/** A line that is edited where it stands and saved when it is left. */
+export function TitleInput({ value, placeholder, className, onSave }: InputProps) {
+  const mayWrite = useQuery(":write-access?");
+  const [typed, setTyped] = useState<string>();
+  return (
+    <input
+      className={className}
+      aria-label={placeholder}
+      placeholder={placeholder}
+      readOnly={!mayWrite}
+      value={typed ?? value ?? ""}
+      onChange={({ target }) => setTyped(target.value)}
+      onKeyDown={({ key, currentTarget, nativeEvent }) => {
+        if ((key === "Enter" || key === "Escape") && !nativeEvent.isComposing) currentTarget.blur();
+      }}
+      onBlur={() => {
+        if (typed !== undefined && typed !== value) onSave(typed.trim());
+        setTyped(undefined);
+      }}
+    />
+  );
+}
+
+const styles = {
+  "bold?": { icon: ":format/b", key: "format/bold", label: "Bold" },
+  "italic?": { icon: ":format/i", key: "format/italic", label: "Italic" },
+  "underline?": { icon: ":format/u", key: "format/underline", label: "Underline" },
+} as const;
+
+/** Switches a flag at a path of the title page. */
+export function StyleToggle({ style, path }: { readonly style: keyof typeof styles; readonly path: Path }) {
+  const { text } = useApp();
+  const { page, saveInfo } = useTitlePage();
+  const isOn = Boolean(getIn(page, path));
+  const { icon, key, label } = styles[style];
+  return (
+    <IconButton
+      small
+      keepFocus
+      size={16}
+      icon={icon}
+      active={isOn}
+      aria-label={text(key, label)}
+      onClick={() => saveInfo([":title-page", ...path], !isOn)}
+    />
+  );
+}

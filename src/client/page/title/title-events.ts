@@ -1,0 +1,114 @@
+import { event, handle } from "@client/core/loop/events";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { editedScriptId } from "@client/core/records/script-records";
+import { isDocumentFlavour } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { query } from "@client/core/views/queries";
+import { dict, getIn, type Path } from "@model/data";
+
+export type TitleBox = ":source" | ":contact-left" | ":contact";
+
+/** The panel in which a box of the title page is edited; it is closed without a field. */
+export type PlaceholderInput = {
+  readonly field?: TitleBox;
+  readonly value?: string;
+  readonly "cursor-offset"?: number;
+  /** Another value rebuilds the text area. */
+  readonly "refresh-key"?: number;
+};
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly "page/placeholder-input"?: PlaceholderInput;
+    readonly "page/last-header-click"?: number;
+  }
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":page/placeholder-input": () => PlaceholderInput | undefined;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** A quick second one opens the settings of headers and footers. */
+    ":page/header-click": null;
+    ":page/open-placeholder-input": { readonly field: TitleBox };
+    ":page/close-placeholder-input": null;
+    ":page/placeholder-input-move-cursor": { readonly "cursor-offset": number };
+    ":page/set-placeholder-input-value": { readonly value: string };
+    ":page/refresh-placeholder-input": null;
+    ":page/insert-placeholder": { readonly placeholder: string };
+    ":page/set-title-image": { readonly "image-id"?: string };
+    ":page/remove-title-image": null;
+    ":page/title-image-upload-failed": { readonly "mutation/error"?: string };
+  }
+}
+
+const DOUBLE_CLICK_MS = 150;
+const inputPath = [":edit", ":page/placeholder-input"] as const;
+
+query(":page/placeholder-input", () => inputPath);
+
+handle(":page/header-click", ({ state, now }) => {
+  if (isDocumentFlavour(state)) return;
+  const previous = state.edit?.["page/last-header-click"] ?? Number.NEGATIVE_INFINITY;
+  return {
+    "apply-ops": [{ p: [":edit", ":page/last-header-click"], set: now }],
+    dispatch: whenHandled(now - previous < DOUBLE_CLICK_MS && event(":doc-menu/toggle-headers")),
+  };
+});
+
+/** Saves values by their paths inside the title page of the open script. */
+function saveTitlePage(state: State, ...values: readonly (readonly [Path, unknown])[]) {
+  const id = editedScriptId(state);
+  const overrides = dict(values.map(([path, value]): [Path, unknown] => [[":title-page", ...path], value]));
+  return id ? [event(":scripts/update-info", { "script-id": id, overrides })] : [];
+}
+
+const setInInput = (key: `:${keyof PlaceholderInput}`, value: unknown) => ({
+  "apply-ops": [{ p: [...inputPath, key], set: value }],
+});
+
+handle(":page/open-placeholder-input", ({ state }, { field }) => {
+  const value = getIn(state, [":scripts", editedScriptId(state) ?? "", ":info", ":title-page", field, ":t"]);
+  return { "apply-ops": [{ p: inputPath, set: { field, value: value ?? "" } }] };
+});
+handle(":page/close-placeholder-input", () => ({ "apply-ops": [{ p: inputPath, set: {} }] }));
+handle(":page/placeholder-input-move-cursor", (_, at) => setInInput(":cursor-offset", at["cursor-offset"]));
+handle(":page/set-placeholder-input-value", (_, { value }) => setInInput(":value", value));
+handle(":page/refresh-placeholder-input", ({ now }) => setInInput(":refresh-key", now));
+
+handle(":page/insert-placeholder", ({ state }, { placeholder }) => {
+  const {
+    field,
+    value = "",
+    "cursor-offset": offset = value.length,
+  } = state.edit?.["page/placeholder-input"] ?? {};
+  if (!field) return;
+  const changed = value.slice(0, offset) + placeholder + value.slice(offset);
+  return {
+    dispatch: [
+      ...saveTitlePage(state, [[field, ":t"], changed]),
+      event(":page/placeholder-input-move-cursor", { "cursor-offset": offset + placeholder.length }),
+      event(":page/set-placeholder-input-value", { value: changed }),
+      event(":page/refresh-placeholder-input"),
+    ],
+  };
+});
+
+handle(":page/set-title-image", ({ state }, { "image-id": imageId }) => ({
+  dispatch: saveTitlePage(state, [[":image-id"], imageId], [[":image-script-id"], editedScriptId(state)]),
+}));
+handle(":page/remove-title-image", ({ state }) => ({
+  dispatch: saveTitlePage(state, [[":image-id"], null]),
+}));
+handle(":page/title-image-upload-failed", ({ text }, { "mutation/error": error }) => ({
+  dispatch: [
+    event(":notifications/show", {
+      kind: ":error",
+      message: error ?? text("title/upload-error", "Error uploading image."),
+    }),
+  ],
+}));

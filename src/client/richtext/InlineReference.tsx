@@ -1,0 +1,51 @@
+import { useApp, useQuery } from "@client/core/views/view";
+import { themeColor } from "@client/ui/styles/colors";
+import { lookup } from "@model/data";
+import type { ContainerRef } from "@model/document/rich-text";
+import type { ReferenceKind } from "./marks/mark-html";
+
+function Mention({ id }: { readonly id: string }) {
+  const { text } = useApp();
+  return `@${useQuery(":account-info", id)?.name ?? text("richtext/not-found", "Not Found")}`;
+}
+
+function Tag({ id }: { readonly id: string }) {
+  const { text } = useApp();
+  const tag = lookup(useQuery(":scripts/custom-tags*"), id);
+  return (
+    <span className={`${themeColor(tag?.color ?? "grey")}-50`}>
+      #{tag?.label ?? text("richtext/not-found", "Not Found")}
+    </span>
+  );
+}
+
+function Footnote({ id }: { readonly id: string }) {
+  const citation = useQuery(":richtext/citation", id);
+  return citation ? <cite>{` ${citation}`}</cite> : "*";
+}
+
+function Container({ target }: { readonly target: ContainerRef }) {
+  const { text } = useApp();
+  const title = useQuery(":richtext/title", target["paragraph-id"] ?? "");
+  return `/${title || text("richtext/untitled", "Untitled")}`;
+}
+
+/** What a reference shows in place of its one character. */
+export function InlineReference({
+  kind,
+  target,
+}: {
+  readonly kind: ReferenceKind;
+  readonly target: unknown;
+}) {
+  switch (kind) {
+    case "footnote":
+      return <Footnote id={String(target)} />;
+    case "mention":
+      return <Mention id={String(target)} />;
+    case "tag":
+      return <Tag id={String(target)} />;
+    case "container-ref":
+      return <Container target={target as ContainerRef} />;
+  }
+}

@@ -1,0 +1,68 @@
+import { useApp } from "@client/core/views/view";
+import { equal, print } from "@model/data";
+import { Suspense, useLayoutEffect, useRef, useState, useSyncExternalStore } from "react";
+import { createPortal } from "react-dom";
+import type { FieldEditor } from "./editor/field-editor";
+import { useEditorCode } from "./editor-code";
+import type { FieldProps } from "./field-props";
+import { mountedEditors } from "./mounted-editors";
+import { Portals } from "./portals";
+import { StaticText } from "./StaticText";
+import { textBoxAttributes } from "./text-offsets";
+import "./richtext.css";
+
+function takeInitialFocus(editor: FieldEditor): void {
+  const { focusPos, field = ":content" } = editor.props;
+  if (!focusPos || !equal(focusPos.field ?? ":content", field)) return;
+  if ((focusPos.offset ?? focusPos.anchor ?? undefined) === undefined) return;
+  // Scrolling brought the paragraph back while the writer types somewhere else.
+  if (document.activeElement?.matches("input, textarea")) return;
+  editor.focus(focusPos, false);
+}
+
+function Editor(props: FieldProps) {
+  const code = useEditorCode();
+  const { dispatch, fieldCommands } = useApp();
+  const element = useRef<HTMLDivElement>(null);
+  const [editor, setEditor] = useState<FieldEditor>();
+  const [portals] = useState(() => new Portals());
+
+  // A layout effect: the next key may come before the next paint, and must find the editor.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: built once; later properties reach it below
+  useLayoutEffect(() => {
+    const built = new code.FieldEditor(element.current!, props, dispatch, portals);
+    setEditor(built);
+    mountedEditors.add(built);
+    return () => {
+      mountedEditors.delete(built);
+      built.destroy();
+    };
+  }, []);
+  useLayoutEffect(() => editor?.update(props));
+  // One drawing later, still before the paint: page breaks have their height now, and the caret its place.
+  useLayoutEffect(() => {
+    if (!editor) return undefined;
+    takeInitialFocus(editor);
+    return fieldCommands.mount(editor.props.paragraphId, editor.props.field, (command) =>
+      editor.run(command),
+    );
+  }, [editor, fieldCommands]);
+
+  const filled = useSyncExternalStore(portals.watch, portals.get);
+  return (
+    <>
+      <div ref={element} {...textBoxAttributes(props.paragraphId, props.field)} />
+      {filled.map(({ key, element, render }) => createPortal(render(), element, key))}
+    </>
+  );
+}
+
+/** A field with a live editor. Each costs listeners, so only few are mounted; `StaticText` shows the rest. */
+export function RichTextField(props: FieldProps) {
+  const name = print([props.paragraphId, props.field ?? ":content", props.docKind]);
+  return (
+    <Suspense fallback={<StaticText {...props} />}>
+      <Editor key={name} {...props} />
+    </Suspense>
+  );
+}

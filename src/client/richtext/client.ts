@@ -1,0 +1,4 @@
+// What this folder brings into the client: queries, handlers and views register as they load.
+import "./keys/key-listeners";
+import "./mounted-editors";
+import "./queries";

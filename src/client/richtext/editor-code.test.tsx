@@ -1,0 +1,27 @@
+// @vitest-environment happy-dom
+import { Suspense, startTransition, useState } from "react";
+import { createRoot } from "react-dom/client";
+import { expect, test, vi } from "vitest";
+import { useEditorCode } from "./editor-code";
+
+function View() {
+  useEditorCode();
+  return useState("Ready")[0];
+}
+
+test("a view that the editor's code reaches in the middle of drawing is drawn without an error", async () => {
+  await Promise.all([import("./editor/field-editor"), import("@client/ui/lists/WindowedList")]);
+  const element = document.createElement("div");
+  const errors: unknown[] = [];
+  const root = createRoot(element, { onRecoverableError: (error) => errors.push(error) });
+  startTransition(() =>
+    root.render(
+      <Suspense>
+        <View />
+      </Suspense>,
+    ),
+  );
+  await vi.waitFor(() => expect(element.textContent).toBe("Ready"), 20_000);
+  expect(errors).toEqual([]);
+  root.unmount();
+}, 60_000);

@@ -1,0 +1,28 @@
+// What only an open draft needs comes in scripts of its own, so that no first screen waits for it.
+
+import { loadLater } from "@client/core/start/later-code";
+import { use } from "react";
+
+async function load() {
+  const [{ FieldEditor }, { WindowedList }] = await Promise.all([
+    import("./editor/field-editor"),
+    import("@client/ui/lists/WindowedList"),
+  ]);
+  return { FieldEditor, WindowedList };
+}
+
+type EditorCode = Awaited<ReturnType<typeof load>>;
+
+let loading: Promise<EditorCode> | undefined;
+
+export function loadEditorCode(): Promise<EditorCode> {
+  loading ??= loadLater(["field-editor", "WindowedList"], load).then((value) => {
+    // React reads a promise that is marked so at once; it would suspend for any other, even a settled one.
+    Object.assign(loading!, { status: "fulfilled", value });
+    return value;
+  });
+  return loading;
+}
+
+/** Suspends only a view that comes before the code, which the client asks for at its start. */
+export const useEditorCode = (): EditorCode => use(loadEditorCode());

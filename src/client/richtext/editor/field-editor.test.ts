@@ -1,0 +1,352 @@
+// @vitest-environment happy-dom
+
+import { type Command, command } from "@client/core/loop/commands";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { openFieldCommands } from "@client/core/loop/field-commands";
+import { testSystem } from "@client/core/test-system";
+import { dictById } from "@model/data";
+import { marked } from "@model/document/fixtures/marked";
+import { mainOrder, paragraphById } from "@model/document/paragraph";
+import type { Marks, RichText } from "@model/document/rich-text";
+import { applyTextChange, deletionOf, invertTextChange } from "@model/operations/text/text-change";
+import type { TextChange } from "@model/operations/types";
+import { afterEach, expect, test } from "vitest";
+import type { FieldProps } from "../field-props";
+import { mountedEditors } from "../mounted-editors";
+import { Portals } from "../portals";
+import { documentOf } from "./editor-document";
+import { FieldEditor } from "./field-editor";
+import {
+  beatFieldSelectionHandler,
+  commentInputKeyHandler,
+  commentTextChangeHandler,
+  noteRefKey,
+} from "./input-handlers";
+import { select } from "./select-in-field";
+
+const contentPath = [":document", ":paragraphs", "p", ":content"];
+let edits: TextChange[] = [];
+let isRefusing = false;
+
+handle(":change-content", (_, { change, "remote?": isRemote }) => {
+  if (!isRemote) edits.push(change);
+  if (isRefusing) return;
+  return {
+    "apply-ops": [{ p: contentPath, "change-text": change }],
+    "send-commands": [
+      isRemote ? { "paragraph-id": "p", command: command(":quill/change-text", change) } : null,
+    ],
+  };
+});
+handle(":focus/selection-changed", () => undefined);
+handle(":spellcheck/suggest", () => undefined);
+handle(":set-fields", (_, { to }) => ({ "apply-ops": [{ p: contentPath, set: to }] }));
+
+afterEach(() => {
+  for (const editor of mountedEditors) editor.destroy();
+  mountedEditors.clear();
+  edits = [];
+  isRefusing = false;
+});
+
+function open(content: RichText, props: Partial<FieldProps> = {}) {
+  const commands = openFieldCommands(() => undefined);
+  const system = testSystem({
+    state: {
+      document: { paragraphs: dictById([{ id: "p", kind: ":action", content }]), "paragraph-order": ["p"] },
+    },
+    run: ["send-commands", "server-events"],
+    given: { ":paragraph-command-pub": commands },
+  });
+  const editor = new FieldEditor(
+    document.body.appendChild(document.createElement("div")),
+    { content, paragraphId: "p", orderPath: mainOrder, docKind: ":document", ...props },
+    system.dispatch,
+    new Portals(),
+  );
+  mountedEditors.add(editor);
+  commands.mount("p", undefined, (sent) => editor.run(sent));
+  const { view } = editor;
+  const stored = () => paragraphById(system.state, "p")!.content!;
+  return {
+    system,
+    view,
+    stored,
+    run: (sent: Command) => editor.run(sent),
+    select: (anchor: number, head = anchor) => view.dispatch(select(view.state.tr, { anchor, head })),
+    remote: (change: TextChange) =>
+      system.dispatch(event(":change-content", { "paragraph-id": "p", change, "remote?": true })),
+    type(text: string) {
+      for (const letter of text) {
+        const { from, to } = view.state.selection;
+        const plain = () => view.state.tr.insertText(letter);
+        if (!view.someProp("handleTextInput", (rule) => rule(view, from, to, letter, plain)))
+          view.dispatch(plain());
+      }
+    },
+    isInStep: () => view.state.doc.eq(documentOf(view.state.schema, stored())),
+    shownWith: (name: string) => [...view.dom.querySelectorAll(`.${name}`)].map((span) => span.textContent),
+  };
+}
+
+test.each<[string, RichText]>([
+  ["a *b c* d", marked("A b c d", [2, 5, { b: true }])],
+  ["1 _b_ ~~cd~~!", marked("1 b cd!", [2, 3, { i: true }], [4, 6, { s: true }])],
+  ["2*3*4 * 5 * 6 snake_case_", { t: "2*3*4 * 5 * 6 snake_case_" }],
+  ["hello. world?  yes... no", { t: "Hello. World?  Yes… no" }],
+  [`"it's--ok"`, { t: "“it’s—ok”" }],
+])("typing %s", (typed, expected) => {
+  const field = open({ t: "" }, { autoCapitalize: true, hasSmartQuotes: true });
+  field.type(typed);
+  expect(field.stored()).toEqual(expected);
+  expect(field.isInStep()).toBe(true);
+});
+
+test("a delimiter rule keeps the author of the enclosed text", () => {
+  const field = open(marked("*ab", [0, 3, { by: "ann" }]));
+  field.select(3);
+  field.type("*");
+  expect(field.stored()).toEqual(marked("ab", [0, 2, { by: "ann", b: true }]));
+});
+
+test("typing over a selection records the marks that the editor doesn't know, and names the author", () => {
+  const before = marked("abcde", [0, 2, { by: "ann" }], [2, 5, { comment: "c1" }]);
+  const field = open(before, { isTracking: true, authorId: "bob" });
+  field.select(1, 3);
+  field.type("X");
+  expect(field.shownWith("changemark-ins.by-bob")).toEqual(["X"]);
+  field.select(3);
+  field.type("Y");
+  expect(field.stored()).toEqual(
+    marked(
+      "aXdYe",
+      [0, 1, { by: "ann" }],
+      [1, 2, { by: "bob" }],
+      [2, 3, { comment: "c1" }],
+      [3, 4, { comment: "c1", by: "bob" }],
+      [4, 5, { comment: "c1" }],
+    ),
+  );
+  expect(applyTextChange(field.stored(), invertTextChange(edits.flat()))).toEqual(before);
+});
+
+test("a co-writer's text has exactly its own marks, stands after the caret and never comes back", () => {
+  const field = open(marked("ab", [0, 2, { b: true }]));
+  field.select(1);
+  field.remote([{ p: 1, i: "X", m: { i: true } }]);
+  field.remote([{ p: 0, i: "*", m: { footnote: "f" } }]);
+  expect(edits).toEqual([]);
+  expect(field.isInStep()).toBe(true);
+  field.type("Y");
+  expect(field.stored().t).toBe("*aYXb");
+});
+
+test("the field follows a value that changed without a command, and gives up an edit that was refused", () => {
+  const field = open({ t: "one two" });
+  field.select(7);
+  field.system.dispatch(event(":set-fields", { to: { t: "zero one two" } as never }));
+  field.type("!");
+  expect(field.stored().t).toBe("zero one two!");
+  isRefusing = true;
+  field.type("?");
+  expect(field.view.dom.textContent).toBe("zero one two!");
+});
+
+test("a change for a field without an editor doesn't wait for one, which starts from the state", () => {
+  const commands = openFieldCommands(() => undefined);
+  const got: string[] = [];
+  commands.send({ "paragraph-id": "p", command: command(":quill/change-text", [{ p: 0, i: "a" }]) });
+  commands.send({ "paragraph-id": "p", command: command(":quill/focus", 1) });
+  commands.mount("p", ":content", ([id]) => got.push(id));
+  expect(got).toEqual([":quill/focus"]);
+});
+
+const link = "https://a.example";
+const partlyBold = marked("ab @d", [0, 1, { b: true }], [1, 2, { link }]);
+
+test.each<[string, Command, RichText]>([
+  [
+    "a style comes unless all of the selection has it",
+    command(":quill/toggle-formats", [":b"], { offset: 0, length: 2 }),
+    marked("ab @d", [0, 1, { b: true }], [1, 2, { link, b: true }]),
+  ],
+  [
+    "and goes otherwise",
+    command(":quill/toggle-formats", [":b"], { anchor: 1, head: 0 }),
+    marked("ab @d", [1, 2, { link }]),
+  ],
+  [
+    "a highlight up to the end",
+    command(":quill/format", { kind: "highlight", value: "red", offset: 3, length: ":end" }),
+    marked("ab @d", [0, 1, { b: true }], [1, 2, { link }], [3, 5, { highlight: "red" }]),
+  ],
+  [
+    "a link goes at the caret",
+    command(":quill/link", null, { offset: 2 }),
+    marked("ab @d", [0, 1, { b: true }]),
+  ],
+  [
+    "a mention takes the place of its sign",
+    command(":pm/insert-mention", { offset: 3, "account-id": "ann" }),
+    marked("ab  d", [0, 1, { b: true }], [1, 2, { link }], [3, 4, { mention: "ann" }]),
+  ],
+])("commands edit as the writer would: %s", (_, sent, expected) => {
+  const field = open(partlyBold);
+  field.run(sent);
+  expect(field.stored()).toEqual(expected);
+  expect(field.isInStep()).toBe(true);
+  expect(applyTextChange(expected, invertTextChange(edits.flat()))).toEqual(partlyBold);
+});
+
+test("a style chosen at the caret outlasts a co-writer's edit", () => {
+  const field = open({ t: "ab" });
+  field.run(command(":quill/toggle-formats", [":i"], { offset: 2, length: 0 }));
+  field.remote([{ p: 0, d: "a" }]);
+  field.type("c");
+  expect(field.stored()).toEqual(marked("bc", [1, 2, { i: true }]));
+});
+
+test("an edit takes the spelling and search marks that it touches, and moves the others", () => {
+  const field = open(
+    { t: "teh cat szt" },
+    {
+      decorations: {
+        misspellings: [
+          [0, 3],
+          [8, 11],
+        ],
+        "search-results": [[[0, 2], false]],
+        comments: [[[0, 7], "c1"]],
+      },
+    },
+  );
+  field.select(1);
+  field.type("x");
+  expect([field.shownWith("spelling"), field.shownWith("found")]).toEqual([["szt"], []]);
+  expect(field.shownWith("comment-c1").join("")).toBe("txeh cat");
+});
+
+test("a link that would run a script is plain text", () => {
+  const field = open(
+    marked("ab", [0, 1, { link: " java\nscript:alert(1)" }], [1, 2, { link: "a.example/b" }]),
+  );
+  expect([...field.view.dom.querySelectorAll("a")].map((a) => a.href)).toEqual(["https://a.example/b"]);
+});
+
+function pressKey({ view }: ReturnType<typeof open>, key: string, init: KeyboardEventInit = {}): void {
+  view.dom.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true, ...init }));
+}
+
+test.each<[string, string, KeyboardEventInit, object, string[], RichText?]>([
+  ["a", "Enter", {}, {}, [], { t: "a\n" }],
+  ["a", "Enter", { shiftKey: true }, {}, ["escape"]],
+  ["a", "Enter", { ctrlKey: true }, {}, ["submit"]],
+  ["a", "Enter", {}, { "enter-submits?": true }, ["submit"]],
+  ["a", "Enter", { shiftKey: true }, { "enter-submits?": true }, [], { t: "a\n" }],
+  ["a", "Escape", {}, {}, ["escape"]],
+  ["a", "@", { shiftKey: true }, {}, [":comments/start-mention"]],
+  ["a", "#", { shiftKey: true }, { "no-pickers?": true }, []],
+  ["a", "/", {}, {}, []],
+  ["a ", "/", {}, {}, [":container-ref/open-picker"]],
+])("in a comment after %j, %s with %j and %j", (text, key, held, options, expected, changed) => {
+  const done: string[] = [];
+  let value: RichText | undefined;
+  const input = { "comment-path": [":comments", "c"], ...options };
+  const field = open(
+    { t: text },
+    {
+      docKind: ":comment",
+      isMultiline: true,
+      onTextChange: commentTextChangeHandler(
+        () => undefined,
+        (next) => {
+          value = next;
+        },
+      ),
+      onKey: commentInputKeyHandler(([id]) => done.push(id), {
+        ...input,
+        submit: () => done.push("submit"),
+        escape: () => done.push("escape"),
+      }),
+    },
+  );
+  field.select(text.length);
+  pressKey(field, key, held);
+  expect([done, value]).toEqual([expected, changed]);
+});
+
+test("a beat's field tells of its caret, and a second bracket offers notes to link", () => {
+  const sent: AppEvent[] = [];
+  const dispatch = (each: AppEvent) => void sent.push(each);
+  const field = open(
+    { t: "a[" },
+    {
+      onFocus: beatFieldSelectionHandler(dispatch, ":title", "p"),
+      onKey: (chord, _, view) => chord !== "[" || noteRefKey(dispatch, view, "p"),
+    },
+  );
+  field.select(1);
+  field.view.dom.focus();
+  pressKey(field, "[");
+  field.select(2);
+  pressKey(field, "[");
+  expect(sent).toMatchObject([
+    [":cards/close-autocompleter"],
+    [":focus/selection-changed", { field: ":title", offset: 1 }],
+    [":cards/open-autocompleter", { offset: 1, "focus-offset": 3 }],
+  ]);
+});
+
+test("the service's messages wait while a composition is open", () => {
+  const field = open({ t: "" });
+  field.system.dispatch(event(":richtext/composing", true));
+  const change = [{ p: 0, i: "X" }];
+  field.system.system[":server-events"].put(
+    event(":change-content", { "paragraph-id": "p", change, "remote?": true }),
+  );
+  field.type("a");
+  expect(field.stored().t).toBe("a");
+  field.system.dispatch(event(":richtext/composing", false));
+  expect(field.view.dom.textContent).toBe("Xa");
+});
+
+test.each([1, 2, 3])(
+  "editor and state stay in step through random edits of both (seed %i)",
+  (seed) => {
+    let next = seed;
+    const below = (limit: number) => {
+      next = (next * 48271) % 2147483647;
+      return next % limit;
+    };
+    const someMarks: Marks[] = [
+      {},
+      { b: true },
+      { by: "ann", i: true },
+      { highlight: "red" },
+      { comment: "c" },
+    ];
+    const field = open({ t: "the quick brown fox" });
+    for (let round = 0; round < 150; round++) {
+      const before = field.stored();
+      const from = below(before.t.length + 1);
+      const to = Math.min(before.t.length, from + below(4));
+      const m = someMarks[below(someMarks.length)]!;
+      edits = [];
+      [
+        () => field.select(from, to),
+        () => field.type("ab *_\n"[below(6)]!),
+        () => field.run(command(":quill/toggle-formats", [":b", ":u"])),
+        () => field.run(command(":pm/insert-tag", { offset: from, "tag-id": "t" })),
+        () => field.remote([{ p: from, i: "xy", m }]),
+        () => field.remote([{ p: from, i: "*", m: { ...m, footnote: "f" } }]),
+        () => field.remote(deletionOf(before, from, to)),
+        () => field.remote([{ p: from, l: to - from, m }]),
+      ][below(8)]!();
+      expect(field.isInStep(), `round ${round}`).toBe(true);
+      if (edits.length > 0)
+        expect(applyTextChange(field.stored(), invertTextChange(edits.flat()))).toEqual(before);
+    }
+    expect(field.system.events().filter(([id]) => id === ":errored" || id === ":track-warning")).toEqual([]);
+  },
+  30_000,
+);

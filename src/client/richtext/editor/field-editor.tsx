@@ -1,0 +1,321 @@
+import type { Command } from "@client/core/loop/commands";
+import { event } from "@client/core/loop/events";
+import { selectionFocusId } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import type { App } from "@client/core/views/view";
+import { equal } from "@model/data";
+import type { PageEntry } from "@model/document/lines/paginate-paragraph";
+import { paragraphById } from "@model/document/paragraph";
+import { fieldValue } from "@model/document/paragraph-text";
+import type { RichText } from "@model/document/rich-text";
+import { isInsert } from "@model/operations/text/text-change";
+import type { TextChange } from "@model/operations/types";
+import { history, redo, undo } from "prosemirror-history";
+import { EditorState, type Plugin, type Transaction } from "prosemirror-state";
+import { EditorView, type NodeViewConstructor } from "prosemirror-view";
+import type { FieldSelection } from "../commands";
+import type { Authorship, FieldProps } from "../field-props";
+import { InlineReference } from "../InlineReference";
+import { deletionInsets, type Inset, pageBreakInsets } from "../marks/insets";
+import { type ReferenceKind, referenceHtml, referenceKinds } from "../marks/mark-html";
+import type { Portals } from "../portals";
+import { insetContent } from "../StaticText";
+import { watchComposition } from "./composition";
+import {
+  type DecorationCommand,
+  decorate,
+  decorationPlugin,
+  lineBreakPlugin,
+  replacingSpans,
+  spanDecorations,
+} from "./decoration-plugin";
+import { type EditDecorations, spanKeys } from "./edit-decorations";
+import { documentOf, selectionInfo } from "./editor-document";
+import { handleFieldKey } from "./field-keys";
+import { repaginate } from "./field-pages";
+import { pasteText } from "./formatting";
+import { inputRulesPlugin } from "./input-rules";
+import { InsetWidgets } from "./inset-widgets";
+import { reportClick, reportSelection } from "./report-selection";
+import { runFieldCommand } from "./run-command";
+import { htmlAttributes, schemaFor } from "./schema";
+import { selecting } from "./select-in-field";
+import { isFromState, showValue } from "./show-value";
+import { changeOfSteps } from "./steps-to-change";
+
+const historyPlugin = history();
+
+/** The document has its own undo; only a field outside of it keeps a history. */
+const pluginsOf = (props: FieldProps): Plugin[] => [
+  decorationPlugin,
+  lineBreakPlugin,
+  inputRulesPlugin(props.hasSmartQuotes, props.autoCapitalize),
+  ...(props.onTextChange ? [historyPlugin] : []),
+];
+
+/** The editor of one field: what the writer does leaves it as events, and commands bring the rest. */
+export class FieldEditor {
+  readonly view: EditorView;
+  /** What the editor shows, with the marks that it doesn't know. */
+  value: RichText;
+  /** The state has moved on, and a caret told now would be counted in the old text. */
+  private isShowing = false;
+  private isCaretUnreported = false;
+  private readonly deletions: InsetWidgets;
+  private readonly pageBreaks: InsetWidgets;
+  private readonly stopWatching: () => void;
+
+  constructor(
+    element: HTMLElement,
+    public props: FieldProps,
+    private readonly dispatch: App["dispatch"],
+    private readonly portals: Portals,
+  ) {
+    this.value = props.content;
+    const render = (inset: Inset) => insetContent(inset, this.props.renderPageBreak);
+    this.deletions = new InsetWidgets("deletions", portals, render);
+    this.pageBreaks = new InsetWidgets("page-breaks", portals, render);
+    const doc = documentOf(schemaFor(props.docKind), props.content);
+    this.view = new EditorView(
+      { mount: element },
+      {
+        state: EditorState.create({ doc, plugins: pluginsOf(props) }),
+        attributes: (state) => this.attributes(state),
+        scrollMargin: { top: 16, right: 16, bottom: 64, left: 16 },
+        scrollThreshold: { top: 0, right: 0, bottom: 64, left: 0 },
+        nodeViews: Object.fromEntries(referenceKinds.map((kind) => [kind, this.referenceView(kind)])),
+        dispatchTransaction: (transaction) => this.dispatchTransaction(transaction),
+        handleKeyDown: (view, pressed) => handleFieldKey(view, pressed, this.props, dispatch),
+        handleClick: (view, position, click) => reportClick(view, position, click, this.props, dispatch),
+        handlePaste: (view, paste, slice) =>
+          this.props.disableKeys ||
+          this.props.onPaste?.(this.author, view, paste, slice) ||
+          this.paste(paste),
+        handleDOMEvents: {
+          keydown: (view, pressed) => {
+            this.readSelection();
+            // The editor would claim every Escape, and so keep it from the menus that are open over the text.
+            if (pressed.key !== "Escape" || pressed.isComposing) return false;
+            if (handleFieldKey(view, pressed, this.props, dispatch)) pressed.preventDefault();
+            return true;
+          },
+          beforeinput: (_, input) => this.beforeInput(input),
+          focus: (view) => {
+            // A menu or dialog gives the keyboard back, but not the browser's selection; this restores it.
+            view.focus();
+            const { offset, marks } = selectionInfo(view.state);
+            this.props.onFocus?.(view, { offset, formats: marks });
+            // The editor's own handler takes back what a key does to the caret in the next moments.
+            return true;
+          },
+        },
+      },
+    );
+    this.stopWatching = watchComposition(this.view, (isOpen) =>
+      dispatch(event(":richtext/composing", isOpen)),
+    );
+    this.redraw();
+  }
+
+  destroy(): void {
+    this.view.destroy();
+    this.stopWatching();
+  }
+
+  run(command: Command): void {
+    try {
+      runFieldCommand(this, command);
+    } catch (error) {
+      this.dispatch(
+        event(":track-warning", { "error-msg": "pm-loop-error", command: command[0], "error-obj": error }),
+      );
+    }
+  }
+
+  /** Without a selection the present one stays. */
+  focus(selection: FieldSelection | undefined, scrolls: boolean): void {
+    const { view } = this;
+    view.dispatch(selecting(view.state, selection).setMeta("focus-move", true));
+    if (view.isDestroyed) return;
+    view.focus();
+    if (scrolls) view.dispatch(view.state.tr.scrollIntoView());
+  }
+
+  /** Shows a value that the state has already, reached by that change when it is known. */
+  show(value: RichText, change?: TextChange): void {
+    this.value = value;
+    const { view } = this;
+    if (documentOf(view.state.schema, value).eq(view.state.doc)) return;
+    const { selection } = view.state;
+    this.isShowing = true;
+    this.readSelection();
+    this.isShowing = false;
+    const isNews = !view.state.selection.eq(selection);
+    view.dispatch(this.withChangeMarks(showValue(view.state, value, change), change ?? []));
+    // Whoever sends a change moves the state's caret along with it.
+    if (isNews || (!change && !view.state.selection.eq(selection))) this.isCaretUnreported = true;
+  }
+
+  /** Makes sure that the field shows what the document has, whoever changed it or refused to. */
+  follow(state: State): void {
+    const { paragraphId, field, onTextChange } = this.props;
+    const paragraph = onTextChange ? undefined : paragraphById(state, paragraphId);
+    if (!paragraph) return;
+    // Safe: a field with an editor holds rich text.
+    const stored = fieldValue(paragraph, field);
+    if (stored !== this.value) this.show(stored);
+    const reports = this.isCaretUnreported && this.view.hasFocus() && selectionFocusId(state) === paragraphId;
+    this.isCaretUnreported = false;
+    if (reports) reportSelection(this.view, this.props, this.dispatch);
+  }
+
+  update(props: FieldProps): void {
+    const before = this.props;
+    this.props = props;
+    const { view } = this;
+    if (before.hasSmartQuotes !== props.hasSmartQuotes || before.autoCapitalize !== props.autoCapitalize)
+      view.updateState(view.state.reconfigure({ plugins: pluginsOf(props) }));
+
+    const { doc } = view.state;
+    const { decorations = {} } = props;
+    const differs = (key: keyof EditDecorations) => !equal(before.decorations?.[key], decorations[key]);
+    const commands = spanKeys.filter(differs).map((key) => replacingSpans(doc, decorations, key));
+    if (differs("delete-marks") || differs("del-marker?") || differs("hover-deletes?"))
+      commands.push(this.replacingDeletions(decorations));
+    const isNewlyAnalysed = props.pages?.length && before.lines !== props.lines && !this.isAheadOfAnalysis;
+    if (isNewlyAnalysed || !equal(before.pages, props.pages))
+      commands.push(this.replacingPageBreaks(this.presentPages()));
+    const looks = ["placeholder", "disableKeys", "disableBrowserSpellcheck"] as const;
+    if (commands.length === 0 && looks.every((key) => before[key] === props[key])) return;
+    // Drawing puts the browser's caret back to where the editor knows it.
+    this.readSelection();
+    view.dispatch(decorate(view.state.tr, ...commands));
+  }
+
+  /** Draws everything that isn't text anew. */
+  redraw(pages = this.presentPages()): void {
+    const { doc, tr } = this.view.state;
+    const { decorations = {} } = this.props;
+    const spans = spanKeys.map((key) => replacingSpans(doc, decorations, key));
+    this.view.dispatch(
+      decorate(tr, ...spans, this.replacingDeletions(decorations), this.replacingPageBreaks(pages)),
+    );
+  }
+
+  replacingDeletions(decorations: EditDecorations): DecorationCommand {
+    return this.deletions.replacing(deletionInsets(decorations, this.value.t.length));
+  }
+
+  private replacingPageBreaks(pages: readonly PageEntry[] | undefined): DecorationCommand {
+    const insets = this.props.renderPageBreak ? pageBreakInsets(pages, this.value.t.length) : [];
+    return this.pageBreaks.replacing(insets);
+  }
+
+  private get isAheadOfAnalysis(): boolean {
+    const { lines } = this.props;
+    return lines !== undefined && lines.join("") !== this.value.t;
+  }
+
+  private presentPages(): readonly PageEntry[] | undefined {
+    return (this.isAheadOfAnalysis && repaginate(this.props, this.value.t)) || this.props.pages;
+  }
+
+  private referenceView(kind: ReferenceKind): NodeViewConstructor {
+    return ({ attrs: { target } }) => {
+      const dom = document.createElement("span");
+      for (const [name, value] of Object.entries(htmlAttributes(referenceHtml(kind, target))))
+        dom.setAttribute(name, value);
+      this.portals.fill(dom, () => <InlineReference kind={kind} target={target} />);
+      return { dom, destroy: () => this.portals.remove(dom) };
+    };
+  }
+
+  private attributes({ doc }: EditorState): Record<string, string> {
+    const { placeholder, disableBrowserSpellcheck, disableKeys } = this.props;
+    return {
+      role: "textbox",
+      spellcheck: String(!disableBrowserSpellcheck),
+      ...(disableKeys && { "aria-readonly": "true" }),
+      ...(placeholder && { "aria-placeholder": placeholder }),
+      ...(placeholder && doc.content.size === 0 && { "data-placeholder": placeholder }),
+    };
+  }
+
+  private get author(): Authorship {
+    return { "author-id": this.props.authorId, "track?": this.props.isTracking };
+  }
+
+  /** The browser tells of a moved caret in a later task; the next key or a co-writer's edit may come first. */
+  private readSelection(): void {
+    if (this.view.hasFocus() && !this.view.composing) document.dispatchEvent(new Event("selectionchange"));
+  }
+
+  private dispatchTransaction(transaction: Transaction): void {
+    if (this.view.isDestroyed) return;
+    try {
+      this.apply(transaction);
+    } catch (error) {
+      const report = { "error-msg": "PM-dispatch-transaction", "error-obj": error };
+      this.dispatch(event(":errored", { "clear-doc?": true, report }));
+    }
+  }
+
+  private apply(transaction: Transaction): void {
+    const { view, props, value: before } = this;
+    const { selection } = view.state;
+    const isEdit = transaction.docChanged && !isFromState(transaction);
+    if (isEdit && props.disableKeys) return;
+
+    const { change, after } = changeOfSteps(isEdit ? transaction.steps : [], before, this.author);
+    this.value = after;
+    const pages = transaction.docChanged && props.renderPageBreak && repaginate(props, after.t);
+    if (pages) decorate(transaction, this.replacingPageBreaks(pages));
+    const state = view.state.apply(this.withChangeMarks(transaction, change));
+    view.updateState(state);
+
+    if (change.length > 0) this.reportChange(change, before);
+    // Whoever takes a change knows the caret from it; but a selection that it replaced is gone, with its marks.
+    const hasMoved =
+      !isFromState(transaction) && (isEdit ? !selection.empty : !state.selection.eq(selection));
+    if ((hasMoved || transaction.getMeta("focus-move")) && !view.isDestroyed && !this.isShowing)
+      reportSelection(view, props, this.dispatch);
+  }
+
+  private reportChange(change: TextChange, before: RichText): void {
+    const { onTextChange, paragraphId, orderPath, field = ":content" } = this.props;
+    if (onTextChange) onTextChange(this.view, change, before);
+    else
+      this.dispatch(
+        event(":change-content", { "paragraph-id": paragraphId, "order-path": orderPath, field, change }),
+      );
+  }
+
+  /** While changes are tracked, new text shows as such before the comparison has seen it. */
+  private withChangeMarks(transaction: Transaction, change: TextChange): Transaction {
+    if (!this.props.isTracking) return transaction;
+    const changemarks = change
+      .filter(isInsert)
+      .map(({ p, i, m }) => [[p, p + i.length], { author: m?.by ?? "owner", changemark: "ins" }] as const);
+    return decorate(transaction, { add: spanDecorations(transaction.doc, { changemarks }, "changemarks") });
+  }
+
+  private beforeInput(input: InputEvent): boolean {
+    const { view, props } = this;
+    const isUndo = input.inputType === "historyUndo";
+    if (!props.disableKeys && !isUndo && input.inputType !== "historyRedo") return false;
+    // The browser's own history knows nothing of co-writers, or of other paragraphs.
+    input.preventDefault();
+    if (props.disableKeys) return true;
+    if (props.onTextChange) (isUndo ? undo : redo)(view.state, view.dispatch);
+    else this.dispatch(isUndo ? event(":undo") : event(":redo"));
+    return true;
+  }
+
+  /** One line keeps its formats; the editor would run several into one another, so these come as plain text. */
+  private paste({ clipboardData }: ClipboardEvent): boolean {
+    const text = clipboardData?.getData("text/plain").replace(/\r\n?/g, "\n") ?? "";
+    if (!text || (!text.includes("\n") && clipboardData?.types.includes("text/html"))) return false;
+    pasteText(this.view, this.props.isMultiline ? text : text.replace(/\s*\n\s*/g, " "));
+    return true;
+  }
+}

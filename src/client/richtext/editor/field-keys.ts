@@ -1,0 +1,72 @@
+import { event } from "@client/core/loop/events";
+import type { App } from "@client/core/views/view";
+import { redo, undo } from "prosemirror-history";
+import { undoInputRule } from "prosemirror-inputrules";
+import { NodeSelection } from "prosemirror-state";
+import type { EditorView } from "prosemirror-view";
+import type { FieldProps } from "../field-props";
+import { type KeyDescriptor, keyChord, keyDescriptor } from "../keys/key-descriptor";
+
+const drunkKeys = new Set([
+  "Enter",
+  "Tab",
+  "Shift",
+  "Alt",
+  "AltGraph",
+  "CapsLock",
+  "Dead",
+  "Control",
+  "Meta",
+]);
+
+/** Writing drunk, one may only go on: nothing is deleted and the caret stays at the end. */
+function isBlockedWhileDrunk(descriptor: KeyDescriptor, dispatch: App["dispatch"]): boolean {
+  const { key } = descriptor;
+  const isCommand = (descriptor["ctrl?"] || descriptor["meta?"]) && key !== "Control" && key !== "Meta";
+  if (!isCommand && ([...key].length === 1 || drunkKeys.has(key))) return false;
+  if (key === "Escape" || (isCommand && key === "c")) dispatch(event(":drunk-mode/exit"));
+  else if (key === "Backspace" || key === "Delete")
+    dispatch(event(":drunk-mode/intercepted", { reason: ":deleted" }));
+  else dispatch(event(":drunk-mode/intercepted", key.startsWith("Arrow") ? { reason: ":moved" } : {}));
+  return true;
+}
+
+const historyKeys: Readonly<Record<string, typeof undo>> = { "Mod-Z": undo, "Mod-Y": redo, "Mod-S-Z": redo };
+
+/** Answers whether the key is dealt with, which is the editor's sense and the opposite of a `KeyHandler`'s. */
+export function handleFieldKey(
+  view: EditorView,
+  pressed: KeyboardEvent,
+  props: FieldProps,
+  dispatch: App["dispatch"],
+): boolean {
+  const descriptor = keyDescriptor(pressed);
+  const chord = keyChord(descriptor);
+  const consumed = () => {
+    pressed.stopPropagation();
+    return true;
+  };
+  if (props.isDrunkMode && isBlockedWhileDrunk(descriptor, dispatch)) return consumed();
+  if (!chord) return false;
+  const isTakenByHost = () => props.onKey?.(chord, descriptor, view, pressed) === false;
+  // The browser's own keys stay alive; what they would change is refused as input.
+  if (props.disableKeys) return /Arrow|Home|End|Mod-A/.test(chord) && isTakenByHost() && consumed();
+
+  const { state } = view;
+  if ((chord === "Backspace" || chord === "Mod-Z") && undoInputRule(state, view.dispatch)) return consumed();
+  // Its events have run by now, and a shortcut would act on what they left.
+  if (isTakenByHost()) return consumed();
+  if (props.onTextChange && Object.hasOwn(historyKeys, chord)) {
+    historyKeys[chord]?.(state, view.dispatch);
+    return consumed();
+  }
+  if ((chord === "Backspace" || chord === "Delete") && state.selection instanceof NodeSelection) {
+    view.dispatch(view.state.tr.deleteSelection());
+    return true;
+  }
+  if (props.isMultiline && (chord === "Enter" || chord === "S-Enter")) {
+    view.dispatch(view.state.tr.insertText("\n").scrollIntoView());
+    return true;
+  }
+  return false;
+}

@@ -1,0 +1,106 @@
+import { event } from "@client/core/loop/events";
+import type { App } from "@client/core/views/view";
+import { type Path, print } from "@model/data";
+import type { Field, ParagraphId, RichText } from "@model/document/rich-text";
+import { applyTextChange } from "@model/operations/text/text-change";
+import type { EditorView } from "prosemirror-view";
+import type { FieldProps, KeyHandler, TextChangeHandler } from "../field-props";
+import type { EditorMarkKey } from "../marks/mark-html";
+import { toggleMark } from "./formatting";
+
+type Dispatch = App["dispatch"];
+
+const textBeforeCaret = ({ state }: EditorView): string => state.doc.textBetween(0, state.selection.head);
+
+/** The id under which the input of a comment gets its commands. */
+export const commentFieldId = (commentPath: Path): ParagraphId => print(commentPath);
+
+export const commentTextChangeHandler =
+  (dispatch: Dispatch, setValue: (value: RichText) => void): TextChangeHandler =>
+  (_, change, before) => {
+    try {
+      const value = applyTextChange(before, change);
+      dispatch(event(":text-format-menu/close"));
+      setValue(value);
+    } catch (error) {
+      const report = { "error-msg": "PM-on-text-change--comment", "error-obj": error };
+      dispatch(event(":errored", { "clear-doc?": true, report }));
+    }
+  };
+
+type CommentInput = {
+  readonly "comment-path": Path;
+  /** An existing comment is being changed. */
+  readonly "edit?"?: boolean;
+  readonly "no-pickers?"?: boolean;
+  readonly "enter-submits?"?: boolean;
+  submit(): void;
+  escape(): void;
+};
+
+const styleKeys = new Map<string, EditorMarkKey>([
+  ["Mod-B", "b"],
+  ["Mod-I", "i"],
+  ["Mod-U", "u"],
+  ["Mod-S-X", "s"],
+  ["Mod-S-U", "upper-case"],
+]);
+
+export const commentInputKeyHandler =
+  (dispatch: Dispatch, input: CommentInput): KeyHandler =>
+  (chord, _, view) => {
+    const { "comment-path": path, "enter-submits?": enterSubmits } = input;
+    const offset = view.state.selection.head;
+    const id = commentFieldId(path);
+    const style = styleKeys.get(chord);
+    if (chord === "Mod-Enter" || (chord === "Enter" && enterSubmits)) input.submit();
+    else if (chord === "Escape" || (chord === "S-Enter" && !enterSubmits)) input.escape();
+    else if (style) view.dispatch(toggleMark(view.state.tr, style));
+    else if (chord === "Mod-K")
+      dispatch(event(":commands.palette/open", { context: { "paragraph-id": id, selection: { offset } } }));
+    else {
+      if (input["no-pickers?"]) return true;
+      if (chord === "@")
+        dispatch(event(":comments/start-mention", { "comment-path": path, offset, "edit?": input["edit?"] }));
+      if (chord === "#") dispatch(event(":comments/start-tag", { "comment-path": path, offset }));
+      // Some keyboards need Shift for the slash.
+      if (/^(S-)?\/$/.test(chord) && /(^|\s)$/.test(textBeforeCaret(view)))
+        dispatch(event(":container-ref/open-picker", { "paragraph-id": id, offset }));
+      return true;
+    }
+    return false;
+  };
+
+export const beatFieldSelectionHandler =
+  (dispatch: Dispatch, field: Field, id: ParagraphId): NonNullable<FieldProps["onFocus"]> =>
+  (_, { offset, formats }) => {
+    dispatch(event(":cards/close-autocompleter"));
+    dispatch(
+      event(":focus/selection-changed", {
+        "paragraph-id": id,
+        "order-path": [":document", ":outline", ":beats"],
+        field,
+        offset,
+        formats,
+      }),
+    );
+  };
+
+/** For "[" in a card: a second one offers notes and cards to link. The bracket is typed in any case. */
+export function noteRefKey(dispatch: Dispatch, view: EditorView, id: ParagraphId): true {
+  if (!textBeforeCaret(view).endsWith("[")) return true;
+  const { head } = view.state.selection;
+  const rect = view.coordsAtPos(head);
+  dispatch(
+    event(":cards/open-autocompleter", {
+      "paragraph-id": id,
+      "include-notes?": true,
+      "notes-ref?": true,
+      "caret-rect": rect,
+      y: rect.bottom,
+      offset: head - 1,
+      "focus-offset": head + 1,
+    }),
+  );
+  return true;
+}

@@ -1,0 +1,51 @@
+import { ellipsis, emDash, InputRule, inputRules, smartQuotes } from "prosemirror-inputrules";
+import type { Plugin } from "prosemirror-state";
+import type { EditorMarkKey } from "../marks/mark-html";
+import { markOf, typingMarks } from "./editor-document";
+
+// A rule changes as little as it can: text that it replaced would lose its author and its comments.
+
+/** Text between two delimiters gets the mark once the second one is typed, and the delimiters go. */
+function delimiterRule(delimiter: string, key: EditorMarkKey): InputRule {
+  const sign = `\\${delimiter[0]}`;
+  const fence = sign.repeat(delimiter.length);
+  const edge = `[^\\s${sign}]`;
+  const pattern = new RegExp(`(?<=^|\\s)${fence}(${edge}(?:[^\\n${sign}]*${edge})?)${fence}$`);
+  return new InputRule(pattern, (state, [, enclosed = ""], start, end) => {
+    const mark = markOf(state.schema, key, true);
+    const from = start + delimiter.length;
+    const to = from + enclosed.length;
+    // The enclosed text may have come in one go with its delimiter, and then isn't in the document yet.
+    if (!mark || !state.selection.empty || to > end) return null;
+    return state.tr
+      .delete(to, end)
+      .addMark(from, to, mark)
+      .delete(start, from)
+      .setStoredMarks(typingMarks(state));
+  });
+}
+
+const delimiterRules = [delimiterRule("*", "b"), delimiterRule("_", "i"), delimiterRule("~~", "s")];
+
+const capitalizeSentence = new InputRule(/(?<=^|(?<![.…])[.?!]\s+)[a-z]$/, (state, [letter], start, end) =>
+  // After a composition the rules see text that is in the document already; that one stays as it was composed.
+  state.selection.empty && start === end ? state.tr.insertText(letter.toUpperCase(), start) : null,
+);
+
+const plugins = new Map<string, Plugin>();
+
+/** Fields with the same settings share one plugin. */
+export function inputRulesPlugin(hasSmartQuotes = false, capitalizes = false): Plugin {
+  const name = `${hasSmartQuotes} ${capitalizes}`;
+  const plugin =
+    plugins.get(name) ??
+    inputRules({
+      rules: [
+        ...delimiterRules,
+        ...(hasSmartQuotes ? [...smartQuotes, ellipsis, emDash] : []),
+        ...(capitalizes ? [capitalizeSentence] : []),
+      ],
+    });
+  plugins.set(name, plugin);
+  return plugin;
+}

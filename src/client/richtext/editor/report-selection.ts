@@ -1,0 +1,65 @@
+import { event } from "@client/core/loop/events";
+import type { App } from "@client/core/views/view";
+import type { EditorView } from "prosemirror-view";
+import type { FieldProps } from "../field-props";
+import { isApple } from "../keys/key-descriptor";
+import { findDecorations } from "./decoration-plugin";
+import { selectionInfo } from "./editor-document";
+
+function suggestSpelling(view: EditorView, props: FieldProps, dispatch: App["dispatch"]): void {
+  const { state } = view;
+  const { from, to } = state.selection;
+  const word = state.doc.textBetween(from, to);
+  const [leading = ""] = /^[\p{L}\p{N}'’‘]*/u.exec(word) ?? [];
+  if (findDecorations(state, "misspellings", from, from + leading.length).length === 0) return;
+  const start = view.coordsAtPos(from);
+  const end = view.coordsAtPos(to, -1);
+  dispatch(
+    event(":spellcheck/suggest", {
+      "order-path": props.orderPath,
+      "paragraph-id": props.paragraphId,
+      field: props.field ?? ":content",
+      selection: { offset: from, length: to - from },
+      "selection-pos": { top: start.top, bottom: end.bottom, left: start.left, right: end.right },
+      word,
+    }),
+  );
+}
+
+export function reportSelection(view: EditorView, props: FieldProps, dispatch: App["dispatch"]): void {
+  const selection = selectionInfo(view.state);
+  props.onSelection?.(view, selection);
+  suggestSpelling(view, props, dispatch);
+  dispatch(
+    event(":focus/selection-changed", {
+      "order-path": props.orderPath,
+      "paragraph-id": props.paragraphId,
+      field: props.field ?? ":content",
+      "doc-kind": props.docKind,
+      offset: selection.offset,
+      length: selection.length,
+      formats: selection.marks,
+    }),
+  );
+}
+
+/** Answers false: the editor handles the click as well. */
+export function reportClick(
+  view: EditorView,
+  offset: number,
+  click: MouseEvent,
+  props: FieldProps,
+  dispatch: App["dispatch"],
+): false {
+  const { marks } = selectionInfo(view.state);
+  dispatch(
+    event(":focus/click", {
+      "order-path": props.orderPath,
+      "paragraph-id": props.paragraphId,
+      marks,
+      offset,
+      "mod?": isApple(navigator) ? click.metaKey : click.ctrlKey,
+    }),
+  );
+  return false;
+}

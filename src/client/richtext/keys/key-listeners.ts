@@ -1,0 +1,63 @@
+import type { System } from "@client/core/loop/components";
+import { type Events, event, handle, handlerOf } from "@client/core/loop/events";
+import { listenOnPage } from "@client/core/window/page-listeners";
+import { type KeyDescriptor, keyDescriptor } from "./key-descriptor";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":environment/touch-detected": null;
+  }
+}
+
+export type KeyPlace = {
+  readonly "in-input?"?: boolean;
+  readonly "input-id"?: string;
+  /** In an editable element, such as a paragraph or a comment. */
+  readonly "in-text?"?: boolean;
+  readonly "in-dialog?"?: boolean;
+};
+
+type Matched = Events[":keyboard/run-command"]["command"];
+
+/** Gives the command that a key stands for at the moment, if there is one. */
+type MatchShortcut = (system: System, descriptor: KeyDescriptor, place: KeyPlace) => Matched | undefined;
+
+let matchShortcut: MatchShortcut | undefined;
+
+/** Registers the table of shortcuts. It gets every key that no field has used. */
+export function matchShortcutsWith(match: MatchShortcut): void {
+  matchShortcut = match;
+}
+
+handle(":environment/touch-detected", () => ({ "apply-ops": [{ p: [":env-info", ":touch?"], set: true }] }));
+
+const heldKeys = new Set(["Control", "Meta", "Shift"]);
+
+listenOnPage((system) => {
+  const { dispatch } = system;
+  const { window } = system.platform;
+  const { document, navigator } = window;
+  if (navigator.maxTouchPoints > 0) dispatch(event(":environment/touch-detected"));
+
+  // On the window, so that it comes after an open menu's Escape.
+  window.addEventListener("keydown", (pressed) => {
+    const target = pressed.target as HTMLElement;
+    // An editor prevents keys such as Mod-B without using them; those it uses don't get here.
+    if (pressed.isComposing || (pressed.defaultPrevented && !target.isContentEditable)) return;
+    const descriptor = keyDescriptor(pressed);
+    const input = target.closest?.("input, textarea, select");
+    const command = matchShortcut?.(system, descriptor, {
+      "in-input?": Boolean(input),
+      "input-id": input?.id,
+      "in-text?": target.isContentEditable,
+      "in-dialog?": Boolean(target.closest?.("dialog")),
+    });
+    if (!command) return;
+    pressed.preventDefault();
+    dispatch(event(":keyboard/run-command", { ...descriptor, command }));
+  });
+  document.addEventListener("keyup", (released) => {
+    if (heldKeys.has(released.key) && handlerOf(":keyboard/keyup"))
+      dispatch(event(":keyboard/keyup", keyDescriptor(released)));
+  });
+});

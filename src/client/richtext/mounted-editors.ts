@@ -1,0 +1,27 @@
+import { effect } from "@client/core/loop/effects";
+import { afterAllEvents } from "@client/core/loop/event-loop";
+import { handle } from "@client/core/loop/events";
+import type { FieldEditor } from "./editor/field-editor";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** A composition of an input method has opened or ended. */
+    ":richtext/composing": boolean;
+  }
+}
+
+declare module "@client/core/loop/effects" {
+  interface Effects {
+    readonly "server-events"?: ":hold" | ":release";
+  }
+}
+
+handle(":richtext/composing", (_, isOpen) => ({ "server-events": isOpen ? ":hold" : ":release" }));
+effect("server-events", (what, system) => system[":dispatcher"].holdServerEvents(what === ":hold"));
+
+export const mountedEditors = new Set<FieldEditor>();
+
+// No edit of a field waits in a queue now, so whatever differs from the state is the editor's to catch up on.
+afterAllEvents((system) => {
+  for (const editor of mountedEditors) editor.follow(system[":app-state"].value);
+});

@@ -1,0 +1,67 @@
+import type { State } from "@client/core/state/state";
+import { lookup } from "@model/data";
+import { elementChoices } from "@model/document/kinds-by-template";
+import { orderIds, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { fieldTextLength } from "@model/document/paragraph-text";
+import { emptyRichText, layMarks, type ParagraphId, splitRichText } from "@model/document/rich-text";
+import { flavourId } from "@model/product/build";
+
+/** A paragraph with the stretch of its content that is selected. */
+export type SelectedPart = readonly [paragraph: Paragraph, start: number, end: number];
+
+/** What a selection over several paragraphs holds, in the order of the text. */
+export function selectedParts(state: State): readonly SelectedPart[] {
+  const { selected, "order-path": path } = state.edit?.selection ?? {};
+  const ids = selected ? orderIds(state, path).filter((id) => lookup(selected, id)) : [];
+  return orderParagraphs(state, path, ids).map((paragraph, index) => {
+    const length = fieldTextLength(paragraph);
+    const entry = lookup(selected, paragraph.id);
+    const edge = typeof entry === "object" ? Math.min(length, entry.offset) : undefined;
+    return index === 0 ? [paragraph, edge ?? 0, length] : [paragraph, 0, edge ?? length];
+  });
+}
+
+const isWhole = ([paragraph, start, end]: SelectedPart) => start === 0 && end === fieldTextLength(paragraph);
+/** An end of the selection may only touch its paragraph. */
+const holdsText = (part: SelectedPart) => isWhole(part) || part[1] < part[2];
+
+export const trimmedPart = ([paragraph, start, end]: SelectedPart): Paragraph => ({
+  ...paragraph,
+  content: splitRichText(splitRichText(paragraph.content ?? emptyRichText, end)[0], start)[1],
+});
+
+export const highlightedPart = ([paragraph, start, end]: SelectedPart): Paragraph => ({
+  ...paragraph,
+  content: layMarks(paragraph.content ?? emptyRichText, [start, end], { highlight: true }),
+});
+
+/** Copies of the selected paragraphs, cut to the selection; nothing unless it reaches over several. */
+export function selectedParagraphsTrimmed(state: State): readonly Paragraph[] | undefined {
+  const parts = selectedParts(state);
+  if (parts.length < 2) return undefined;
+  const offered = elementChoices(state.document, state["env-info"]?.app ?? flavourId);
+  return parts.filter(holdsText).map((part) => {
+    const [paragraph] = part;
+    if (isWhole(part)) return paragraph;
+    const isOffered = offered.some(({ kind }) => kind === paragraph.kind);
+    return { ...trimmedPart(part), kind: isOffered ? paragraph.kind : ":action" };
+  });
+}
+
+type InParagraph = {
+  readonly "paragraph-id"?: ParagraphId;
+  readonly offset?: number;
+  readonly length?: number;
+};
+
+/** Copies with the selected text highlighted: of the selection over several paragraphs, else of the one named. */
+export function selectionHighlightParagraphs(
+  state: State,
+  named: InParagraph = {},
+): readonly Paragraph[] | undefined {
+  const parts = selectedParts(state);
+  if (parts.length > 1) return parts.filter(holdsText).map(highlightedPart);
+  const paragraph = parts[0]?.[0] ?? paragraphById(state, named["paragraph-id"]);
+  const { offset = 0, length = fieldTextLength(paragraph) } = named;
+  return paragraph && length > 0 ? [highlightedPart([paragraph, offset, offset + length])] : undefined;
+}

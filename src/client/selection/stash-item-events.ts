@@ -1,0 +1,181 @@
+import type { Effects } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
+import type { State } from "@client/core/state/state";
+import {
+  currentOrder,
+  fieldFor,
+  focusOps,
+  selectionOps,
+  takesCaret,
+  textFormatOps,
+} from "@client/editing/focus/focus-ops";
+import { equal, InvariantError } from "@model/data";
+import {
+  childOrder,
+  mainOrder,
+  type OrderPath,
+  orderIds,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { unstashOps } from "@model/operations/stash";
+import { clearing } from "./span";
+import { analysing } from "./stash-events";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Closes the open item when it has left the stash, whoever took it. */
+    ":stash/close-missing": null;
+    /** Opens an item of the stash; again for the same one, or without one, it closes. */
+    ":stash/edit": {
+      readonly id?: ParagraphId | null;
+      readonly "open?"?: boolean;
+      readonly "close?"?: boolean;
+    };
+    /** Puts an item's paragraphs into an order. */
+    ":stash/return": {
+      readonly "stash-id": ParagraphId;
+      readonly "order-path": OrderPath;
+      readonly "after-paragraph-id": ParagraphId | null;
+    };
+    /** Puts them back where they came from. */
+    ":stash/return-to-script": { readonly "stash-id": ParagraphId };
+    /** Removes an item with all that it holds. */
+    ":stash/delete": { readonly id: ParagraphId };
+  }
+}
+
+declare module "@client/page/queries" {
+  interface ParagraphEditInfo {
+    readonly "stash-open?"?: boolean;
+  }
+}
+
+const stashOrder = [":document", ":stash"] as const;
+
+function unstashing(
+  state: State,
+  id: ParagraphId,
+  path: OrderPath,
+  after?: ParagraphId | null,
+): Effects | undefined {
+  // An item can't be dropped into itself, and any text may claim to be one.
+  if (path[2] === id || !orderIds(state, stashOrder).includes(id)) return undefined;
+  const effects = unstashOps(state, { "stash-item-id": id, "order-path": path, "after-id": after });
+  return effects && { ...effects, "dispatch-after": [event(":document/update-doc-infos")] };
+}
+
+handle(":stash/return", ({ state }, { "stash-id": id, "order-path": path, "after-paragraph-id": after }) =>
+  unstashing(state, id, path, after),
+);
+
+function isReturnable(state: State, item: Paragraph | undefined): boolean {
+  const after = item?.["after-id"];
+  // What stood at the very top has nothing before it that could be gone.
+  return after ? orderIds(state).includes(after) : Boolean(item);
+}
+
+const NOTICE_MS = 3000;
+
+handle(":stash/return-to-script", ({ state, text }, { "stash-id": id }) => {
+  if (!id) throw new InvariantError("Assert failed: stash-id");
+  const item = paragraphById(state, id);
+  const notice = { "flash?": true, "disappear-after": NOTICE_MS };
+  if (!item || !isReturnable(state, item)) {
+    const message = text("stash/not-returnable", "The stash can't be returned to its previous position.");
+    return {
+      "apply-ops": [{ p: [":edit", ":stash", ":returnable?"], set: false }],
+      dispatch: [event(":notifications/show", { ...notice, message })],
+    };
+  }
+  const ids = item["paragraph-order"] ?? [];
+  return mergeEffects(unstashing(state, id, mainOrder, item["after-id"]), {
+    "dispatch-after": [
+      event(":stash/edit", { "close?": true }),
+      event(":paragraphs/flash-class", { class: ["bg-ui-off"], "paragraph-ids": ids, "delay-ms": NOTICE_MS }),
+      event(":focus/scroll-to", { "order-path": mainOrder, "paragraph-id": ids[0] }),
+      event(":notifications/show", {
+        ...notice,
+        message: text("stash/returned", "Stash returned"),
+        emoji: "↺",
+      }),
+    ],
+  });
+});
+
+handle(":stash/delete", ({ state }, { id }) => {
+  const item = paragraphById(state, id);
+  if (!item) return;
+  const paragraphs = orderParagraphs(state, childOrder(id));
+  const emptying = [":remove-paragraphs-after", { path: childOrder(id), paragraphs }] as const;
+  return {
+    "document-ops": [
+      ...(paragraphs.length > 0 ? [emptying] : []),
+      [":remove-paragraphs-after", { path: stashOrder, paragraphs: [{ ...item, "paragraph-order": [] }] }],
+    ],
+    "dispatch-after": [event(":document/update-doc-infos")],
+  };
+});
+
+/** Keys and tools must not go on working on text that is out of sight. */
+const leaving = (state: State): Effects =>
+  mergeEffects(clearing(state), {
+    "apply-ops": [
+      ...focusOps(state, null, null),
+      ...selectionOps(state, { "order-path": mainOrder, blurred: null }),
+      ...textFormatOps(state, {
+        "paragraph-id": null,
+        "order-path": mainOrder,
+        "container-id": null,
+        focus: ":document",
+        document: true,
+        stash: false,
+      }),
+    ],
+  });
+
+handle(":stash/edit", ({ state }, payload = {}) => {
+  const before = state.edit?.stash?.["edited-id"];
+  const opens = payload.id !== before && (payload["open?"] ?? !payload["close?"]);
+  const item = opens ? paragraphById(state, payload.id) : undefined;
+  const path = item && childOrder(item.id);
+  const last = path && orderParagraphs(state, path).findLast(takesCaret);
+  const flag = (id: ParagraphId, set: boolean) => ({ p: [":edit", ":paragraphs", id, ":stash-open?"], set });
+  const shown = {
+    "editing?": Boolean(item),
+    "edited-id": item?.id ?? null,
+    "returnable?": isReturnable(state, item),
+  };
+  return mergeEffects(before && equal(currentOrder(state), childOrder(before)) ? leaving(state) : undefined, {
+    "apply-ops": [
+      { p: [":edit", ":stash"], set: shown },
+      ...(before ? [flag(before, false)] : []),
+      ...(item ? [flag(item.id, true)] : []),
+    ],
+    dispatch: last
+      ? [
+          event(":focus/set", {
+            "paragraph-id": last.id,
+            "order-path": path,
+            field: fieldFor(last, undefined, ":up"),
+          }),
+        ]
+      : [],
+    "dispatch-after": [
+      ...(item ? [analysing(item.id)] : []),
+      event(":aux-view/set-mode", { mode: ":stash", "close?": !item }),
+    ],
+  });
+});
+
+handle(":stash/close-missing", ({ state }) => {
+  const id = state.edit?.stash?.["edited-id"];
+  const isMissing = id && !orderIds(state, stashOrder).includes(id);
+  return isMissing ? { "dispatch-after": [event(":stash/edit", { "close?": true })] } : undefined;
+});
+
+afterChangesOf([stashOrder], event(":stash/close-missing"));

@@ -1,0 +1,123 @@
+import type { CrashData } from "@client/core/errors/crash-events";
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { Placed } from "./places";
+
+type CrashScreenProps = {
+  readonly crash: CrashData | null | undefined;
+  /** Draws again what failed; for failures of views, which the state knows nothing of. */
+  readonly retry?: () => void;
+};
+
+/** Covers the window after a failure and leads back to the desk. */
+export function CrashScreen({ crash, retry }: CrashScreenProps) {
+  const { dispatch, text } = useApp();
+  const areDetailsOpen = useQuery(":ui/toggled?", ":crash/details");
+  const isFormOpen = crash?.["support-form-open?"];
+  const toDesk = () => {
+    dispatch(event(":crash/back-to-desk"));
+    retry?.();
+  };
+  return (
+    <div
+      className="crash-screen"
+      role="alertdialog"
+      aria-labelledby="crash-title"
+      aria-describedby="crash-text"
+    >
+      <div className="crash-card">
+        <h1 id="crash-title" className="f4 mb2">
+          <button
+            type="button"
+            className="crash-title"
+            aria-expanded={Boolean(areDetailsOpen)}
+            onClick={() => dispatch(event(":ui/toggle", { flag: ":crash/details" }))}
+          >
+            {crash?.title ?? "Error"}
+          </button>
+        </h1>
+        <p id="crash-text" className="muted mb3">
+          {crash?.message ?? "An error occurred. Please contact support if you require assistance."}
+        </p>
+        {areDetailsOpen && (
+          <div className="mb3">
+            <p className="f7 mb2">{crash?.["error-message"]}</p>
+            <SecondaryButton
+              fullWidth
+              onClick={() => dispatch(event(":dev/upload-state", { "force?": true }))}
+            >
+              Upload State
+            </SecondaryButton>
+          </div>
+        )}
+        {isFormOpen && (
+          <div className="mb3">
+            <p className="mb2">Describe the issue you encountered:</p>
+            <Placed at="support-form" otherwise={<SupportForm />} />
+          </div>
+        )}
+        {crash?.["support-message-sent?"] && (
+          <p className="mb3" role="status">
+            {text("crash/message-sent-thanks", "Thank you! Your message has been sent to support.")}
+          </p>
+        )}
+        {!isFormOpen && (
+          <div className="crash-buttons">
+            {crash?.["unsupported-browser?"] ? (
+              <PrimaryButton
+                onClick={() => dispatch(event(":open-link", { href: "/download", target: "_blank" }))}
+              >
+                {text("download-app", "Download App")}
+              </PrimaryButton>
+            ) : (
+              <PrimaryButton fullWidth onClick={toDesk}>
+                Back to Desk
+              </PrimaryButton>
+            )}
+            {!crash?.["support-message-sent?"] && (
+              <SecondaryButton onClick={() => dispatch(event(":crash/toggle-support-form"))}>
+                I require assistance
+              </SecondaryButton>
+            )}
+          </div>
+        )}
+      </div>
+    </div>
+  );
+}
+
+const bodySetting = ":support/body";
+
+/** Asks for help. It is small on purpose: whatever crashed must not be needed to say so. */
+function SupportForm() {
+  const { dispatch } = useApp();
+  const body = String(useQuery(":ui/setting-value", bodySetting) ?? "");
+  return (
+    <form
+      onSubmit={(submit) => {
+        submit.preventDefault();
+        dispatch(event(":crash/send-support-message"));
+      }}
+    >
+      <textarea
+        className="text-area mb2"
+        rows={5}
+        aria-label="Describe the issue you encountered"
+        placeholder="Please describe what you were doing when this error occurred..."
+        value={body}
+        onChange={(change) =>
+          dispatch(event(":ui/set", { setting: bodySetting, value: change.currentTarget.value }))
+        }
+      />
+      <div className="crash-buttons">
+        <PrimaryButton submit disabled={body.trim() === ""}>
+          Send
+        </PrimaryButton>
+        <SecondaryButton onClick={() => dispatch(event(":crash/toggle-support-form"))}>
+          Cancel
+        </SecondaryButton>
+      </div>
+    </form>
+  );
+}

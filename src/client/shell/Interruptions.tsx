@@ -1,0 +1,182 @@
+// The modals that stop the writing. None of them can be clicked away.
+
+import { event } from "@client/core/loop/events";
+import { topic } from "@client/core/routes/topics";
+import { useApp, useQuery } from "@client/core/views/view";
+import type { Standby } from "@client/sync/health";
+import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { LoadingDots } from "@client/ui/displays/Dots";
+import { mainModalContent } from "@client/ui/overlays/MainModal";
+import { Modal } from "@client/ui/overlays/Modal";
+import { classes } from "@client/ui/styles/colors";
+import type { ReactNode } from "react";
+
+/** The card takes the focus, not its button, which the next typed space would press. */
+const takeFocus = (card: HTMLElement | null) => card?.setAttribute("autofocus", "");
+
+type CardProps = {
+  readonly id: string;
+  readonly title: ReactNode;
+  readonly isError?: boolean;
+  readonly children: ReactNode;
+};
+
+const Card = ({ id, title, isError, children }: CardProps) => (
+  <div ref={takeFocus} tabIndex={-1} className="dialog-card interruption">
+    <h2 id={id} className={classes("dialog-title is-bold", isError && "red-70")}>
+      {title}
+    </h2>
+    {children}
+  </div>
+);
+
+const Interruption = (card: CardProps) => (
+  <Modal open role="alertdialog" aria-labelledby={card.id}>
+    <Card {...card} />
+  </Modal>
+);
+
+function WayOut({ standby }: { readonly standby: Standby }) {
+  const { text } = useApp();
+  const status = useQuery(":report-status");
+  const back = text("back-to-desk", "Back to desk");
+  // Without a connection the page would not come back from a reload.
+  const toDesk = useQuery(":connected?")
+    ? event(":dev/refresh-desk")
+    : event(":transition", { topic: topic(":desk") });
+  const retry = (
+    <PrimaryButton onClick={event(":dev/upload-state", { "force?": true })}>
+      Retry sending report
+    </PrimaryButton>
+  );
+  switch (standby["offline?"] ? undefined : status) {
+    case ":running":
+      return <p>{text("error/sending-report", "Sending error report")}...</p>;
+    case ":done":
+      return (
+        <>
+          <p>
+            {text(
+              "error/report-sent",
+              "Error report sent. Please contact support if you need to recover data.",
+            )}
+          </p>
+          <SecondaryButton onClick={toDesk}>{back}</SecondaryButton>
+        </>
+      );
+    case ":error":
+      return (
+        <>
+          <p>
+            {text(
+              "error/send-error-report",
+              "Sending report failed. Please check your internet connection and retry.",
+            )}
+          </p>
+          {retry}
+        </>
+      );
+    // Trying again may fail for days. Leaving the draft keeps its unsent edits.
+    case ":refused":
+      return (
+        <>
+          <p>
+            {text("error/report-refused", "The service can't take the report at present.")}{" "}
+            {!standby["disk?"] &&
+              text("error/changes-stay", "Your unsent changes stay on this device until they can be sent.")}
+          </p>
+          <div className="flex flex-wrap gap2">
+            {retry}
+            <SecondaryButton onClick={toDesk}>{back}</SecondaryButton>
+          </div>
+        </>
+      );
+    default:
+      return <PrimaryButton onClick={toDesk}>{back}</PrimaryButton>;
+  }
+}
+
+function Shutdown({ standby }: { readonly standby: Standby }) {
+  const { text } = useApp();
+  if (standby["tab-paused?"])
+    return (
+      <Interruption id="standby-title" title={text("editor/standby", "Kestrane is on standby")}>
+        <p>
+          {text(
+            "editor/standby-info",
+            "Your browser may have paused this tab while it was in the background. Continue to reload Kestrane.",
+          )}
+        </p>
+        <PrimaryButton onClick={event(":standby/continue")}>{text("continue", "Continue")}</PrimaryButton>
+      </Interruption>
+    );
+  const disk = text(
+    "error/disk-access",
+    "Please make sure that Kestrane can access your disk. (Maybe you have to free up some space?)",
+  );
+  return (
+    <Interruption id="standby-title" title={standby.message} isError>
+      {(standby.info ?? (standby["disk?"] ? [disk] : [])).map((paragraph) => (
+        <p key={paragraph}>{paragraph}</p>
+      ))}
+      <WayOut standby={standby} />
+    </Interruption>
+  );
+}
+
+export function Interruptions() {
+  const { text } = useApp();
+  const standby = useQuery(":standby");
+  const isForking = useQuery(":drafts/forking?");
+  const isDraft = useQuery(":topic/draft?");
+  // Before the first attempt has ended it is neither true nor false.
+  const hasLostLine = useQuery(":connected?") === false;
+  const hasDatabase = useQuery(":db/ready?");
+  if (standby?.["active?"]) return <Shutdown standby={standby} />;
+  if (isDraft && hasLostLine && !hasDatabase)
+    return (
+      <Interruption id="offline-title" title={text("cant-offline", "Can't work offline")} isError>
+        <p>
+          {text(
+            "error/cant-write-to-disk",
+            "We couldn't write to your disk, so we cannot save your changes locally. Please go back online to continue editing.",
+          )}
+        </p>
+      </Interruption>
+    );
+  if (!isForking) return null;
+  return (
+    <Interruption
+      id="conflicts-title"
+      title={text("editor/resolving-conflicts", "Resolving editing conflicts...")}
+    >
+      <LoadingDots />
+    </Interruption>
+  );
+}
+
+function ServiceMessage() {
+  const message = useQuery(":backend-message");
+  if (!message) return null;
+  const buttons = message.buttons?.length ? message.buttons : [{ label: "OK", "primary-button?": true }];
+  return (
+    <Card id="ui-prompt-title" title={message.title}>
+      <p>{message.message}</p>
+      <div className="flex flex-wrap gap2">
+        {buttons.map(({ label, events = [], event: last, "primary-button?": isPrimary }) => {
+          const Button = isPrimary ? PrimaryButton : SecondaryButton;
+          return (
+            <Button
+              key={label}
+              onClick={[event(":backend/dismiss-message"), ...events, ...(last ? [last] : [])]}
+            >
+              {label}
+            </Button>
+          );
+        })}
+      </div>
+    </Card>
+  );
+}
+
+mainModalContent(":backend-message", ServiceMessage);

@@ -1,0 +1,49 @@
+import { event, handlerOf } from "@client/core/loop/events";
+import { siteUrl } from "@client/core/start/page-inputs";
+import { useApp, useQuery } from "@client/core/views/view";
+import { LinkButton } from "@client/ui/buttons/buttons";
+import { Logo } from "./Logo";
+
+/** Shown while the service demands a newer client than this one. */
+export function UpgradingScreen() {
+  const { dispatch } = useApp();
+  const update = useQuery(":app-update");
+  return (
+    <div className="window-center">
+      <Logo />
+      {update && (
+        <>
+          <p className="f5" role="status">{`Upgrading... ${Math.trunc(update.percent ?? 0)}%`}</p>
+          <p>{update.reason}</p>
+          <p className="muted f7">
+            Should your auto-upgrade get stuck, re-download from{" "}
+            <LinkButton
+              fontSize="f7"
+              onClick={() => dispatch(event(":open-link", { path: "/download", target: "_blank" }))}
+            >
+              {siteUrl("/download")}
+            </LinkButton>
+          </p>
+          {handlerOf(":support/toggle") && (
+            <LinkButton fontSize="f7" onClick={() => dispatch(event(":support/toggle"))}>
+              Contact Support
+            </LinkButton>
+          )}
+        </>
+      )}
+    </div>
+  );
+}
+
+/** For the shells whose store updates them: the writer has to do it there. */
+export function UpdateRequired() {
+  const { text } = useApp();
+  return (
+    <div className="window-center">
+      <div className="update-required">
+        <h1 className="f4 mb2">{text("error/update-required", "Update required")}</h1>
+        <p>Please upgrade in the App Store to continue.</p>
+      </div>
+    </div>
+  );
+}

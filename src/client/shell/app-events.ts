@@ -1,0 +1,28 @@
+// What the client asks of the desktop or iOS app around its page.
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Opens the login, or the sign-up, in the system's browser. */
+    ":app/open-auth": { readonly "signup?"?: boolean };
+    ":app/request-signin": { readonly provider: string };
+    /** Gives the app the login as a cookie, for addresses that it opens by itself. */
+    ":app/set-auth-token": null;
+    ":app/remove-auth-token": null;
+    /** From the desktop host: it has told the window all that it needs to start. */
+    ":app/after-ready": null;
+    ":app.updates/check": null;
+    ":app.updates/hide-ready": null;
+    ":app.updates/show-dialog": null;
+    /** What the shell around the page knows about the system; a plain browser tells that there is none. */
+    ":app/system-config": {
+      readonly "app-store?"?: boolean;
+      readonly "reset?"?: boolean;
+      readonly "tablet?"?: boolean;
+      readonly theme?: "night" | "day";
+      readonly "os-info"?: object;
+    };
+    /** Half a minute after the start, when the writer no longer waits for anything. */
+    ":after-init": null;
+  }
+}
+
+export {};

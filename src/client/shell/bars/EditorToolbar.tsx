@@ -1,0 +1,362 @@
+import { type AppEvent, event, handlerOf } from "@client/core/loop/events";
+import { topic } from "@client/core/routes/topics";
+import { useApp, useQuery } from "@client/core/views/view";
+import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { Icon, type IconId } from "@client/ui/icons/Icon";
+import { MenuButton, type MenuButtonProps } from "@client/ui/overlays/MenuButton";
+import type { MenuItem, MenuItems } from "@client/ui/overlays/menu-item";
+import { useOpen } from "@client/ui/overlays/open-flag";
+import { Tooltip } from "@client/ui/overlays/Tooltip";
+import { classes } from "@client/ui/styles/colors";
+import { getIn, lookup } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import type { ReactNode } from "react";
+import { isSnapshotTopic, type Snapshot } from "../frame-queries";
+import { newWindowIfShift, offered } from "../offered-menu-items";
+import { isPlaced, type Place, Placed } from "../places";
+import { useSidebar } from "../sidebar/Sidebar";
+import { type KnownDraft, useDraftsOf, useOpenScript } from "../use-open-script";
+import { branchCopies, namedSnapshots } from "./toolbar-drafts";
+
+const mergeHovered = ":merge/hovered?";
+
+const toMerge = (id: DraftId): readonly AppEvent[] => [
+  event(":merge/preflight"),
+  event(":transition", { topic: topic(":merge", id) }),
+];
+
+const dayOf = (snapshot: Snapshot): string =>
+  snapshot["taken-at"].toLocaleDateString("en-US", { month: "short", day: "2-digit", year: "numeric" });
+
+const placedMenu = (place: Place): MenuButtonProps | undefined =>
+  isPlaced(place) ? { rawElement: <Placed at={place} /> } : undefined;
+
+type ChipProps = {
+  readonly icon: IconId;
+  readonly label: ReactNode;
+  readonly isCurrent: boolean;
+  readonly className?: string | false;
+  /** The draft that a click opens, and what the tooltip says of that. */
+  readonly leadsTo?: readonly [id: DraftId, tooltip: string] | undefined | false;
+  readonly menu?: MenuButtonProps | undefined | false;
+};
+
+/** A draft or a snapshot, with its menu behind a caret. */
+function Chip({ icon, label, isCurrent, className, leadsTo, menu }: ChipProps) {
+  const { navigate } = useApp();
+  const face = (
+    <>
+      <Icon icon={icon} size={16} noColor />
+      <span className="truncate">{label}</span>
+    </>
+  );
+  return (
+    <div className={classes("draft-chip", isCurrent && "is-current", className)} aria-current={isCurrent}>
+      {leadsTo ? (
+        <Tooltip label={leadsTo[1]} placement=":bottom">
+          <button type="button" className="draft-chip-face" onClick={navigate(topic(":drafts", leadsTo[0]))}>
+            {face}
+          </button>
+        </Tooltip>
+      ) : (
+        <span className="draft-chip-face">{face}</span>
+      )}
+      {menu && (
+        <MenuButton icon=":caret/down" size={12} anchorCorner="bottom left" menuCorner="top left" {...menu} />
+      )}
+    </div>
+  );
+}
+
+const Step = ({ isMerging = false }: { readonly isMerging?: boolean }) => (
+  <span className="draft-step">
+    <Icon icon={isMerging ? ":arrow/left" : ":caret/right"} size={isMerging ? 18 : 12} />
+  </span>
+);
+
+function useBranchMenu(copy: KnownDraft | undefined, isDraftOnly: boolean): MenuButtonProps | undefined {
+  const { text } = useApp();
+  if (!copy) return undefined;
+  const of = { "draft-id": copy.id };
+  const rename = event(":ui.prompt/open", {
+    message: text("drafts/rename-prompt", 'Rename "%1"', [copy.description?.slice(0, 20)]),
+    input: { "value-key": ":drafts/name", "default-value": copy.description ?? "" },
+    then: event(":drafts/rename", of),
+  });
+  const items: MenuItems = [
+    handlerOf(":drafts/rename") && offered(text("rename", "Rename"), ":phosphor/note-pencil", rename),
+    !isDraftOnly &&
+      offered(text("drafts/merge-copy", "Merge Branch Copy"), ":snapshots/merge", event(":merge/preflight"), {
+        "on-click": toMerge(copy.id),
+      }),
+    !copy["published?"] &&
+      offered(text("drafts/unhide", "Unhide to collaborators"), ":phosphor/eye", event(":drafts/unhide", of)),
+    offered(
+      text("drafts/archive-copy", "Archive Branch Copy"),
+      ":snapshots/archive",
+      event(":drafts/toggle-archived", of),
+    ),
+  ];
+  return items.some(Boolean)
+    ? { items, "aria-label": text("drafts/copy-menu", "Branch copy menu") }
+    : undefined;
+}
+
+function MoreDrafts({ drafts }: { readonly drafts: readonly KnownDraft[] }) {
+  const { navigate, text } = useApp();
+  const itemOf = ({ id, description, info, "published?": isPublished }: KnownDraft): MenuItem => {
+    const isAssistants = Boolean(info?.["ai.edits/mode"]);
+    return {
+      key: id,
+      label: description,
+      icon: isAssistants ? ":ui/sparkle" : isPublished ? ":ui/page" : ":phosphor/lock-simple",
+      "on-click": navigate(isAssistants ? topic(":merge", id) : topic(":drafts", id)),
+    };
+  };
+  return (
+    <MenuButton
+      label={text("drafts/more", "%1 more", [drafts.length])}
+      icon=":caret/down"
+      size={12}
+      anchorCorner="bottom left"
+      menuCorner="top left"
+      maxWidth={256}
+      items={drafts.map(itemOf)}
+    />
+  );
+}
+
+/** Where the writer is among the drafts of the script. Until that is known it is the main draft. */
+function useWhereabouts() {
+  const script = useOpenScript();
+  const openId = useQuery(":edited-draft/id");
+  const shownTopic = useQuery(":topic");
+  const snapshots = useQuery(":snapshots/by-id", openId);
+  const drafts = useDraftsOf(script);
+  const mainId = script?.["master-id"];
+  const isSnapshot = isSnapshotTopic(shownTopic);
+  const isLoading = ![
+    useQuery(":page/rendered?"),
+    useQuery(":drafts/soft-reload?"),
+    useQuery(":drafts/schedule?"),
+    useOpen(":outline/board?"),
+  ].some(Boolean);
+  return {
+    ...branchCopies(drafts, mainId, openId),
+    isLoading,
+    open: drafts.find(({ id }) => id === openId),
+    mainId,
+    isOnMain: isLoading || !script || openId === mainId,
+    isDraftOnly: script?.["access-level"] === ":draft",
+    isBible: Boolean(script?.info?.["bible?"]),
+    isSnapshot,
+    snapshots,
+    viewed: isSnapshot ? lookup(snapshots, String(shownTopic?.[1])) : undefined,
+  };
+}
+
+type Where = { readonly where: ReturnType<typeof useWhereabouts> };
+
+function Drafts({ where }: Where) {
+  const { shown, more, mainId, isOnMain, isDraftOnly, isBible, isSnapshot, viewed } = where;
+  const { text } = useApp();
+  const isMergeHovered = useOpen(mergeHovered);
+  const branchMenu = useBranchMenu(shown, isDraftOnly);
+  const isMainCurrent = isOnMain && !isSnapshot;
+  const isCopyCurrent = !isOnMain && !isSnapshot;
+  const newBranch = placedMenu("new-branch-menu");
+  return (
+    <>
+      {!isBible && (
+        <Chip
+          icon=":phosphor/file-text"
+          label={text("main-draft", "Main Draft")}
+          isCurrent={isMainCurrent}
+          className={isDraftOnly && !isMainCurrent ? "is-closed" : isMergeHovered && "is-hovered"}
+          leadsTo={
+            !isMainCurrent &&
+            !isDraftOnly &&
+            mainId && [mainId, text("drafts/back-to-main", "Back to Main Draft")]
+          }
+          menu={
+            isMainCurrent &&
+            newBranch && { ...newBranch, "aria-label": text("drafts/new-copy", "New Branch Copy") }
+          }
+        />
+      )}
+      {!isMainCurrent && <Step isMerging={isMergeHovered} />}
+      {shown && !(isOnMain && isSnapshot) && (
+        <Chip
+          icon=":phosphor/copy-simple"
+          label={shown.description}
+          isCurrent={isCopyCurrent}
+          leadsTo={!isCopyCurrent && [shown.id, text("drafts/open-copy", "Open this Branch Copy")]}
+          menu={branchMenu}
+        />
+      )}
+      {more.length > 0 && !isSnapshot && <MoreDrafts drafts={more} />}
+      {viewed && !isOnMain && <Step />}
+      {viewed && (
+        <Chip
+          icon=":phosphor/clock-counter-clockwise"
+          label={viewed.description || dayOf(viewed)}
+          isCurrent
+          menu={placedMenu("snapshot-menu")}
+        />
+      )}
+    </>
+  );
+}
+
+function MoreTools() {
+  const { text } = useApp();
+  const isDocument = useQuery(":plumetta?");
+  const items = [
+    !isDocument &&
+      offered(
+        text("format-check", "Format Check"),
+        ":phosphor/list-magnifying-glass",
+        event(":format-check/enable"),
+      ),
+    offered(
+      text("translation-mode", "Translation Mode"),
+      ":phosphor/translate",
+      event(":translation-mode/toggle", {}),
+    ),
+    offered(text("chat/start", "Start a chat"), ":phosphor/chats-circle", event(":chat/open-active")),
+  ];
+  return (
+    <>
+      {!isDocument && <Placed at="production-modes" />}
+      {items.some(Boolean) && (
+        <MenuButton id="nav-bar-more-button-2" aria-label={text("more", "More")} items={items} />
+      )}
+    </>
+  );
+}
+
+function LearnAboutAi() {
+  const isWatched = getIn(useQuery(":current-account"), [":settings", ":videos", ":watched", ":ai"]);
+  if (isWatched || !handlerOf(":videos/open") || !isPlaced("ai-edits")) return null;
+  return (
+    <SecondaryButton small icon=":phosphor/lightbulb" onClick={event(":videos/open", { id: ":ai" })}>
+      Learn about AI
+    </SecondaryButton>
+  );
+}
+
+function SnapshotsMenu({ where: { open, isSnapshot, snapshots, viewed } }: Where) {
+  const { dispatch, text } = useApp();
+  if (!open || !handlerOf(":snapshots/open-version")) return null;
+  const named = namedSnapshots(snapshots);
+  const title = text("snapshots", "Snapshots");
+  const itemOf = (snapshot: Snapshot): MenuItem => ({
+    key: snapshot.id,
+    label: snapshot.description,
+    description: dayOf(snapshot),
+    ...(snapshot === viewed && { icon: ":ui/check" }),
+    "on-click": (click) =>
+      dispatch(
+        event(":snapshots/open-version", {
+          "snapshot-id": snapshot.id,
+          "draft-id": open.id,
+          "revision-color": snapshot["revision-color"],
+          ...newWindowIfShift(click),
+        }),
+      ),
+  });
+  const items = [
+    isSnapshot
+      ? offered(
+          text("snapshots/back", "Back to current version"),
+          ":phosphor/fast-forward",
+          event(":snapshots/back-to-draft", {}),
+        )
+      : offered(text("snapshots/add", "Save new Snapshot"), ":ui/plus", event(":snapshots/add")),
+    named.length > 0 && { label: title, "header?": true },
+    ...named.map(itemOf),
+  ];
+  return (
+    <MenuButton icon=":phosphor/clock-counter-clockwise" aria-label={title} maxWidth={256} items={items} />
+  );
+}
+
+function MergeButton({ id }: { readonly id: DraftId }) {
+  const { dispatch, text } = useApp();
+  const isUnchanged = useQuery(":drafts/fork-clean?");
+  const isPossible = useQuery(":topic/draft?") && !isUnchanged;
+  const leave = event(":ui/toggle-off", { flag: mergeHovered });
+  return (
+    <span
+      className="flex"
+      onPointerEnter={() => isPossible && dispatch(event(":ui/toggle-on", { flag: mergeHovered }))}
+      onPointerLeave={() => dispatch(leave)}
+    >
+      <PrimaryButton small disabled={!isPossible} onClick={[...toMerge(id), leave]}>
+        {text("merge", "Merge")}
+      </PrimaryButton>
+    </span>
+  );
+}
+
+/** The bar above the page. */
+export function EditorToolbar() {
+  const { navigate, text } = useApp();
+  const where = useWhereabouts();
+  const { open, mainId, isLoading, isOnMain, isDraftOnly, isBible, isSnapshot } = where;
+  const isBoard = useOpen(":outline/board?");
+  const isDocument = useQuery(":plumetta?");
+  const hasLeftPin = useSidebar("sidebar")?.isFloating;
+  const isAuxOpen = useQuery(":aux-view")?.["open?"];
+  const hasRightPin = useSidebar("sidebar-right")?.isFloating && !isAuxOpen;
+  const isReverting = useQuery(":revert-mode?");
+  const isOnText = !isBoard && !isBible && !isSnapshot;
+  return (
+    <div
+      id="editor-bar"
+      role="toolbar"
+      aria-label={text("editor-toolbar", "Editor toolbar")}
+      className={classes(
+        "editor-bar",
+        isLoading && "editor-bar-loading",
+        hasLeftPin && "has-left-pin",
+        hasRightPin && "has-right-pin",
+        isSnapshot && "is-read-only",
+      )}
+    >
+      <Drafts where={where} />
+      <Placed at="ai-edits" />
+      {open?.["archived?"] && mainId && (
+        <Tooltip label={text("drafts/back-to-main", "Back to Main Draft")} placement=":bottom">
+          <SecondaryButton
+            small
+            extraClass="ml-auto"
+            icon=":snapshots/archive"
+            onClick={navigate(topic(":drafts", mainId))}
+          >
+            Archived Draft
+          </SecondaryButton>
+        </Tooltip>
+      )}
+      {!isBoard && <Placed at="page-mask" />}
+      <span className="ml-auto" />
+      {isOnText && <MoreTools />}
+      <Placed at="active-chat" />
+      {isOnText && !isDocument && <Placed at="table-read" />}
+      {isDocument && !isSnapshot && <LearnAboutAi />}
+      {!isBible && <SnapshotsMenu where={where} />}
+      {isReverting && handlerOf(":revert-mode/?revert-all!") && (
+        <SecondaryButton small onClick={event(":revert-mode/?revert-all!")}>
+          Reset to this Snapshot
+        </SecondaryButton>
+      )}
+      {open &&
+        !isOnMain &&
+        !isDraftOnly &&
+        !isSnapshot &&
+        !open["merged-at"] &&
+        handlerOf(":merge/preflight") && <MergeButton id={open.id} />}
+      {!isBoard && <Placed at="editor-bar-end" />}
+    </div>
+  );
+}

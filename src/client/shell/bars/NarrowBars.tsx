@@ -1,0 +1,223 @@
+import { event, handlerOf } from "@client/core/loop/events";
+import { isDeskTopic, refetchDesk } from "@client/core/records/desk-records";
+import { topic } from "@client/core/routes/topics";
+import { useApp, useQuery } from "@client/core/views/view";
+import { IconButton } from "@client/ui/buttons/IconButton";
+import { Icon, type IconId } from "@client/ui/icons/Icon";
+import { useEscape } from "@client/ui/overlays/escape";
+import { MenuButton } from "@client/ui/overlays/MenuButton";
+import { classes } from "@client/ui/styles/colors";
+import type { Keyword } from "@model/data";
+import { offered } from "../offered-menu-items";
+import { isPlaced, Placed, placeView } from "../places";
+import { useDraftsOf, useOpenScript } from "../use-open-script";
+import { NarrowWritingBars } from "./NarrowWritingBars";
+import { QuickPreferences } from "./QuickPreferences";
+import { SyncDot } from "./SyncDot";
+import "./narrow.css";
+
+type Tab = { readonly name: string; readonly label: string; readonly icon: IconId };
+
+const deskTabs: readonly Tab[] = [
+  { name: "dashboard", label: "Dashboard", icon: ":sidebar/home" },
+  { name: "documents", label: "Documents", icon: ":desk/scripts" },
+  { name: "starred", label: "Pins", icon: ":phosphor/push-pin" },
+  { name: "projects", label: "Projects", icon: ":phosphor/squares-four" },
+  { name: "account", label: "Account", icon: ":phosphor/gear-six" },
+];
+
+const documentTab: Tab = { name: "document", label: "Document", icon: ":desk/scripts" };
+const featureTabs = [
+  { name: "contents", label: "Contents", icon: ":sidebar/contents" },
+  { name: "notes", label: "Notes", icon: ":sidebar/note" },
+  { name: "comments", label: "Comments", icon: ":sidebar/comments" },
+  { name: "stash", label: "Stash", icon: ":sidebar/stash" },
+] as const;
+
+const placedTabs = () => featureTabs.filter(({ name }) => isPlaced(`narrow:${name}`));
+
+/** The tab that a narrow editor shows in place of the document. */
+export function useNarrowTab() {
+  const chosen = useQuery(":ui/setting-value", ":mobile/editor-tab");
+  return placedTabs().find(({ name }) => `:${name}` === chosen)?.name;
+}
+
+type TabBarProps = {
+  readonly tabs: readonly Tab[];
+  readonly active: string;
+  readonly choose: (tab: Keyword) => void;
+};
+
+const TabBar = ({ tabs, active, choose }: TabBarProps) => (
+  <nav className="narrow-tabs">
+    {tabs.map(({ name, label, icon }) => (
+      <button key={name} type="button" aria-current={name === active} onClick={() => choose(`:${name}`)}>
+        <Icon icon={icon} size={24} noColor {...(name === active && { variant: "fill" })} />
+        {label}
+      </button>
+    ))}
+  </nav>
+);
+
+function DeskBars() {
+  const { text, transition } = useApp();
+  const shown = useQuery(":desk/tab");
+  const isLoading = useQuery(":desk/data")?.["remote/loading?"];
+  const tab = deskTabs.find(({ name }) => `:${name}` === shown) ?? deskTabs[0]!;
+  return (
+    <>
+      <header className="narrow-bar is-top">
+        <h1 className="f4 semibold ml2 mr-auto">
+          {tab.name === "documents" ? text("scripts", "Scripts") : tab.label}
+        </h1>
+        <IconButton
+          icon=":ui/reload"
+          aria-label={text("refresh", "Refresh")}
+          loading={isLoading}
+          onClick={refetchDesk}
+        />
+        <IconButton
+          icon=":ui/plus"
+          aria-label={text("new-script", "New Script")}
+          onClick={event(":scripts/new", {})}
+        />
+      </header>
+      <TabBar tabs={deskTabs} active={tab.name} choose={(chosen) => transition(topic(":desk", chosen))} />
+    </>
+  );
+}
+
+type Panel = ":draft-list" | ":view-menu";
+const showPanel = (value: Panel | null) => event(":ui/set-value", { setting: ":top-menu/panel", value });
+
+function shortTitle(title: string): string {
+  const letters = [...title];
+  return letters.length > 30 ? `${letters.slice(0, 27).join("")}...` : title;
+}
+
+function DraftList() {
+  const { dispatch, text, transition } = useApp();
+  const script = useOpenScript();
+  const openId = useQuery(":edited-draft/id");
+  const isMain = ({ id }: { readonly id: string }) => id === script?.["master-id"];
+  const drafts = [...useDraftsOf(script)].sort((a, b) => Number(isMain(b)) - Number(isMain(a)));
+  return (
+    <div className="narrow-drafts">
+      {drafts.map((draft) => (
+        <button
+          key={draft.id}
+          type="button"
+          className={classes("list-row", !isMain(draft) && "is-copy")}
+          aria-current={draft.id === openId}
+          onClick={() => {
+            dispatch(showPanel(null));
+            if (draft.id !== openId) transition(topic(":drafts", draft.id));
+          }}
+        >
+          <Icon icon={isMain(draft) ? ":phosphor/file-text" : ":phosphor/copy-simple"} size={20} noColor />
+          <span className="truncate">
+            {isMain(draft) ? text("main-draft", "Main Draft") : draft.description}
+          </span>
+        </button>
+      ))}
+    </div>
+  );
+}
+
+function DraftRow({ panel }: { readonly panel: unknown }) {
+  const { dispatch, navigate, text } = useApp();
+  const script = useOpenScript();
+  const openId = useQuery(":edited-draft/id");
+  const isReadonly = useQuery(":readonly?");
+  const isDocument = useQuery(":plumetta?");
+  const copy = useDraftsOf(script).find(({ id }) => id === openId && id !== script?.["master-id"]);
+  const title =
+    (copy ? copy.description : script?.title)?.trim() || text("untitled-script", "Untitled script");
+  const exportPdf =
+    !isDocument &&
+    offered(text("export/pdf", "Export PDF"), ":phosphor/file-pdf", event(":scripts/quick-export"));
+  const toggle = (own: Panel) => showPanel(panel === own ? null : own);
+  return (
+    <>
+      <IconButton
+        icon=":arrow/left"
+        aria-label={text("back", "Back")}
+        onClick={navigate(topic(":desk", ":back"))}
+      />
+      <button
+        type="button"
+        className="narrow-title"
+        disabled={!script}
+        aria-expanded={panel === ":draft-list"}
+        onClick={() => dispatch(toggle(":draft-list"))}
+      >
+        <b>
+          <span className="truncate">{shortTitle(title)}</span>
+          <Icon icon=":caret/down" size={12} noColor />
+        </b>
+        <small>{copy ? text("branch-copy", "Branch Copy") : text("main-draft", "Main Draft")}</small>
+      </button>
+      {!isReadonly && handlerOf(":share-modal/toggle") && (
+        <IconButton
+          icon=":ui/follow"
+          aria-label={text("share", "Share")}
+          onClick={event(":share-modal/toggle")}
+        />
+      )}
+      {exportPdf && (
+        <MenuButton
+          icon=":sidebar/export"
+          size={24}
+          small={false}
+          aria-label={text("export", "Export")}
+          items={[exportPdf]}
+        />
+      )}
+      <IconButton
+        icon=":phosphor/gear-six"
+        aria-label={text("settings", "Settings")}
+        active={panel === ":view-menu"}
+        aria-expanded={panel === ":view-menu"}
+        onClick={toggle(":view-menu")}
+      />
+      <SyncDot size={24} />
+    </>
+  );
+}
+
+function EditorBars() {
+  const { dispatch } = useApp();
+  const tab = useNarrowTab();
+  const hasOwnBar = tab !== undefined && tab !== "contents";
+  const chosen = useQuery(":ui/setting-value", ":top-menu/panel");
+  const panel = hasOwnBar ? null : chosen;
+  // Until the page has been scrolled for the first time nobody has decided.
+  const isShown = useQuery(":top-menu/show?") !== false || tab !== undefined || Boolean(panel);
+  useEscape(Boolean(panel), () => dispatch(showPanel(null)));
+  return (
+    <>
+      <header className={classes("narrow-bar is-top", !isShown && "is-away")} inert={!isShown}>
+        {hasOwnBar ? <Placed at={`narrow-bar:${tab}`} /> : <DraftRow panel={panel} />}
+      </header>
+      {panel ? (
+        <div className="narrow-panel fade-in">
+          {panel === ":draft-list" ? <DraftList /> : <QuickPreferences />}
+        </div>
+      ) : (
+        tab !== "comments" && <NarrowWritingBars />
+      )}
+      {placedTabs().length > 0 && (
+        <TabBar
+          tabs={[documentTab, ...placedTabs()]}
+          active={tab ?? documentTab.name}
+          choose={(chosenTab) => dispatch(event(":ui.mobile/set-editor-tab", { tab: chosenTab }))}
+        />
+      )}
+    </>
+  );
+}
+
+/** What a narrow window has in place of the navigation bar, the toolbar and the sidebars. */
+const NarrowBars = () => (isDeskTopic(useQuery(":topic")) ? <DeskBars /> : <EditorBars />);
+
+placeView("narrow-layout", NarrowBars);

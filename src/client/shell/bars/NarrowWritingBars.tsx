@@ -1,0 +1,60 @@
+import { event, handlerOf } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { menuFlags } from "@client/editing/format-events";
+import { ElementChooser } from "@client/editing/toolbar/ElementChooser";
+import { FormatButtons } from "@client/editing/toolbar/FormatButtons";
+import { HistoryButtons } from "@client/editing/toolbar/FormattingToolbar";
+import { ClipboardButtons, CommentButton } from "@client/editing/toolbar/selection-tools";
+import { Groups, keepCaret } from "@client/editing/toolbar/Tool";
+import { LinkButton } from "@client/ui/buttons/buttons";
+import { useOpen } from "@client/ui/overlays/open-flag";
+import { SyncWarning } from "./SyncDot";
+
+/** While the caret is in a text: its formats above, its kind and the way out below. */
+export function NarrowWritingBars() {
+  const { text } = useApp();
+  const hasCaret = Boolean(useQuery(":selection/focus-id"));
+  // Its field takes the caret out of the text.
+  const isLinking = useOpen(menuFlags.link);
+  const isMacro = useQuery(":selection/macro?");
+  const isNote = Boolean(useQuery(":tfm/note?"));
+  const isStash = useQuery(":tfm/focus") === ":stash";
+  const isDocument = useQuery(":plumetta?");
+  const mayWrite = useQuery(":write-access?");
+  if (!mayWrite || !(hasCaret || isMacro || isLinking)) return null;
+  return (
+    <>
+      <div
+        role="toolbar"
+        aria-label={text("format/toolbar", "Formatting toolbar")}
+        className="narrow-bar is-top is-formats"
+        onMouseDown={keepCaret}
+      >
+        <Groups>
+          <FormatButtons withPalette noUpperCase={isNote || isDocument} />
+          <ClipboardButtons noStash={isStash} />
+          {handlerOf(":comments/add") && <CommentButton />}
+        </Groups>
+        <SyncWarning />
+      </div>
+      <div
+        role="toolbar"
+        aria-label={text("edit-toolbar", "Editing toolbar")}
+        className="narrow-bar is-bottom"
+        onMouseDown={keepCaret}
+      >
+        <ElementChooser isInNote={isNote} />
+        <span className="flex">
+          <HistoryButtons />
+        </span>
+        <LinkButton
+          color=":text"
+          removeDecorations
+          onClick={[event(":selection/clear"), event(":focus/blur")]}
+        >
+          {text("done", "Done")}
+        </LinkButton>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,307 @@
+import { event, handlerOf } from "@client/core/loop/events";
+import { isDeskTopic } from "@client/core/records/desk-records";
+import { isGuest } from "@client/core/state/account";
+import { useApp, useQuery } from "@client/core/views/view";
+import { IconButton } from "@client/ui/buttons/IconButton";
+import { MenuButton } from "@client/ui/overlays/MenuButton";
+import { useOpen } from "@client/ui/overlays/open-flag";
+import { Popover } from "@client/ui/overlays/Popover";
+import { classes } from "@client/ui/styles/colors";
+import { getIn } from "@model/data";
+import { type MouseEvent, useRef } from "react";
+import { isSnapshotTopic } from "../frame-queries";
+import { offered } from "../offered-menu-items";
+import { isPlaced, Placed, placeView } from "../places";
+import { useOpenScript } from "../use-open-script";
+import { AppUpdate } from "./AppUpdate";
+import { Breadcrumbs } from "./Breadcrumbs";
+import { CollaboratorAvatars } from "./CollaboratorAvatars";
+import { DeskMenu } from "./DeskMenu";
+import { HomeButton, recentFlag } from "./HomeButton";
+import { NavButton } from "./NavButton";
+import type { EditorView } from "./nav-bar-events";
+import { QuickPreferences } from "./QuickPreferences";
+import { SyncDot } from "./SyncDot";
+import "./bars.css";
+
+const settingsFlag = ":settings/popover-open?";
+const moreFlag = ":nav-bar/more-open?";
+
+function OpenInApp() {
+  const { text } = useApp();
+  const isInApp = useQuery(":env-info")?.["app?"];
+  const account = useQuery(":current-account");
+  // There is an app to open only where its side of the sign-in is built in.
+  if (isInApp || isGuest(account) || !handlerOf(":app/request-signin")) return null;
+  return (
+    <NavButton
+      icon=":ui/app"
+      label={text("nav/open-in-app", "Open in app")}
+      onClick={event(":open-app-with-token", { "current-topic?": true })}
+    />
+  );
+}
+
+function SearchButton({ isDesk }: { readonly isDesk: boolean }) {
+  const { text } = useApp();
+  const isSearching = useOpen(":search/open?");
+  const isActive = useOpen(":ui.commands/modal") || isSearching;
+  if (!handlerOf(":commands.palette/open")) return null;
+  return (
+    <NavButton
+      icon=":phosphor/magnifying-glass"
+      label={isDesk ? text("nav/search-commands", "Search commands") : text("search", "Search")}
+      active={isActive}
+      onClick={isActive ? event(":commands.palette/close") : event(":commands.palette/open", {})}
+    />
+  );
+}
+
+type ViewButton = { readonly view: EditorView; readonly label: string; readonly disabled?: boolean };
+
+function ViewSwitch() {
+  const { dispatch, text } = useApp();
+  const topic = useQuery(":topic");
+  const isDocument = useQuery(":plumetta?");
+  const isBible = useQuery(":drafts/bible?");
+  const isSchedule = useQuery(":drafts/schedule?");
+  const hasScript = useQuery(":script-access?");
+  const hasOutline = useQuery(":outline-access?");
+  const isResearch = useQuery(":research-mode/open?");
+  const isBoard = useOpen(":outline/board?");
+  const isTreatment = useQuery(":ui/setting-value", ":board-layout") === ":treatment";
+  const outline = text("nav/outline", "Outline");
+  const script: ViewButton | false = Boolean(hasScript) && {
+    view: ":script",
+    label: isBible
+      ? text("nav/title-page", "Title Page")
+      : isDocument
+        ? text("nav/write", "Write")
+        : text("nav/script", "Script"),
+  };
+  const board: ViewButton | false = Boolean(hasOutline && isPlaced("board")) && {
+    view: ":board",
+    label: isBible
+      ? text("nav/season-overview", "Season Overview")
+      : isDocument
+        ? outline
+        : text("nav/beats", "Beats"),
+  };
+  const treatment: ViewButton | false = !isBible &&
+    isPlaced("board") && { view: ":treatment", label: outline, disabled: topic?.[0] !== ":drafts" };
+  const research: ViewButton | false = isPlaced("research") && {
+    view: ":research",
+    label: text("nav/develop", "Develop"),
+    disabled: isSnapshotTopic(topic),
+  };
+  const buttons = (isDocument ? [research, board, script] : [script, board, treatment]).filter(
+    (each) => each !== false,
+  );
+  if (isSchedule || buttons.length < 2) return null;
+  const current: EditorView = isResearch
+    ? ":research"
+    : !isBoard
+      ? ":script"
+      : isTreatment
+        ? ":treatment"
+        : ":board";
+  return (
+    <div className="view-switch">
+      {buttons.map(({ view, label, disabled }) => (
+        <button
+          key={view}
+          id={`top-bar--show-${view.slice(1)}-btn`}
+          type="button"
+          aria-pressed={view === current}
+          disabled={disabled}
+          onClick={() => dispatch(event(":nav-bar/set-view", { view }))}
+        >
+          {label}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+function MoreMenu() {
+  const { text } = useApp();
+  const isSchedule = useQuery(":drafts/schedule?");
+  const isDocument = useQuery(":plumetta?");
+  const isTeacher = Boolean(getIn(useQuery(":current-account"), [":teacher?"]));
+  const isDistributed = Boolean(getIn(useOpenScript(), [":info", ":distro", ":enabled?"]));
+  const items = [
+    offered(
+      isSchedule ? text("nav/export", "Export...") : text("nav/export-file", "Export file..."),
+      ":phosphor/download-simple",
+      event(":export-dialog/toggle"),
+      { "shortcut-id": ":export/open" },
+    ),
+    offered(
+      text("nav/manage-collaborators", "Manage Collaborators..."),
+      ":phosphor/users",
+      event(":share-modal/toggle"),
+    ),
+    !isSchedule &&
+      offered(
+        text("nav/create-template", "Create Template..."),
+        ":settings/templates",
+        event(":outline.templates/start"),
+      ),
+    isTeacher &&
+      offered(
+        text("nav/create-assignment", "Create Assignment..."),
+        ":phosphor/chalkboard-teacher",
+        event(":ui/toggle-on", { flag: ":assignment/modal-open?" }),
+      ),
+    (isSchedule || (!isDocument && isDistributed)) &&
+      offered(
+        isSchedule
+          ? text("nav/distribute", "Distribute...")
+          : text("nav/distribute-script", "Distribute script..."),
+        ":phosphor/paper-plane-right",
+        event(":production.distro/open"),
+      ),
+  ];
+  if (!items.some(Boolean)) return null;
+  return (
+    <MenuButton
+      id="nav-bar-more-button"
+      aria-label={text("more", "More")}
+      size={20}
+      small={false}
+      keepFocus
+      popoverFlag={moreFlag}
+      items={items}
+    />
+  );
+}
+
+function SettingsButton() {
+  const { text } = useApp();
+  const button = useRef<HTMLButtonElement>(null);
+  const isOpen = useOpen(settingsFlag);
+  return (
+    <>
+      <NavButton
+        ref={button}
+        id="nav-bar-settings-button"
+        icon=":phosphor/gear-six"
+        label={text("settings", "Settings")}
+        active={isOpen}
+        aria-haspopup="dialog"
+        aria-expanded={isOpen}
+        onClick={event(":settings/toggle-popover")}
+      />
+      <Popover
+        open={settingsFlag}
+        anchor={button}
+        anchorCorner="bottom right"
+        popoverCorner="top right"
+        offset={[0, 4]}
+        shadow
+      >
+        <QuickPreferences />
+      </Popover>
+    </>
+  );
+}
+
+function EditorTools() {
+  const { text } = useApp();
+  const isDocument = useQuery(":plumetta?");
+  const isReadonly = useQuery(":readonly?");
+  const modal = useQuery(":main-modal");
+  return (
+    <>
+      {!isDocument && <Placed at="live-collaboration" />}
+      <CollaboratorAvatars />
+      {!isReadonly && handlerOf(":share-modal/toggle") && (
+        <IconButton
+          id="nav-bar-share-button"
+          keepFocus
+          icon=":ui/plus"
+          size={16}
+          small
+          tooltip={{ label: text("share", "Share"), placement: ":bottom" }}
+          onClick={event(":share-modal/toggle")}
+        />
+      )}
+      {!isDocument && handlerOf(":reports/set-tab") && (
+        <NavButton
+          icon=":sidebar/status"
+          label={text("reports", "Reports")}
+          active={modal?.component === ":reports"}
+          onClick={event(":reports/toggle", { tab: ":cast" })}
+        />
+      )}
+      {!isReadonly && <MoreMenu />}
+      <SettingsButton />
+    </>
+  );
+}
+
+/** In focus mode the bar goes away, except while it has something to tell or is in use. */
+function useVisibility(isDesk: boolean) {
+  const isFocusMode = useQuery(":focus-mode?");
+  const isBoard = useOpen(":outline/board?");
+  const isSelecting = Boolean(useQuery(":selection/selecting?"));
+  const bar = useQuery(":nav-bar");
+  const reasons = [
+    bar?.visibility === ":show",
+    useQuery(":top-menu/show?"),
+    !useQuery(":connected?"),
+    !useQuery(":db/ready?"),
+    useOpen(settingsFlag),
+    useOpen(moreFlag),
+    useOpen(recentFlag),
+    useOpen(":nav-bar/highlight-dropdown"),
+    useOpen(":snapshots/changes-menu-open"),
+  ];
+  const isPinned = isDesk || isBoard || !isFocusMode;
+  const isVisible = isPinned || (!isSelecting && reasons.some(Boolean));
+  return { isPinned, isVisible, isSelecting };
+}
+
+const stop = (press: MouseEvent) => press.stopPropagation();
+
+function NavigationBar() {
+  const { dispatch, text } = useApp();
+  const isDesk = isDeskTopic(useQuery(":topic"));
+  const isDeskReady = useQuery(":desk/loaded?");
+  const { isPinned, isVisible, isSelecting } = useVisibility(isDesk);
+  return (
+    <nav
+      id="navbar"
+      aria-label={text("navigation", "Navigation")}
+      className={classes(
+        "nav-bar",
+        (!isVisible || (isDesk && !isDeskReady)) && "is-hidden",
+        !isPinned && "is-loose",
+        isSelecting && "pe-n",
+      )}
+      onMouseEnter={() => isPinned || dispatch(event(":nav-bar/set-visibility", { visibility: ":show" }))}
+      onMouseLeave={() => isPinned || dispatch(event(":nav-bar/hide-soon"))}
+      onMouseDown={stop}
+    >
+      <div className="nav-group">
+        <Placed at="window-buttons" />
+        <HomeButton isDesk={isDesk} />
+        <OpenInApp />
+        <SearchButton isDesk={isDesk} />
+        <Placed at="notifications-button" />
+        {!isDesk && (
+          <>
+            <Placed at="writing-challenge" />
+            <SyncDot />
+            <Breadcrumbs />
+          </>
+        )}
+        <AppUpdate />
+      </div>
+      <div>{!isDesk && <ViewSwitch />}</div>
+      <div className="nav-group justify-end">{isDesk ? isDeskReady && <DeskMenu /> : <EditorTools />}</div>
+    </nav>
+  );
+}
+
+placeView("navigation-bar", NavigationBar);

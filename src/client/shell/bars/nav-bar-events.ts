@@ -1,0 +1,69 @@
+import { event, handle } from "@client/core/loop/events";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { topic } from "@client/core/routes/topics";
+import type { State } from "@client/core/state/state";
+import { query } from "@client/core/views/queries";
+import { getIn } from "@model/data";
+
+export type EditorView = ":script" | ":board" | ":treatment" | ":research";
+
+/** In focus mode, whether the pointer has brought the bar out. */
+type NavBar = {
+  readonly visibility?: ":show" | null;
+  /** Tells the pending hide from earlier ones, whose timers still run. */
+  readonly "hide-id"?: string | null;
+};
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":nav-bar/set-visibility": { readonly visibility: ":show" };
+    ":nav-bar/hide-soon": null;
+    ":nav-bar/hide!": { readonly id: string };
+    ":nav-bar/set-view": { readonly view: EditorView };
+    ":nav-bar/desk": { readonly "new-window?"?: boolean };
+  }
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":nav-bar": () => NavBar | undefined;
+  }
+}
+
+const path = [":edit", ":ui", ":nav-bar"] as const;
+// Safe: only the handlers here write there.
+const navBarOf = (state: State) => getIn(state, path) as NavBar | undefined;
+
+query(":nav-bar", () => path);
+
+handle(":nav-bar/set-visibility", (_, { visibility }) => ({
+  "apply-ops": [{ p: path, set: { visibility } }],
+}));
+
+handle(":nav-bar/hide-soon", ({ state, newId }) => {
+  const id = newId();
+  const delay = navBarOf(state)?.visibility === ":show" ? 1500 : 1000;
+  return {
+    "apply-ops": [{ p: [...path, ":hide-id"], set: id }],
+    dispatch: [{ event: event(":nav-bar/hide!", { id }), "delay-ms": delay }],
+  };
+});
+
+handle(":nav-bar/hide!", ({ state }, { id }) =>
+  navBarOf(state)?.["hide-id"] === id ? { "apply-ops": [{ p: path, set: {} }] } : undefined,
+);
+
+handle(":nav-bar/set-view", (_, { view }) => {
+  const closeSuggestions = event(":sidebar-right/close-suggestions");
+  const leaveResearch = event(":research-mode/exit");
+  const leaveFocus = event(":focus-mode/toggle", { "turn-off?": true });
+  if (view === ":research") return { dispatch: [closeSuggestions, event(":research-mode/open"), leaveFocus] };
+  if (view === ":script")
+    return { dispatch: whenHandled(closeSuggestions, event(":outline/hide-board"), leaveResearch) };
+  const showBoard = event(":outline/show-board", view === ":treatment" ? { layout: view } : {});
+  return { dispatch: whenHandled(showBoard, leaveResearch, leaveFocus) };
+});
+
+handle(":nav-bar/desk", (_, asked) => ({
+  dispatch: [event(":transition", { ...asked, topic: topic(":desk") })],
+}));

@@ -1,0 +1,50 @@
+import { editedAt, type Script } from "@client/core/records/script-records";
+import { type Dict, lookup } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import type { DraftInfo } from "../frame-queries";
+import { isLiveDraft } from "../use-open-script";
+
+export type RecentDraft = {
+  readonly id: DraftId;
+  readonly script: Script;
+  /** The name of a branch copy. */
+  readonly branch: string | undefined;
+  readonly editedAt: number;
+};
+
+/** The five drafts edited last, without the open one. A main draft is known by its script alone. */
+export function recentDrafts(
+  scripts: readonly Script[],
+  infos: Dict<DraftId, DraftInfo> | undefined,
+  openId: DraftId | undefined,
+): readonly RecentDraft[] {
+  const draftsOf = (script: Script) =>
+    [...(script["draft-ids"] ?? [])].flatMap((id): RecentDraft[] => {
+      const info = lookup(infos, id);
+      const isMain = id === script["master-id"];
+      if (id === openId || (info?.id ? !isLiveDraft(info) : !isMain)) return [];
+      const branch = isMain ? undefined : (info?.description ?? "");
+      return [{ id, script, branch, editedAt: Number(info?.["last-edited-at"] ?? editedAt(script)) }];
+    });
+  return scripts
+    .filter((script) => !script["archived?"])
+    .flatMap(draftsOf)
+    .sort((a, b) => b.editedAt - a.editedAt)
+    .slice(0, 5);
+}
+
+const episodeOf = (script: Script): number => {
+  const episode = Number.parseFloat(String(script.info?.episode));
+  return Number.isNaN(episode) ? Number.MAX_SAFE_INTEGER : episode;
+};
+
+/** A project's schedule, its bible, the episodes in their order, then the rest with the last edited first. */
+export function projectScripts(records: readonly (Script | undefined)[]): readonly Script[] {
+  const scripts = records.filter((script): script is Script => Boolean(script?.id) && !script?.["archived?"]);
+  const schedule = scripts.filter(({ info }) => info?.["schedule?"]).slice(0, 1);
+  const bible = scripts.filter(({ info }) => info?.["bible?"]).slice(0, 1);
+  const others = scripts
+    .filter(({ info }) => !info?.["schedule?"] && !info?.["bible?"])
+    .sort((a, b) => episodeOf(a) - episodeOf(b) || editedAt(b) - editedAt(a));
+  return [...schedule, ...bible, ...others];
+}

@@ -1,0 +1,31 @@
+import { type Dict, values } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import type { Snapshot } from "../frame-queries";
+import type { KnownDraft } from "../use-open-script";
+
+/** The assistant is still writing it. */
+const isInProgress = ({ info }: KnownDraft): boolean =>
+  Boolean(info?.["ai.edits/mode"]) && info?.["ai.edits/status"] !== ":done";
+
+/** The branch copy that has a button, which is the open one or else the one edited last, and the others. */
+export function branchCopies(
+  drafts: readonly KnownDraft[],
+  mainId: DraftId | undefined,
+  openId: DraftId | undefined,
+) {
+  const copies = drafts.filter(
+    (draft) => draft.id !== mainId && (draft.id === openId || !isInProgress(draft)),
+  );
+  const editedAt = (draft: KnownDraft) => Number(draft["last-edited-at"] ?? 0);
+  const shown =
+    copies.find(({ id }) => id === openId) ?? [...copies].sort((a, b) => editedAt(b) - editedAt(a))[0];
+  return { shown, more: copies.filter((draft) => draft !== shown) };
+}
+
+/** The newest sixteen that have a name or a colour. A draft's first snapshot is only its beginning. */
+export const namedSnapshots = (all: Dict<string, Snapshot> | undefined): readonly Snapshot[] =>
+  [...values(all)]
+    .sort((a, b) => b["change-id"] - a["change-id"])
+    .slice(0, -1)
+    .filter((snapshot) => snapshot.description || snapshot["revision-color"])
+    .slice(0, 16);

@@ -1,0 +1,12 @@
+import "./layout/EditorLayout";
+import "./bars/NavigationBar";
+import "./bars/nav-bar-events";
+import "./frame-events";
+import "./frame-queries";
+import "./layout/layout-metrics";
+import "./layout/layout-queries";
+import "./links";
+import "./mount";
+import "./reports-toggle";
+import "./sidebar/sidebar-events";
+import "./sign-in-hand-over";

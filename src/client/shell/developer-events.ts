@@ -1,0 +1,12 @@
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":dev/inspect": null;
+    ":dev/inspect-breadcrumbs": null;
+    ":dev/download-state": null;
+    ":dev/reload-app": null;
+    ":dev/open-console": { readonly "force?"?: boolean };
+    ":dev/reset-session": null;
+  }
+}
+
+export {};

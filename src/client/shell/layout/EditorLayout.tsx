@@ -1,0 +1,177 @@
+import { event, handlerOf } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
+import { FormattingToolbar } from "@client/editing/toolbar/FormattingToolbar";
+import { PageContainer } from "@client/page/PageContainer";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { IconButton } from "@client/ui/buttons/IconButton";
+import { Icon } from "@client/ui/icons/Icon";
+import { useOpen } from "@client/ui/overlays/open-flag";
+import { classes } from "@client/ui/styles/colors";
+import type { MouseEvent } from "react";
+import { EditorToolbar } from "../bars/EditorToolbar";
+import { useNarrowTab } from "../bars/NarrowBars";
+import { Interruptions } from "../Interruptions";
+import { isPlaced, OverEditor, type Place, Placed, placeView } from "../places";
+import { Sidebar, useSidebar } from "../sidebar/Sidebar";
+import "./editor-layout.css";
+
+/** The view that stands in place of the page. */
+function useOtherBody(): Place | undefined {
+  const isNarrow = useQuery(":window/narrow?");
+  const tab = useNarrowTab();
+  const wanted: readonly (Place | false | null | undefined)[] = [
+    useQuery(":drafts/schedule?") && "schedule",
+    useQuery(":research-mode/open?") && "research",
+    useOpen(":outline/board?") && !isNarrow && "board",
+    useQuery(":review-or-pre?") && "review-page",
+    // The comments of a narrow window lie over the text.
+    isNarrow && tab && tab !== "comments" && `narrow:${tab}`,
+  ];
+  return wanted.find((place): place is Place => Boolean(place && isPlaced(place)));
+}
+
+function BottomDrawer() {
+  const { text } = useApp();
+  const isFocusMode = useQuery(":focus-mode?");
+  const isRendered = useQuery(":page/rendered?");
+  const isImporting = useQuery(":pending-import?");
+  const mode = useQuery(":sidebar-right")?.mode;
+  const isInProduction = mode === ":breakdown-mode" || mode === ":shot-list-mode";
+  const hasRoom = !useQuery(":page/layout")?.["hide-bottom-buttons?"] && !isInProduction;
+  if (!isRendered || isImporting) return null;
+  const label = isFocusMode ? text("focus-mode/exit", "Exit focus mode") : text("focus-mode", "Focus mode");
+  return (
+    <div id="bottom-drawer" className={classes("bottom-drawer", isFocusMode && "is-focus-mode")}>
+      {(hasRoom || isFocusMode) && (
+        <div className="drawer-buttons">
+          <IconButton
+            id="focus-mode-btn"
+            icon={isFocusMode ? ":sidebar/unfocus" : ":sidebar/focus"}
+            keepFocus
+            tooltip={{ label, placement: ":right" }}
+            onClick={event(":focus-mode/toggle", {})}
+          />
+          <Placed at="status-widget" />
+        </div>
+      )}
+      <FormattingToolbar />
+      <Placed at="bottom-bar" />
+      {hasRoom && (
+        <div className="drawer-buttons is-right">
+          <Placed at="bottom-buttons" />
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** Paragraphs that were cut come back as they were, with all that hangs on them, when they are pasted. */
+function CutBanner() {
+  const { text } = useApp();
+  if (!useQuery(":clipboard/cut?")) return null;
+  return (
+    <div role="status" className="cut-banner fade-in">
+      <Icon icon=":format/cut" size={16} />
+      {text("clipboard/paste-to-move", "Paste to move paragraphs")}
+      <IconButton
+        icon=":ui/close"
+        size={16}
+        small
+        circle
+        keepFocus
+        aria-label={text("cancel", "Cancel")}
+        onClick={event(":clipboard/reset-cut")}
+      />
+    </div>
+  );
+}
+
+function ArchivedPill() {
+  const { text } = useApp();
+  const { id, "archived?": isArchived } = useQuery(":edited-draft") ?? {};
+  if (!id || !isArchived || !handlerOf(":drafts/toggle-archived")) return null;
+  return (
+    <div className="archived-pill">
+      <SecondaryButton
+        small
+        icon=":snapshots/archive"
+        onClick={event(":drafts/toggle-archived", { "draft-id": id })}
+      >
+        {text("drafts/archived-copy", "Archived Branch Copy")}
+      </SecondaryButton>
+    </div>
+  );
+}
+
+/** The panel between the page and the right sidebar. In research it is the larger part. */
+function AuxView({ isResearch }: { readonly isResearch: boolean }) {
+  const aux = useQuery(":aux-view");
+  const place: Place | undefined =
+    isResearch && aux?.mode !== ":history"
+      ? "research-note"
+      : aux?.["show?"] && aux.mode
+        ? `aux${aux.mode}`
+        : undefined;
+  return (
+    <div
+      className={classes("aux-view", isResearch && "is-research", aux?.["resizing?"] && "is-resizing")}
+      style={{ width: place && isPlaced(place) ? aux?.width : 0 }}
+    >
+      {place && <Placed at={place} />}
+    </div>
+  );
+}
+
+/** The frame of every topic that shows a document. */
+function EditorLayout() {
+  const { dispatch } = useApp();
+  const isNarrow = useQuery(":window/narrow?");
+  const isFocusMode = useQuery(":focus-mode?");
+  const isReadonly = useQuery(":write-access?") === false;
+  const isRendered = useQuery(":page/rendered?");
+  const hasLeftSidebar = useSidebar("sidebar")?.isFloating === false;
+  const isResizing = useQuery(":aux-view")?.["resizing?"];
+  const body = useOtherBody();
+  const isResearch = body === "research";
+  const press = ({ target }: MouseEvent) => {
+    // No pointer leaves a floating sidebar that a key or a finger has opened.
+    dispatch(event(":sidebar/close"));
+    dispatch(event(":sidebar-right/close"));
+    // The page knows by itself what a press on it means, and its scroll bar must not end a selection.
+    if (!(target as Element).closest(`#${PAGE_CONTAINER_ID}, #note-contents`))
+      dispatch(event(":selection/clear"));
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: Escape ends a selection as well
+    <div
+      id="container"
+      className={classes(
+        "editor-frame",
+        isNarrow && "is-narrow",
+        isFocusMode && "is-focus-mode",
+        isReadonly && isRendered && "is-read-only",
+        hasLeftSidebar && "has-left-sidebar",
+      )}
+      onMouseDown={press}
+      onMouseMove={isResizing ? ({ clientX: x }) => dispatch(event(":notes/resizing", { x })) : undefined}
+      onMouseUp={isResizing ? () => dispatch(event(":notes/resize-stop")) : undefined}
+    >
+      <Sidebar side="sidebar" />
+      <div className="editor-main">
+        {!isNarrow && !isResearch && !isFocusMode && <EditorToolbar />}
+        <Placed at="translation-bar" />
+        {body ? <Placed at={body} /> : <PageContainer />}
+        <ArchivedPill />
+        <CutBanner />
+        {!isNarrow && !body && <BottomDrawer />}
+      </div>
+      {!isNarrow && <AuxView isResearch={isResearch} />}
+      {!isResearch && <Sidebar side="sidebar-right" />}
+      <OverEditor />
+      <Interruptions />
+    </div>
+  );
+}
+
+placeView("editor", EditorLayout);

@@ -1,0 +1,77 @@
+import type { State } from "@client/core/state/state";
+import { getIn, type Keyword } from "@model/data";
+import {
+  type AuxViewMetrics,
+  type CommentsArea,
+  type LeftSpace,
+  SIDEBAR_WIDTH,
+} from "@model/document/lines/page-geometry";
+import { hasPanels, tabsOf } from "../sidebar/panels";
+
+export type Side = "sidebar" | "sidebar-right";
+
+/** Takes the right sidebar over from its tabs. */
+export type SidebarMode =
+  ":chat" | ":breakdown-mode" | ":shot-list-mode" | ":table-read" | ":translation-mode";
+
+/** The panels add their keys. */
+export interface SidebarState {
+  readonly width?: number;
+  /** Floats over the page instead of taking its room. */
+  readonly "unpinned?"?: boolean | null;
+  readonly "open?"?: boolean | null;
+  readonly tab?: Keyword | null;
+  /** Comes back when the sidebar opens without a tab. */
+  readonly "last-tab"?: Keyword | null;
+  /** In place of the side's usual tabs. */
+  readonly "tab-list"?: readonly Keyword[] | null;
+  /** Those that the side has now; the layout works them out. */
+  readonly tabs?: readonly Keyword[];
+  readonly mode?: SidebarMode | null;
+  readonly "support-open?"?: boolean;
+  readonly "expanded-mobile?"?: boolean;
+  readonly "show-help-soon?"?: boolean;
+  readonly "help-open?"?: boolean;
+  readonly state?: { readonly "collab-invite?"?: boolean };
+}
+
+export type AuxMode = ":notes" | ":stash" | ":history";
+
+/** The panel between the page and the right sidebar. */
+export type AuxView = Partial<AuxViewMetrics> & {
+  readonly mode?: AuxMode | null;
+  readonly "open?"?: boolean;
+  readonly "resizing?"?: boolean;
+  /** Where the pointer was when the resizing began. */
+  readonly "resize-start-x"?: number;
+};
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly sidebar?: SidebarState;
+    readonly "sidebar-right"?: SidebarState;
+    readonly "comments-layout"?: CommentsArea;
+    readonly "left-gutter"?: LeftSpace;
+    readonly "aux-view"?: AuxView;
+  }
+}
+
+/** Up to these widths a note has no room beside a sidebar, and two sidebars none beside each other. */
+export const NO_ROOM_FOR_NOTE = 1512;
+export const NO_ROOM_FOR_BOTH = 1024;
+
+/** The right sidebar floats until the writer pins it. */
+export function sidebarOf(state: State, side: Side): SidebarState {
+  const sidebar = {
+    "unpinned?": side === "sidebar-right",
+    ...(getIn(state, [":current-account", ":settings", `:${side}`]) as SidebarState | undefined),
+    ...state.edit?.[side],
+  };
+  return { ...sidebar, width: SIDEBAR_WIDTH, tabs: tabsOf(state, side, sidebar) };
+}
+
+/** A sidebar that has nothing to show takes no room, whatever the writer chose. */
+export function isPinned(state: State, side: Side): boolean {
+  const sidebar = sidebarOf(state, side);
+  return !sidebar["unpinned?"] && hasPanels(sidebar);
+}

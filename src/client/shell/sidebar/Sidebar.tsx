@@ -1,0 +1,199 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { IconButton } from "@client/ui/buttons/IconButton";
+import { CountBubble } from "@client/ui/displays/small-views";
+import { usePresence } from "@client/ui/instance";
+import { classes } from "@client/ui/styles/colors";
+import { type Keyword, nameOf } from "@model/data";
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type PointerEvent,
+  useEffect,
+  useRef,
+  type WheelEvent,
+} from "react";
+import type { Side, SidebarState } from "../layout/layout-state";
+import { activeTab, hasPanels, sidebarModes, sidebarTabs, type TabFace } from "./panels";
+import { usePointerLeave } from "./use-pointer-leave";
+import "./sidebar.css";
+
+type OfSide = { readonly side: Side };
+type ShownTab = TabFace & { readonly id: Keyword };
+
+/** Whether a side has a sidebar, and whether that floats over the page. */
+export function useSidebar(side: Side) {
+  const sidebar = useQuery(side === "sidebar" ? ":sidebar-left" : ":sidebar-right");
+  const isNarrow = useQuery(":window/narrow?");
+  const isFocusMode = useQuery(":focus-mode?");
+  const isImporting = useQuery(":pending-import?");
+  if (!sidebar || isNarrow || !hasPanels(sidebar)) return undefined;
+  return { sidebar, isFloating: Boolean(sidebar["unpinned?"] || isFocusMode || isImporting) };
+}
+
+/** Of all registered tabs, those that don't hide at the moment. */
+function useFaces(): ReadonlyMap<Keyword, TabFace> {
+  const { text } = useApp();
+  // biome-ignore lint/correctness/useHookAtTopLevel: all tabs are registered before the first drawing
+  const faces = [...sidebarTabs].map(([id, tab]) => [id, tab.useFace(text)] as const);
+  return new Map(faces.filter(([, face]) => !face.isHidden));
+}
+
+const tabElementId = (id: Keyword) => `sidebar-tab-${nameOf(id)}-btn`;
+
+type TabBarProps = OfSide & { readonly tabs: readonly ShownTab[]; readonly active: Keyword | undefined };
+
+function TabBar({ side, tabs, active }: TabBarProps) {
+  const { dispatch } = useApp();
+  const bar = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const tab = active && bar.current?.querySelector<HTMLElement>(`#${tabElementId(active)}`);
+    // To the middle, so that its neighbours come into reach.
+    if (tab)
+      bar.current?.scrollTo({ left: tab.offsetLeft + (tab.offsetWidth - bar.current.clientWidth) / 2 });
+  }, [active]);
+  const scrollSideways = ({ currentTarget, deltaY }: WheelEvent) => currentTarget.scrollBy({ left: deltaY });
+  const moveFocus = ({ key, target }: KeyboardEvent) => {
+    const tab = target as HTMLElement;
+    const next =
+      key === "ArrowRight" ? tab.nextElementSibling : key === "ArrowLeft" && tab.previousElementSibling;
+    if (next instanceof HTMLElement) next.focus();
+  };
+  return (
+    <div
+      ref={bar}
+      id="sidebar-bar"
+      role="tablist"
+      aria-label={side === "sidebar" ? "Left sidebar tabs" : "Right sidebar tabs"}
+      className="sidebar-tabs"
+      onKeyDown={moveFocus}
+      onWheel={scrollSideways}
+      // The caret stays in the text.
+      onMouseDown={(press) => press.preventDefault()}
+    >
+      {tabs.map(({ id, label, isDisabled, badgeCount }) => (
+        <button
+          key={id}
+          id={tabElementId(id)}
+          type="button"
+          role="tab"
+          tabIndex={id === active ? 0 : -1}
+          aria-controls={`${side}-panel`}
+          aria-selected={id === active}
+          aria-disabled={isDisabled}
+          onClick={() => isDisabled || dispatch(event(`:${side}/set-tab`, { tab: id }))}
+        >
+          {label}
+          {badgeCount ? <CountBubble count={badgeCount} /> : null}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+type SideProps = OfSide & { readonly sidebar: SidebarState; readonly isFloating: boolean };
+
+function PinButton({ side, sidebar, isFloating }: SideProps) {
+  const { dispatch, text } = useApp();
+  const flag = `:${side}/show-pin?` as const;
+  const isHovered = useQuery(":ui/toggled?", flag);
+  const isFocusMode = useQuery(":focus-mode?");
+  const isImporting = useQuery(":pending-import?");
+  const isBoard = useQuery(":ui/toggled?", ":outline/board?");
+  const isFaded = (isImporting || (isFocusMode && !isBoard)) && !isHovered;
+  const mode = sidebarModes.get(sidebar.mode);
+  const isRight = side === "sidebar-right";
+  const isAway = isFloating && !sidebar["open?"];
+  const label = mode
+    ? text("exit", "Exit")
+    : isFloating
+      ? text("sidebar/pin", "Pin Sidebar")
+      : text("sidebar/unpin", "Unpin sidebar");
+  const reach = ({ pointerType }: PointerEvent) => {
+    if (mode) return;
+    dispatch(event(":ui/toggle-on", { flag }));
+    if (pointerType !== "touch") dispatch(event(`:${side}/open`));
+  };
+  return (
+    <div className={classes("sidebar-pin", isFaded && "is-faded")} onPointerEnter={reach}>
+      <IconButton
+        id={`${side}-btn`}
+        icon={
+          mode ? ":ui/close" : isAway ? ":sidebar/sidebar" : isFloating ? ":sidebar/pin" : ":sidebar/pin-fill"
+        }
+        size={16}
+        small
+        keepFocus
+        mirror={isRight === isAway}
+        tooltip={{ label, placement: isRight ? ":left" : ":right", offset: [0, 3] }}
+        onClick={mode?.close({ "close?": true }) ?? event(`:${side}/toggle-pin`)}
+      />
+    </div>
+  );
+}
+
+function Panel({ side, sidebar, isFloating }: SideProps) {
+  const { dispatch, text } = useApp();
+  const faces = useFaces();
+  const tabs = (sidebar.tabs ?? []).flatMap((id) => {
+    const face = faces.get(id);
+    return face ? [{ ...face, id }] : [];
+  });
+  const mode = sidebarModes.get(sidebar.mode);
+  const active = activeTab(side, sidebar, [...faces.keys()]);
+  const hasTabBar = useQuery(":review-or-pre?") !== ":reviews-pre" && !mode;
+  const isVisible = !isFloating || Boolean(sidebar["open?"]);
+  // The content fades with its panel, and costs nothing once that is away.
+  const { isPresent } = usePresence(isVisible, 300);
+  const Content = mode?.view ?? (active && sidebarTabs.get(active)?.view);
+  return (
+    <div className={classes("sidebar-panel", !isVisible && "is-hidden")} inert={!isVisible}>
+      {mode && <h2 className="sidebar-title truncate">{mode.title(text)}</h2>}
+      {hasTabBar && <TabBar side={side} tabs={tabs} active={active} />}
+      {isPresent && Content && (
+        // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does what a click on the empty ground does
+        <div
+          id={`${side}-panel`}
+          role="tabpanel"
+          aria-labelledby={!mode && active ? tabElementId(active) : undefined}
+          aria-label={mode?.title(text)}
+          className="sidebar-content"
+          onClick={(click) => click.target === click.currentTarget && dispatch(event(":ui/escape"))}
+        >
+          <Content />
+        </div>
+      )}
+    </div>
+  );
+}
+
+const keepFromFrame = (press: MouseEvent) => press.stopPropagation();
+
+/** Pinned it stands beside the page; floating it comes out while the pointer is on its pin or on itself. */
+export function Sidebar({ side }: OfSide) {
+  const { dispatch } = useApp();
+  const shown = useSidebar(side);
+  const fontClass = useQuery(":layout/font-class");
+  const pointer = usePointerLeave(() => {
+    dispatch(event(`:${side}/close`));
+    dispatch(event(":ui/toggle-off", { flag: `:${side}/show-pin?` }));
+  });
+  if (!shown) return null;
+  return (
+    <aside
+      id={side}
+      aria-label={side === "sidebar" ? "Left sidebar" : "Right sidebar"}
+      className={classes(
+        "sidebar",
+        fontClass,
+        side === "sidebar" ? "is-left" : "is-right",
+        shown.isFloating && "is-floating",
+      )}
+      {...pointer}
+      onMouseDown={keepFromFrame}
+    >
+      <PinButton side={side} {...shown} />
+      <Panel side={side} {...shown} />
+    </aside>
+  );
+}

@@ -1,0 +1,104 @@
+import { expect, test } from "vitest";
+import "@features/account/settings";
+import { event } from "@client/core/loop/events";
+import type { State } from "@client/core/state/state";
+import { testSystem } from "@client/core/test-system";
+import { getIn } from "@model/data";
+import "@client/editing/modes/focus-mode";
+import "@client/selection/stash-item-events";
+import "@client/ui/client";
+import { isPinned, sidebarOf } from "../layout/layout-state";
+import "../layout/layout-metrics";
+import "@client/ui/overlays/main-modal-events";
+import { placeSidebarMode, placeSidebarTab } from "./panels";
+import "./sidebar-events";
+
+const view = () => null;
+for (const tab of [":nav", ":story-elements", ":stash", ":status", ":skills", ":changes"] as const)
+  placeSidebarTab(tab, { useFace: () => ({ label: tab }), view });
+placeSidebarMode(":chat", {
+  title: () => "Chat",
+  view,
+  close: (how) => event(":ui/set-value", { setting: ":chat-closed", value: how }),
+});
+
+function windowOf(width: number) {
+  const state = { "current-account": { id: "ada" }, "env-info": { window: { dimensions: [width, 900] } } };
+  const window = testSystem({ state: state as unknown as State });
+  const pins = () => [isPinned(window.state, "sidebar"), isPinned(window.state, "sidebar-right")];
+  return { window, pins, right: () => window.state.edit?.["sidebar-right"] };
+}
+
+test.each([
+  ["a script", {}, ":story-elements :stash :status"],
+  ["a document", { "env-info": { app: "plumetta" } }, ":stash :status :skills"],
+  ["a bible", { edit: { "bible?": true } }, ":story-elements :status"],
+  ["a snapshot", { topic: [":snapshots", "s", "d"] }, ":story-elements :stash :status :changes"],
+  ["a schedule, whose tabs nobody has brought", { edit: { "schedule?": true } }, ""],
+])("the right tabs of %s", (_, state, tabs) => {
+  expect(sidebarOf(state as unknown as State, "sidebar-right").tabs?.join(" ")).toBe(tabs);
+});
+
+test("a small window holds one pinned sidebar, and says so once", () => {
+  const { window, pins } = windowOf(1024);
+  const isAsking = () => getIn(window.state, [":desk/state", ":main-modal", ":open?"]);
+  window.dispatch(event(":sidebar-right/toggle-pin"));
+  expect([...pins(), isAsking()]).toEqual([false, true, true]);
+  window.dispatch(event(":ui.prompt/close"));
+  window.dispatch(event(":sidebar/toggle-pin"));
+  expect([...pins(), isAsking()]).toEqual([true, false, false]);
+});
+
+test("a wide window holds both, until it gets small", () => {
+  const { window, pins } = windowOf(1400);
+  window.dispatch(event(":sidebar-right/toggle-pin"));
+  expect(pins()).toEqual([true, true]);
+  window.dispatch(event(":window/resized", { dimensions: [1024, 900] }));
+  expect(pins()).toEqual([true, false]);
+});
+
+test.each([
+  [1900, "sidebar-right", "sidebar", [true, true], true],
+  [1300, "sidebar-right", "sidebar", [true, false], true],
+  [1300, "sidebar", "sidebar-right", [false, true], true],
+  [900, undefined, "sidebar", [true, false], false],
+  [900, undefined, "sidebar-right", [false, true], false],
+] as const)(
+  "at %i px beside %s, pinning %s leaves no stash item open out of sight",
+  (width, first, second, pinned, stays) => {
+    const { window, pins } = windowOf(width);
+    window.dispatch(event(":sidebar/toggle-pin", { "close?": true }));
+    window.dispatch(event(":aux-view/set-mode", { mode: ":stash" }));
+    for (const side of [first, second]) if (side) window.dispatch(event(`:${side}/toggle-pin`));
+    const aux = window.state.edit?.["aux-view"];
+    expect([pins(), aux?.["open?"], aux?.["open?"] && aux["show?"]]).toEqual([pinned, stays, stays]);
+  },
+);
+
+test("focus mode leaves the pins alone, and the pin of a pinned sidebar ends it", () => {
+  const { window, pins } = windowOf(1400);
+  window.dispatch(event(":focus-mode/toggle"));
+  expect(pins()).toEqual([true, false]);
+  window.dispatch(event(":sidebar/toggle-pin"));
+  expect([...pins(), getIn(window.state, [":edit", ":view", ":focus-mode?"])]).toEqual([true, false, false]);
+});
+
+test("the shown tab once more closes the right sidebar, which opens on it again", () => {
+  const { window, right } = windowOf(1400);
+  window.dispatch(event(":sidebar-right/set-tab", { tab: ":status" }));
+  window.dispatch(event(":sidebar-right/set-tab", { tab: ":status" }));
+  expect(right()?.["open?"]).toBe(false);
+  window.dispatch(event(":sidebar-right/open"));
+  expect(right()).toMatchObject({ "open?": true, tab: ":status" });
+});
+
+test("a mode pins the sidebar, and the next one ends it without giving the sidebar up", () => {
+  const { window, pins, right } = windowOf(1400);
+  window.dispatch(event(":sidebar-right/open", { mode: ":chat" }));
+  window.dispatch(event(":sidebar-right/open", { mode: ":table-read" }));
+  expect([...pins(), right()?.mode]).toEqual([true, true, ":table-read"]);
+  expect(getIn(window.state, [":edit", ":ui", ":settings", ":chat-closed"])).toEqual({
+    "close?": true,
+    "keep-sidebar?": true,
+  });
+});

@@ -1,0 +1,147 @@
+import type { Effects } from "@client/core/loop/effects";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import type { Topic } from "@client/core/routes/topics";
+import type { State } from "@client/core/state/state";
+import { equal, print, setOf } from "@model/data";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import type { OperationList } from "@model/operations/squash";
+import { transformOpLists } from "@model/operations/transform";
+import { forkEffects } from "./forks";
+import { makeOpsEnvelope, sendEffects } from "./outbox";
+import type { SessionKey } from "./presence";
+import { showRemoteOps, tryApplyOps } from "./remote-operations";
+
+type Acknowledgement = {
+  readonly "envelope-id": string;
+  readonly topic: Topic;
+  /** What co-writers did since the envelope's base, rebased to follow the envelope. */
+  readonly opss: readonly OperationList[];
+  /** The same changes and the envelope, as the service ordered and applied them. */
+  readonly "ordered-opss": readonly OperationList[];
+  readonly "change-id": number;
+  readonly "doc-hash"?: string;
+  readonly "joined?"?: boolean;
+  readonly sessions?: Iterable<SessionKey>;
+  readonly meeting?: object | null;
+  readonly "send-crumbs?"?: boolean;
+};
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":backend/ack": Acknowledgement;
+    /** Runs the events when the envelope after the one in flight, with what is buffered now, is acknowledged. */
+    ":register-on-buffer-ack": { readonly events: readonly AppEvent[] };
+    ":run-on-buffer-ack": null;
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly "on-buffer-ack"?: {
+      readonly "in-flight-envelope-id": string | null;
+      readonly events: readonly AppEvent[];
+    } | null;
+  }
+}
+
+/** Throws when the buffer has no place in the document as the service has it now. */
+function rebaseBuffer(state: State, ack: Acknowledgement) {
+  const [remote, buffer] = transformOpLists(ack.opss.flat(), (state.outbox?.buffer ?? []).flat());
+  const base = applyDocumentOperations(
+    { document: state.edit?.["base-document"] },
+    ack["ordered-opss"].flat(),
+  );
+  applyDocumentOperations(base, buffer.flat());
+  return { remote, buffer, base: base.document };
+}
+
+function followUp(state: State, { topic, "envelope-id": id }: Acknowledgement): readonly AppEvent[] {
+  const { wip, "on-buffer-ack": waiting } = state.edit ?? {};
+  if (wip?.["buffer-dirty?"])
+    return [event(":db.wip/init", { topic, context: ":editor.events.backend/ack" })];
+  if (wip?.["persisted?"]) return [event(":db.wip/release", { topic })];
+  return waiting && waiting["in-flight-envelope-id"] !== id ? [event(":run-on-buffer-ack")] : [];
+}
+
+const unexpected = (state: State, ack: Acknowledgement): Effects => ({
+  "error-tracker": {
+    "error-msg": "backend--unexpected-ack",
+    "expected-envelope-id": state.outbox?.["in-flight"]?.["envelope-id"],
+    "expected-topic": state.topic,
+    "envelope-id": print(ack["envelope-id"]),
+    "received-topic": ack.topic,
+    "joined?": ack["joined?"],
+    "change-id": ack["change-id"],
+    severity: "warning",
+  },
+});
+
+handle(":backend/ack", ({ state, now, newId }, ack) => {
+  const { outbox, edit } = state;
+  const { topic, "change-id": changeId } = ack;
+  if (ack["envelope-id"] !== outbox?.["in-flight"]?.["envelope-id"] || !equal(topic, state.topic))
+    return unexpected(state, ack);
+  // The record that is being written holds this envelope. It is sent and answered once more after that.
+  if (edit?.wip?.["init-id"] || edit?.["forking?"]) return;
+
+  let rebased: ReturnType<typeof rebaseBuffer>;
+  try {
+    rebased = rebaseBuffer(state, ack);
+  } catch (error) {
+    const report = {
+      "error-obj": error,
+      context: "transform-error--fork",
+      "base-id": outbox["base-id"],
+      "change-id": changeId,
+      "envelope-id": print(ack["envelope-id"]),
+      opss: print(ack.opss),
+      buffer: print(outbox.buffer),
+    };
+    return { ...forkEffects(state), "error-tracker": report };
+  }
+  const { remote, buffer, base } = rebased;
+  const next = buffer.length > 0 ? makeOpsEnvelope(newId(), buffer, changeId, topic) : null;
+  const time = new Date(now);
+  return mergeEffects(
+    {
+      "apply-ops": [
+        { p: [":outbox"], set: { "in-flight": next, buffer: null, "base-id": changeId, "acked-at": time } },
+        { p: [":edit", ":base-document"], set: base },
+        { p: [":edit", ":outbox", ":last-acked-at"], set: time },
+        ...(next ? [] : [{ p: [":edit", ":outbox", ":in-flight"], set: false }]),
+        ...(ack["joined?"] ? [{ p: [":edit", ":subscribed?"], set: true }] : []),
+        ...(ack.sessions ? [{ p: [":edit", ":collab", ":sessions"], set: setOf(ack.sessions) }] : []),
+        ...(ack.meeting ? [{ p: [":edit", ":meeting"], set: ack.meeting }] : []),
+      ],
+      "error-tracker": ack["send-crumbs?"] && { "error-msg": "backend--requested-crumbs" },
+    },
+    // What doesn't fit the shown document comes into it with the check.
+    tryApplyOps(state.document, remote) && showRemoteOps(state, remote),
+    next && !edit?.wip?.["buffer-dirty?"] ? sendEffects(state, now, next) : undefined,
+    {
+      "dispatch-after": [
+        event(":sync/check-document", { "doc-hash": ack["doc-hash"] }),
+        ...followUp(state, ack),
+      ],
+    },
+  );
+});
+
+// Whoever comes second waits together with the first.
+handle(":register-on-buffer-ack", ({ state }, { events }) => ({
+  "apply-ops": [
+    {
+      p: [":edit", ":on-buffer-ack"],
+      set: {
+        "in-flight-envelope-id": state.outbox?.["in-flight"]?.["envelope-id"] ?? null,
+        events: [...(state.edit?.["on-buffer-ack"]?.events ?? []), ...events],
+      },
+    },
+  ],
+}));
+
+handle(":run-on-buffer-ack", ({ state }) => ({
+  "apply-ops": [{ p: [":edit", ":on-buffer-ack"], set: null }],
+  dispatch: state.edit?.["on-buffer-ack"]?.events ?? [],
+}));

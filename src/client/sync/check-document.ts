@@ -1,0 +1,99 @@
+import type { Effects } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import type { State } from "@client/core/state/state";
+import { regainCaretEvents } from "@client/editing/focus/caret-follows";
+import { dict, getIn, setIn } from "@model/data";
+import { type Document, orderIds } from "@model/document/paragraph";
+import type { Field } from "@model/document/rich-text";
+import { documentHash } from "@model/operations/document-hash";
+import { rebuildDocument } from "@model/operations/rebuild-document";
+import type { OperationList } from "@model/operations/squash";
+import type { PathOperation } from "@model/operations/types";
+import { keepLastLine } from "./last-line";
+import { unsentOperations, wholeOutbox } from "./outbox";
+import { changesFormat } from "./remote-events";
+import { showsChangeMarks } from "./tracked-operations";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Follows every answer of the service: makes sure that the window shows what the service has. */
+    ":sync/check-document": { readonly "doc-hash"?: string | undefined };
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    /** The change at which the draft was last loaded anew because it differed from the service's. */
+    readonly "reloaded-at-change"?: number;
+  }
+}
+
+/** The one thing in a document that each window sets for itself. */
+const shortBreaks = [":format", ":short-breaks?"] as const;
+
+const withOwnSettings = (base: Document, shown: Document): Document => {
+  const own = getIn(shown, shortBreaks);
+  return own === getIn(base, shortBreaks) ? base : setIn(base, shortBreaks, own);
+};
+
+/** For a window with nothing unsent whose document isn't the service's. */
+export function reloadEffects(state: State, reason: string): Effects {
+  const changeId = state.outbox?.["base-id"];
+  // The service's own copy didn't match either; another round would never end.
+  if (state.edit?.["reloaded-at-change"] === changeId) return {};
+  return {
+    "apply-ops": [
+      { p: [":edit", ":reloaded-at-change"], set: changeId },
+      { p: [":edit", ":exit", ":no-cache?"], set: true },
+    ],
+    "error-tracker": { "error-msg": reason, topic: state.topic, "change-id": changeId },
+    dispatch: [event(":transition", { topic: state.topic!, "force?": true, "no-cache?": true })],
+  };
+}
+
+/** The drawn paragraphs anew, from the first of them that is still there. */
+function pageWindowOps(state: State, { "paragraph-order": order }: Document): readonly PathOperation[] {
+  const drawn = state.edit?.["page/window"]?.["rendered-ids"];
+  if (!drawn) return [];
+  const start = order.indexOf(drawn.find((id) => order.includes(id)) ?? order[0]!);
+  return [
+    { p: [":edit", ":page/window", ":rendered-ids"], set: order.slice(start, start + drawn.length + 1) },
+  ];
+}
+
+function checking(state: State, hash: string | undefined): Effects | undefined {
+  const shown = state.document;
+  const known = state.edit?.["base-document"];
+  if (!shown || !known) return;
+  const unsent = unsentOperations(wholeOutbox(state));
+  if (hash !== undefined && unsent.length === 0 && hash !== documentHash(known))
+    return reloadEffects(state, "sync--hash-mismatch");
+  // An unsent edit may replace the whole format.
+  const own = dict<Field, unknown>([[shortBreaks, getIn(shown, shortBreaks)]]);
+  const onTop: OperationList = unsent.some(changesFormat)
+    ? [...unsent, [":set-fields", { to: own }]]
+    : unsent;
+  const from = { base: withOwnSettings(known, shown), ordered: [], unsent: onTop, shown };
+  const { base, document, difference } = rebuildDocument(from);
+  const keepBase: PathOperation = { p: [":edit", ":base-document"], set: base };
+  if (!difference) return base === known ? undefined : { "apply-ops": [keepBase] };
+  if (showsChangeMarks(state) && documentHash(document) === documentHash(shown)) return;
+  return {
+    "apply-ops": [
+      keepBase,
+      { p: [":document"], set: document },
+      ...(difference.keys.includes(":paragraph-order") ? pageWindowOps(state, document) : []),
+    ],
+    "error-tracker": { "error-msg": "sync--document-rebuilt", severity: "warning", difference },
+    "dispatch-after": [
+      event(":sync/refresh-focused", { "paragraph-ids": difference["paragraph-ids"] }),
+      ...regainCaretEvents(state),
+    ],
+    dispatch: [event(":analyzer/init-order-path", { "load-draft?": true })],
+  };
+}
+
+handle(":sync/check-document", ({ state }, { "doc-hash": hash }) =>
+  mergeEffects(checking(state, hash), { dispatch: orderIds(state).length === 0 ? [keepLastLine] : [] }),
+);

@@ -1,0 +1,123 @@
+import { log } from "@client/core/errors/log";
+import type { System } from "@client/core/loop/components";
+import { effect } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import { type Topic, topic as topicOf } from "@client/core/routes/topics";
+import { isForeignWork, type LeftWork } from "@client/core/storage/browser-database";
+import { listenOnPage } from "@client/core/window/page-listeners";
+import type { DraftId } from "@model/document/paragraph";
+import { handOver, rescueOf } from "./left-work";
+import { hasUnsentWork, wholeOutbox } from "./outbox";
+
+// The browser database finishes no write for a page that is being closed. Local storage does, so the last edits
+// wait there until the next page takes them in as left work.
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** `storing?`: edits are still on their way into the browser database. */
+    ":sync/page-closing": { readonly "storing?": boolean };
+    /** The browser had kept the closed page and shows it again. */
+    ":sync/page-restored": null;
+    /** Takes in what other tabs have left as they closed, before a logout empties local storage. */
+    ":sync/store-rescued-work": null;
+  }
+}
+
+declare module "@client/core/loop/effects" {
+  interface Effects {
+    readonly "rescued-work/add"?: LeftWork & { readonly topic: Topic };
+    /** Moves that of one draft or of all into the browser database, before anything that is asked of it later. */
+    readonly "rescued-work/store"?: Topic | ":all";
+  }
+}
+
+const PREFIX = "left-work ";
+const keyOf = (topic: Topic): string => PREFIX + topic[1];
+
+const rescuedTopics = (system: System): readonly Topic[] =>
+  system[":editor.system/storage"]
+    .keys()
+    .filter((key) => key.startsWith(PREFIX))
+    .map((key) => topicOf(":drafts", key.slice(PREFIX.length) as DraftId));
+
+function rescuedWork(system: System, topic: Topic): readonly LeftWork[] {
+  try {
+    // Safe: only this file writes these keys.
+    return (system[":editor.system/storage"].read(keyOf(topic)) ?? []) as readonly LeftWork[];
+  } catch (error) {
+    log.warn("editor.events.db", "Unreadable rescued work", error);
+    return [];
+  }
+}
+
+function keep(system: System, topic: Topic, works: readonly LeftWork[]): void {
+  const storage = system[":editor.system/storage"];
+  try {
+    if (works.length > 0) storage.write(keyOf(topic), works);
+    else storage.clear(keyOf(topic));
+  } catch (error) {
+    log.warn("editor.events.db", "Rescued work not stored", error);
+  }
+}
+
+effect("rescued-work/add", (work, system) =>
+  keep(system, work.topic, [...rescuedWork(system, work.topic), work]),
+);
+
+effect("rescued-work/store", (which, system) => {
+  const asker = { "account-id": system[":app-state"].value["current-account"]?.id };
+  for (const topic of which === ":all" ? rescuedTopics(system) : [which]) {
+    for (const work of rescuedWork(system, topic)) {
+      const isOther = (other: LeftWork) => other["work-id"] !== work["work-id"];
+      system[":editor.system/persist-buffer"]({
+        event: [":db/leave-wip", work],
+        then: () => keep(system, topic, rescuedWork(system, topic).filter(isOther)),
+        // Without a database the service gets it from here, each time the draft is opened.
+        "on-error": () =>
+          work["replaces-record?"] ||
+          isForeignWork(work, asker) ||
+          system[":channel"].publish(handOver(work)),
+      });
+    }
+  }
+});
+
+handle(":sync/store-rescued-work", () => ({ "rescued-work/store": ":all" }));
+
+handle(":sync/page-closing", (context, { "storing?": isStoring }) => {
+  const { state } = context;
+  const { topic, edit } = state;
+  if (topic?.[0] !== ":drafts" || !wholeOutbox(state) || !hasUnsentWork(state)) return;
+  const hasRecord = Boolean(edit?.wip?.["persisted?"] || edit?.wip?.["init-id"]);
+  if (hasRecord && !isStoring && !edit?.wip?.["init-id"] && !edit?.standby?.["disk?"]) return;
+  const work = rescueOf(context, hasRecord);
+  return {
+    "apply-ops": [
+      { p: [], unset: ":outbox" },
+      { p: [":edit"], unset: ":wip" },
+      { p: [":edit", ":opened?"], set: false },
+      { p: [":edit", ":readonly?"], set: true },
+    ],
+    "rescued-work/add": work,
+    // A record would bring the same edits again if local storage failed.
+    backend: hasRecord ? [] : [handOver(work)],
+  };
+});
+
+handle(":sync/page-restored", ({ state }) =>
+  state.topic?.[0] === ":drafts" && !state.outbox ? { reload: { "same-page?": true } } : undefined,
+);
+
+export const closePage = (system: System): void =>
+  system.dispatch(
+    event(":sync/page-closing", { "storing?": system[":editor.system/persist-buffer"].isBusy() }),
+  );
+
+listenOnPage((system) => {
+  const { window } = system.platform;
+  window.addEventListener("pagehide", () => closePage(system));
+  window.addEventListener(
+    "pageshow",
+    (shown) => shown.persisted && system.dispatch(event(":sync/page-restored")),
+  );
+});

@@ -1,0 +1,123 @@
+import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { topicMethod, topic as topicOf } from "@client/core/routes/topics";
+import { isChannelConnected } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { lookup } from "@model/data";
+import { forkEffects } from "./forks";
+import { makeOpsEnvelope, sendEffects } from "./outbox";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Brings the outbox into step with the service, after a lost connection or a write of the stored work. */
+    ":rejoin": null;
+    /** The connection has been gone for long. */
+    ":backend/warn-disconnect": { readonly id?: string; readonly "force?"?: boolean };
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    /** Tells this loss of the connection from earlier ones. */
+    readonly disconnect?: { readonly id?: string | null };
+  }
+}
+
+const connected = [":env-info", ":channel", ":connected?"] as const;
+
+/** The writer signed in for this tab only, on a machine where nothing should stay behind. */
+export const usesTabStorage = (state: State): boolean =>
+  Boolean(lookup(state["env-info"]?.storage, "use-session-storage"));
+
+handle(":backend/connected", ({ state }) =>
+  mergeEffects(
+    {
+      "apply-ops": [
+        { p: connected, set: true },
+        { p: [":edit"], unset: ":disconnect" },
+        ...(state.edit?.standby?.["offline?"] ? [{ p: [":edit"], unset: ":standby" }] : []),
+      ],
+      dispatch: whenHandled(event(":sharing/send-guest-work")),
+    },
+    topicMethod(state.topic?.[0], "on-connect")?.(state),
+  ),
+);
+
+handle(":backend/disconnected", (context) =>
+  mergeEffects(
+    {
+      "apply-ops": [
+        { p: connected, set: false },
+        { p: [":edit", ":subscribed?"], set: false },
+      ],
+    },
+    topicMethod(context.state.topic?.[0], "on-disconnect")?.(context.state, context),
+  ),
+);
+
+handle(":rejoin", ({ state, now, newId, text }) => {
+  const { topic, outbox, edit } = state;
+  if (topic?.[0] !== ":drafts" && topic?.[0] !== ":reviews") return;
+  // The end of a write rejoins by itself.
+  if (!isChannelConnected(state) || !edit?.["opened?"] || edit.wip?.["init-id"]) return;
+  if (edit["forking?"]) return forkEffects(state);
+  const baseId = outbox?.["base-id"];
+  if (!outbox || baseId === undefined) {
+    const message = text("errors/no-base-id", "Error accessing script, try again.");
+    return {
+      "error-tracker": { "error-msg": "rejoin--no-base-id", topic },
+      dispatch: [
+        event(":transition", { topic: topicOf(":desk") }),
+        event(":notifications/show", { kind: ":warn", "contact-support?": true, message }),
+      ],
+    };
+  }
+  const isStored = edit.wip?.["persisted?"];
+  const write = {
+    "dispatch-after": [event(":db.wip/init", { topic, context: ":editor.events.backend/rejoin" })],
+  };
+  if (outbox["in-flight"])
+    return edit.wip?.["outdated?"]
+      ? write
+      : sendEffects(state, now, { ...outbox["in-flight"], "join?": true });
+  if (outbox.buffer?.length) {
+    const envelope = { ...makeOpsEnvelope(newId(), outbox.buffer, baseId, topic), "join?": true };
+    return mergeEffects(
+      { "apply-ops": [{ p: [":outbox"], set: { ...outbox, "in-flight": envelope, buffer: null } }] },
+      // Stored edits leave only once their record knows the envelope's id.
+      isStored ? write : sendEffects(state, now, envelope),
+    );
+  }
+  if (isStored) return { "dispatch-after": [event(":db.wip/release", { topic, "rejoin?": true })] };
+  return {
+    "apply-ops": [{ p: [":edit", ":outbox", ":in-flight"], set: false }],
+    backend: [[":editor/join", { topic, "base-id": baseId }]],
+  };
+});
+
+handle(":backend/warn-disconnect", ({ state, text }, { id, "force?": isForced }) => {
+  const isStillGone = id !== undefined && id === state.edit?.disconnect?.id;
+  if ((!isForced && !isStillGone) || state.edit?.standby?.["active?"] || state["env-info"]?.["app?"]) return;
+  if (usesTabStorage(state)) {
+    const toDesk = event(":transition", { topic: topicOf(":desk") });
+    const prompt = event(":ui.prompt/open", {
+      message: "No offline support",
+      info: "You are in session mode, so we cannot save your data while offline. Continuing without internet connectivity will lead to data loss.",
+      "info-kind": ":warn",
+      buttons: [{ label: "Back to Desk", event: toDesk }],
+      "no-cancel?": true,
+    });
+    return { "dispatch-after": [prompt] };
+  }
+  const standby = {
+    "active?": true,
+    "offline?": true,
+    message: text("backend/warn-disconnect", "Browser offline limit"),
+    info: [
+      "You have been offline for more than 10 minutes. Please use the app for extended offline work – the browser app is for online work only.",
+      "We cannot guarantee data security – or offer support - if you continue working from the browser while offline. Please go online to sync regularly.",
+    ],
+  };
+  return { "apply-ops": [{ p: [":edit", ":standby"], set: standby }] };
+});

@@ -1,0 +1,471 @@
+import { IDBDatabase } from "fake-indexeddb";
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import "@features/account/logout";
+import { type AppEvent, event } from "@client/core/loop/events";
+import { onTopic } from "@client/core/routes/topics";
+import { applyToState } from "@client/core/state/app-state";
+import { type Dict, getIn, lookup, type Path, values } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { childOrder, type Document, mainOrder, orderIds, orderParagraphs } from "@model/document/paragraph";
+import { markSegments } from "@model/document/rich-text";
+import "@client/editing/paragraphs/dual-events";
+import type { DocumentOperation, TextEdit } from "@model/operations/types";
+import { newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
+import "@client/ui/overlays/notices";
+import { storedDraft, TestBrowser, TestWindow } from "./test-window";
+
+onTopic(":login", { transition: () => ({}) });
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
+let service: Awaited<ReturnType<typeof testService>>;
+let client: TestClient;
+const windows: TestWindow[] = [];
+
+beforeAll(async () => {
+  for (const level of ["debug", "info", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
+  service = await testService();
+  client = await signedUp(service, "Ada");
+});
+afterEach(() => {
+  for (const window of windows.splice(0)) window.crash();
+});
+afterAll(() => service.close());
+
+const bodyId = (document: Document) => document["paragraph-order"].at(-1)!;
+const body = (document: Document | undefined) =>
+  document && lookup(document.paragraphs, bodyId(document))?.content?.t;
+const shown = (window: TestWindow) => body(window.state.document);
+const saved = async (draft: string) => body((await storedDraft(client, draft)).document);
+
+const change = (window: TestWindow, edit: TextEdit): DocumentOperation => [
+  ":change-content",
+  { "paragraph-id": bodyId(window.state.document!), change: [edit] },
+];
+
+function type(window: TestWindow, text: string, at = shown(window)!.length): void {
+  for (const [k, i] of [...text].entries()) window.write(change(window, { p: at + k, i }));
+}
+
+async function open(browser: TestBrowser, draft: string, options?: { isOffline: boolean }) {
+  const window = await browser.open(draft, options);
+  windows.push(window);
+  if (!options) await window.settled();
+  return window;
+}
+
+async function start() {
+  const { draft } = await newScript(client);
+  const browser = await TestBrowser.of(client);
+  return { draft, browser, window: await open(browser, draft) };
+}
+
+const agree = (text: string, ...all: readonly TestWindow[]) =>
+  Promise.all(all.map((window) => window.until(() => window.isSettled && shown(window) === text)));
+
+test("a draft whose last two paragraphs are removed by two writers gets a line to write in", async () => {
+  const { draft, window } = await start();
+  window.write([":insert-paragraphs-after", { paragraphs: [newParagraph(":general")] }]);
+  await window.settled();
+  const other = await open(await TestBrowser.of(client), draft);
+  const [first, ...rest] = orderParagraphs(window.state);
+  window.write([":remove-paragraphs-after", { paragraphs: [first!] }]);
+  other.write([":remove-paragraphs-after", { paragraphs: rest }]);
+  await window.until(() => orderIds(window.state).some((id) => !rest.some((gone) => gone.id === id)));
+  type(window, "again");
+  await other.until(() => orderParagraphs(other.state).some(({ content }) => content?.t === "again"));
+});
+
+test("undo takes back a run of typing in one step and leaves what a co-writer typed inside it", async () => {
+  const { draft, window } = await start();
+  const other = await open(await TestBrowser.of(client), draft);
+  type(window, "hello");
+  await agree("hello", window, other);
+  type(other, "X", 2);
+  await agree("heXllo", window, other);
+  window.app.dispatch(event(":undo"));
+  await agree("X", window, other);
+  window.app.dispatch(event(":redo"));
+  await agree("heXllo", window, other);
+  other.app.dispatch(event(":undo"));
+  await agree("hello", window, other);
+});
+
+test("while changes are marked, own and co-writers' edits reach the marked document and are saved plain", async () => {
+  const { draft, window } = await start();
+  const other = await open(await TestBrowser.of(client), draft);
+  type(window, "one two");
+  await agree("one two", window, other);
+  const diff: Path = [":edit", ":diff", ":document"];
+  applyToState(window.app.system, [
+    { p: [":edit", ":draft", ":tracking-base-id"], set: "base" },
+    { p: diff, set: window.state.document },
+  ]);
+  const marked = () => {
+    const document = getIn(window.state, diff) as Document;
+    const { content } = lookup(document.paragraphs, bodyId(document))!;
+    return markSegments(
+      (text, { ins, del }) => (del ? `[${text}]` : ins ? `<${text}>` : text),
+      content!,
+    ).join("");
+  };
+  type(other, "!");
+  await agree("one two!", window, other);
+  window.write(change(window, { p: 0, d: "one" }));
+  expect(marked()).toBe("[one] two<!>");
+  window.app.dispatch(event(":undo"));
+  expect(marked()).toBe("one two<!>");
+  type(window, "X", 3);
+  await agree("oneX two!", window, other);
+  expect(marked()).toBe("one<X> two<!>");
+  const { document } = await storedDraft(client, draft);
+  expect(lookup(document.paragraphs, bodyId(document))?.content).toEqual({ t: "oneX two!" });
+  expect(window.problems).toEqual([]);
+});
+
+test("an undo that is refused leaves its step on the stack", async () => {
+  const { window } = await start();
+  const setReadonly = (set: boolean) =>
+    applyToState(window.app.system, [{ p: [":edit", ":readonly?"], set }]);
+  type(window, "abc");
+  setReadonly(true);
+  window.app.dispatch(event(":undo"));
+  setReadonly(false);
+  window.app.dispatch(event(":redo"));
+  expect(shown(window)).toBe("abc");
+  window.app.dispatch(event(":undo"));
+  await agree("", window);
+});
+
+test("offline work survives a power cut, opens offline, and arrives once", async () => {
+  const { draft, browser, window } = await start();
+  window.line = "deaf";
+  type(window, "one ");
+  await expect.poll(() => saved(draft)).toBe("o");
+  window.disconnect();
+  type(window, "two");
+  await window.stored();
+  window.crash();
+  const next = await open(browser, draft, { isOffline: true });
+  expect(shown(next)).toBe("one two");
+  type(next, "!");
+  next.reconnect();
+  await agree("one two!", next);
+  expect(await saved(draft)).toBe("one two!");
+});
+
+test("what is typed on a line that only looks open gets stored", async () => {
+  const { draft, browser, window } = await start();
+  window.line = "dead";
+  type(window, "silence");
+  await window.stored();
+  window.crash();
+  await agree("silence", await open(browser, draft));
+});
+
+test("a second window takes stored work over from the first", async () => {
+  const { draft, browser, window } = await start();
+  window.disconnect();
+  type(window, "first");
+  await window.stored();
+  const second = await open(browser, draft, { isOffline: true });
+  expect(window.state.topic).toEqual([":desk"]);
+  type(second, " second");
+  window.reconnect();
+  second.reconnect();
+  await agree("first second", second);
+  expect(await saved(draft)).toBe("first second");
+});
+
+test("when two windows lose the line, the one that has to leave loses nothing", async () => {
+  const { draft, browser, window } = await start();
+  const leader = await open(browser, draft);
+  await window.until(() => !window.state.edit?.["leader?"]);
+  window.line = leader.line = "dead";
+  type(window, "aa");
+  type(leader, "bb");
+  leader.disconnect();
+  await window.until(() => window.state.topic?.[0] === ":desk");
+  await leader.stored();
+  leader.reconnect();
+  await leader.until(() => leader.isSettled && /^(aabb|bbaa)$/.test(shown(leader)!));
+});
+
+test("a draft that was left opens from the cache without the service, and catches up in bulk", async () => {
+  const { draft, browser, window } = await start();
+  type(window, "kept");
+  await window.settled();
+  window.leave();
+  const other = await open(await TestBrowser.of(client), draft);
+  other.write(...Array.from({ length: 200 }, () => change(other, { p: 0, i: "x" })));
+  await other.settled();
+  const offline = await open(browser, draft, { isOffline: true });
+  expect(shown(offline)).toBe("kept");
+  offline.reconnect();
+  await agree(`${"x".repeat(200)}kept`, offline);
+  expect(offline.problems).toEqual([]);
+});
+
+test("a window whose text isn't the service's loads the draft anew", async () => {
+  const { draft, window } = await start();
+  const content: Path = [":paragraphs", bodyId(window.state.document!), ":content"];
+  applyToState(window.app.system, [
+    { p: [":document", ...content], set: { t: "wrong" } },
+    { p: [":edit", ":base-document", ...content], set: { t: "wrong" } },
+  ]);
+  type(await open(await TestBrowser.of(client), draft), "r");
+  await agree("r", window);
+  expect(window.problems).toEqual(["sync--hash-mismatch"]);
+});
+
+test("edits that fit nowhere become one copy, also when the answer is lost, and leave the draft alone", async () => {
+  const { draft, window } = await start();
+  window.disconnect();
+  type(window, "mine");
+  await window.stored();
+  window.app.dispatch(event(":backend/request-fork", {}));
+  window.write(change(window, { p: 0, i: "too late" }));
+  window.reconnect();
+  await window.until(() => window.isSettled && window.state.topic?.[1] !== draft);
+  expect(shown(window)).toBe("mine");
+  expect(window.notices.at(-1)).toMatch(/^Could not auto-resolve conflict/);
+  window.enter(draft);
+  await agree("", window);
+  expect(window.state.topic?.[1]).toBe(draft);
+});
+
+test("stored work that can't be loaded is kept, uploaded and told of", async () => {
+  const { draft, browser, window } = await start();
+  window.disconnect();
+  await window.stored();
+  const { topic } = window.state;
+  window.app.system[":editor.system/persist-buffer"]({
+    topic: topic!,
+    ops: [change(window, { p: 99, i: "lost?" })],
+  });
+  await window.stored();
+  window.crash();
+  const next = await open(browser, draft);
+  expect(shown(next)).toBe("");
+  expect(next.notices).toEqual([expect.stringContaining(`reference ID: ${draft}`)]);
+  const wanted = { topic: topic!, "account-id": browser.account.id };
+  const left = () =>
+    new Promise((resolve) => next.app.system[":indexed-db"]([":db/read-left-wips", wanted], resolve));
+  await expect
+    .poll(left)
+    .toMatchObject([{ "uploaded?": true, outbox: { buffer: [[[":change-content", {}]]] } }]);
+});
+
+test("a draft that the account may not see sends the writer back to the desk", async () => {
+  const { draft } = await newScript(client);
+  const window = new TestWindow(await TestBrowser.of(await signedUp(service, "Eve")), false);
+  windows.push(window);
+  window.enter(draft);
+  await window.until(() => window.state.topic?.[0] === ":desk");
+  expect(window.notices).toEqual(["Failed to load Draft"]);
+});
+
+test("a step waits until all is sent, and is not run past stored work of another draft", async () => {
+  const { draft, window } = await start();
+  const wait = (name: string, ids: readonly string[] = []) => {
+    const [then, stored] = [event(":no-op", name), event(":no-op", `${name} has stored work`)];
+    window.app.dispatch(event(":when-all-sent", { then, "on-stored-work": stored, "draft-ids": ids }));
+  };
+  const steps = () => window.app.events().flatMap(([id, name]) => (id === ":no-op" ? [name] : []));
+  window.disconnect();
+  type(window, "a");
+  wait("snapshot");
+  await window.stored();
+  expect(steps()).toEqual([]);
+  window.reconnect();
+  await window.until(() => steps().length === 1);
+  expect(await saved(draft)).toBe("a");
+
+  window.disconnect();
+  type(window, "b");
+  await window.stored();
+  window.enter((await newScript(client)).draft);
+  window.reconnect();
+  wait("merge", [draft]);
+  await window.until(() => steps().length === 2);
+  expect(steps()).toEqual(["snapshot", "merge has stored work"]);
+});
+
+test("without any acknowledgement the window reconnects, then stops and uploads its state without secrets", async () => {
+  const { window } = await start();
+  applyToState(window.app.system, [{ p: [":auth-token"], set: "open sesame" }]);
+  const bodies = vi.spyOn(globalThis, "fetch");
+  window.line = "dead";
+  type(window, "unheard");
+  window.runTimers();
+  expect(window.app.effect("connect")).toBe(true);
+  expect(window.state.edit?.standby).toBeUndefined();
+  await window.stored();
+  window.runTimers();
+  expect(window.state.edit?.standby).toMatchObject({ "active?": true, message: "Sync error" });
+  await window.until(() => getIn(window.state, [":edit", ":report-status"]) === ":done");
+  const sent = String(
+    bodies.mock.calls.find(([address]) => String(address).endsWith("/debug/state"))?.[1]?.body,
+  );
+  expect(sent).toContain("unheard");
+  expect(sent).not.toContain("open sesame");
+  const notices = getIn(window.state, [":edit", ":notifications"]) as Dict<string, { message: string }>;
+  expect(Array.from(values(notices), ({ message }) => message)).toEqual(["Report sent."]);
+});
+
+test("the service takes a dual dialogue with alternates, its undoing and its breaking", async () => {
+  const { draft, window } = await start();
+  const other = await open(await TestBrowser.of(client), draft);
+  const lines = ["A", "a", "B", "b"].map((t, k) =>
+    newParagraph(k % 2 ? ":dialogue" : ":character", { content: { t } }),
+  );
+  window.write([":insert-paragraphs-after", { paragraphs: lines }]);
+  for (const { id, kind, content } of lines) {
+    const paragraphs = [
+      newParagraph(kind, { content: { t: `${content!.t}2` }, "alt?": true, "parent-id": id }),
+    ];
+    window.write([":insert-paragraphs-after", { path: childOrder(id, ":alts"), paragraphs }]);
+  }
+  await window.settled();
+  window.enter(draft);
+  await window.settled();
+  const alternates = () =>
+    orderParagraphs(other.state)
+      .filter(({ alts }) => alts?.length)
+      .map(({ id }) => orderParagraphs(other.state, childOrder(id, ":alts")).map(({ content }) => content?.t))
+      .join("|");
+  const step = async (next: AppEvent, seen: string) => {
+    window.app.dispatch(next);
+    await expect.poll(alternates, { timeout: 10_000 }).toBe(seen);
+  };
+  await step(event(":dual/create", { "paragraph-id": lines[0]!.id, "order-path": mainOrder }), "A2,a2,B2,b2");
+  await step(event(":undo"), "A2|a2|B2|b2");
+  await step(event(":redo"), "A2,a2,B2,b2");
+  const dual = orderParagraphs(window.state).find(({ kind }) => kind === ":dual")!;
+  await step(event(":dual/break", { "paragraph-id": dual.id, "order-path": mainOrder }), "A2|a2|B2|b2");
+  expect([...window.problems, ...other.problems]).toEqual([]);
+});
+
+test("a paste far larger than a frame arrives whole, and before what is typed after it", async () => {
+  const { draft, window } = await start();
+  const long = 'Ünï 😀 "q" '.repeat(1_500_000);
+  window.write(change(window, { p: 0, i: long }));
+  type(window, "!");
+  await window.settled();
+  expect((await saved(draft)) === `${long}!`).toBe(true);
+});
+
+test("a window whose long envelope is still getting through isn't taken for stuck", async () => {
+  const { window } = await start();
+  window.line = "dead";
+  type(window, "a");
+  window.app.dispatch(event(":backend/piece-received"));
+  window.runTimers();
+  window.runTimers();
+  expect([window.app.effect("connect"), window.state.edit?.standby]).toEqual([undefined, undefined]);
+});
+
+test.each(["stored", "in memory only"])(
+  "work that is %s when the login ends waits for its writer, and no other account gets or deletes it",
+  async (where) => {
+    const { draft, browser, window } = await start();
+    const bea = await signedUp(service, `Bea${where.length}`);
+    await share(client, bea, { "draft-id": draft });
+    window.line = "dead";
+    type(window, "pri");
+    if (where === "stored") await window.stored();
+    type(window, "vate");
+    const uploaded = vi.spyOn(globalThis, "fetch");
+    window.app.dispatch(event(":logout", { "force?": true }));
+    await window.until(() => uploaded.mock.calls.some(([address]) => String(address).endsWith("/wips")));
+    window.close();
+
+    const other = await open(await browser.usedBy(bea), draft);
+    expect(shown(other)).toBe("");
+    other.app.dispatch(event(":logout", {}));
+    await other.until(() => other.state.topic?.[0] === ":login");
+    await other.until(() => !other.app.system[":editor.system/persist-buffer"].isBusy());
+    other.close();
+    expect(await saved(draft)).toBe("");
+
+    await agree("private", await open(browser, draft));
+  },
+);
+
+test.each([
+  ["the first record", "closing the tab"],
+  ["a later edit", "closing the tab"],
+  ["a later edit", "leaving the draft"],
+])("when %s can't be written the writer is told, and the words outlive %s", async (what, how) => {
+  const { draft, browser, window } = await start();
+  window.isDiskFull = what === "the first record";
+  window.disconnect();
+  type(window, "one");
+  if (!window.isDiskFull) await window.stored();
+  window.isDiskFull = true;
+  type(window, " two");
+  await window.until(() => window.state.edit?.standby?.["disk?"]);
+  if (how === "leaving the draft") window.leave();
+  window.close();
+  await agree("one two", await open(browser, draft));
+  expect(await saved(draft)).toBe("one two");
+});
+
+test("rescued edits arrive once, also past a database that reads their older record but takes no write", async () => {
+  const { draft, browser, window } = await start();
+  window.disconnect();
+  type(window, "one");
+  await window.stored();
+  type(window, " two");
+  window.close();
+
+  const { transaction } = IDBDatabase.prototype;
+  const readsOnly = vi.spyOn(IDBDatabase.prototype, "transaction");
+  readsOnly.mockImplementation(function (this: IDBDatabase, stores, mode) {
+    const begun = transaction.call(this, stores, mode);
+    if (mode === "readwrite") queueMicrotask(() => begun.abort());
+    return begun;
+  });
+  const next = await open(browser, draft).finally(() => readsOnly.mockRestore());
+  next.app.dispatch(event(":db/re-open"));
+  await next.until(() => next.state["env-info"]?.db?.["db-open?"]);
+  next.enter(draft);
+  await agree("one two", next);
+  expect(await saved(draft)).toBe("one two");
+});
+
+test("a window whose base the service doesn't know sets its work aside and starts anew", async () => {
+  const { draft, browser, window } = await start();
+  applyToState(window.app.system, [{ p: [":outbox", ":base-id"], set: 99 }]);
+  type(window, "from another life");
+  await window.until(() => window.notices.length > 0);
+  expect(window.state).toMatchObject({
+    topic: [":desk"],
+    crash: { "error-message": "backend--crash-reset" },
+  });
+  expect(window.notices).toEqual([expect.stringContaining(`reference ID: ${draft}`)]);
+  const next = await open(browser, draft);
+  expect([shown(next), next.problems]).toEqual(["", []]);
+});
+
+test("windows know who else is in the draft, also after a lost line", async () => {
+  const { draft, window } = await start();
+  const bob = await signedUp(service, "Bob");
+  await share(client, bob, { "draft-id": draft });
+  const browser = await TestBrowser.of(bob);
+  const present = () =>
+    Array.from(getIn(window.state, [":edit", ":collab", ":sessions"]) as Iterable<string[]>, ([id]) => id);
+  const other = await open(browser, draft);
+  await expect.poll(present).toEqual([browser.account.id]);
+  await window.until(() => lookup(window.state.edit?.collabs?.["by-account"], browser.account.id!));
+  other.disconnect();
+  await expect.poll(present).toEqual([]);
+  window.disconnect();
+  type(window, "a");
+  other.reconnect();
+  await other.settled();
+  window.reconnect();
+  await expect.poll(present).toEqual([browser.account.id]);
+  other.leave();
+  await expect.poll(present).toEqual([]);
+});

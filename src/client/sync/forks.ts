@@ -1,0 +1,66 @@
+import type { Effects } from "@client/core/loop/effects";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { type Topic, topic as topicOf } from "@client/core/routes/topics";
+import type { State } from "@client/core/state/state";
+import { dict, equal } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import { handOverOps, hasUnsentWork, wholeOutbox } from "./outbox";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** The service found no place for the envelope in flight. */
+    ":backend/request-fork": { readonly topic?: Topic };
+    /** The unsent edits of the topic's draft stand in this new copy of it. */
+    ":backend/forked": { readonly "draft-id": DraftId; readonly topic?: Topic };
+    ":backend/open-forked-draft": { readonly "draft-id": DraftId };
+  }
+}
+
+/** Asks for a copy of the draft with the unsent edits in it. Asked twice, the service names the same copy. */
+export const forkEffects = (state: State): Effects => ({
+  "apply-ops": [
+    { p: [":edit", ":subscribed?"], set: false },
+    { p: [":edit", ":forking?"], set: true },
+  ],
+  backend: [[":editor/fork", { topic: state.topic, outbox: wholeOutbox(state) }]],
+});
+
+export const conflictNotice = ({ text }: Pick<HandlerContext, "text">) =>
+  event(":notifications/show", {
+    kind: ":error",
+    "contact-support?": true,
+    message: text(
+      "errors/auto-resolve-conflict",
+      "Could not auto-resolve conflict. Please contact support if conflicting changes need to be recovered.",
+    ),
+  });
+
+const isOpen = (state: State, topic: Topic | undefined): boolean => !topic || equal(topic, state.topic);
+
+handle(":backend/request-fork", ({ state }, { topic }) =>
+  isOpen(state, topic) && hasUnsentWork(state) ? forkEffects(state) : undefined,
+);
+
+handle(":backend/forked", ({ state }, { "draft-id": id, topic }) => {
+  // A draft that was left meanwhile has kept its work, which leads to the same copy.
+  if (!state.edit?.["forking?"] || !isOpen(state, topic)) return;
+  const old = state.topic!;
+  return {
+    // Were the edits kept here as well, every later visit would fork again.
+    "apply-ops": handOverOps,
+    "cache-write": { content: dict([[[":drafts", id], null]]) },
+    db: [state.edit.wip?.lock === ":held" ? { event: [":db/clean-wip", { topic: old }] } : null],
+    "db/reset-wip": {
+      topic: topicOf(":drafts", id),
+      then: event(":backend/open-forked-draft", { "draft-id": id }),
+    },
+  };
+});
+
+handle(":backend/open-forked-draft", (context, { "draft-id": id }) => ({
+  "apply-ops": [{ p: [":drafts", id], set: null }],
+  dispatch: [
+    event(":transition", { topic: topicOf(":drafts", id), "force?": true }),
+    conflictNotice(context),
+  ],
+}));

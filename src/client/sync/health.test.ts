@@ -1,0 +1,31 @@
+import { event } from "@client/core/loop/events";
+import { testSystem } from "@client/core/test-system";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import "./health";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+// The first edit is at 0; times are milliseconds after it.
+test.each([
+  ["the first edit", { acked: -500, sent: 0 }, 2000],
+  ["the last acknowledgement", { acked: 300, sent: 0 }, 2300],
+  ["an edit that ends a pause", { acked: 10, sent: 1990 }, 3990],
+])("work is stored when the service has been silent for two seconds after %s", (_, { acked, sent }, due) => {
+  const start = Date.now();
+  const at = (time: number) => new Date(start + time);
+  const system = testSystem({
+    now: () => Date.now(),
+    state: {
+      topic: [":drafts", "d1"],
+      outbox: { "in-flight": {}, "acked-at": at(acked) },
+      edit: { outbox: { "in-flight-since": at(sent) } },
+    } as never,
+  });
+  const isStored = () => system.events().some(([id]) => id === ":db.wip/init");
+  setTimeout(() => system.dispatch(event(":sync/store-if-slow", { since: at(0) })), 2000);
+  vi.advanceTimersByTime(due - 1);
+  expect(isStored()).toBe(false);
+  vi.advanceTimersByTime(1);
+  expect(isStored()).toBe(true);
+});

@@ -1,0 +1,141 @@
+import type { System } from "@client/core/loop/components";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { isChannelConnected } from "@client/core/state/accessors";
+import { applyToState } from "@client/core/state/app-state";
+import type { State } from "@client/core/state/state";
+import { usesTabStorage } from "./connection";
+import { isWindowHidden } from "./database-events";
+import { hasUnsentWork } from "./outbox";
+
+/** Covers the window and ends the writing. */
+export type Standby = {
+  readonly "active?"?: boolean;
+  readonly message?: string;
+  /** Paragraphs below the message. */
+  readonly info?: readonly string[];
+  readonly "disk?"?: boolean;
+  /** Nothing is wrong: the browser put the tab to sleep while all was sent. */
+  readonly "tab-paused?"?: boolean;
+  /** Goes away when the connection is back. */
+  readonly "offline?"?: boolean;
+};
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly standby?: Standby | null;
+    /** An edit after which an acknowledgement has to come. */
+    readonly "change-content-checkpoint"?: {
+      readonly id: string;
+      readonly time: Date;
+      readonly "problem-before?"?: boolean;
+    } | null;
+    /** `:sync/store-if-slow` is on its way. */
+    readonly "delivery-watched?"?: boolean;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":sync-checkpoint": { readonly id: string };
+    /** Stores the unsent edits when the window has waited for an acknowledgement ever since that time. */
+    ":sync/store-if-slow": { readonly since: Date };
+  }
+}
+
+/** A dead line looks open for up to a minute; what is typed meanwhile must not live in memory only. */
+const STORE_AFTER = 2000;
+const CHECK_AFTER = 30_000;
+
+const isAckedSince = (state: State, time: Date): boolean => (state.outbox?.["acked-at"] ?? 0) >= time;
+
+/** Follows each edit of the writer: later somebody looks whether edits still arrive. */
+export function watchDelivery(system: System): void {
+  const { edit } = system[":app-state"].value;
+  const { window, now, newId } = system.platform;
+  const later = (due: AppEvent, delay: number) => window.setTimeout(() => system.dispatch(due), delay);
+  if (!edit?.["change-content-checkpoint"]) {
+    const id = newId();
+    applyToState(system, [
+      { p: [":edit", ":change-content-checkpoint"], set: { id, time: new Date(now()) } },
+    ]);
+    later(event(":sync-checkpoint", { id }), CHECK_AFTER);
+  }
+  if (!edit?.["delivery-watched?"]) {
+    applyToState(system, [{ p: [":edit", ":delivery-watched?"], set: true }]);
+    later(event(":sync/store-if-slow", { since: new Date(now()) }), STORE_AFTER);
+  }
+}
+
+handle(":sync/store-if-slow", ({ state, now }, { since }) => {
+  const canStore = !usesTabStorage(state) && state["env-info"]?.db?.["db-open?"] !== false;
+  const isAtRisk = canStore && hasUnsentWork(state) && !state.edit?.wip?.["persisted?"];
+  const waitsSince = Math.max(
+    Number(state.outbox?.["acked-at"] ?? 0),
+    Number(state.edit?.outbox?.["in-flight-since"] ?? 0),
+  );
+  if (isAtRisk && waitsSince > Number(since)) {
+    const again = event(":sync/store-if-slow", { since: new Date(waitsSince) });
+    return { dispatch: [{ event: again, "delay-ms": Math.max(0, waitsSince + STORE_AFTER - now) }] };
+  }
+  const store = event(":db.wip/init", { topic: state.topic!, context: ":editor.events/slow-answer" });
+  return { "apply-ops": [{ p: [":edit"], unset: ":delivery-watched?" }], dispatch: isAtRisk ? [store] : [] };
+});
+
+handle(":backend/piece-received", ({ state, now }) =>
+  state.outbox
+    ? { "apply-ops": [{ p: [":edit", ":outbox", ":progress-at"], set: new Date(now) }] }
+    : undefined,
+);
+
+handle(":sync-checkpoint", ({ state, now }, { id }) => {
+  const checkpoint = state.edit?.["change-content-checkpoint"];
+  if (checkpoint?.id !== id) return;
+  // Edits that cancelled each other wait for no acknowledgement.
+  const isStuck = isChannelConnected(state) && hasUnsentWork(state) && !isAckedSince(state, checkpoint.time);
+  if (!isStuck) return { "apply-ops": [{ p: [":edit", ":change-content-checkpoint"], set: null }] };
+  // A long envelope on a slow line would start from its beginning after every reconnection.
+  if (Number(state.edit?.outbox?.["progress-at"]) > now - CHECK_AFTER)
+    return { dispatch: [{ event: event(":sync-checkpoint", { id }), "delay-ms": CHECK_AFTER }] };
+  if (checkpoint["problem-before?"]) return { dispatch: [event(":sync-shutdown-and-report")] };
+  return {
+    connect: true,
+    "apply-ops": [{ p: [":edit", ":change-content-checkpoint", ":problem-before?"], set: true }],
+    dispatch: [
+      { event: event(":reconnect"), "delay-ms": 10_000 },
+      { event: event(":reconnect"), "delay-ms": 40_000 },
+      { event: event(":sync-checkpoint", { id }), "delay-ms": 60_000 },
+    ],
+  };
+});
+
+handle(":sync-shutdown-and-report", ({ state }, failure = {}) => {
+  const { edit, "env-info": info } = state;
+  if (edit?.standby?.["active?"]) return;
+  const isDisk = Boolean(failure["disk?"]);
+  const isHidden = isWindowHidden(state);
+  const isAsleep = isHidden && !info?.["app?"] && Boolean(info?.db?.["connection-closed?"]);
+  const standby: Standby = {
+    message: isDisk ? "Disk error – cannot work offline" : "Sync error",
+    "disk?": isDisk,
+    "tab-paused?": isDisk && failure.context === "db--wip-init-fail" && isAsleep && !hasUnsentWork(state),
+    "active?": true,
+  };
+  return {
+    "apply-ops": [{ p: [":edit", ":standby"], set: standby }],
+    "error-tracker": {
+      "error-msg": failure["error-msg"] ?? "sync-shutdown",
+      info: {
+        db: info?.db,
+        "hidden?": isHidden,
+        context: failure.context,
+        "timeout?": failure["timeout?"],
+        topic: state.topic,
+        "db-op": failure["db-op"],
+      },
+      "wip-state": { "init-id": edit?.wip?.["init-id"], contexts: edit?.wip?.contexts },
+      outbox: state.outbox,
+      severity: "warning",
+    },
+    dispatch: hasUnsentWork(state) ? [event(":dev/upload-state", { "force?": true, path: "sync" })] : [],
+  };
+});

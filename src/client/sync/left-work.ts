@@ -1,0 +1,157 @@
+import type { ServiceMessage } from "@client/core/channels/realtime-channel";
+import type { Effects } from "@client/core/loop/effects";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { whenHandled } from "@client/core/loop/when-handled";
+import type { Topic } from "@client/core/routes/topics";
+import { isChannelConnected } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import type { LeftWork, UnreadableWork } from "@client/core/storage/browser-database";
+import { encode } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import { conflictNotice } from "./forks";
+import { hasUnsentWork, pendingLists, wholeOutbox } from "./outbox";
+import { exitWriteFailed, unlockRequest, wipRecord } from "./stored-work";
+
+// Left work is the outbox of a window that no longer shows its draft. Any window may hand it to the service, any
+// number of times: the service knows it by its id.
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":sync/send-left-work": { readonly topic: Topic };
+    ":sync/left-work-read": { readonly data?: readonly LeftWork[] };
+    /** The edits are in the draft now, or in the copy that is named. Refused ones are kept for support. */
+    ":backend/left-work-taken": {
+      readonly topic: Topic;
+      readonly "work-id": string;
+      readonly "draft-id"?: DraftId;
+      /** The writer may no longer write there; the words are in this draft of a script of their own. */
+      readonly "kept-in"?: DraftId | null;
+      readonly "refused?"?: boolean;
+    };
+    /** The service has no place for the work at present. It stays here and is handed over again. */
+    ":backend/left-work-declined": { readonly topic: Topic };
+    ":sync/set-aside-uploaded": { readonly work: LeftWork };
+  }
+}
+
+/** With a guest's token the work counts as that guest's. */
+export const handOver = ({ topic, outbox, "work-id": id }: LeftWork, guestToken?: string): ServiceMessage => [
+  ":editor/left-work",
+  { topic, outbox, "work-id": id, ...(guestToken && { "guest-token": guestToken }) },
+];
+
+/** Whether the window holds edits that would be gone with it. */
+const hasUnstoredWork = (state: State): boolean => {
+  const wip = state.edit?.wip;
+  return hasUnsentWork(state) && !wip?.["persisted?"] && !wip?.["init-id"];
+};
+
+/** The outbox alone, small enough for local storage. */
+export const rescueOf = (
+  { state, now, newId }: Pick<HandlerContext, "state" | "now" | "newId">,
+  replacesRecord: boolean,
+) => ({
+  topic: state.topic!,
+  outbox: wholeOutbox(state) ?? {},
+  "persisted-at": new Date(now),
+  "work-id": newId(),
+  "account-id": state["current-account"]?.id,
+  "replaces-record?": replacesRecord,
+});
+
+/** What keeps the unsent edits of a draft that is being left, and lets go of its lock. */
+export function leaveWorkEffects({
+  state,
+  now,
+  newId,
+}: Pick<HandlerContext, "state" | "now" | "newId">): Effects {
+  const topic = state.topic!;
+  const unlock = state.edit?.wip?.lock ? unlockRequest(topic) : null;
+  if (!hasUnstoredWork(state)) {
+    // The record lacks what the disk didn't take.
+    if (state.edit?.standby?.["disk?"] && hasUnsentWork(state))
+      return { "rescued-work/add": rescueOf({ state, now, newId }, true), db: [unlock] };
+    const pending = state.outbox ? pendingLists(state) : [];
+    return { "persist-buffer": pending.length > 0 ? [{ topic, "op-lists": pending }] : [], db: [unlock] };
+  }
+  const work = { ...wipRecord(state, now, ":editor.events.drafts/exit"), "work-id": newId() };
+  return {
+    db: [{ event: [":db/leave-wip", work], "on-error": exitWriteFailed }, unlock],
+    backend: [handOver(work)],
+  };
+}
+
+handle(":sync/send-left-work", ({ state }, { topic }) =>
+  isChannelConnected(state)
+    ? {
+        db: [{ event: [":db/read-left-wips", { topic }], then: event(":sync/left-work-read", {}) }],
+        dispatch: whenHandled(event(":sharing/send-guest-work")),
+      }
+    : undefined,
+);
+
+/** Keeps work that no draft can take, and gives it to the service, where support can get at it. */
+export function setAsideEffects(state: State, work: LeftWork | UnreadableWork): Effects {
+  const kept = { ...work, "unreadable?": true };
+  return {
+    db: [{ event: [":db/leave-wip", kept] }],
+    http: [uploadRequest(state, kept)],
+  };
+}
+
+const uploadRequest = (state: State, work: LeftWork) =>
+  ({
+    method: ":post",
+    uri: "/wips",
+    params: { wips: [encode(work)], buffers: [], account: state["current-account"]?.id ?? null },
+    then: event(":sync/set-aside-uploaded", { work }),
+  }) as const;
+
+handle(":sync/left-work-read", ({ state }, { data: records = [] }) => ({
+  backend: records.filter((work) => !work["unreadable?"]).map((work) => handOver(work)),
+  http: records
+    .filter((work) => work["unreadable?"] && !work["uploaded?"])
+    .map((work) => uploadRequest(state, work)),
+}));
+
+handle(":sync/set-aside-uploaded", (_, { work }) => ({
+  db: [{ event: [":db/leave-wip", { ...work, "uploaded?": true }] }],
+}));
+
+export const resetNotice = ({ text }: Pick<HandlerContext, "text">, draftId: unknown) =>
+  event(":notifications/show", {
+    kind: ":error",
+    message: text(
+      "drafts/reset-wip",
+      "We had to reset local changes. If data needs to be recovered, contact support with reference ID: %1",
+      [draftId],
+    ),
+  });
+
+handle(":backend/left-work-taken", (context, taken) => ({
+  db: [
+    {
+      event: [":db/clean-wip", { topic: taken.topic, "work-id": taken["work-id"] }],
+      then: context.state.topic?.[0].startsWith(":desk") ? event(":desk/index-database") : null,
+    },
+  ],
+  dispatch: [
+    ...(taken["draft-id"] ? [conflictNotice(context)] : []),
+    ...(taken["kept-in"] ? [event(":sharing/words-kept", { "draft-id": taken["kept-in"] })] : []),
+    ...(taken["refused?"] ? [resetNotice(context, taken.topic[1])] : []),
+  ],
+}));
+
+handle(":backend/left-work-declined", ({ text }, { topic }) => ({
+  dispatch: [
+    event(":notifications/show", {
+      "notification-id": `left-work-declined ${topic[1]}`,
+      kind: ":warn",
+      message: text(
+        "drafts/work-declined",
+        "The service can't take some unsent changes at present. They stay on this device and will be sent again. Reference ID: %1",
+        [topic[1]],
+      ),
+    }),
+  ],
+}));

@@ -1,0 +1,52 @@
+import { event, handle } from "@client/core/loop/events";
+import type { TopicOf } from "@client/core/routes/topics";
+import type { AccountId } from "@client/core/state/account";
+import { lookup } from "@model/data";
+
+/** One window of one writer. */
+export type SessionKey = readonly [accountId: AccountId, connectionId: string];
+
+type Session = { readonly "session-id": SessionKey };
+type AlternateSession = Session & { readonly "alt-topic": TopicOf<":drafts"> };
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":backend/collab-joined": Session;
+    ":backend/collab-left": Session;
+    /** The same for another draft of the open script. */
+    ":backend/alt-collab-joined": AlternateSession;
+    ":backend/alt-collab-left": AlternateSession;
+  }
+}
+
+const sessions = [":edit", ":collab", ":sessions"] as const;
+const alternateSessions = ({ "alt-topic": topic }: AlternateSession) => [
+  ":edit",
+  ":alt-draft-sessions",
+  topic[1],
+];
+
+handle(":backend/collab-joined", ({ state }, { "session-id": key }) => {
+  const { id, "script-id": scriptId } = state.edit?.draft ?? {};
+  const isKnown = lookup(state.edit?.collabs?.["by-account"], key[0]);
+  return {
+    "apply-ops": [{ p: sessions, add: key }],
+    dispatch:
+      isKnown || !id || !scriptId
+        ? []
+        : [event(":backend/draft-updated", { "script-id": scriptId, "draft-id": id })],
+  };
+});
+
+handle(":backend/collab-left", (_, { "session-id": key }) => ({
+  "apply-ops": [{ p: sessions, rem: key }],
+  dispatch: [event(":collab/cursor", { account: key[0], cursor: null })],
+}));
+
+handle(":backend/alt-collab-joined", (_, session) => ({
+  "apply-ops": [{ p: alternateSessions(session), add: session["session-id"] }],
+}));
+
+handle(":backend/alt-collab-left", (_, session) => ({
+  "apply-ops": [{ p: alternateSessions(session), rem: session["session-id"] }],
+}));

@@ -1,0 +1,80 @@
+import { command } from "@client/core/loop/commands";
+import type { Effects } from "@client/core/loop/effects";
+import { type AppEvent, event, handle, handlerOf, receivedEvent } from "@client/core/loop/events";
+import type { State } from "@client/core/state/state";
+import { regainCaretEvents } from "@client/editing/focus/caret-follows";
+import { selectionFollows } from "@client/editing/focus/selection-follows";
+import { getIn, lookup } from "@model/data";
+import { fieldPath } from "@model/document/paragraph-text";
+import type { ParagraphId, RichText } from "@model/document/rich-text";
+import { opsParagraphIds, paragraphPath } from "@model/operations/document-operations";
+import type { OperationList } from "@model/operations/squash";
+import type { DocumentOperation, PathOperation } from "@model/operations/types";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Applies co-writers' operations in one go, past the handlers of their kinds. */
+    ":bulk-apply-remote-ops": { readonly ops: OperationList };
+    /** The same for operations that undo a step. */
+    ":apply-undo-ops": { readonly ops: OperationList; readonly "undo?": true };
+    /** Gives the field with the caret its text anew, when its paragraph is among these. */
+    ":sync/refresh-focused": { readonly "paragraph-ids": readonly ParagraphId[] };
+  }
+}
+
+/** More than these come after a long absence; an event for each would block the page. */
+export const MOST_SINGLE_EVENTS = 128;
+
+export const withFlag = ([kind, params]: DocumentOperation, flag: "remote?" | "undo?") =>
+  // Safe: every kind may carry both flags.
+  [kind, { ...params, [flag]: true }] as DocumentOperation;
+
+/** Each kind of operation is an event as well, whose handler looks after carets and editors. */
+export const eventOf = (operation: DocumentOperation): AppEvent | undefined =>
+  handlerOf(operation[0]) && receivedEvent(operation);
+
+export const remoteOpEvents = (ops: OperationList): readonly AppEvent[] =>
+  ops.length > MOST_SINGLE_EVENTS
+    ? [event(":bulk-apply-remote-ops", { ops })]
+    : ops.map(
+        (operation) =>
+          eventOf(withFlag(operation, "remote?")) ?? event(":bulk-apply-remote-ops", { ops: [operation] }),
+      );
+
+/** The newest step of each stack remembers what co-writers did after it. */
+export const noteRemoteOps = (state: State, ops: OperationList): readonly PathOperation[] =>
+  (["undos", "redos"] as const).flatMap((name) => {
+    const last = (state.edit?.history?.[name]?.length ?? 0) - 1;
+    if (last < 0 || ops.length === 0) return [];
+    return [{ p: [":edit", ":history", `:${name}`, last, ":remote-opss"], push: ops }];
+  });
+
+export const changesFormat = ([kind, params]: DocumentOperation): boolean =>
+  kind === ":set-fields" && !params["paragraph-id"];
+
+const bulkEffects = (state: State, ops: OperationList, flag: "remote?" | "undo?"): Effects => ({
+  "document-ops": ops.map((operation) => withFlag(operation, flag)),
+  "dispatch-after": [
+    ...(selectionFollows(state, ops)?.["dispatch-after"] ?? []),
+    event(":sync/refresh-focused", { "paragraph-ids": [...opsParagraphIds(ops)] }),
+    ...regainCaretEvents(state),
+  ],
+  dispatch: ops.some(changesFormat)
+    ? [event(":layout/recalculate-format", { "reanalyze-draft?": true })]
+    : [],
+});
+
+handle(":bulk-apply-remote-ops", ({ state }, { ops }) => bulkEffects(state, ops, "remote?"));
+handle(":apply-undo-ops", ({ state }, { ops }) => bulkEffects(state, ops, "undo?"));
+
+// All other fields follow the state by themselves; this one must have its text before the next key.
+handle(":sync/refresh-focused", ({ state }, { "paragraph-ids": ids }) => {
+  const selection = state.edit?.selection;
+  const id = selection?.["focus-id"];
+  if (!id || !ids.includes(id)) return;
+  const field = lookup(selection.focused, id)?.field;
+  const value = getIn(state, [...paragraphPath(id), ...fieldPath(field)]) as RichText | undefined;
+  return (
+    value && { "send-commands": [{ "paragraph-id": id, field, command: command(":quill/reset", value) }] }
+  );
+});

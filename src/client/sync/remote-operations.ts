@@ -1,0 +1,141 @@
+import type { Delayed, Effects } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import type { Topic } from "@client/core/routes/topics";
+import { isUiToggled } from "@client/core/state/accessors";
+import type { AccountId } from "@client/core/state/account";
+import type { State } from "@client/core/state/state";
+import { type Dict, entries, equal, setOf } from "@model/data";
+import type { Document, DraftId } from "@model/document/paragraph";
+import { cursor } from "@model/operations/cursor";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import type { OperationList } from "@model/operations/squash";
+import { reloadEffects } from "./check-document";
+import { hasUnsentWork } from "./outbox";
+import type { SessionKey } from "./presence";
+import { noteRemoteOps, remoteOpEvents } from "./remote-events";
+
+type RemoteOperations = {
+  readonly topic: Topic;
+  readonly opss: readonly OperationList[];
+  /** The changes of the draft before and after the operations. */
+  readonly "base-id": number;
+  readonly "change-id": number;
+  readonly "doc-hash"?: string;
+  readonly account?: AccountId | null;
+  readonly "no-cursor?"?: boolean;
+};
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":backend/remote-ops": RemoteOperations;
+    /** The answer to joining, with everything that happened after the window's base. */
+    ":backend/subscribed": RemoteOperations & {
+      readonly sessions: Iterable<SessionKey>;
+      readonly "alt-draft-sessions"?: Dict<DraftId, Iterable<SessionKey>>;
+      readonly "catch-up"?: object | null;
+      readonly "tracking-base-id"?: string | null;
+      readonly "pending-import?"?: boolean;
+      readonly meeting?: object | null;
+      readonly "ai-edits-running?"?: boolean;
+    };
+  }
+}
+
+/** The document with the operations; nothing when they don't fit it. */
+export function tryApplyOps(document: Document | undefined, operations: OperationList): Document | undefined {
+  try {
+    return applyDocumentOperations({ document }, operations).document;
+  } catch {
+    return undefined; // what follows from it is up to the caller
+  }
+}
+
+/** Shows co-writers' operations, which fit the shown document, and tells all who keep track of its changes. */
+export function showRemoteOps(state: State, ops: OperationList): Effects {
+  if (ops.length === 0) return {};
+  const isSearching = isUiToggled(state, ":search/open?");
+  return {
+    "apply-ops": noteRemoteOps(state, ops),
+    analyzer: [[":analyzer/remote-ops", ops]],
+    "dispatch-after": [
+      ...remoteOpEvents(ops),
+      ...(isSearching ? [event(":search/maybe-rebuild-index", { ops })] : []),
+    ],
+  };
+}
+
+const CURSOR_DELAY = 50;
+
+function followWriter(account: AccountId, ops: OperationList): readonly Delayed[] {
+  const carets = ops.map(cursor);
+  const last = carets.at(-1);
+  if (!last) return [];
+  const orderPath = carets
+    .map((at) => (at && "offset" in at ? at["order-path"] : undefined))
+    .findLast(Boolean);
+  const id = "offset" in last ? last["paragraph-id"] : undefined;
+  const at =
+    id && "offset" in last
+      ? { "paragraph-id": id, "order-path": orderPath, offset: last.offset ?? 0, length: last.length }
+      : null;
+  return [{ event: event(":collab/cursor", { account, cursor: at }), "delay-ms": CURSOR_DELAY }];
+}
+
+// A window with unsent work gets these operations with its next acknowledgement, one with stored work when it
+// has joined again.
+handle(":backend/remote-ops", ({ state }, payload) => {
+  const { edit } = state;
+  const baseId = state.outbox?.["base-id"];
+  if (!equal(payload.topic, state.topic) || !edit?.["subscribed?"] || baseId === undefined) return;
+  if (hasUnsentWork(state) || edit.wip?.["init-id"] || edit.wip?.["persisted?"]) return;
+  if (payload["base-id"] < baseId) return;
+  // Something was missed; joining brings it.
+  if (payload["base-id"] > baseId)
+    return { "apply-ops": [{ p: [":edit", ":subscribed?"], set: false }], dispatch: [event(":rejoin")] };
+  const ops = payload.opss.flat();
+  const base = tryApplyOps(edit["base-document"], ops);
+  if (!base) return reloadEffects(state, "sync--remote-ops-misfit");
+  const fits = edit["base-document"] === state.document || tryApplyOps(state.document, ops);
+  const shown = fits ? showRemoteOps(state, ops) : {};
+  return {
+    ...shown,
+    "apply-ops": [
+      { p: [":outbox", ":base-id"], set: payload["change-id"] },
+      { p: [":edit", ":base-document"], set: base },
+      ...(shown["apply-ops"] ?? []),
+    ],
+    "dispatch-after": [
+      ...(shown["dispatch-after"] ?? []),
+      event(":sync/check-document", { "doc-hash": payload["doc-hash"] }),
+    ],
+    dispatch: payload.account && !payload["no-cursor?"] ? followWriter(payload.account, ops) : [],
+  };
+});
+
+handle(":backend/subscribed", ({ state }, payload) => {
+  if (!equal(payload.topic, state.topic) || !state.edit?.["opened?"]) return;
+  const catchUp = payload["catch-up"];
+  const hasOtherBase =
+    (payload["tracking-base-id"] ?? null) !== (state.edit.draft?.["tracking-base-id"] ?? null);
+  return {
+    "apply-ops": [
+      { p: [":edit", ":collab", ":sessions"], set: setOf(payload.sessions) },
+      { p: [":edit", ":catch-up"], set: { ...catchUp, "open?": Boolean(catchUp) } },
+      { p: [":edit", ":subscribed?"], set: true },
+      { p: [":edit", ":meeting"], set: payload.meeting ?? null },
+      { p: [":edit", ":pending-import?"], set: Boolean(payload["pending-import?"]) },
+      { p: [":edit", ":ai.edits/status"], set: payload["ai-edits-running?"] ? ":active" : null },
+      ...Array.from(entries(payload["alt-draft-sessions"]), ([id, sessions]) => ({
+        p: [":edit", ":alt-draft-sessions", id],
+        set: setOf(sessions),
+      })),
+    ],
+    dispatch: payload["pending-import?"]
+      ? [event(":ai.import-url/started")]
+      : hasOtherBase
+        ? [event(":backend/new-tracking-base-id")]
+        : [],
+    // Also without operations: a change may have come to nothing, and the next one builds on its id.
+    "dispatch-after": [event(":backend/remote-ops", payload)],
+  };
+});

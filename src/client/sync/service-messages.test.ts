@@ -1,0 +1,52 @@
+import { event } from "@client/core/loop/events";
+import { topic } from "@client/core/routes/topics";
+import type { State } from "@client/core/state/state";
+import { testSystem } from "@client/core/test-system";
+import { dict, setIn, setOf } from "@model/data";
+import { expect, test } from "vitest";
+import "./service-messages";
+
+const inDraft: State = { topic: topic(":drafts", "copy"), "current-account": { id: "a1" } };
+
+function after(state: State, ...events: Parameters<ReturnType<typeof testSystem>["dispatch"]>[0][]) {
+  const app = testSystem({ state });
+  for (const each of events) app.dispatch(each);
+  return (id: string) => app.events().flatMap(([ran, payload]) => (ran === id ? [payload] : []));
+}
+
+test.each([
+  ["without conditions", inDraft, {}, 1],
+  ["whose conditions hold", inDraft, { "show-if": [[":current-account"]], "show-not-if": [[":crash"]] }, 1],
+  ["that needs what is missing", inDraft, { "show-if": [[":crash"]] }, 0],
+  ["that is ruled out", inDraft, { "show-not-if": [[":current-account"]] }, 0],
+  ["dismissed on this device", setIn(inDraft, [":desk/state", ":dismissed"], setOf(["m"])), {}, 0],
+  [
+    "dismissed for the account",
+    setIn(inDraft, [":current-account", ":settings", ":dismissed"], setOf(["m"])),
+    {},
+    0,
+  ],
+])("an operator's message %s", (_, state, conditions, shown) => {
+  const ran = after(state, event(":backend/show-message", { id: "m", ...conditions }));
+  expect(ran(":main-modal/open")).toHaveLength(shown);
+});
+
+test("an upgrade is forced once", () => {
+  const forced = event(":backend/force-upgrade", { reason: "old" });
+  expect(after(inDraft, forced, forced)(":crashed")).toEqual([
+    { title: "Upgrading App", message: "Reload to continue." },
+  ]);
+});
+
+test("only the open draft's being archived leads to the main draft", () => {
+  const state = setIn(inDraft, [":scripts"], dict([["s", { "master-id": "main" }]]));
+  const archived = (id: string) => event(":backend/draft-archived", { "script-id": "s", "draft-id": id });
+  expect(after(state, archived("other"), archived("copy"))(":transition")).toEqual([
+    { topic: [":drafts", "main"] },
+  ]);
+});
+
+test("a failure on a draft that was left doesn't touch the open one", () => {
+  const ran = after(inDraft, event(":backend/crashed", { topic: topic(":drafts", "left"), "join?": true }));
+  expect(ran(":crashed")).toEqual([]);
+});

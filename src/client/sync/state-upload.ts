@@ -1,0 +1,86 @@
+import type { HttpFailure } from "@client/core/channels/backend-request";
+import { effect, runnerOf } from "@client/core/loop/effects";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { recordedForm, reportableState } from "@client/core/loop/recorded-events";
+import type { Notice } from "@client/ui/overlays/notice-events";
+import { encode, getIn, removeIn } from "@model/data";
+
+declare module "@client/core/loop/effects" {
+  interface Effects {
+    /** Sends the state with its unsent edits and the last events to the service, without anything secret. */
+    readonly "upload-state"?: {
+      readonly details?: object;
+      readonly then?: AppEvent;
+      readonly "on-error"?: AppEvent;
+    };
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":dev/upload-state-done": object;
+    ":dev/upload-state-error": { readonly reply?: HttpFailure };
+    /** Sends the client's state to the service, for the people who look after it. */
+    ":dev/upload-state": { readonly "force?"?: boolean; readonly path?: string };
+  }
+}
+
+/** Views put their own things into the state; a part that can't be written must not keep the rest back. */
+function writable(value: unknown, depth: number): unknown {
+  try {
+    encode(value);
+    return value;
+  } catch {
+    if (depth === 0 || typeof value !== "object" || value === null) return null;
+    if (Array.isArray(value)) return value.map((item) => writable(item, depth - 1));
+    return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, writable(item, depth - 1)]));
+  }
+}
+
+effect("upload-state", ({ details, ...answers }, system) => {
+  const state = reportableState(removeIn(system[":app-state"].value, [":edit", ":base-document"]));
+  const breadcrumbs = system[":editor.system/!breadcrumbs"].events().map(recordedForm);
+  const params = writable({ ...state, ...details, breadcrumbs }, 2);
+  runnerOf("http")?.({ method: ":post", uri: "/debug/state", params, ...answers } as never, system);
+});
+
+const status = (set: ":running" | ":done" | ":error" | ":refused") => [
+  { p: [":edit", ":report-status"], set },
+];
+
+/** Each takes the place of the one before. */
+const tell = (notice: Notice) =>
+  event(":notifications/show", { "notification-id": "state-upload", ...notice });
+
+handle(":dev/upload-state", ({ state }, request) => {
+  const { "force?": isForced, path } = request ?? {};
+  const primed = [":edit", ":dev", ":upload-primed"] as const;
+  if (!isForced && !getIn(state, primed))
+    return { "apply-ops": [{ p: primed, set: true }], "error-tracker": { "error-msg": "crumbs" } };
+  return {
+    "apply-ops": status(":running"),
+    dispatch: [tell({ kind: ":info", message: "Sending report..." })],
+    "upload-state": {
+      details: { path },
+      then: event(":dev/upload-state-done"),
+      "on-error": event(":dev/upload-state-error", {}),
+    },
+  };
+});
+
+handle(":dev/upload-state-done", () => ({
+  "apply-ops": status(":done"),
+  dispatch: [tell({ kind: ":info", message: "Report sent.", "contact-support?": true })],
+}));
+
+handle(":dev/upload-state-error", (_, { reply }) => ({
+  "apply-ops": status(reply?.status ? ":refused" : ":error"),
+  dispatch: [
+    tell({
+      kind: ":error",
+      message: "Error sending report.",
+      "report?": true,
+      "contact-support?": true,
+    }),
+  ],
+}));

@@ -1,0 +1,257 @@
+import type { Effects } from "@client/core/loop/effects";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import type { LoadedDraft } from "@client/core/routes/load-draft";
+import { type Topic, topic as topicOf } from "@client/core/routes/topics";
+import { isChannelConnected } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { equal, getIn, type Path } from "@model/data";
+import type { Document, DraftId } from "@model/document/paragraph";
+import { documentDifference } from "@model/operations/rebuild-document";
+import type { OperationList } from "@model/operations/squash";
+import type { PathOperation } from "@model/operations/types";
+import { hasUnsentWork, type Outbox, pendingLists, wholeOutbox } from "./outbox";
+
+type WriteContext = { readonly t: Date; readonly context?: string | undefined };
+
+/** An open draft with its unsent edits, as the browser database keeps it. */
+export type WipRecord = {
+  readonly topic: Topic;
+  /** When and why it was written, the latest last. */
+  readonly contexts?: readonly WriteContext[];
+  readonly "persisted-at": Date;
+  readonly "app-version"?: string | undefined;
+  readonly outbox: Outbox;
+  readonly draft: LoadedDraft;
+  /** What turns the draft's document into the one before the outbox's edits. */
+  readonly "to-base"?: readonly PathOperation[];
+};
+
+export type WipState = {
+  /** Set while a record is being written. */
+  readonly "init-id"?: string | null;
+  readonly contexts?: readonly WriteContext[] | false;
+  /** A record is stored; every edit is stored after it. */
+  readonly "persisted?"?: boolean;
+  /** Edits made while the record is being written. */
+  readonly "pending-opss"?: readonly OperationList[] | null;
+  /** The record has edits that are in no envelope yet. */
+  readonly "buffer-dirty?"?: boolean;
+  /** The last write failed, so the stored record is an older one. */
+  readonly "outdated?"?: boolean;
+  /** The database had no work when the draft was opened. */
+  readonly "not-found?"?: boolean;
+  /** Only the window that holds the draft's lock reads or writes its record. */
+  readonly lock?: ":waiting" | ":held" | null;
+};
+
+type Write = { readonly topic: Topic; readonly context?: string };
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly wip?: WipState;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Stores the open draft with its unsent edits in the browser database. */
+    ":db.wip/init": Write;
+    ":db.wip/init-if-not-connected": Write;
+    ":db.wip/init-done": { readonly topic: Topic; readonly "init-id": string };
+    ":db.wip/init-failed": {
+      readonly topic?: Topic;
+      readonly "init-id": string;
+      readonly "timeout?"?: boolean;
+    };
+    /** The service has everything: the record goes. */
+    ":db.wip/release": { readonly topic: Topic; readonly "rejoin?"?: boolean };
+    ":db.wip/locked": { readonly topic: Topic; readonly then: AppEvent };
+    /** Another window has stored work of this draft. */
+    ":db.wip/lock-busy": { readonly topic: Topic };
+    /** Another window has taken over the stored work while this one slept. */
+    ":db.wip/lock-lost": { readonly topic: Topic };
+    ":db.wip/unlock": { readonly topic: Topic };
+  }
+}
+
+const WRITE_TIMEOUT = 15_000;
+const KEPT_CONTEXTS = 50;
+
+const setWip = (changes: WipState): readonly PathOperation[] =>
+  Object.entries(changes).map(([name, set]) => ({ p: [":edit", ":wip", `:${name}`], set }));
+
+const draftIdOf = (topic: Topic) => topic[1] as DraftId;
+
+function changesBetween(from: Document | undefined, to: Document | undefined): readonly PathOperation[] {
+  const difference = from && to && documentDifference(from, to);
+  if (!difference) return [];
+  const change = (p: Path, key: string): PathOperation => {
+    const value = getIn(to, [...p, key]);
+    return value === undefined ? { p, unset: key } : { p: [...p, key], set: value };
+  };
+  return [
+    ...difference["paragraph-ids"].map((id) => change([":paragraphs"], id)),
+    ...difference.keys.map((key) => change([], key)),
+  ];
+}
+
+export function wipRecord(state: State, now: number, context?: string): WipRecord {
+  const time = new Date(now);
+  const earlier = state.edit?.wip?.contexts || [];
+  // With unsent edits in its document, the draft must never pass for a cached one.
+  const { "cached-on-exit?": _, ...draft } = state.edit?.draft ?? {};
+  return {
+    topic: state.topic!,
+    contexts: [...earlier.slice(-KEPT_CONTEXTS), { t: time, context }],
+    "persisted-at": time,
+    "app-version": state["env-info"]?.version,
+    outbox: wholeOutbox(state) ?? {},
+    // Safe: work is stored only of a draft that has been installed.
+    draft: { ...draft, document: state.document } as LoadedDraft,
+    "to-base": changesBetween(state.document, state.edit?.["base-document"]),
+  };
+}
+
+/** Asks for the draft's lock; `then` follows while the same draft is still open. */
+export const lockEffects = (topic: Topic, then: AppEvent): Effects => ({
+  "draft-lock/take": {
+    "draft-id": draftIdOf(topic),
+    then: event(":db.wip/locked", { topic, then }),
+    "on-busy": event(":db.wip/lock-busy", { topic }),
+    "on-lost": event(":db.wip/lock-lost", { topic }),
+  },
+});
+
+/** Gives the lock away once everything that waits to be written is on disk. */
+export function unlockRequest(topic: Topic) {
+  const unlock = event(":db.wip/unlock", { topic });
+  return { event: [":db/flush"], then: unlock, "on-error": unlock } as const;
+}
+
+handle(":db.wip/locked", ({ state }, { topic, then }) =>
+  equal(topic, state.topic) && state.edit?.wip?.lock
+    ? { "apply-ops": setWip({ lock: ":held" }), "rescued-work/store": topic, "dispatch-after": [then] }
+    : { db: [unlockRequest(topic)] },
+);
+
+handle(":db.wip/unlock", ({ state }, { topic }) =>
+  equal(topic, state.topic) && state.edit?.wip?.lock
+    ? undefined
+    : { "draft-lock/release": { "draft-id": draftIdOf(topic) } },
+);
+
+handle(":db.wip/lock-busy", (_, { topic }) => ({
+  "broadcast/message": { message: [":force-desk", { topic }] },
+}));
+
+handle(":db.wip/lock-lost", ({ state }, { topic }) => {
+  if (!equal(topic, state.topic) || !state.edit?.wip?.lock) return;
+  return {
+    // The other window sends the stored edits; from here they would come a second time.
+    "apply-ops": [
+      ...(state.edit.wip["persisted?"] ? [{ p: [], unset: ":outbox" }] : []),
+      ...setWip({ lock: null }),
+    ],
+    "dispatch-after": [event(":transition", { topic: topicOf(":desk") })],
+  };
+});
+
+handle(":db.wip/init", ({ state, now, newId }, write) => {
+  const { topic } = write;
+  const wip = state.edit?.wip;
+  if (!equal(topic, state.topic) || !state.document || !wholeOutbox(state)) return;
+  if (state.edit?.standby?.["tab-paused?"] || wip?.["init-id"] || wip?.lock === ":waiting") return;
+  if (wip?.lock !== ":held")
+    return { "apply-ops": setWip({ lock: ":waiting" }), ...lockEffects(topic, event(":db.wip/init", write)) };
+  const record = wipRecord(state, now, write.context);
+  const id = newId();
+  return {
+    "apply-ops": setWip({ "init-id": id, contexts: record.contexts }),
+    dispatch: [
+      { event: event(":db.wip/init-failed", { "init-id": id, "timeout?": true }), "delay-ms": WRITE_TIMEOUT },
+    ],
+    db: [
+      {
+        event: [wip["persisted?"] ? ":db/init-wip" : ":db/first-wip", record],
+        then: event(":db.wip/init-done", { topic, "init-id": id }),
+        "on-error": event(":db.wip/init-failed", { topic, "init-id": id }),
+      },
+    ],
+  };
+});
+
+handle(":db.wip/init-if-not-connected", ({ state }, write) =>
+  isChannelConnected(state) || state.edit?.wip?.["persisted?"]
+    ? undefined
+    : { "dispatch-after": [event(":db.wip/init", write)] },
+);
+
+/** The edits made during a write join the buffer, and the record where there is one. */
+function endWrite(state: State, isStored: boolean): Effects {
+  const pending = pendingLists(state);
+  const buffer = wholeOutbox(state)?.buffer ?? [];
+  return {
+    "apply-ops": [
+      { p: [":outbox", ":buffer"], set: buffer },
+      ...setWip({
+        "pending-opss": null,
+        "init-id": null,
+        "persisted?": isStored,
+        "outdated?": false,
+        "buffer-dirty?": isStored && buffer.length > 0,
+        lock: isStored ? ":held" : null,
+      }),
+    ],
+    "persist-buffer": isStored && pending.length > 0 ? [{ topic: state.topic!, "op-lists": pending }] : [],
+  };
+}
+
+handle(":db.wip/init-done", ({ state }, { "init-id": id }) =>
+  id === state.edit?.wip?.["init-id"]
+    ? { ...endWrite(state, true), dispatch: [event(":rejoin")] }
+    : undefined,
+);
+
+export const exitWriteFailed = event(":notifications/show", {
+  kind: ":warn",
+  "report?": true,
+  message: "Could not write to disk on exit.",
+});
+
+handle(":db.wip/init-failed", ({ state }, failure) => {
+  const { topic } = state;
+  const wip = state.edit?.wip;
+  if (!topic || failure["init-id"] !== wip?.["init-id"])
+    return failure.topic && !equal(failure.topic, topic) ? { dispatch: [exitWriteFailed] } : undefined;
+  const shutdown = event(":sync-shutdown-and-report", {
+    "disk?": true,
+    context: "db--wip-init-fail",
+    "error-msg": "wip-init-fail",
+    "timeout?": failure["timeout?"],
+  });
+  // The older record may not know the envelope in flight, which therefore waits for a write that succeeds.
+  if (wip["persisted?"]) {
+    const behind = { "apply-ops": setWip({ "outdated?": true }), dispatch: [shutdown] };
+    return mergeEffects(endWrite(state, true), behind);
+  }
+  // A browser that never had a database is stopped only until the line is back, which then takes the edits.
+  const { db } = state["env-info"] ?? {};
+  const neverOpened = db?.["db-open?"] === false && !db["connection-closed?"];
+  return {
+    ...endWrite(state, false),
+    // A write that ends late after all must leave nothing behind that is sent from here.
+    db: [failure["timeout?"] ? { event: [":db/clean-wip", { topic }] } : null, unlockRequest(topic)],
+    dispatch: [...(neverOpened ? [] : [shutdown]), event(":rejoin")],
+  };
+});
+
+handle(":db.wip/release", ({ state }, { topic, "rejoin?": rejoins }) => {
+  if (!equal(topic, state.topic) || state.edit?.wip?.["init-id"]) return;
+  if (hasUnsentWork(state)) return { dispatch: [event(":rejoin")] };
+  return {
+    "apply-ops": setWip({ "persisted?": false, "buffer-dirty?": false, contexts: false, lock: null }),
+    db: [{ event: [":db/clean-wip", { topic }] }, unlockRequest(topic)],
+    dispatch: rejoins ? [event(":rejoin")] : [],
+  };
+});

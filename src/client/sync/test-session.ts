@@ -1,0 +1,118 @@
+import { randomUUID } from "node:crypto";
+import { event } from "@client/core/loop/events";
+import { print, setIn } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import { randomOf } from "@model/operations/random";
+import { documentDifference } from "@model/operations/rebuild-document";
+import { checkOrders, shownLetters } from "@model/operations/simulation/ledger";
+import { isDeletion, newSource, randomStep } from "@model/operations/simulation/random-edits";
+import type { DocumentOperation } from "@model/operations/types";
+import { newScript, type TestClient } from "@service/test-client";
+import { expect } from "vitest";
+import { storedDraft, TestBrowser, type TestWindow } from "./test-window";
+
+export type Session = {
+  readonly seed: number;
+  readonly turns: number;
+  /** Without deleting and undoing, every letter that was typed must be there in the end. */
+  readonly deletes?: boolean;
+  readonly isWanted?: (operation: DocumentOperation) => boolean;
+  /** Happens twice in the middle of the writing. */
+  readonly disaster?: () => Promise<void>;
+};
+
+/** Each window sets this one flag for itself. */
+const comparable = (document: Document): Document => setIn(document, [":format", ":short-breaks?"], false);
+
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+/**
+ * Three writers edit one draft at random while lines fail and windows close. Fails unless all end with the
+ * service's document; gives what the windows reported on the way.
+ */
+export async function writeTogether(client: TestClient, session: Session): Promise<readonly unknown[]> {
+  const {
+    seed,
+    turns,
+    deletes,
+    disaster,
+    isWanted = (operation) => deletes || !isDeletion(operation),
+  } = session;
+  const random = randomOf(seed);
+  const source = { ...newSource(), newId: randomUUID };
+  const { draft, script } = await newScript(client);
+  const browsers = await Promise.all([1, 2, 3].map(() => TestBrowser.of(client)));
+  const windows = await Promise.all(browsers.map((browser) => browser.open(draft)));
+  const all: TestWindow[] = [...windows];
+  const typed = new Set<string>();
+  const disasters: Promise<void>[] = [];
+
+  const edit = (window: TestWindow) => {
+    if (!window.isOpen || window.state.edit?.["forking?"]) return;
+    const before = { document: window.state.document! };
+    if (deletes && random.once(6)) window.app.dispatch(event(random.once(3) ? ":redo" : ":undo"));
+    else window.write(...randomStep(random, before, source, isWanted));
+    for (const letter of shownLetters({ document: window.state.document! })) typed.add(letter);
+  };
+
+  try {
+    for (let turn = 1; turn <= turns; turn++) {
+      const at = random.below(3);
+      const window = windows[at]!;
+      const choice = random.below(100);
+      if (disaster && turn % Math.ceil(turns / 3) === 0 && turn < turns)
+        disasters.push(Promise.all(disasters).then(disaster));
+      if (choice < 58) edit(window);
+      else if (choice < 82) await pause(random.below(6));
+      else if (choice < 85) window.line = random.pick(["deaf", "dead"] as const);
+      else if (choice < 88) window.disconnect();
+      else if (choice < 95) window.reconnect();
+      else if (choice < 96) window.enter(draft);
+      else if (choice < 97) window.app.dispatch(event(":sync/store-if-slow", { since: new Date() }));
+      else if (window.isOpen) {
+        // In the middle of a word; a power cut only once the word is on disk.
+        edit(window);
+        if (
+          random.once(2) &&
+          window.state.edit?.wip?.["persisted?"] &&
+          !window.app.system[":channel"].isOpen()
+        ) {
+          await window.until(() => !window.app.system[":editor.system/persist-buffer"].isBusy());
+          window.crash();
+        } else window.close();
+        await Promise.all(disasters);
+        windows[at] = await browsers[at]!.open(draft);
+        all.push(windows[at]);
+      }
+    }
+    await Promise.all(disasters);
+    for (const window of windows) window.reconnect();
+    for (const window of windows) {
+      // Edits that fit nowhere have taken their window to a copy of the draft.
+      await window.settled();
+      if (window.state.topic?.[1] !== draft) window.enter(draft);
+      const [then, stored] = [event(":no-op", "all sent"), event(":no-op", "stored")];
+      window.app.dispatch(event(":when-all-sent", { then, "on-stored-work": stored }));
+      await window.until(() => window.app.events().some((seen) => seen[1] === "all sent"));
+    }
+    const { document, "change-id": head } = await storedDraft(client, draft);
+    for (const window of windows) {
+      await window.until(() => window.isSettled && window.state.outbox?.["base-id"] === head);
+      expect(documentDifference(comparable(window.state.document!), comparable(document))).toBeNull();
+    }
+    checkOrders({ document });
+    if (!deletes) expect([...shownLetters({ document })].sort().join("")).toBe([...typed].sort().join(""));
+    // Edits that fit nowhere would have become a copy.
+    expect((await client.ask([":scripts", script]))["draft-ids"]).toEqual([draft]);
+    // An envelope that was sent twice is answered twice.
+    return all
+      .flatMap((window) => window.problems)
+      .filter((problem) => problem !== "backend--unexpected-ack");
+  } catch (error) {
+    const problems = all.flatMap((window) => window.problems);
+    const states = windows.map(({ state: { topic, edit } }) => print([topic, edit?.loading, edit?.wip]));
+    throw new Error([`Seed ${seed} failed`, ...problems, ...states].join("\n"), { cause: error });
+  } finally {
+    for (const window of all) window.crash();
+  }
+}

@@ -1,0 +1,270 @@
+import { randomUUID } from "node:crypto";
+import { backendRequest, type HttpRequest } from "@client/core/channels/backend-request";
+import type { Account } from "@client/core/state/account";
+import { openBrowserDatabase, type RunDatabaseCommand } from "@client/core/storage/browser-database";
+import { IDBFactory, IDBKeyRange } from "fake-indexeddb";
+import { expect } from "vitest";
+import "@client/core/errors/crash-events";
+import "@client/core/storage/database-effects";
+import {
+  openRealtimeChannel,
+  type RealtimeChannel,
+  type ServiceMessage,
+} from "@client/core/channels/realtime-channel";
+import { effect } from "@client/core/loop/effects";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
+import type { Platform } from "@client/core/start/platform";
+import { openDraftLocks } from "@client/core/storage/draft-lock";
+import { memoryStore, openLocalStorage } from "@client/core/storage/local-storage";
+import { openPersistBuffer } from "@client/core/storage/persist-buffer";
+import "@client/core/records/remote-data";
+import { onTopic, topic } from "@client/core/routes/topics";
+import type { State } from "@client/core/state/state";
+import { testSystem } from "@client/core/test-system";
+import "@client/core/routes/transition";
+import { openWindowChannel } from "@client/core/channels/window-channel";
+import { type Dict, getIn, lookup, type Path } from "@model/data";
+import type { Document, DraftId } from "@model/document/paragraph";
+import "@features/drafts/client";
+import "@client/editing/paragraphs/operation-events";
+import type { DocumentOperation } from "@model/operations/types";
+import type { TestClient } from "@service/test-client";
+import "./client";
+import { closePage } from "./closing-page";
+import { hasUnsentWork } from "./outbox";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":test/write": { readonly ops: readonly DocumentOperation[] };
+  }
+}
+
+handle(":test/write", (_, { ops }) => ({ "document-ops": ops }));
+onTopic(":desk", { transition: () => ({}) });
+Object.assign(globalThis, { IDBKeyRange });
+
+const requesters = new WeakMap<object, (request: HttpRequest) => void>();
+effect("http", (requests, system) => {
+  for (const request of [requests].flat()) requesters.get(system)?.(request);
+});
+
+/** Of the browser's locks, what drafts use: waiting in turn, and giving up. */
+function lockManager() {
+  const last = new Map<string, Promise<unknown>>();
+  return (closed: Promise<void>) =>
+    ({
+      request(name: string, { signal }: LockOptions, hold: () => Promise<void> | undefined) {
+        const turn = (last.get(name) ?? Promise.resolve()).then(() =>
+          signal?.aborted ? undefined : Promise.race([hold(), closed]),
+        );
+        last.set(name, turn);
+        return turn;
+      },
+    }) as unknown as LockManager;
+}
+
+/** What the windows of one writer share. */
+export class TestBrowser {
+  readonly indexedDB = new IDBFactory();
+  readonly store = memoryStore();
+  readonly locks = lockManager();
+  readonly name = randomUUID();
+
+  private constructor(
+    readonly client: TestClient,
+    readonly account: Account,
+  ) {}
+
+  static async of(client: TestClient): Promise<TestBrowser> {
+    return new TestBrowser(client, (await client.ask([":current-account"])) as unknown as Account);
+  }
+
+  /** The same browser, after somebody else has signed in. */
+  async usedBy(client: TestClient): Promise<TestBrowser> {
+    const { indexedDB, store, locks, name } = this;
+    return Object.assign(await TestBrowser.of(client), { indexedDB, store, locks, name });
+  }
+
+  /** A new window, once it shows the draft. */
+  async open(draft: string, { isOffline = false } = {}): Promise<TestWindow> {
+    const window = new TestWindow(this, isOffline);
+    window.enter(draft);
+    await window.until(() => window.isOpen);
+    return window;
+  }
+}
+
+/** Everything but the page: the client's own handlers, stores and socket, on a line that a test can disturb. */
+export class TestWindow {
+  /** "deaf" loses what the service sends, "dead" both ways; the window notices neither. */
+  line: "sound" | "deaf" | "dead" = "sound";
+  isDiskFull = false;
+  /** What was thrown, or told to the error tracker. */
+  readonly reports: unknown[] = [];
+  readonly app: ReturnType<typeof testSystem>;
+  private readonly socket: RealtimeChannel;
+  private readonly timers = new Map<NodeJS.Timeout, () => void>();
+  private readonly channels: BroadcastChannel[] = [];
+  private isClosed = false;
+  private releaseLocks = () => {};
+
+  constructor({ client, account, indexedDB, store, locks, name }: TestBrowser, isOffline: boolean) {
+    const put = (queued: AppEvent) => void (this.isClosed || this.app.dispatch(queued));
+    const later = (then: () => void, delay = 0) => {
+      const timer = setTimeout(() => this.timers.delete(timer) && then(), delay);
+      this.timers.set(timer, then);
+    };
+    this.socket = openRealtimeChannel({
+      address: client.url,
+      handshake: { "app-version": "0.225.0", "csrf-token": client.csrfToken, "auth-token": client.authToken },
+      put: (received) => {
+        if (received[0].endsWith("connected")) this.line = "sound";
+        if (this.app && !this.isClosed && this.line === "sound")
+          this.app.system[":server-events"].put(received);
+      },
+      pauses: [10, 50],
+    });
+    const opened = openBrowserDatabase({
+      indexedDB,
+      newId: randomUUID,
+      wait: (delay, then) => later(then, delay),
+      opened: () => put(event(":db/opened")),
+      errored: (error) => put(event(":db/errored", error)),
+      report: (error) => this.reports.push(error),
+    });
+    const database: RunDatabaseCommand = (command, then, failed) => {
+      if (this.isClosed) return;
+      if (this.isDiskFull && failed && /^:db\/(init|first|leave|add|update)-wip$/.test(command[0])) failed();
+      else opened(command, (result) => this.isClosed || then?.(result), failed);
+    };
+    const storage = openLocalStorage(store, memoryStore());
+    const publish = (message: ServiceMessage) => void (this.line === "dead" || this.socket.publish(message));
+    this.app = testSystem({
+      state: { "current-account": account, "env-info": { storage: storage.startData } },
+      run: runEffects,
+      onError: (error) => this.reports.push(error),
+      given: {
+        platform: { window: { setTimeout: later }, now: Date.now, newId: randomUUID } as unknown as Platform,
+        ":channel": { ...this.socket, publish },
+        ":analyzer": { post() {} },
+        ":indexed-db": database,
+        ":editor.system/persist-buffer": openPersistBuffer(database, put),
+        ":editor.system/storage": storage,
+        ":draft-locks": openDraftLocks(
+          locks(new Promise((resolve) => (this.releaseLocks = resolve))),
+          60_000,
+        ),
+        ":broadcast-channel": openWindowChannel({
+          tabId: randomUUID(),
+          openChannel: (id) => this.channels[this.channels.push(new BroadcastChannel(name + id)) - 1]!,
+          dispatch: put,
+          goToDesk: () => this.leave(),
+        }),
+      },
+    });
+    requesters.set(this.app.system, (request) => {
+      const platform = {
+        fetch: (address: RequestInfo | URL, options?: RequestInit) => {
+          const headers = new Headers(options?.headers);
+          headers.set("cookie", client.cookie);
+          return fetch(address, { ...options, headers });
+        },
+        url: (path: string) => client.url + path,
+        version: "0.225.0",
+        csrfToken: () => client.csrfToken,
+        authToken: () => client.authToken,
+        dispatch: put,
+      };
+      void backendRequest(platform, request);
+    });
+    if (!isOffline) this.socket.reconnect();
+  }
+
+  get state(): State {
+    return this.app.state;
+  }
+
+  get isOpen(): boolean {
+    return this.state.topic?.[0] === ":drafts" && this.state.edit?.loading === ":done";
+  }
+
+  get isSettled(): boolean {
+    const { edit } = this.state;
+    const isStored = edit?.wip?.["persisted?"] || edit?.wip?.lock;
+    return this.isOpen && Boolean(edit?.["subscribed?"]) && !isStored && !hasUnsentWork(this.state);
+  }
+
+  /** The ids of what was told to the error tracker, and what was thrown. */
+  get problems(): readonly unknown[] {
+    const told = this.app.effects.filter(([key]) => key === "error-tracker").map(([, report]) => report);
+    return [
+      ...this.reports,
+      ...told.map((report) => getIn(report, [":error-msg"]) ?? getIn(report, [":context"])),
+    ];
+  }
+
+  get notices(): readonly unknown[] {
+    const shown = this.app.events().filter(([id]) => id === ":notifications/show");
+    return shown.map(([, notice]) => getIn(notice, [":message"]));
+  }
+
+  until(condition: () => unknown): Promise<void> {
+    return expect.poll(condition, { timeout: 30_000, interval: 5 }).toBeTruthy();
+  }
+
+  settled = (): Promise<void> => this.until(() => this.isSettled);
+  stored = (): Promise<void> =>
+    this.until(
+      () =>
+        this.state.edit?.wip?.["persisted?"] && !this.app.system[":editor.system/persist-buffer"].isBusy(),
+    );
+
+  enter(draft: string): void {
+    this.app.dispatch(event(":transition", { topic: topic(":drafts", draft as DraftId), "force?": true }));
+  }
+
+  leave = (): void => this.app.dispatch(event(":transition", { topic: topic(":desk") }));
+  write = (...ops: readonly DocumentOperation[]): void => this.app.dispatch(event(":test/write", { ops }));
+  disconnect = (): void => this.socket.disconnect();
+  reconnect = (): void => this.socket.reconnect();
+
+  /** Lets all that waits for its time happen now. */
+  runTimers(): void {
+    for (const [timer, then] of [...this.timers]) {
+      clearTimeout(timer);
+      this.timers.delete(timer);
+      then();
+    }
+  }
+
+  /** As a writer closes it: the page is told. */
+  close(): void {
+    if (!this.isClosed) closePage(this.app.system);
+    this.crash();
+  }
+
+  /** As a power cut would. */
+  crash(): void {
+    this.isClosed = true;
+    this.socket.disconnect();
+    for (const timer of this.timers.keys()) clearTimeout(timer);
+    for (const channel of this.channels) channel.close();
+    this.releaseLocks();
+  }
+}
+
+const runEffects = [
+  ...["backend", "http", "upload-state", "storage", "rescued-work/add", "rescued-work/store"],
+  ...["db", "db/load-wip", "db/reset-wip", "db/clear", "persist-buffer", "cache/load", "cache-write"],
+  ...["draft-lock/take", "draft-lock/release"],
+  ...["broadcast/connect-draft", "broadcast/disconnect-draft", "broadcast/message"],
+];
+
+/** The draft as the service has it. */
+export async function storedDraft(client: TestClient, draft: string) {
+  const { body } = await client.query(":drafts", draft);
+  return lookup(body as Dict<Path, unknown>, [":drafts", draft]) as {
+    document: Document;
+    "change-id": number;
+  };
+}

@@ -1,0 +1,132 @@
+import type { Effects } from "@client/core/loop/effects";
+import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { refusalOf } from "@client/core/loop/guards";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { type StackKey, undoPushOp } from "@client/core/routes/history";
+import type { State } from "@client/core/state/state";
+import { getIn, has } from "@model/data";
+import { childOrder, mainOrder, orderIds } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { cursor } from "@model/operations/cursor";
+import { opOrderPath } from "@model/operations/document-operations";
+import type { OperationList } from "@model/operations/squash";
+import type { DocumentOperation, PathOperation } from "@model/operations/types";
+import { type Undoing, undoStep } from "@model/operations/undo";
+import { keepLastLine } from "./last-line";
+import { eventOf, MOST_SINGLE_EVENTS, withFlag } from "./remote-events";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":undo": null;
+    ":redo": null;
+    /** Puts the caret where a step was undone or redone, unless that is out of sight. */
+    ":undo/focus": Events[":focus/set"] & { readonly "paragraph-id": ParagraphId };
+  }
+}
+
+function caretAfter(operation: DocumentOperation) {
+  const [kind, params] = operation;
+  if (kind === ":remove-paragraphs-after")
+    return {
+      "paragraph-id": params["after-paragraph-id"],
+      "order-path": opOrderPath(params),
+      offset: ":end" as const,
+    };
+  if (kind === ":set-fields") return { "paragraph-id": params["paragraph-id"], offset: ":end" as const };
+  const at = cursor(operation);
+  if (!at || !("offset" in at)) return undefined;
+  const { path: _, ...place } = at;
+  return place;
+}
+
+/** At once, so that the next key finds the caret where the step was. */
+function focusEvents(last: DocumentOperation): readonly AppEvent[] {
+  const { "paragraph-id": id, ...place } = caretAfter(last) ?? {};
+  if (!id) return [];
+  return [
+    event(":undo/focus", { ...place, "paragraph-id": id, "scroll?": true, "scroll-mode": ":conservatively" }),
+  ];
+}
+
+handle(":undo/focus", ({ state }, place) => {
+  const id = place["paragraph-id"];
+  const items = orderIds(state, [":document", ":stash"]);
+  const item = items.find((each) => orderIds(state, childOrder(each)).includes(id));
+  if (items.includes(id) || (item && item !== getIn(state, [":edit", ":stash", ":edited-id"]))) return;
+  return {
+    "dispatch-after": [event(":focus/set", item ? { ...place, "order-path": childOrder(item) } : place)],
+  };
+});
+
+/** A step can take away the stash item that the writer is in; writing then goes on in the text. */
+function outOfStashEvents({ edit, document }: State): readonly AppEvent[] {
+  if (!edit?.tfm?.stash) return [];
+  const top = edit["page/window"]?.["top-paragraph-id"];
+  const index = top ? Math.max(0, orderIds({ document }).indexOf(top)) : 0;
+  return [event(":focus/regain", { "order-path": mainOrder, index })];
+}
+
+const undoEvents = (ops: OperationList): readonly AppEvent[] =>
+  ops.length > MOST_SINGLE_EVENTS
+    ? [event(":apply-undo-ops", { ops, "undo?": true })]
+    : ops.map(
+        (operation) =>
+          eventOf(withFlag(operation, "undo?")) ??
+          event(":apply-undo-ops", { ops: [operation], "undo?": true }),
+      );
+
+export function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefined {
+  const { state } = context;
+  const entries = (stack === ":undos" ? state.edit?.history?.undos : state.edit?.history?.redos) ?? [];
+  const entry = entries.at(-1);
+  if (!entry) return undefined;
+  const path = [":edit", ":history", stack] as const;
+  const pop: PathOperation = { p: path, pop: true };
+
+  let undoing: Undoing;
+  try {
+    undoing = undoStep(state, entry.change, (entry["remote-opss"] ?? []).flat());
+  } catch (error) {
+    const message = "Undo conflict with collaborative edits";
+    return {
+      "apply-ops": [pop],
+      "error-tracker": {
+        "error-obj": error,
+        "error-msg": "undo-error",
+        "remote-opss": entry["remote-opss"],
+        ops: entry.change,
+      },
+      dispatch: [event(":notifications/show", { kind: ":error", message, "report?": true })],
+    };
+  }
+  const { operations, remote } = undoing;
+  // A step that isn't undone stays where it is.
+  const refusal = refusalOf(context, operations);
+  if (refusal) return refusal;
+  const below = entries.length - 2;
+  const moves: PathOperation[] = [pop];
+  if (below >= 0 && remote.length > 0) moves.push({ p: [...path, below, ":remote-opss"], push: remote });
+  const last = operations.at(-1);
+  // Co-writers have left nothing of this step; the writer means the one before.
+  if (!last) return { "apply-ops": moves, "dispatch-after": [context.event] };
+  const renamesAct = last[0] === ":set-fields" && has(last[1].from, ":act-name");
+  return {
+    "apply-ops": [...moves, undoPushOp(stack === ":undos" ? ":redos" : ":undos", operations)],
+    "dispatch-after": undoEvents(operations),
+    dispatch: [
+      ...(state.edit?.selection?.["selecting?"] ? [] : focusEvents(last)),
+      ...outOfStashEvents(state),
+      keepLastLine,
+      ...(renamesAct ? [event(":outline/refresh-acts")] : []),
+    ],
+  };
+}
+
+// Undoing a cut brings its paragraphs back, so they no longer wait to be pasted.
+handle(":undo", (context) =>
+  mergeEffects(undoOrRedo(context, ":undos"), {
+    dispatch: getIn(context.state, [":edit", ":clipboard", ":cut?"]) ? [event(":clipboard/reset-cut")] : [],
+  }),
+);
+
+handle(":redo", (context) => undoOrRedo(context, ":redos"));

@@ -1,0 +1,35 @@
+import { signedUp, type TestClient } from "@service/test-client";
+import { serviceProcess } from "@service/test-process";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { writeTogether } from "./test-session";
+
+// A longer run: SEEDS=200 npx vitest run src/client/sync/writing-together.test.ts
+const seeds = Array.from({ length: Number(process.env["SEEDS"] ?? 3) }, (_, k) => k + 1);
+const slow = { timeout: 120_000 };
+
+let service: Awaited<ReturnType<typeof serviceProcess>>;
+let client: TestClient;
+
+beforeAll(async () => {
+  for (const level of ["debug", "info", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
+  service = await serviceProcess();
+  client = await signedUp(service, "Ada");
+}, slow.timeout);
+afterAll(() => service.close());
+
+test.each(seeds)(
+  "on failing lines and in closing windows no letter is lost or doubled (%i)",
+  slow,
+  async (seed) => {
+    expect(await writeTogether(client, { seed, turns: 400 })).toEqual([]);
+  },
+);
+
+test.each(seeds)("with deleting and undoing all end with the same document (%i)", slow, async (seed) => {
+  expect(await writeTogether(client, { seed: -seed, turns: 400, deletes: true })).toEqual([]);
+});
+
+test("a service that is killed and started again costs no letter", slow, async () => {
+  const disaster = () => service.kill().then(service.startAgain);
+  expect(await writeTogether(client, { seed: 1000, turns: 900, disaster })).toEqual([]);
+});

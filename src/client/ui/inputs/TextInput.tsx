@@ -1,0 +1,191 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import type { AriaAttributes, FocusEvent, KeyboardEvent, ReactNode } from "react";
+import { type Action, useAction } from "../buttons/action";
+import { Icon, type IconId } from "../icons/Icon";
+import { type Setting, valueElementId } from "../interface-state";
+import { classes } from "../styles/colors";
+import { clockText, convertInput } from "./inputs";
+
+/** How the frame around a field looks. */
+type FrameProps = {
+  readonly bare?: boolean | undefined;
+  readonly noBackground?: boolean | undefined;
+  readonly small?: boolean | undefined;
+  readonly inline?: boolean | undefined;
+  readonly fontSize?: string | undefined;
+  readonly wrapperClass?: string | undefined;
+};
+
+const frameClasses = ({ bare, fontSize, inline, noBackground, small, wrapperClass }: FrameProps) =>
+  bare
+    ? classes("bare-frame", fontSize, wrapperClass)
+    : classes(
+        "field-frame",
+        small && "is-small",
+        inline && "is-inline",
+        noBackground && "no-background",
+        !small && !inline && "ph2p5",
+        fontSize ?? (small ? "f8" : "f6"),
+        wrapperClass,
+      );
+
+type TextInputProps = FrameProps &
+  Pick<
+    AriaAttributes,
+    "aria-label" | "aria-labelledby" | "aria-describedby" | "aria-invalid" | "aria-required"
+  > & {
+    /** The interface value that holds what is entered. */
+    readonly setting: Setting;
+    readonly id?: string | undefined;
+    readonly type?: string | undefined;
+    readonly label?: ReactNode;
+    readonly icon?: IconId | undefined;
+    readonly placeholder?: string | undefined;
+    readonly size?: number | undefined;
+    readonly step?: number | string | undefined;
+    readonly disabled?: boolean | undefined;
+    readonly required?: boolean | undefined;
+    /** The first text; later the field keeps what it holds, whatever the value becomes. */
+    readonly defaultValue?: string | number | undefined;
+    readonly autocompleteOff?: boolean | undefined;
+    readonly right?: boolean | undefined;
+    readonly onKeyDown?: ((key: KeyboardEvent<HTMLInputElement>) => void) | undefined;
+    /** A function gets the value; an event is dispatched as it is. */
+    readonly onBlur?: Action<unknown> | undefined;
+    readonly onValueChange?: Action<unknown> | undefined;
+    readonly className?: string | undefined;
+  };
+
+/** A field of one line that keeps its value in the interface state. */
+export function TextInput(props: TextInputProps) {
+  const { icon, label, setting, type = "text" } = props;
+  const { dispatch } = useApp();
+  const run = useAction();
+  const id = props.id ?? valueElementId(setting);
+  const kind = type.replace(/^:/, "");
+  return (
+    <>
+      {label && (
+        <label className="field-label" htmlFor={id}>
+          {label}
+        </label>
+      )}
+      {/* biome-ignore lint/a11y: the field inside is what the keyboard reaches */}
+      <div
+        className={frameClasses(props)}
+        onClick={() => dispatch(event(":ui.input/focus", { "element-id": id }))}
+      >
+        {icon && <Icon icon={icon} size={16} color=":text" />}
+        <input
+          id={id}
+          type={kind}
+          placeholder={props.placeholder}
+          size={props.size}
+          step={props.step}
+          disabled={props.disabled}
+          required={props.required}
+          defaultValue={props.defaultValue}
+          autoComplete={props.autocompleteOff ? "off" : undefined}
+          aria-label={props["aria-label"]}
+          aria-labelledby={props["aria-labelledby"]}
+          aria-describedby={props["aria-describedby"]}
+          aria-invalid={props["aria-invalid"]}
+          aria-required={props["aria-required"]}
+          className={classes(props.bare && "bare-input", props.right && "tr", props.className)}
+          onKeyDown={props.onKeyDown}
+          onChange={(change) => {
+            const value = convertInput(kind, change.target.value);
+            const secret = kind === "password" ? { type: "password" } : {};
+            dispatch(event(":ui/set-value", { setting, value, ...secret }));
+            run(props.onValueChange, value);
+          }}
+          onBlur={(blur) => run(props.onBlur, convertInput(kind, blur.target.value))}
+        />
+      </div>
+    </>
+  );
+}
+
+type DurationInputProps = FrameProps & {
+  readonly setting: Setting;
+  /** In minutes. */
+  readonly defaultValue?: number | undefined;
+  /** "23:59:00" for a length within a day. */
+  readonly maxTime?: string | undefined;
+  readonly disabled?: boolean | undefined;
+  readonly onKeyDown?: ((key: KeyboardEvent<HTMLElement>) => void) | undefined;
+  readonly className?: string | undefined;
+  readonly onValueChange?: Action<unknown> | undefined;
+  readonly onBlur?: Action<unknown> | undefined;
+  readonly "aria-label"?: string | undefined;
+};
+
+/** A length as hours and minutes. Going from one to the other leaves nothing. */
+export function DurationInput(props: DurationInputProps) {
+  const { defaultValue = 0, disabled, maxTime = "99:59:00", onBlur, setting } = props;
+  const { dispatch } = useApp();
+  const run = useAction();
+  const stored = useQuery(":ui/set", setting);
+  const id = valueElementId(setting);
+  const [hours = "00", minutes = "00"] = clockText(defaultValue).split(":");
+  const most = convertInput("time", maxTime) as number;
+
+  const change = (frame: HTMLElement) => {
+    const [hourField, minuteField] = frame.querySelectorAll("input");
+    const texts = [hourField!.value.trim(), minuteField!.value.trim()];
+    const isEmpty = texts.every((text) => text === "");
+    const entered = Number(texts[0] || 0) * 60 + Math.min(Number(texts[1] || 0), 59);
+    const value = isEmpty ? undefined : Math.min(entered, most);
+    dispatch(event(":ui/set-value", { setting, value }));
+    run(props.onValueChange, value);
+  };
+  const leave = (blur: FocusEvent<HTMLElement>) => {
+    const isInside = blur.relatedTarget?.parentElement === blur.target.parentElement;
+    if (!isInside && stored !== undefined && stored !== null) run(onBlur, stored);
+  };
+  const field = (part: "hours" | "minutes", text: string, max: number) => (
+    <input
+      id={part === "hours" ? id : undefined}
+      type="text"
+      inputMode="numeric"
+      maxLength={2}
+      placeholder="00"
+      defaultValue={text}
+      disabled={disabled}
+      aria-label={part === "hours" ? "Hours" : "Minutes"}
+      className="tc w2c"
+      onFocus={(focus) => focus.target.select()}
+      onChange={(typed) => {
+        const digits = typed.target.value.replace(/\D/g, "");
+        typed.target.value = Number(digits) > max ? String(max) : digits;
+        change(typed.target.parentElement!);
+      }}
+      onKeyDown={(key) => {
+        const by = { ArrowUp: 1, ArrowDown: -1 }[key.key];
+        if (!by) return;
+        key.preventDefault();
+        const input = key.currentTarget;
+        input.value = String(Math.min(Math.max(Number(input.value) + by, 0), max)).padStart(2, "0");
+        change(input.parentElement!);
+      }}
+      onBlur={(blur) => {
+        if (blur.target.value) blur.target.value = blur.target.value.padStart(2, "0");
+      }}
+    />
+  );
+  return (
+    // biome-ignore lint/a11y: it groups the two fields
+    <div
+      role="group"
+      aria-label={props["aria-label"]}
+      className={classes(frameClasses(props), "duration-picker", props.className)}
+      onBlur={leave}
+      onKeyDown={props.onKeyDown}
+    >
+      {field("hours", hours, Math.floor(most / 60))}
+      <span>:</span>
+      {field("minutes", minutes, 59)}
+    </div>
+  );
+}

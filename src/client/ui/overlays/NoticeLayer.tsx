@@ -1,0 +1,118 @@
+import { event, handlerOf } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { entries, print } from "@model/data";
+import { useLayoutEffect, useRef, useState } from "react";
+import { PrimaryButton, SecondaryButton } from "../buttons/buttons";
+import { ShortcutHint } from "../displays/ShortcutKeys";
+import { Icon } from "../icons/Icon";
+import { classes } from "../styles/colors";
+import type { ShownNotice } from "./notices";
+import { OverlayLayer } from "./OverlayLayer";
+import "./notices.css";
+
+type NoticeProps = { readonly notice: ShownNotice };
+
+/** The passing messages, above everything else: short ones at the top, the others in the corner. */
+export function NoticeLayer() {
+  const notices = Array.from(entries(useQuery(":notifications")), ([, notice]) => notice).sort(
+    (a, b) => +a["shown-at"] - +b["shown-at"],
+  );
+  return (
+    <OverlayLayer isTopmost>
+      <div className="notices is-top" aria-live="polite">
+        {notices.map((notice) => notice["flash?"] && <FlashNotice key={print(notice.id)} notice={notice} />)}
+      </div>
+      <div className="notices is-corner" aria-live="polite">
+        {notices.map((notice) => !notice["flash?"] && <NoticeToast key={print(notice.id)} notice={notice} />)}
+      </div>
+    </OverlayLayer>
+  );
+}
+
+export function FlashNotice({ notice }: NoticeProps) {
+  const { dispatch } = useApp();
+  const { emoji, icon, message, shortcut } = notice;
+  if (notice["working?"]) {
+    return (
+      <div className="panel flex-col items-center gap2 pv3 ph3p5 f7 fade-in">
+        <span className="loader w3 h3" />
+        {message}
+      </div>
+    );
+  }
+  return (
+    // biome-ignore lint/a11y: it goes by itself, and must not take the focus from the text
+    <div
+      className="panel flex-c gap2 pv2 ph3 br-pill f7 pe-a pointer fade-in"
+      onMouseDown={(press) => press.preventDefault()}
+      onClick={() => dispatch(event(":notifications/dismiss", { "notification-id": notice.id }))}
+    >
+      {emoji && <span>{emoji}</span>}
+      {icon && <Icon icon={icon} size={20} color={icon === ":warn" ? ":warning-mark" : ":muted"} />}
+      <span>{message}</span>
+      {shortcut && <ShortcutHint shortcut={shortcut} />}
+    </div>
+  );
+}
+
+const hues: Readonly<Record<string, string>> = { ":error": "red", ":warn": "orange", ":success": "green" };
+
+export function NoticeToast({ notice }: NoticeProps) {
+  const { dispatch, text } = useApp();
+  const { button, "other-button": other, id, message, title, "disappear-after": duration } = notice;
+  const hue = hues[notice.kind ?? ""] ?? "blue";
+  const [isHeld, setHeld] = useState(false);
+  const bar = useRef<HTMLDivElement>(null);
+  const hold = () => {
+    setHeld(true);
+    if (!isHeld) dispatch(event(":notifications/cancel-disappear", { "notification-id": id }));
+  };
+
+  // From the time of showing, since a dialog that opens draws the notices anew.
+  const shownAt = +notice["shown-at"];
+  useLayoutEffect(() => {
+    if (!duration || isHeld) return;
+    const timing = { duration, delay: shownAt - Date.now(), fill: "forwards" } as const;
+    const countdown = bar.current?.animate({ width: ["100%", "0%"] }, timing);
+    return () => countdown?.pause();
+  }, [duration, isHeld, shownAt]);
+
+  const actions = button && [...(button.event ? [button.event] : []), ...(button.events ?? [])];
+  return (
+    // biome-ignore lint/a11y: its buttons are what the keyboard reaches, and their clicks arrive here
+    <div
+      role={notice.kind === ":error" ? "alert" : "status"}
+      className="notice-toast panel fade-in"
+      onMouseMove={hold}
+      onFocus={hold}
+      onMouseDown={(press) => press.preventDefault()}
+      onClick={() => dispatch(event(":notifications/dismiss", { "notification-id": id, "force?": true }))}
+    >
+      <div className={`countdown bg-${hue}-10`}>
+        <div ref={bar} className={`h-100 bg-${hue}-40`} />
+      </div>
+      {title && <div className="semibold">{title}</div>}
+      <div className={classes(title && "muted")}>{message}</div>
+      <div className="flex-ec flex-wrap gap2 mt2">
+        {notice["contact-support?"] && handlerOf(":support/toggle") && (
+          <SecondaryButton small onClick={event(":sidebar/toggle-support")}>
+            {text("notifications/contact-support", "Contact support")}
+          </SecondaryButton>
+        )}
+        {(!button || button["ok?"]) && (
+          <SecondaryButton small>{text("notifications/ok", "Ok")}</SecondaryButton>
+        )}
+        {other && (
+          <SecondaryButton small onClick={other.event}>
+            {other.label}
+          </SecondaryButton>
+        )}
+        {button && (
+          <PrimaryButton small onClick={actions}>
+            {button.label}
+          </PrimaryButton>
+        )}
+      </div>
+    </div>
+  );
+}

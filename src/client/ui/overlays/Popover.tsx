@@ -1,0 +1,370 @@
+import { event } from "@client/core/loop/events";
+import { useApp } from "@client/core/views/view";
+import {
+  type CSSProperties,
+  type MouseEvent,
+  type ReactNode,
+  type RefObject,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { type Action, useAction } from "../buttons/action";
+import { usePresence } from "../instance";
+import { classes } from "../styles/colors";
+import { useEscape } from "./escape";
+import { OverlayHost, OverlayLayer } from "./OverlayLayer";
+import { type Flag, type OpenFlag, useClose, useOpen } from "./open-flag";
+import { useFocusReturn, useTabInside } from "./panel-focus";
+import {
+  type Corner,
+  type FlipOptions,
+  nudgeOf,
+  onEdge,
+  type Placement,
+  type Point,
+  placePopover,
+  popoverPositionArea,
+  positionAtAnchor,
+} from "./position";
+
+export type PopoverOptions = FlipOptions & {
+  /** A point of the window to open at, instead of the anchor. */
+  readonly contextMenuCoords?: Point | undefined;
+  readonly offset?: Point | undefined;
+  /** For a list under its field: it goes above when it doesn't fit and there is more room. */
+  readonly fitAbove?: boolean | undefined;
+  /** The panel is as wide as its anchor. */
+  readonly matchWidth?: boolean | undefined;
+  /** A click outside the panel closes it. */
+  readonly shadow?: boolean | undefined;
+  /** What a click outside does instead of closing the flag. */
+  readonly shadowEvent?: Action<void> | undefined;
+  readonly shadowClass?: string | undefined;
+  /** The level of the shadow; the panel lies on the one above. */
+  readonly zIndex?: number | undefined;
+  readonly className?: string | undefined;
+  readonly style?: CSSProperties | undefined;
+  /** ":none" shows and hides the panel without a fade. */
+  readonly transitionClass?: string | undefined;
+  readonly renderDelay?: number | undefined;
+  /** Turned on when the pointer reaches the panel, so that one opened by hovering stays open. */
+  readonly flag?: Flag | undefined;
+  /** The element whose name the style sheet knows as an anchor. */
+  readonly anchorId?: string | undefined;
+  readonly parentId?: string | undefined;
+  readonly noAnchor?: boolean | undefined;
+  readonly useLegacy?: boolean | undefined;
+};
+
+export type AnchorReference = RefObject<Element | null> | Element | null;
+
+export type PopoverProps = PopoverOptions & {
+  readonly open: OpenFlag;
+  readonly anchor: AnchorReference;
+  readonly anchorCorner: Corner;
+  readonly popoverCorner: Corner;
+  readonly children: ReactNode;
+};
+
+const elementOf = (anchor: AnchorReference): Element | null =>
+  anchor && "current" in anchor ? anchor.current : anchor;
+
+const fallbacks = "flip-inline, flip-block, flip-block flip-inline, right, left";
+
+/** Both are needed: a browser that has popovers but can't anchor them would put every one in the middle. */
+const placesPopovers = (): boolean =>
+  "showPopover" in HTMLElement.prototype && CSS.supports("position-area", "top left");
+
+/** A panel beside its anchor, open as long as the flag holds. */
+export function Popover(props: PopoverProps) {
+  // These only the panel that is placed here can follow.
+  const needsOwnRules =
+    props.useLegacy ||
+    props.autoFlip ||
+    props.fitAbove ||
+    props.preventOverflow ||
+    props.sideAttached ||
+    props.contextMenuCoords !== undefined ||
+    props.offset !== undefined;
+  return needsOwnRules || !placesPopovers() ? <LegacyPopover {...props} /> : <AnchoredPopover {...props} />;
+}
+
+type AroundProps = Omit<PopoverProps, "anchor"> & { readonly content: ReactNode };
+
+/** The same beside what it holds. */
+export function PopoverAround({ children, content, ...popover }: AroundProps) {
+  const anchor = useRef<HTMLDivElement>(null);
+  return (
+    <>
+      <div ref={anchor}>{children}</div>
+      <Popover {...popover} anchor={anchor}>
+        {content}
+      </Popover>
+    </>
+  );
+}
+
+type ShadowProps = {
+  readonly level: number;
+  readonly className?: string | undefined;
+  readonly onClose: () => void;
+};
+
+/** Lies under an open panel and takes the click that closes it. */
+function ClickShadow({ level, className, onClose }: ShadowProps) {
+  const close = (click: MouseEvent) => {
+    click.stopPropagation();
+    click.preventDefault();
+    onClose();
+  };
+  return (
+    // biome-ignore lint/a11y: the keyboard closes with Escape
+    <div
+      className={classes("click-shadow", className)}
+      style={{ zIndex: level }}
+      // The focus stays in the panel until it closes, and then returns to where it came from.
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={close}
+      onContextMenu={close}
+    />
+  );
+}
+
+/** The panel that places itself by its own rules for the edges of the window. */
+export function LegacyPopover(props: PopoverProps) {
+  const { shadow, shadowEvent, zIndex = 30000, transitionClass = "fade-100" } = props;
+  const run = useAction();
+  const isOpen = useOpen(props.open);
+  const closeFlag = useClose(props.open);
+  const close = () => (shadowEvent ? run(shadowEvent, undefined) : closeFlag());
+  const { isPresent, isLeaving } = usePresence(isOpen, transitionClass === ":none" ? 0 : 100);
+  const catchesClicks = Boolean(shadow || shadowEvent);
+  useEscape(isOpen && catchesClicks, close);
+  if (!isPresent) return null;
+  return (
+    <OverlayLayer>
+      {isOpen && catchesClicks && (
+        <ClickShadow level={zIndex} className={props.shadowClass} onClose={close} />
+      )}
+      <PlacedPanel
+        {...props}
+        zIndex={zIndex}
+        transitionClass={transitionClass}
+        isLeaving={isLeaving}
+        close={isOpen && catchesClicks ? close : undefined}
+      />
+    </OverlayLayer>
+  );
+}
+
+type PanelProps = PopoverProps & {
+  readonly zIndex: number;
+  readonly isLeaving: boolean;
+  readonly close: (() => void) | undefined;
+};
+
+function PlacedPanel(props: PanelProps) {
+  const { anchor, flag, isLeaving, preventOverflow, renderDelay = 17, transitionClass } = props;
+  const { dispatch } = useApp();
+  const panel = useRef<HTMLDivElement>(null);
+  const [isPlaced, setPlaced] = useState(false);
+  const latest = useRef(props);
+  latest.current = props;
+  useFocusReturn(panel, isLeaving);
+  useTabInside(panel, props.close);
+
+  useLayoutEffect(() => {
+    const element = panel.current!;
+    const place = () => placePanel(element, latest.current);
+    place();
+    const sizes = new ResizeObserver(place);
+    sizes.observe(element);
+    window.addEventListener("resize", place);
+    window.addEventListener("scroll", place, { capture: true, passive: true });
+    let frame = 0;
+    const timer = setTimeout(() => {
+      place();
+      frame = requestAnimationFrame(() => setPlaced(true));
+    }, renderDelay);
+    return () => {
+      sizes.disconnect();
+      window.removeEventListener("resize", place);
+      window.removeEventListener("scroll", place, { capture: true });
+      clearTimeout(timer);
+      cancelAnimationFrame(frame);
+    };
+  }, [renderDelay]);
+
+  // A panel that takes another anchor or point, as the next context menu does, moves there.
+  const at = `${props.contextMenuCoords}`;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the place is read from the latest props
+  useLayoutEffect(() => placePanel(panel.current!, latest.current), [at, anchor]);
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: hovering only keeps open what hovering opened
+    <div
+      ref={panel}
+      className={classes(
+        "absolute top-0 left-0",
+        transitionClass !== ":none" && transitionClass,
+        preventOverflow && "popover-prevent-overflow",
+        props.className,
+      )}
+      // While it fades, a second click must not choose again.
+      inert={isLeaving}
+      style={{ opacity: isPlaced && !isLeaving ? 1 : 0, zIndex: props.zIndex + 1, ...props.style }}
+      onMouseEnter={flag && (() => dispatch(event(":ui/toggle-on", { flag })))}
+    >
+      <OverlayHost>{props.children}</OverlayHost>
+    </div>
+  );
+}
+
+function placePanel(panel: HTMLElement, props: PanelProps): void {
+  const anchor = elementOf(props.anchor);
+  const box = anchor?.getBoundingClientRect();
+  const point = props.contextMenuCoords ?? (box && ([box.right, box.bottom] as const));
+  if (props.matchWidth && box) panel.style.width = `${box.width}px`;
+  const { anchorCorner, popoverCorner, room } =
+    (props.fitAbove && box && placeAbove(panel, box, props)) ||
+    placePopover(
+      props.anchorCorner,
+      props.popoverCorner,
+      point,
+      [window.innerWidth, window.innerHeight],
+      props,
+      panel.offsetHeight,
+    );
+  if (props.preventOverflow && room !== undefined) panel.style.maxHeight = `${Math.max(room, 0)}px`;
+  const [dx, dy] = props.offset ?? [0, 0];
+  // The pixel between panel and anchor counts from the window, the offset away from the anchor's corner.
+  const [x, y] = nudgeOf(anchorCorner, popoverCorner);
+  const offset = [
+    dx + (anchorCorner.endsWith("right") ? -x : x),
+    dy + (anchorCorner.startsWith("bottom") ? -y : y),
+  ] as const;
+  positionAtAnchor(anchorCorner, popoverCorner, props.contextMenuCoords ?? anchor, panel, offset, {
+    keepInWindow: true,
+  });
+}
+
+/** A list that went above stays there while a filter makes it shorter. */
+function placeAbove(panel: HTMLElement, anchor: DOMRect, props: PanelProps): Placement | undefined {
+  const [above, below] = [anchor.top - 4, window.innerHeight - anchor.bottom - 4];
+  const height = Math.max(
+    panel.offsetHeight,
+    props.preventOverflow ? (panel.firstElementChild?.scrollHeight ?? 0) : 0,
+  );
+  if (height > below && above > below) panel.dataset.above = "";
+  if (panel.dataset.above === undefined) return undefined;
+  return {
+    anchorCorner: onEdge("top", props.anchorCorner),
+    popoverCorner: onEdge("bottom", props.popoverCorner),
+    room: above,
+  };
+}
+
+/** Shows the panel in the browser's own popover layer, beside the anchor when that is in the page. */
+export function showOrHidePopover(
+  isOpen: boolean,
+  anchor: Element | null | undefined,
+  popover: HTMLElement | null | undefined,
+): void {
+  if (!popover?.isConnected) return;
+  if (!isOpen) popover.hidePopover();
+  else if (anchor instanceof HTMLElement && anchor.isConnected) popover.showPopover({ source: anchor });
+  else popover.showPopover();
+}
+
+/** The panel that the browser places. */
+export function AnchoredPopover(props: PopoverProps) {
+  const isOpen = useOpen(props.open);
+  const run = useAction();
+  const closeFlag = useClose(props.open);
+  const close = () => (props.shadowEvent ? run(props.shadowEvent, undefined) : closeFlag());
+  useEscape(isOpen, close);
+  if (!isOpen) return null;
+  return (
+    <OverlayLayer>
+      <ClickShadow level={29999} className={props.shadowClass} onClose={close} />
+      <BrowserPanel {...props} close={close} />
+    </OverlayLayer>
+  );
+}
+
+function BrowserPanel(props: PopoverProps & { readonly close: () => void }) {
+  const { anchor, flag } = props;
+  const { dispatch } = useApp();
+  const panel = useRef<HTMLDivElement>(null);
+  useFocusReturn(panel);
+  useTabInside(panel, props.close);
+  useLayoutEffect(() => {
+    const element = panel.current;
+    showOrHidePopover(true, elementOf(anchor), element);
+    return () => showOrHidePopover(false, null, element);
+  }, [anchor]);
+  const name = props.noAnchor ? undefined : (props.anchorId ?? props.parentId);
+  // The types of React don't know the properties of anchored boxes yet.
+  const place = {
+    positionArea: popoverPositionArea(props.anchorCorner, props.popoverCorner),
+    positionTryFallbacks: fallbacks,
+    ...(name ? { positionAnchor: `--${name}` } : {}),
+    ...(props.matchWidth ? { width: "anchor-size(width)" } : {}),
+  } as CSSProperties;
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: hovering only keeps open what hovering opened
+    <div
+      ref={panel}
+      popover="manual"
+      className={classes("browser-popover fade-in", props.className)}
+      style={{ ...place, ...props.style }}
+      onMouseEnter={flag && (() => dispatch(event(":ui/toggle-on", { flag })))}
+    >
+      <OverlayHost>{props.children}</OverlayHost>
+    </div>
+  );
+}
+
+type OverlayProps = {
+  readonly flag: OpenFlag;
+  readonly zLevel?: number;
+  readonly noShadow?: boolean;
+  readonly shadowClass?: string;
+  readonly children: ReactNode;
+};
+
+/** Content over the whole page that a click beside it closes. It places itself, from the window's corner. */
+export function PopoverOverlay({ flag, zLevel = 10000, noShadow, shadowClass, children }: OverlayProps) {
+  const isOpen = useOpen(flag);
+  const close = useClose(flag);
+  const { isPresent, isLeaving } = usePresence(isOpen, 100);
+  useEscape(isOpen && !noShadow, close);
+  if (!isPresent) return null;
+  return (
+    <OverlayLayer>
+      {isOpen && !noShadow && <ClickShadow level={zLevel} className={shadowClass} onClose={close} />}
+      <OverlayPanel level={zLevel + 1} isLeaving={isLeaving} close={isOpen && !noShadow ? close : undefined}>
+        {children}
+      </OverlayPanel>
+    </OverlayLayer>
+  );
+}
+
+type OverlayPanelProps = Pick<PanelProps, "children" | "close" | "isLeaving"> & { readonly level: number };
+
+function OverlayPanel({ children, close, isLeaving, level }: OverlayPanelProps) {
+  const panel = useRef<HTMLDivElement>(null);
+  useFocusReturn(panel, isLeaving);
+  useTabInside(panel, close);
+  return (
+    <div
+      ref={panel}
+      inert={isLeaving}
+      className="fade-100 fade-in fixed top-0 left-0"
+      style={{ zIndex: level, opacity: isLeaving ? 0 : 1 }}
+    >
+      <OverlayHost>{children}</OverlayHost>
+    </div>
+  );
+}

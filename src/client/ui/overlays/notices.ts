@@ -1,0 +1,71 @@
+import { event, handle } from "@client/core/loop/events";
+import { isNarrowWindow } from "@client/core/state/accessors";
+import { query } from "@client/core/views/queries";
+import { type Dict, getIn, type PathSegment } from "@model/data";
+import type { Notice } from "./notice-events";
+
+export type ShownNotice = Notice & { readonly id: PathSegment; readonly "shown-at": Date };
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly notifications?: Dict<PathSegment, ShownNotice>;
+    /** Notices that the pointer was over wait until somebody sends them away. */
+    readonly "notifications/held"?: Dict<PathSegment, { readonly "disappear-cancelled?": boolean }>;
+  }
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":notifications": () => Dict<PathSegment, ShownNotice> | undefined;
+  }
+}
+
+const shown = [":edit", ":notifications"] as const;
+const held = [":edit", ":notifications/held"] as const;
+
+query(":notifications", () => shown);
+
+handle(":notifications/show", ({ newId, now }, notice) => {
+  const id = notice["notification-id"] ?? newId();
+  const delay = notice["disappear-after"];
+  const words = notice.title ?? (typeof notice.message === "string" ? notice.message : "notice");
+  const dismiss = event(":notifications/dismiss", { "notification-id": id });
+  return {
+    "apply-ops": [{ p: [...shown, id], set: { ...notice, id, "shown-at": new Date(now) } }],
+    dispatch: typeof delay === "number" ? [{ event: dismiss, "delay-ms": delay }] : [],
+    "error-tracker": Boolean(notice["report?"] || notice.report) && {
+      "error-msg": words,
+      severity: "warning",
+      ...notice.report,
+    },
+  };
+});
+
+handle(":notifications/flash", (_, notice) => ({
+  dispatch: [event(":notifications/show", { "flash?": true, "disappear-after": 2000, ...notice })],
+}));
+
+handle(":notifications/shortcut-hint", ({ state, text }, { shortcut }) => {
+  if (isNarrowWindow(state)) return undefined;
+  const message = text("notifications/try-next-time", "Next time try");
+  return {
+    "dispatch-after": [
+      event(":notifications/show", {
+        "flash?": true,
+        emoji: "💡",
+        shortcut,
+        message,
+        "disappear-after": 3000,
+      }),
+    ],
+  };
+});
+
+handle(":notifications/cancel-disappear", (_, { "notification-id": id }) => ({
+  "apply-ops": [{ p: [...held, id, ":disappear-cancelled?"], set: true }],
+}));
+
+handle(":notifications/dismiss", ({ state }, { "notification-id": id, "force?": isForced }) => {
+  if (!getIn(state, [...shown, id]) || (!isForced && getIn(state, [...held, id]))) return undefined;
+  return { "apply-ops": [{ p: shown, unset: id }] };
+});

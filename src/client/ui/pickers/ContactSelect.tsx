@@ -1,0 +1,121 @@
+import { event } from "@client/core/loop/events";
+import { isValidEmail } from "@client/core/views/email";
+import { useApp, useQuery } from "@client/core/views/view";
+import { type ReactNode, useState } from "react";
+import {
+  CandidateView,
+  displayName,
+  entryKey,
+  GrayAvatar,
+  matchingCandidates,
+  type PeopleProps,
+  useCandidates,
+} from "../displays/people";
+import { useAnswers } from "../use-answers";
+import { type Chip, MultiPicker, type PickerOptions } from "./MultiPicker";
+
+export type ContactSelectProps = PeopleProps &
+  PickerOptions & {
+    /** Its contacts and groups are offered too. */
+    readonly projectId?: string | null | undefined;
+    /** Accounts that aren't offered. */
+    readonly invited?: Iterable<string> | undefined;
+    readonly inviteLabel?: ((typed: string) => ReactNode) | undefined;
+  };
+
+const rejectedKey = ":contact/invalid-attempt";
+
+/** Collects people: known ones from a list, anybody else by their address. */
+export function ContactSelect(props: ContactSelectProps) {
+  const { chosen, invited = [], inviteLabel, onAdd, onRemove: _, projectId, ...options } = props;
+  const { dispatch, text } = useApp();
+  const [typed, setTyped] = useState("");
+  const rejected = useQuery(":ui/setting-value", rejectedKey);
+  const address = typed.trim();
+  const isRejected = address !== "" && rejected === typed;
+  const taken = new Set([...chosen, ...Array.from(invited, (id) => ({ "account-id": id }))].map(entryKey));
+  const candidates = useCandidates(projectId).filter(({ entry }) => !taken.has(entryKey(entry)));
+
+  const addAddress = () => {
+    if (!isValidEmail(address)) return false;
+    if (!chosen.some(({ email }) => email?.toLowerCase() === address.toLowerCase()))
+      onAdd({ email: address });
+    return true;
+  };
+  const invitation = (
+    <>
+      <span className="flex" aria-hidden>
+        <GrayAvatar name={address} />
+      </span>
+      <span className={isRejected ? "flex-g1 error-ink" : "flex-g1"}>
+        <span className="db truncate">
+          {inviteLabel?.(typed) ?? text("select/invite", "Invite %1", [typed])}
+        </span>
+        {isRejected && (
+          <span role="alert" className="description error-ink">
+            {text("select/invalid-email", "Invalid email address")}
+          </span>
+        )}
+      </span>
+    </>
+  );
+  return (
+    <MultiPicker
+      {...options}
+      aria-invalid={isRejected || options["aria-invalid"]}
+      inputId="contact-select-input"
+      openFlag=":contact-select/open?"
+      icon=":ui/users"
+      placeholder={text("select/enter-names-emails", "Enter names or emails...")}
+      chips={useChips(props)}
+      text={typed}
+      onText={(next) => {
+        setTyped(next);
+        if (rejected) dispatch(event(":ui/reset-values", { settings: [rejectedKey] }));
+      }}
+      typedRow={{
+        key: "invitation",
+        content: invitation,
+        onPick() {
+          if (addAddress()) return true;
+          dispatch(event(":ui/set-value", { setting: rejectedKey, value: typed }));
+          return false;
+        },
+      }}
+      rows={matchingCandidates(typed, candidates).map((candidate) => ({
+        key: entryKey(candidate.entry),
+        content: <CandidateView candidate={candidate} />,
+        onPick: () => void onAdd(candidate.entry),
+      }))}
+      offersAtOnce={chosen.length === 0}
+      onLeave={addAddress}
+    />
+  );
+}
+
+function useChips({ chosen, onRemove }: PeopleProps): readonly Chip[] {
+  const { text } = useApp();
+  const ids = (key: "account-id" | "contact-id" | "group-id") => chosen.flatMap((entry) => entry[key] ?? []);
+  const accounts = useAnswers(":account-info", ids("account-id"));
+  const contacts = useAnswers(":contacts/info", ids("contact-id"));
+  const groups = useAnswers(":contact-groups/info", ids("group-id"));
+  const problem = { label: text("input/invalid-email", "Invalid email. Click to edit."), noDelay: true };
+
+  return chosen.map((entry) => {
+    const chip = { key: entryKey(entry), onRemove: () => onRemove(entry) };
+    if (entry["account-id"]) {
+      return { ...chip, label: displayName(accounts.find((account) => account?.id === entry["account-id"])) };
+    }
+    if (entry["group-id"]) {
+      const group = groups.find((each) => each?.id === entry["group-id"]);
+      const count = group?.members?.length ?? 0;
+      return { ...chip, label: `${group?.name ?? ""} (${count} ${count === 1 ? "person" : "people"})` };
+    }
+    const contact = entry["contact-id"]
+      ? contacts.find((each) => each?.id === entry["contact-id"])
+      : undefined;
+    const label = displayName(contact ?? entry) + (contact?.description ? ` (${contact.description})` : "");
+    const isValid = isValidEmail(entry.email) || isValidEmail(contact?.email);
+    return isValid ? { ...chip, label } : { ...chip, label, problem, textToCorrect: entry.email };
+  });
+}

@@ -1,7 +1,0 @@
-declare module "../core/events" {
-  interface Events {
-    ":comments/reload-for-draft": null;
-  }
-}
-
-export {};

@@ -1,8 +1,0 @@
-declare module "../core/events" {
-  interface Events {
-    /** Whether the tools beside the paragraph under the pointer are unfolded; without an answer they change over. */
-    ":focus/expand-hover": boolean | undefined;
-  }
-}
-
-export {};

@@ -1,8 +1,0 @@
-declare module "../core/events" {
-  interface Events {
-    ":format-check/enable": null;
-    ":translation-mode/toggle": { readonly "close?"?: boolean; readonly "keep-sidebar?"?: boolean };
-  }
-}
-
-export {};

@@ -1,7 +1,0 @@
-import { placeOnPage } from "../../page/places";
-import { ElementBar } from "./ElementChooser";
-import "./queries";
-import { TextFormatBubble } from "./TextFormatBubble";
-
-placeOnPage("overlay", ElementBar);
-placeOnPage("overlay", TextFormatBubble);

@@ -1,0 +1,48 @@
+import { component } from "@client/core/loop/components";
+import { event, handle } from "@client/core/loop/events";
+import { continueAt } from "@client/core/routes/addresses";
+import { pageInputs } from "@client/core/start/page-inputs";
+import { lookup } from "@model/data";
+
+declare module "@client/core/loop/components" {
+  interface Components {
+    /** Reads what the page's address hands over for a login. */
+    readonly ":login-hand-over": null;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":login/hand-over": { readonly "continue-at": string | null; readonly token: string | null };
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface Session {
+    /** Signs this browser in once; one of our apps has made it. */
+    readonly "login-token"?: string | null;
+  }
+}
+
+component(":login-hand-over", {
+  uses: [":main-events", ":editor.system/storage", ":initial-account"],
+  start(parts, { window }) {
+    const stored = lookup(parts[":editor.system/storage"].startData, "continue-at");
+    const isSignedIn = Boolean(parts[":initial-account"]);
+    const address =
+      continueAt(window.location, pageInputs(window).host) ??
+      (!isSignedIn && typeof stored === "string" ? stored : null);
+    const token = isSignedIn ? null : new URL(window.location.href).searchParams.get("login-token");
+    if (address || token)
+      parts[":main-events"].put(event(":login/hand-over", { "continue-at": address, token }));
+    return null;
+  },
+  resume: () => null,
+});
+
+handle(":login/hand-over", (_, { "continue-at": address, token }) => ({
+  "apply-ops": [
+    { p: [":continue-at"], set: address },
+    { p: [":session", ":login-token"], set: token },
+  ],
+}));

@@ -1,0 +1,20 @@
+// What this folder brings into the client: queries, handlers and views register as they load.
+import "./arrival";
+import "./csrf";
+import "./intent";
+import "./sign-in/login";
+import "./logout";
+import "./sign-in/password-reset";
+import "./queries";
+import "./refresh";
+import "./settings";
+import "./sign-in/signup";
+import "./topics";
+import "./sign-in/sign-in-pages";
+import "./welcome/WelcomePage";
+import "./welcome/welcome";
+import "./welcome/welcome-finish";
+import "./account.css";
+import "./reading-position";
+import "./zoom";
+import "./dismiss-events";

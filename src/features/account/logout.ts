@@ -1,0 +1,158 @@
+import { type Effects, effect } from "@client/core/loop/effects";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { topic } from "@client/core/routes/topics";
+import { isOutboxEmpty, isWipPersisted } from "@client/core/state/accessors";
+import type { Account } from "@client/core/state/account";
+import type { DatabaseResult } from "@client/core/storage/browser-database";
+import { keywordOf } from "@model/data";
+
+type StoredWork = DatabaseResult<":db/read-all-wips">;
+
+type Logout = {
+  readonly "prompt?"?: boolean;
+  /** By itself: the session has ended, whether the writer wants that or not. */
+  readonly "force?"?: boolean;
+  /** The writer has given up what isn't synced. */
+  readonly "discard?"?: boolean;
+};
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":logout": Logout;
+    /** Without `data` the browser database couldn't be read. */
+    ":logout/wips-loaded": Logout & { readonly data?: StoredWork };
+    ":logout/complete": { readonly "keep-work?"?: boolean };
+    ":logout/rescue-work": { readonly account: Account | null; readonly data?: StoredWork };
+    ":logout/forget-records": null;
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface Session {
+    readonly "logging-out?"?: boolean;
+  }
+}
+
+declare module "@client/core/loop/effects" {
+  interface Effects {
+    readonly "forget-login"?: { readonly token: string | null | undefined };
+  }
+}
+
+effect("forget-login", ({ token }, system) => {
+  const storage = system[":editor.system/storage"];
+  // Another tab may have signed in anew since this one did.
+  if ((storage.read("auth-token") ?? token) === token) storage.clearAll();
+  storage.use(":local");
+});
+
+const readWork = (account: Account | null, then: AppEvent): Effects => ({
+  db: [{ event: [":db/read-all-wips", { "account-id": account?.id }], then, "on-error": then }],
+});
+
+const hasWork = (data: StoredWork | undefined): boolean => Boolean(data?.wips?.length);
+
+const upload = (data: StoredWork | undefined, account: Account | null | undefined) =>
+  ({ method: ":post", uri: "/wips", params: { ...data, account } }) as const;
+
+handle(":logout", ({ state }, logout = {}) => {
+  const account = state["current-account"] ?? null;
+  // Nobody is signed in. Stored work belongs to another tab, or to a writer who is about to sign in again.
+  if (!account?.id && !state["auth-token"]) return { "db/clear": { "cache-only?": true } };
+  if (state.session?.["logging-out?"]) return;
+  const isUnstored = state.topic && !isOutboxEmpty(state) && !isWipPersisted(state);
+  const stored = [
+    event(":sync/store-rescued-work"),
+    ...(isUnstored ? [event(":db.wip/init", { topic: state.topic, context: "logout" })] : []),
+  ];
+  if (logout["force?"] && !logout["discard?"]) {
+    return {
+      "dispatch-first": [...stored, event(":logout/complete", { "keep-work?": true })],
+      ...readWork(account, event(":logout/rescue-work", { account })),
+    };
+  }
+  return { "dispatch-first": stored, ...readWork(account, event(":logout/wips-loaded", logout)) };
+});
+
+handle(":logout/wips-loaded", ({ state, text }, { data, "force?": isForced, "prompt?": asks }) => {
+  // What couldn't be looked at is not thrown away.
+  const complete = event(":logout/complete", { "keep-work?": !data && !isForced });
+  if (isForced && hasWork(data)) {
+    return {
+      "apply-ops": [{ p: [":session", ":logging-out?"], set: true }],
+      http: { ...upload(data, state["current-account"]), then: complete, "on-error": complete },
+    };
+  }
+  if (!isForced && (hasWork(data) || !isOutboxEmpty(state))) {
+    const prompt = event(":ui.prompt/open", {
+      message: text(
+        "session/unsynced-changes",
+        "You have unsynced changes. Please sync them and try again. Forcing the logout may lose unsynced data.",
+      ),
+      "required-toggle": {
+        label: text("session/force-logout-toggle", "Force logout – discard my data"),
+        "toggle-key": ":logout/discard?",
+      },
+      "ok-label": text("session/force-logout", "Force logout"),
+      then: event(":logout", { "force?": true, "discard?": true }),
+    });
+    return { dispatch: [prompt] };
+  }
+  const question = { message: text("ui/are-you-sure", "Are you sure?"), then: complete };
+  return { dispatch: [asks ? event(":ui.prompt/open", question) : complete] };
+});
+
+// Nobody gave this work up, so it stays in the browser for its writer's next login. They may never come back
+// to this device: support gets a copy.
+handle(":logout/rescue-work", (_, { account, data }) =>
+  hasWork(data) ? { http: upload(data, account) } : undefined,
+);
+
+handle(":logout/complete", ({ state }, payload) => {
+  const token = state["auth-token"];
+  return {
+    // The screen is left first: a draft stores its last edits on the way out.
+    "dispatch-first": [event(":transition", { topic: topic(":login"), "app-ok?": true })],
+    "apply-ops": [
+      { p: [":auth-token"], set: null },
+      { p: [":current-account"], set: null },
+      { p: [":auth-intent"], set: null },
+      { p: [":session", ":logging-out?"], set: false },
+    ],
+    connect: { "auth-token": null },
+    http: token ? { method: ":post", uri: "/logout", headers: { Authorization: `Bearer ${token}` } } : null,
+    "forget-login": { token },
+    "db/clear": {
+      "cache-only?": Boolean(payload?.["keep-work?"]),
+      "account-id": state["current-account"]?.id,
+    },
+    dispatch: [
+      ...(state["env-info"]?.["desktop?"] ? [event(":app/remove-auth-token")] : []),
+      // When the views that show them have gone.
+      { event: event(":logout/forget-records"), "delay-ms": 0 },
+    ],
+  };
+});
+
+/** What belongs to the window and not to whoever was signed in. */
+const lasting: ReadonlySet<string> = new Set([
+  "app",
+  "app-update",
+  "csrf-token",
+  "env-info",
+  "extra-data",
+  "login-form",
+  "session",
+  "source",
+  "storage",
+  "topic",
+]);
+
+handle(":logout/forget-records", ({ state }) => ({
+  "reset-ops": [
+    ...Object.keys(state)
+      .filter((name) => !lasting.has(name))
+      .map((name) => ({ p: [keywordOf(name)], set: null })),
+    { p: [":env-info", ":storage"], set: null },
+  ],
+}));

@@ -1,0 +1,84 @@
+import type { Account, AccountSettings } from "@client/core/state/account";
+import type { SignupForm } from "@client/core/state/state";
+import { minutes } from "@client/core/views/numbers";
+import { query, question } from "@client/core/views/queries";
+import { pathQueries } from "@client/core/views/query-table/path-queries";
+import type { Id, Keyword, Path } from "@model/data";
+import type { LoginForm } from "./sign-in/login";
+import type { PasswordReset } from "./sign-in/password-reset";
+import type { AskedQuestion } from "./welcome/questions";
+import type { Welcome } from "./welcome/welcome";
+
+/** What others may know of an account. */
+export type PublicAccount = {
+  readonly id: Id<"account">;
+  readonly name?: string;
+  readonly email?: string;
+  readonly "image-id"?: string;
+};
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":current-account": () => Account | null | undefined;
+    ":admin?": () => boolean | undefined;
+    ":showrunner?": () => boolean | undefined;
+    ":settings": () => AccountSettings | undefined;
+    ":current-account/zotero": () => unknown;
+    ":zotero/first-sync?": () => boolean | undefined;
+    ":zotero/started-setup?": () => boolean | undefined;
+    ":settings/value": (path: Path) => unknown;
+    ":settings/ai-features?": () => boolean | undefined;
+    ":login-form": () => LoginForm | undefined;
+    ":signup-form": () => SignupForm | undefined;
+    ":signin-requested?": () => boolean | undefined;
+    ":continue-at": () => string | null | undefined;
+    ":session/query-param": (name: string) => string | undefined;
+    ":session/logging-out?": () => boolean | undefined;
+    ":session/password-reset": () => PasswordReset | undefined;
+    ":welcome": () => Welcome | undefined;
+    ":welcome/current-question": () => AskedQuestion | null | undefined;
+    ":try/signup-form?": () => boolean | undefined;
+    ":account-info": (id: string) => PublicAccount | undefined;
+    ":teams/mine": () => unknown;
+    ":oauth-idp/client": (id: string) => unknown;
+  }
+}
+
+pathQueries({
+  ":current-account": [":current-account"],
+  ":admin?": [":current-account", ":admin?"],
+  ":showrunner?": [":current-account", ":info", ":showrunner?"],
+  ":settings": [":current-account", ":settings"],
+  ":current-account/zotero": [":current-account", ":zotero"],
+  ":zotero/first-sync?": [":edit", ":zotero", ":first-sync?"],
+  ":zotero/started-setup?": [":edit", ":zotero", ":started-setup?"],
+  ":settings/value": (path) => [":current-account", ":settings", ...path],
+  ":settings/ai-features?": [":current-account", ":settings", ":ai-features?"],
+  ":login-form": [":login-form"],
+  ":signup-form": [":signup-form"],
+  ":signin-requested?": [":signin-requested?"],
+  ":continue-at": [":continue-at"],
+  ":session/query-param": (name) => [":session", ":query", name],
+  ":session/logging-out?": [":session", ":logging-out?"],
+  ":session/password-reset": [":password-reset"],
+  ":welcome": [":welcome"],
+  ":welcome/current-question": [":welcome", ":current-question"],
+  ":try/signup-form?": [":edit", ":signup-form?"],
+});
+
+const remote = (kind: Keyword, id: string, maxAge: number) => ({ path: [kind, id], "max-age": maxAge });
+
+query(":account-info", (id) => ({
+  remote: question(":account-info", id),
+  ...remote(":account-info", id, minutes(61)),
+}));
+query(":teams/mine", () => ({
+  remote: question(":teams/mine"),
+  path: [":teams/mine"],
+  "max-age": minutes(1),
+}));
+// Seconds on purpose: the client's name and rights are shown while the writer decides about them.
+query(":oauth-idp/client", (id) => ({
+  remote: question(":oauth-idp/client", id),
+  ...remote(":oauth-idp/client", id, 3600),
+}));

@@ -1,0 +1,111 @@
+// The account remembers where the writer was in each draft.
+
+import { event, handle } from "@client/core/loop/events";
+import { isPhoneLayout } from "@client/core/start/environment";
+import { isUiToggled, pageWindowTopParagraphId, selectionFocusId } from "@client/core/state/accessors";
+import { accountSetting } from "@client/core/state/account-settings";
+import { positionPath, type ReadingPosition, readingPosition } from "@client/core/state/reading-position";
+import type { State } from "@client/core/state/state";
+import { getIn, type Id, keywordOf, lookup, type Path } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** With `init?` it starts to note the position twice a minute, until the draft or its text is left. */
+    ":settings/remember-focus-auto": {
+      readonly "draft-id": DraftId;
+      readonly "init?"?: boolean;
+      readonly rfid?: string;
+    };
+    /** Remembers where the writer is when they leave a draft or its text; it finds out what isn't given. */
+    ":settings/remember-focus-exit": ReadingPosition & { readonly "draft-id"?: DraftId };
+    ":settings/focus-last": null;
+    ":settings/focus-last-now": { readonly "draft-id": DraftId | undefined; readonly focus: AppEvent };
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    /** Tells the running loop from older ones. */
+    readonly "remember-focus-token"?: string | null;
+  }
+}
+
+const PAUSE = 30_000;
+const tokenPath: Path = [":edit", ":remember-focus-token"];
+
+const openDraftId = ({ topic }: State) => (topic?.[0] === ":drafts" ? topic[1] : undefined);
+const shownBoardId = (state: State) =>
+  getIn(state, [":edit", ":schedule", ":board-id"]) as Id<"board"> | undefined;
+
+handle(":settings/remember-focus-auto", ({ state, newId }, { "draft-id": id, "init?": isFirst, rfid }) => {
+  if (isUiToggled(state, ":outline/board?") || !id || openDraftId(state) !== id) return;
+  if (!isFirst && rfid !== state.edit?.["remember-focus-token"]) return;
+  const token = isFirst || !rfid ? newId() : rfid;
+  const isSchedule = getIn(state, [":edit", ":schedule?"]);
+  const key = isSchedule ? "board-id" : "paragraph-id";
+  const shown = isSchedule ? shownBoardId(state) : pageWindowTopParagraphId(state);
+  const hasMoved = shown && (isFirst || shown !== readingPosition(state, id)?.[key]);
+  const position = isSchedule ? { "board-id": shown } : { "paragraph-id": shown, "board?": false };
+  return {
+    "apply-ops": [{ p: tokenPath, set: token }],
+    dispatch: [
+      { event: event(":settings/remember-focus-auto", { "draft-id": id, rfid: token }), "delay-ms": PAUSE },
+    ],
+    "dispatch-after": hasMoved ? [event(":settings/set", { p: positionPath(id), v: position })] : [],
+  };
+});
+
+handle(":settings/remember-focus-exit", ({ state }, payload) => {
+  const id = payload?.["draft-id"] ?? openDraftId(state);
+  const paragraphId = payload?.["paragraph-id"] ?? pageWindowTopParagraphId(state);
+  const boardId = payload?.["board-id"] ?? shownBoardId(state);
+  if (!id || !(paragraphId || boardId)) return;
+  const position: ReadingPosition = {
+    ...(paragraphId && { "paragraph-id": paragraphId }),
+    ...(boardId && { "board-id": boardId }),
+    ...(payload?.["board?"] !== undefined && { "board?": payload["board?"] }),
+  };
+  return {
+    "apply-ops": [{ p: tokenPath, set: null }],
+    "dispatch-after": [event(":settings/set", { p: positionPath(id), v: position })],
+  };
+});
+
+handle(":settings/focus-last", ({ state }) => {
+  const id = openDraftId(state);
+  const position = id ? readingPosition(state, id) : undefined;
+  if (position?.["board?"] && !isPhoneLayout(state)) return;
+  const remembered =
+    id && !position?.["board?"]
+      ? (position?.["paragraph-id"] ??
+        (accountSetting(state, [":last-focus", keywordOf(id)]) as ParagraphId | undefined))
+      : undefined;
+  // A co-writer may have deleted it since.
+  const target =
+    remembered && lookup(state.document?.paragraphs, remembered)
+      ? remembered
+      : state.document?.["paragraph-order"][0];
+  if (!target) return;
+  const focus = event(":focus/set", {
+    "paragraph-id": target,
+    "main-order?": true,
+    "scroll?": true,
+    "scroll-mode": ":conservatively",
+  });
+  const now = event(":settings/focus-last-now", { "draft-id": id, focus });
+  // A new draft has nothing to scroll to, and its writer's fingers are on the keys.
+  const isNew = !remembered && !lookup(state.document?.paragraphs, target)?.content?.t;
+  return { dispatch: [isNew ? now : { event: now, "delay-ms": 300 }] };
+});
+
+// A writer who was quicker keeps their caret, or the title page that they have opened.
+handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus }) =>
+  openDraftId(state) === id &&
+  !selectionFocusId(state) &&
+  !state.edit?.selection?.blurred &&
+  !getIn(state, [":edit", ":doc-menu", ":open?"])
+    ? { dispatch: [focus] }
+    : undefined,
+);

@@ -1,0 +1,146 @@
+import { type HttpRequest, withEntry } from "@client/core/channels/backend-request";
+import { type AppEvent, event } from "@client/core/loop/events";
+import { describe, expect, test, vi } from "vitest";
+import "@client/core/records/mutate";
+import { topic } from "@client/core/routes/topics";
+import type { State } from "@client/core/state/state";
+import { memoryStore, openLocalStorage } from "@client/core/storage/local-storage";
+import { testSystem } from "@client/core/test-system";
+import { dict, entries, getIn } from "@model/data";
+import "./csrf";
+import "./sign-in/login";
+import "./logout";
+import "./refresh";
+import "./settings";
+import "./welcome/welcome";
+import "./welcome/welcome-finish";
+
+vi.spyOn(console, "warn").mockImplementation(() => {});
+
+const ann = { id: "a1", name: "Ann", "confirmed-at": new Date(0), "has-password?": true, settings: {} };
+const signedIn: State = { "current-account": ann, "auth-token": "t1", topic: topic(":desk") };
+
+function client(state: State = {}) {
+  const storage = openLocalStorage(memoryStore(), memoryStore());
+  const system = testSystem({
+    state,
+    run: ["mutate", "keep-guest-token"],
+    given: { ":editor.system/storage": storage },
+  });
+  const asked = <Value>(key: string) =>
+    system.effects.flatMap(([name, value]) => (name === key ? [value].flat() : [])) as Value[];
+  const requests = (uri: string) => asked<HttpRequest>("http").filter((request) => request.uri === uri);
+  return Object.assign(system, {
+    storage,
+    asked,
+    requests,
+    actions: (id: string) => requests("/data").filter(({ params }) => getIn(params, [":mutation", 0]) === id),
+    answer: (next: AppEvent | null | undefined, reply: unknown = {}) =>
+      system.dispatch(withEntry(next!, ":reply", reply)),
+    count: (id: string) => system.events().filter(([ran]) => ran === id).length,
+  });
+}
+
+describe("a refused CSRF token", () => {
+  const refused = (uri: string, token: string) =>
+    event(":login/hello", { redo: { uri }, "on-error": event(":edit/touch"), "csrf-token": token });
+
+  test("is renewed once for all who wait, and not again when the new one is refused too", () => {
+    const page = client();
+    page.dispatch(refused("/a", "old"));
+    page.dispatch(refused("/b", "old"));
+    page.dispatch(event(":login/hello", { then: event(":reconnect") }));
+    page.answer(page.requests("/hello")[0]?.then, { "csrf-token": "new" });
+    page.dispatch(refused("/late", "old"));
+    page.dispatch(refused("/again", "new"));
+
+    expect(page.asked<HttpRequest>("http").map(({ uri }) => uri)).toEqual(["/hello", "/a", "/b", "/late"]);
+    expect([page.count(":reconnect"), page.count(":edit/touch")]).toEqual([1, 1]);
+  });
+
+  test("fails the waiting requests when no new one comes, and can be renewed later", () => {
+    const page = client();
+    page.dispatch(refused("/a", "old"));
+    page.dispatch(refused("/b", "old"));
+    page.answer(page.requests("/hello")[0]?.["on-error"]);
+    expect(page.count(":edit/touch")).toBe(2);
+    page.dispatch(refused("/c", "old"));
+    expect(page.requests("/hello")).toHaveLength(2);
+  });
+});
+
+describe("unsent work at a logout", () => {
+  const loggingOut = (payload: object) => {
+    const page = client(signedIn);
+    page.dispatch(event(":logout", payload));
+    const [read] = page.asked<{ then: AppEvent }>("db");
+    page.dispatch(withEntry(read!.then, ":data", { wips: ["work"], buffers: [] }));
+    const isDeleted = () =>
+      page.asked<{ "cache-only?"?: boolean }>("db/clear").some((what) => !what["cache-only?"]);
+    return { page, isDeleted, upload: page.requests("/wips")[0] };
+  };
+
+  test("stops it until the writer decides", () => {
+    const { page, isDeleted } = loggingOut({ "prompt?": true });
+    expect([page.count(":ui.prompt/open"), page.state["auth-token"], isDeleted()]).toEqual([1, "t1", false]);
+  });
+
+  test("goes when the writer gave it up, also if the upload fails", () => {
+    const { page, isDeleted, upload } = loggingOut({ "force?": true, "discard?": true });
+    page.answer(upload?.["on-error"]);
+    expect([page.state["auth-token"] ?? null, isDeleted()]).toEqual([null, true]);
+  });
+
+  test("outlives a session that ended by itself, also when support has its copy", () => {
+    const { page, isDeleted, upload } = loggingOut({ "force?": true });
+    expect([page.state["auth-token"] ?? null, isDeleted()]).toEqual([null, false]);
+    expect(upload).toMatchObject({ params: { wips: ["work"] } });
+    expect(upload?.then).toBeUndefined();
+  });
+});
+
+test("a second guest draft keeps the token of the first", () => {
+  const page = client();
+  for (const id of ["d1", "d2"]) {
+    const reply = { account: { id: "g", info: { "guest?": true } }, token: "t", "guest-token": `for ${id}` };
+    page.dispatch(event(":login/success", { "next-topic": topic(":drafts", id), reply }));
+  }
+  page.answer(page.requests("/hello")[0]?.then, { "csrf-token": "new" });
+  expect(Object.fromEntries(entries(page.storage.readLocal("guest-tokens") as never))).toEqual({
+    d1: "for d1",
+    d2: "for d2",
+  });
+  expect(page.count(":transition")).toBe(2);
+});
+
+test("settings reach the service in their order, also after a failure", () => {
+  const page = client(signedIn);
+  for (const v of [1, 2, 3]) page.dispatch(event(":settings/set", { p: [":view", ":page-zoom"], v }));
+  const sent = () => page.actions(":account/update-settings");
+  expect(sent()).toHaveLength(1);
+  page.answer(sent()[0]?.["on-error"], { status: 0 });
+  expect(getIn(sent()[1]?.params, [":mutation", 1, ":changes"])).toMatchObject([{ v: 2 }, { v: 3 }]);
+});
+
+test("an account fetched at the start doesn't undo what changed meanwhile", () => {
+  const page = client(signedIn);
+  page.dispatch(event(":desk/refresh-current-account"));
+  page.dispatch(event(":settings/set", { p: [":locale"], v: ":fr" }));
+  page.answer(page.requests("/data")[0]?.then, dict([[[":current-account"], ann]]));
+  expect(page.count(":remote/loaded")).toBe(0);
+});
+
+test("two quick clicks on the last answer make one first script", () => {
+  const settings = { experience: ":first-script", onboarding: { "ai-usage": ":never" } } as const;
+  const page = client({ ...signedIn, app: "kestranepro", "current-account": { ...ann, settings } });
+  const click = () => page.dispatch(event(":welcome/answer", { answer: ":solo" }));
+  page.dispatch(event(":welcome/next-stage"));
+  click();
+  click();
+  for (const request of page.actions(":account/update-settings")) page.answer(request.then);
+  click();
+  for (const request of page.actions(":accounts/complete-onboarding")) page.answer(request.then);
+  expect(page.actions(":accounts/complete-onboarding")).toHaveLength(1);
+  expect(page.count(":scripts.new/create")).toBe(1);
+  expect(page.state["current-account"]?.settings?.["ai-features?"]).toBeUndefined();
+});

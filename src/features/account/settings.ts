@@ -1,0 +1,148 @@
+import type { Effects } from "@client/core/loop/effects";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { action } from "@client/core/records/mutations";
+import {
+  accountSetting,
+  accountSettingPath,
+  type SettingsChange,
+  settingsAction,
+} from "@client/core/state/account-settings";
+import { dict, getIn, InvariantError, type Keyword, type Path, setIn } from "@model/data";
+
+/** `then` follows when the service has the change. */
+type Saving = SettingsChange & { readonly then?: AppEvent; readonly "on-error"?: AppEvent };
+
+export type DisplayMode = "system" | "day" | "night";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Sets a setting of the account by its path, here and on the service. */
+    ":settings/set": Saving;
+    /** The first `count` of the unsaved changes were answered. */
+    ":settings/sent": { readonly count: number; readonly "failed?"?: boolean };
+    /** Without `on?` it changes between on and off. */
+    ":settings/toggle": { readonly path: Path; readonly "on?"?: boolean };
+    /** Sets a setting of this browser or app. */
+    ":settings/set-local": SettingsChange & { readonly "non-persistent?"?: boolean };
+    ":settings/set-view": { readonly setting: readonly [key: Keyword, value: unknown] };
+    ":settings/display-mode": { readonly mode: DisplayMode };
+    ":settings/set-locale": { readonly locale: Keyword };
+    ":settings/sync-tz-offset": null;
+    ":settings/open": { readonly tab?: Keyword; readonly "project-id"?: string };
+  }
+}
+
+declare module "@client/core/records/mutations" {
+  interface Mutations {
+    ":account/set-tz-offset": (params: { readonly "tz-offset": number }) => object;
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface State {
+    /** Changes that the service hasn't answered, oldest first. */
+    readonly "unsaved-settings"?: readonly Saving[] | null;
+  }
+}
+
+const storedOnDevice: Path = [":env-info", ":storage", "local"];
+const inMemory: Path = [":env-info", ":storage", "settings-non-persistent"];
+
+function assertPath(path: Path | undefined): void {
+  if (!path?.length) throw new InvariantError("Assert failed: invalid settings path");
+}
+
+function send(batch: readonly Saving[]): Effects {
+  const count = batch.length;
+  const changes = batch.map(({ p, v }) => ({ p, v: v ?? null }));
+  const requests = settingsAction(changes, { then: event(":settings/sent", { count }) });
+  const onError = event(":settings/sent", { count, "failed?": true });
+  return { mutate: count > 0 && requests.map((request) => ({ ...request, "on-error": onError })) };
+}
+
+// One request at a time, so that an earlier value never arrives after a later one.
+handle(":settings/set", ({ state }, saving) => {
+  assertPath(saving.p);
+  const local = { p: accountSettingPath(saving.p), set: saving.v ?? null };
+  if (!state["current-account"]?.id) return { "apply-ops": [local] };
+  const unsaved = state["unsaved-settings"] ?? [];
+  return {
+    "apply-ops": [local, { p: [":unsaved-settings"], set: [...unsaved, saving] }],
+    ...(unsaved.length === 0 && send([saving])),
+  };
+});
+
+handle(":settings/sent", ({ state }, { count, "failed?": hasFailed }) => {
+  const unsaved = state["unsaved-settings"] ?? [];
+  const following = unsaved.slice(0, count).map((saving) => (hasFailed ? saving["on-error"] : saving.then));
+  return {
+    "apply-ops": [{ p: [":unsaved-settings"], set: unsaved.slice(count) }],
+    ...send(unsaved.slice(count)),
+    dispatch: following.filter((next) => next !== undefined),
+  };
+});
+
+handle(":settings/store-account-locally", ({ state }, payload) => {
+  const account = state["current-account"];
+  return {
+    // An answer may come after the logout.
+    ...(account?.id && { storage: { items: dict([["current-account", account]]) } }),
+    dispatch: payload?.then ? [payload.then] : [],
+  };
+});
+
+handle(":settings/toggle", ({ state }, { path, "on?": isOn }) => ({
+  "dispatch-after": [event(":settings/set", { p: path, v: isOn || !accountSetting(state, path) })],
+}));
+
+handle(":settings/set-local", ({ state }, { p, v = null, "non-persistent?": isPassing }) => {
+  assertPath(p);
+  if (isPassing && !state["env-info"]?.["app?"]) return { "apply-ops": [{ p: [...inMemory, ...p], set: v }] };
+  const all = setIn(getIn(state, storedOnDevice) ?? {}, p, v);
+  return {
+    "apply-ops": [
+      { p: storedOnDevice, set: all },
+      { p: [...inMemory, ...p], set: null },
+    ],
+    storage: { items: dict([["local", all]]) },
+  };
+});
+
+handle(":settings/set-view", (_, { setting: [key, value] }) => ({
+  "dispatch-after": [event(":settings/set-local", { p: [":view", key], v: value })],
+}));
+
+handle(":settings/display-mode", ({ state }, { mode }) => {
+  const effective = mode === "system" ? (getIn(state, [":env-info", ":display-mode"]) ?? "day") : mode;
+  return {
+    "host/events": [[":settings/display-mode", { mode: effective, "source-mode": mode }]],
+    dispatch: [
+      event(":settings/set", { p: [":view", ":display-mode"], v: mode }),
+      event(":settings/set", { p: [":view", ":dark-mode?"], v: false }),
+    ],
+  };
+});
+
+handle(":settings/set-locale", (_, { locale }) => ({
+  "apply-ops": [{ p: [":env-info", ":locale"], set: locale }],
+  storage: { items: dict([["locale", locale]]) },
+  "locale/set": locale,
+  "host/events": [[":app/changed-locale", { locale }]],
+  "dispatch-after": [event(":settings/set", { p: [":locale"], v: locale })],
+}));
+
+handle(":settings/sync-tz-offset", ({ state }) => {
+  const offset = state["env-info"]?.["tz-offset"];
+  const path: Path = [":schedule", ":tz-offset"];
+  if (!state["current-account"]?.id || typeof offset !== "number" || offset === accountSetting(state, path))
+    return;
+  return {
+    "apply-ops": [{ p: accountSettingPath(path), set: offset }],
+    mutate: [
+      {
+        action: action(":account/set-tz-offset", { "tz-offset": offset }),
+        then: event(":settings/store-account-locally"),
+      },
+    ],
+  };
+});

@@ -1,0 +1,137 @@
+import type { HttpFailure } from "@client/core/channels/backend-request";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { urlWithQuery } from "@client/core/routes/addresses";
+import { type Topic, topic } from "@client/core/routes/topics";
+import { isGuest, isOnboarded } from "@client/core/state/account";
+import type { UrlTarget } from "@client/core/state/initial-state";
+import { dict, getIn, lookup, nameOf } from "@model/data";
+import type { PathOperation } from "@model/operations/types";
+import { type Provider, serviceFacts } from "../service-facts";
+import { type Login, loginSuccessEffects } from "./login-success";
+
+type LoginFields = {
+  readonly email?: string;
+  readonly password?: string;
+  /** A text: it may start with a zero. */
+  readonly otp?: string;
+  readonly "max-age"?: number;
+};
+
+export type LoginForm = LoginFields & {
+  readonly "loading?"?: boolean;
+  readonly error?: string | null;
+  readonly "otp-required?"?: boolean;
+};
+
+/** Where a login leads. */
+export type LoginTarget = {
+  readonly "next-topic"?: Topic | ":current";
+  readonly "pending-view"?: UrlTarget;
+  readonly "max-age"?: number;
+};
+
+declare module "@client/core/state/state" {
+  interface State {
+    readonly "login-form"?: LoginForm;
+    /** One of our apps has sent the writer to the system's browser to sign in there. */
+    readonly "signin-requested?"?: boolean;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":login/update-form": LoginFields;
+    /** With a one-time `token` the form isn't needed. */
+    ":login/submit": LoginTarget & { readonly token?: string };
+    ":login/success": LoginTarget & { readonly reply?: Login };
+    ":login/fail": { readonly reply?: HttpFailure };
+    /** Leaves for the provider's page; `event` follows the login. */
+    ":login/oauth": { readonly provider: Provider; readonly event?: AppEvent };
+  }
+}
+
+export const INDEFINITELY = 3650;
+
+export const formChanges = (form: `:${string}`, changes: object): readonly PathOperation[] =>
+  Object.entries(changes).map(([name, value]) => ({ p: [form, `:${name}`], set: value ?? null }));
+
+const change = (changes: LoginForm) => formChanges(":login-form", changes);
+
+export const forgetCredentials = formChanges(":login-form", {
+  password: null,
+  otp: null,
+  "otp-required?": false,
+});
+
+const wrongCredentials = (text: HandlerContext["text"]) =>
+  text("errors/wrong-credentials", "Wrong email or password.");
+
+export const serviceFailure = (text: HandlerContext["text"]) =>
+  text("errors/our-end", "Something went wrong on our end, please try again later.");
+
+handle(":login/update-form", (_, fields) => ({ "apply-ops": change(fields) }));
+
+handle(":login/submit", ({ state, text }, payload) => {
+  const { token, ...target } = payload ?? {};
+  const form = state["login-form"] ?? {};
+  if (!token && !(form.email && form.password))
+    return { "apply-ops": change({ error: wrongCredentials(text) }) };
+  if (form["loading?"]) return;
+  const maxAge = form["max-age"] ?? target["max-age"] ?? INDEFINITELY;
+  const { email, password, otp } = form;
+  return {
+    "apply-ops": change({ "loading?": true, error: null }),
+    http: {
+      method: ":post",
+      uri: "/login",
+      params: { email, password, otp, token, "max-age": maxAge, "next-topic": target["next-topic"] },
+      then: event(":login/success", { ...target, "max-age": maxAge }),
+      "on-error": event(":login/fail"),
+    },
+  };
+});
+
+handle(":login/success", ({ state }, { reply, "next-topic": next, ...target }) => {
+  if (!reply?.account || !reply.token) return { "dispatch-after": [event(":login/fail", {})] };
+  const home = isOnboarded(reply.account) || isGuest(reply.account) ? topic(":desk") : topic(":welcome");
+  const effects = loginSuccessEffects(state, { ...reply, ...target, topic: next ?? home });
+  return {
+    ...effects,
+    "apply-ops": [...(effects["apply-ops"] ?? []), ...forgetCredentials, ...change({ "loading?": false })],
+  };
+});
+
+handle(":login/fail", ({ state, text }, { reply }) => {
+  const isAtLogin = state.topic?.[0] === ":login";
+  const needsOtp = Boolean(getIn(reply?.response, [":otp-required?"]));
+  const error = (): string | null => {
+    if (!isAtLogin) return text("errors/login-failed", "Login failed.");
+    if (reply?.status === 401) return wrongCredentials(text);
+    if (getIn(reply?.response, [":wrong-otp?"])) return text("errors/wrong-otp", "Wrong one-time-password");
+    return needsOtp ? null : serviceFailure(text);
+  };
+  return {
+    "apply-ops": change({ "loading?": false, error: error(), ...(needsOtp && { "otp-required?": true }) }),
+    dispatch: isAtLogin ? [] : [event(":transition", { topic: topic(":login") })],
+  };
+});
+
+handle(":login/oauth", ({ state }, { provider, event: intent }) => {
+  const info = state["env-info"];
+  const query = state.session?.query;
+  const via = state["signup-form"]?.referrer ?? lookup(query, "via") ?? lookup(query, "utm_source");
+  const handsBack = info?.["desktop?"] || serviceFacts(state["extra-data"])["from-app?"];
+  const path = urlWithQuery(provider === ":apple" ? "/auth/apple" : "/auth/google-signin", [
+    ...(handsBack ? [["app", 1] as const] : []),
+    ...(via ? [["via", via] as const] : []),
+  ]);
+  return {
+    "dispatch-first": intent ? [event(":set-auth-intent", { event: intent })] : [],
+    storage: { items: dict([["continue-at", state["continue-at"] ?? null]]) },
+    dispatch: [
+      info?.["ios?"]
+        ? event(":app/request-signin", { provider: nameOf(provider) })
+        : event(":open-link", { "same-window?": true, "backend-path": path }),
+    ],
+  };
+});

@@ -1,0 +1,79 @@
+import { event } from "@client/core/loop/events";
+import type { Topic } from "@client/core/routes/topics";
+import { useApp, useQuery } from "@client/core/views/view";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { type Provider, serviceFacts } from "../service-facts";
+import { SiteLink } from "./form-parts";
+
+export const useServiceFacts = () => serviceFacts(useQuery(":extra-data"));
+
+const names = { ":apple": "Apple", ":google": "Google" } as const;
+
+type OauthButtonProps = {
+  readonly provider: Provider;
+  readonly label?: string | undefined;
+  readonly nextTopic?: Topic | undefined;
+};
+
+export function OauthButton({ provider, label, nextTopic }: OauthButtonProps) {
+  const following = nextTopic && { event: event(":transition", { topic: nextTopic }) };
+  return (
+    <SecondaryButton
+      transparent
+      icon={provider === ":apple" ? ":logo/apple" : ":logo/google"}
+      extraClass="sign-in-button sign-in-provider"
+      onClick={event(":login/oauth", { provider, ...following })}
+    >
+      {label ?? names[provider]}
+    </SecondaryButton>
+  );
+}
+
+/** The providers that the service is set up for; nothing when there is none. */
+export function Providers({
+  spelledOut,
+  nextTopic,
+}: {
+  readonly spelledOut?: boolean;
+  readonly nextTopic?: Topic;
+}) {
+  const { text } = useApp();
+  const providers = useServiceFacts()["sign-in-providers"];
+  if (!providers?.length) return null;
+  return (
+    <>
+      <div className="sign-in-or">{text("session/or", "or")}</div>
+      <div className="sign-in-providers">
+        {providers.map((provider) => (
+          <OauthButton
+            key={provider}
+            provider={provider}
+            nextTopic={nextTopic}
+            label={
+              spelledOut ? text("session/continue-with", "Continue with %1", [names[provider]]) : undefined
+            }
+          />
+        ))}
+      </div>
+    </>
+  );
+}
+
+export function LegalNotice() {
+  const { text } = useApp();
+  const hasProviders = useServiceFacts()["sign-in-providers"]?.length;
+  return (
+    <p className="sign-in-legal">
+      {hasProviders
+        ? text(
+            "session/legal-with-providers",
+            "By creating an account or clicking “Sign in/up with Apple/Google”",
+          )
+        : text("session/legal", "By creating an account")}
+      {text("session/legal-agree", " you acknowledge that you have read and agree with our ")}
+      <SiteLink path="/terms">{text("session/terms", "Terms and Conditions")}</SiteLink>
+      {text("session/and", " and ")}
+      <SiteLink path="/privacy">{text("session/privacy", "Privacy Policy")}</SiteLink>.
+    </p>
+  );
+}

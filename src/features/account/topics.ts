@@ -1,0 +1,37 @@
+import { event } from "@client/core/loop/events";
+import { onTopic, topic } from "@client/core/routes/topics";
+import { forgetCredentials } from "./sign-in/login";
+
+// Reloading the page leads back to the same screen; a password is reset from the login.
+onTopic(":login", {
+  transition: () => ({ "set-browser-path": { path: "/login", topic: topic(":login") } }),
+  exit: (_, entered) =>
+    entered[0] === ":login"
+      ? undefined
+      : { "apply-ops": [...forgetCredentials, { p: [":login-form", ":error"], set: null }] },
+});
+onTopic(":signup", {
+  transition: (_, entered) => ({ "set-browser-path": { path: "/signup", topic: entered } }),
+});
+onTopic(":invites", {
+  transition: (_, entered) => ({ "set-browser-path": { path: `/invites/${entered[1]}`, topic: entered } }),
+});
+onTopic(":password-reset", {
+  transition: () => ({
+    "apply-ops": [{ p: [":password-reset"], set: {} }],
+    "set-browser-path": { path: "/login", topic: topic(":password-reset") },
+  }),
+});
+onTopic(":session/oauth", {
+  transition(state) {
+    const token = state.session?.["login-token"];
+    return {
+      "apply-ops": [{ p: [":session", ":login-token"], set: null }],
+      // The token must not stay in the browser's history.
+      "set-browser-path": { path: "/login", topic: topic(":login"), "replace?": true },
+      dispatch: [
+        token ? event(":login/submit", { token }) : event(":transition", { topic: topic(":login") }),
+      ],
+    };
+  },
+});

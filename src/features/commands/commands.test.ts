@@ -1,0 +1,167 @@
+import { type EventId, event, handle } from "@client/core/loop/events";
+import type { State } from "@client/core/state/state";
+import { question } from "@client/core/views/queries";
+import { afterEach, expect, test, vi } from "vitest";
+import "@client/core/views/system-queries";
+import { testSystem } from "@client/core/test-system";
+import type { KeyDescriptor } from "@client/richtext/keys/key-descriptor";
+import type { KeyPlace } from "@client/richtext/keys/key-listeners";
+import { type Path, setIn } from "@model/data";
+import { shortcutList } from "./applicable-commands";
+import { eventsOf } from "./command-entry";
+import { commandGroups } from "./command-groups";
+import "./key-events";
+import { matchShortcut } from "./match-shortcut";
+import "./shortcut-query";
+
+afterEach(() => vi.useRealTimers());
+
+const toggle = (flag: string): Fact => [[":edit", ":ui", ":toggles", flag], true];
+type Fact = readonly [Path, unknown];
+const facts = {
+  desk: [[":topic"], [":desk"]],
+  folder: [[":topic"], [":desk/project-folder", "p", "f"]],
+  mac: [[":env-info", ":platform"], ":mac"],
+  linux: [[":env-info", ":platform"], ":other"],
+  documents: [[":env-info", ":app"], "plumetta"],
+  guest: [[":current-account", ":guest?"], true],
+  readonly: [[":edit", ":readonly?"], true],
+  caret: [[":edit", ":selection", ":focus-id"], "p1"],
+  blocks: [[":edit", ":selection", ":macro?"], true],
+  choosing: [[":edit", ":element-mode", ":active?"], true],
+  changes: [[":edit", ":sidebar-right", ":tab"], ":changes"],
+  checking: [[":edit", ":format-check", ":enabled?"], true],
+  palette: toggle(":ui.commands/modal"),
+  searching: toggle(":search/open?"),
+} as const satisfies Record<string, Fact>;
+
+const places: Record<string, KeyPlace> = {
+  body: {},
+  button: {},
+  text: { "in-text?": true },
+  dialog: { "in-dialog?": true },
+};
+
+/** A screenplay's draft on Windows, and what the situation's words add. */
+function windowIn(situation: string) {
+  const draft = { topic: [":drafts", "d1"], "env-info": { platform: ":win", app: "kestranepro" } } as State;
+  const words = situation.split(" ").filter(Boolean) as (keyof typeof facts)[];
+  const system = testSystem({
+    state: words.reduce((state, word) => setIn(state, facts[word][0], facts[word][1]), draft),
+  });
+  system.dispatch(event(":keyboard/compile-shortcut-table"));
+  return system;
+}
+
+/** "Ctrl+Alt+™#50": modifiers, the key and its code. */
+function descriptor(chord: string, where = "body"): KeyDescriptor {
+  const [key = "", code = 0] = chord.split("+").at(-1)!.split("#");
+  const has = (name: string) => chord.includes(`${name}+`);
+  const held = { "meta?": has("Meta"), "ctrl?": has("Ctrl"), "shift?": has("Shift"), "alt?": has("Alt") };
+  return { key, "key-code": Number(code), ...held, "mac?": false, "body-target?": where === "body" };
+}
+
+function runs(situation: string, chord: string, where = "body") {
+  const { state } = windowIn(situation);
+  const place = places[where] ?? { "in-input?": true, "input-id": where };
+  const entry = matchShortcut(state, descriptor(chord, where), place);
+  return entry && eventsOf(state, entry)[0]?.[0];
+}
+
+const bring = (...ids: readonly (EventId | undefined)[]) => {
+  for (const id of ids) if (id) handle(id, () => {});
+};
+
+test("every group is whole", () => {
+  const sizes = commandGroups.map(({ entries }) => entries.length);
+  expect(sizes).toEqual([15, 21, 19, 36, 186, 30, 12, 23, 4, 12, 3, 13, 2, 8]);
+});
+
+test("a key is left alone until its feature is there", () => {
+  expect(runs("", "Ctrl+e")).toBeUndefined();
+  bring(":export-dialog/toggle", ":outline/show-board");
+  expect(runs("", "Ctrl+e")).toBe(":export-dialog/toggle");
+  expect(runs("", "Ctrl+Alt+b#66")).toBeUndefined();
+  bring(":outline/add-beat");
+  expect(runs("", "Ctrl+Alt+b#66")).toBe(":outline/show-board");
+});
+
+// The last column says whether the event runs.
+const cases: readonly (readonly [string, string, string, EventId, boolean])[] = [
+  ["", "Ctrl+z", "text", ":undo", true],
+  ["", "Ctrl+Z", "text", ":undo", true],
+  ["", "Ctrl+я#90", "text", ":undo", true],
+  ["", "Ctrl+Alt+z", "text", ":undo", false],
+  ["", "Ctrl+z", "title", ":undo", false],
+  ["", "Ctrl+z", "replace-input", ":undo", true],
+  ["readonly", "Ctrl+z", "body", ":undo", false],
+  ["mac", "Ctrl+z", "text", ":undo", false],
+  ["mac", "Meta+Shift+z", "text", ":redo", true],
+  ["mac", "Meta+y", "text", ":redo", false],
+  ["linux", "Ctrl+Shift+Z", "text", ":redo", true],
+  ["", "Ctrl+y", "text", ":redo", true],
+  ["mac", "Meta+Alt+ß#83", "text", ":snapshots/prepare-adding", true],
+  ["caret", "Ctrl+2", "text", ":paragraphs/set-kind-num", true],
+  ["caret choosing", "Ctrl+2", "text", ":element-mode/key", true],
+  ["desk", "Ctrl+2", "body", ":paragraphs/set-kind-num", false],
+  ["", "Ctrl+d", "text", ":focus-mode/toggle", true],
+  ["checking", "Ctrl+d", "text", ":format-check/next-issue", true],
+  ["changes", "j", "body", ":snapshots/step-change", true],
+  ["changes", "j", "text", ":snapshots/step-change", false],
+  ["changes", "Shift+J", "body", ":snapshots/step-snapshot", true],
+  ["blocks", "Shift+J", "body", ":selection/delete", true],
+  ["blocks", "j", "button", ":selection/delete", false],
+  ["blocks", "Enter", "text", ":selection/delete", true],
+  ["blocks", "Enter", "dialog", ":selection/delete", false],
+  ["folder", "n", "button", ":scripts/new", true],
+  ["desk", "n", "script-search", ":scripts/new", false],
+  ["desk", "n", "dialog", ":scripts/new", false],
+  ["desk", "PageDown", "body", ":focus/scroll-by", false],
+  ["", "PageDown", "text", ":focus/scroll-by", true],
+  ["desk", "Ctrl+g", "body", ":desk/open-last-script", true],
+  ["documents", "Ctrl+g", "text", ":commands.step/go-to-beat", true],
+  ["searching", "Ctrl+g", "search-input", ":search/next-result", true],
+  ["searching", "Enter", "replace-input", ":search/replace-one", true],
+  ["searching", "Enter", "text", ":search/replace-one", false],
+  ["", "Ctrl+k", "title", ":commands.palette/open", true],
+  ["palette", "Ctrl+k", "command-input", ":commands.palette/close", true],
+  ["palette", "Ctrl+z", "body", ":undo", false],
+  ["", "Ctrl+w", "body", ":transition", true],
+  ["guest", "Ctrl+w", "body", ":transition", false],
+];
+
+test.each(cases)("in a window with [%s], %s from the %s: %s is %s", (situation, chord, where, id, isRun) => {
+  bring(...cases.map((each) => each[3]));
+  expect(runs(situation, chord, where)).toBe(isRun ? id : undefined);
+});
+
+test("the list shows what applies, without hidden entries and empty groups", () => {
+  bring(":transition");
+  const list = shortcutList({ state: windowIn("").state, text: (_, english) => english });
+  expect(list.map(({ name }) => name)).not.toContain("Table Read");
+  const entries = list.flatMap((group) => group.entries);
+  expect(entries.filter((entry) => entry["hide?"])).toEqual([]);
+  expect(entries.find(({ descs }) => descs?.[0] === "Return to desk")?.["dimmed?"]).toBe(true);
+});
+
+test("a button shows the keys of its platform", () => {
+  const redo = (situation: string) => windowIn(situation).ask(question(":commands/shortcut", ":format/redo"));
+  expect([redo(""), redo("mac")]).toMatchObject([{ key: "y" }, { key: "z", "shift?": true }]);
+});
+
+test("a key that has to be held runs only if it stays down", () => {
+  vi.useFakeTimers();
+  const { dispatch } = windowIn("");
+  const held = vi.fn();
+  handle(":keyboard/meta-held", held);
+  const meta = descriptor("Meta+Meta");
+  const command = { events: [event(":keyboard/meta-held")], "hold-count": 750 };
+  dispatch(event(":keyboard/run-command", { ...meta, command }));
+  vi.advanceTimersByTime(500);
+  dispatch(event(":keyboard/keyup", meta));
+  dispatch(event(":keyboard/run-command", { ...meta, command }));
+  vi.advanceTimersByTime(500);
+  expect(held).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(250);
+  expect(held).toHaveBeenCalledOnce();
+});

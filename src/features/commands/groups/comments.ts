@@ -1,0 +1,22 @@
+import { event } from "@client/core/loop/events";
+import { type CommandEntry, keys, keysByCode } from "../command-entry";
+
+export const commentEntries: readonly CommandEntry[] = [
+  {
+    ...keys("Mod+m"),
+    "required-contexts": [":editing"],
+    event: event(":comments/start-thread", { "idea?": true }),
+    descs: ["New global comment", "New Idea"],
+    "shortcut-id": ":comments/global",
+  },
+  {
+    ...keysByCode("Mod+Alt", 77, "m"),
+    contexts: [":macro-selection", ":focused", ":micro-selection"],
+    event: event(":comments/start-focused"),
+    descs: ["Start a comment", "Start a comment for selection"],
+    "no-focus-recovery?": true,
+    "shortcut-id": ":format/comment",
+  },
+  // No situation calls for this one yet.
+  { ...keys("Mod+m"), event: event(":comments/start-thread"), "match-fn": () => false, "hide?": true },
+];

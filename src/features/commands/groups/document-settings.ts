@@ -1,0 +1,61 @@
+import { event } from "@client/core/loop/events";
+import type { Keyword } from "@model/data";
+import { type CommandEntry, keys } from "../command-entry";
+import { phrases } from "../phrases";
+
+const panel = (kind: Keyword): CommandEntry => ({
+  event: event(":doc-menu/open-panel", { kind }),
+  "feature-flag": ":settings",
+});
+
+export const documentSettingEntries: readonly CommandEntry[] = [
+  {
+    ...keys("Mod+Shift+c"),
+    contexts: [":editing"],
+    event: event(":share-modal/toggle", {}),
+    descs: phrases(["Manage", "Add", "Invite", "Remove", "View", "Share with"], ["collaborators"]),
+  },
+  {
+    ...keys("Mod+Shift+f"),
+    "required-contexts": [":editing", ":!outlining"],
+    ...panel(":page"),
+    descs: ["Document Formatting"],
+    apps: ["kestranepro"],
+    "icon-size": 16,
+  },
+  { ...keys("Mod+Shift+i"), contexts: [":editing"], ...panel(":info"), descs: ["Document info"] },
+  {
+    contexts: [":editing"],
+    ...panel(":scene"),
+    descs: ["Customize elements", "Customize element format", "Customize kinds", "Advanced formatting"],
+    apps: ["kestranepro"],
+  },
+  {
+    contexts: [":editing"],
+    ...panel(":page"),
+    descs: ["Customize page layout", "Page settings", "Page setup"],
+    apps: ["kestranepro"],
+  },
+  {
+    "required-contexts": [":editing", ":main-draft?"],
+    ...panel(":numbers"),
+    descs: ["Production Settings", "Scene / Dialog numbers"],
+    apps: ["kestranepro"],
+  },
+  {
+    contexts: [":editing"],
+    event: event(":doc-menu/toggle-headers"),
+    descs: ["Customize page headers and footers"],
+    apps: ["kestranepro"],
+  },
+  {
+    contexts: [":editing"],
+    event: event(":doc-menu/edit-title-page"),
+    descs: [
+      "Edit title page",
+      ...phrases(["Edit"], ["script", "document"], ["title"]),
+      ...phrases(["Change", "Update"], ["title", "script title", "document title"]),
+    ],
+    apps: ["kestranepro"],
+  },
+];

@@ -1,0 +1,85 @@
+import { type AppEvent, event } from "@client/core/loop/events";
+import { uiSetting } from "@client/core/state/accessors";
+import { type CommandEntry, keys, keysByCode } from "../command-entry";
+import { phrases } from "../phrases";
+
+const supportPage = (key: string, desc: string): CommandEntry => ({
+  key,
+  contexts: [":support"],
+  "match-fn": (state) => !uiSetting(state, ":support/page"),
+  descs: [desc],
+});
+
+const developerKey = (code: number, run: AppEvent): CommandEntry => ({
+  ...keysByCode("Ctrl+Alt+Meta", code),
+  event: run,
+  "hide?": true,
+});
+
+export const generalEntries: readonly CommandEntry[] = [
+  {
+    ...keys("Mod+/"),
+    event: event(":support/toggle"),
+    descs: ["Support", "Help", "Contact support", "Question", "Feedback", "Problem", "Bug report"],
+    "from-inputs": ":all",
+  },
+  {
+    ...keys("Shift+!"),
+    contexts: [":desk"],
+    events: [
+      event(":ui/toggle", { flag: ":support/debug-active?", "open?": true }),
+      event(":notifications/show", {
+        kind: ":info",
+        message: "Debug support active",
+        "disappear-after": 3000,
+      }),
+    ],
+    "feature-flag": ":support",
+    "hide?": true,
+  },
+  {
+    ...keys("Mod+,"),
+    event: event(":ui/toggle-on", { flag: ":settings/modal-open?" }),
+    descs: phrases(["Open", "Change", "Update"], ["settings", "all settings", "preferences"]),
+    "feature-flag": ":settings",
+    "shortcut-id": ":settings/open-modal",
+  },
+  {
+    ...supportPage("q", "Support: Question"),
+    event: event(":ui/set-value", { setting: ":support/page", value: ":search" }),
+  },
+  {
+    ...supportPage("p", "Support: Problem"),
+    event: event(":ui/set-value", { setting: ":support/page", value: ":problem" }),
+  },
+  {
+    ...supportPage("f", "Support: Feedback"),
+    events: [event(":open-feature-requests"), event(":support/toggle")],
+  },
+  {
+    contexts: [":desktop?"],
+    event: event(":app.updates/check"),
+    descs: [
+      "Check for app updates",
+      "Update app",
+      "Install app update",
+      "Check for app upgrades",
+      "Upgrade app",
+    ],
+  },
+  { ...keys("Ctrl+Alt+Mod+;"), event: event(":keyboard/compile-shortcut-table"), "hide?": true },
+  { ...developerKey(83, event(":dev/inspect")), "from-inputs": ":all" },
+  developerKey(68, event(":dev/inspect-breadcrumbs")),
+  developerKey(65, event(":dev/download-state")),
+  developerKey(82, event(":dev/reload-app")),
+  developerKey(219, event(":dev/open-console")),
+  developerKey(221, event(":dev/reset-session")),
+  {
+    ...keysByCode("Alt+Shift", 191, "?"),
+    event: event(":commands.step/search-in-knowledge-base", {
+      "step-info": { label: "Search in knowledge base", placeholder: "What you are trying to do?" },
+    }),
+    "descs-fn": (query) => `Search knowledge base for '${query}'`,
+    label: "Search term in knowledge base",
+  },
+];

@@ -1,0 +1,56 @@
+import { type AppEvent, event } from "@client/core/loop/events";
+import { type CommandEntry, keys } from "../command-entry";
+
+const searching = (chord: string, run: AppEvent, ...descs: readonly string[]): CommandEntry => ({
+  ...keys(chord),
+  contexts: [":searching"],
+  event: run,
+  descs,
+  "from-inputs": ["search-input", "replace-input"],
+});
+
+const replacing = (chord: string, run: AppEvent, desc: string): CommandEntry => ({
+  ...keys(chord),
+  contexts: [":searching"],
+  event: run,
+  descs: [desc],
+  "only-from-inputs": ["replace-input"],
+});
+
+const next = event(":search/next-result");
+const previous = event(":search/next-result", { "prev?": true });
+
+export const searchEntries: readonly CommandEntry[] = [
+  {
+    ...keys("Mod+f"),
+    contexts: [":palette", ":document"],
+    event: event(":search/open"),
+    descs: ["Search document..."],
+    "from-inputs": ["replace-input", "search-input", "command-input"],
+  },
+  searching("Escape", event(":search/close"), "Close search"),
+  searching(
+    "Tab",
+    event(":search/next-tab"),
+    "Next search result group",
+    "Filter search result by next group",
+  ),
+  searching(
+    "Shift+Tab",
+    event(":search/next-tab", { "prev?": true }),
+    "Previous search result group",
+    "Filter search result by previous group",
+  ),
+  searching("Mod+g", next, "Next search result"),
+  searching("ArrowDown", next, "Next search result", "Scroll to next search result"),
+  searching("ArrowUp", previous, "Previous search result", "Scroll to previous search result"),
+  searching("Mod+Shift+g", previous, "Previous search result"),
+  searching("Mod+r", event(":search/toggle-replace"), "Open replace field"),
+  searching(
+    "Mod+p",
+    event(":settings/toggle", { path: [":search", ":hide-results?"] }),
+    "Toggle search result preview",
+  ),
+  replacing("Shift+Enter", event(":search/replace-all"), "Replace all"),
+  replacing("Enter", event(":search/replace-one"), "Replace one"),
+];

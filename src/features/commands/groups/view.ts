@@ -1,0 +1,155 @@
+import { event } from "@client/core/loop/events";
+import { accountSetting } from "@client/core/state/account-settings";
+import { sidebarTabs } from "@client/shell/sidebar/panels";
+import type { DisplayMode } from "@features/account/settings";
+import type { Keyword } from "@model/data";
+import { type CommandEntry, keys, keysByCode } from "../command-entry";
+import { phrases } from "../phrases";
+
+const theme = (mode: DisplayMode, ...descs: readonly string[]): CommandEntry => ({
+  event: event(":settings/display-mode", { mode }),
+  descs,
+  "match-fn": (state) => (accountSetting(state, [":view", ":display-mode"]) ?? "system") !== mode,
+});
+
+const sidebarTab = (side: "sidebar" | "sidebar-right", tab: Keyword): CommandEntry => ({
+  event: event(`:${side}/open`, { tab }),
+  "match-fn": () => sidebarTabs.has(tab),
+});
+
+const cycling = { "feature-flag": ":board", "desktop?": true } as const;
+
+export const viewEntries: readonly CommandEntry[] = [
+  {
+    ...keys("Mod+="),
+    contexts: [":page"],
+    event: event(":settings/zoom-page", { direction: ":in" }),
+    descs: ["Zoom in"],
+  },
+  {
+    ...keys("Mod+-"),
+    contexts: [":page"],
+    event: event(":settings/zoom-page", { direction: ":out" }),
+    descs: ["Zoom out"],
+  },
+  { ...keys("Mod+="), contexts: [":graph-view"], event: event(":outline.arc/zoom-in"), descs: ["Zoom in"] },
+  { ...keys("Mod+-"), contexts: [":graph-view"], event: event(":outline.arc/zoom-out"), descs: ["Zoom out"] },
+  {
+    ...keys("Mod+d"),
+    contexts: [":page"],
+    event: event(":focus-mode/toggle"),
+    descs: [
+      "Toggle Focus Mode",
+      "Toggle sidebars",
+      ...["sidebars", "toolbars"].flatMap((bars) => phrases(["Toggle", "Show", "Hide"], [bars])),
+    ],
+  },
+  {
+    ...keysByCode("Mod+Alt", 49, "1"),
+    "required-contexts": [":document", ":!bible"],
+    ...sidebarTab("sidebar", ":drafts"),
+    descs: ["Show Drafts sidebar", "Show Versions sidebar", "Open Drafts sidebar"],
+    "shortcut-id": ":sidebar/drafts",
+  },
+  {
+    ...keysByCode("Mod+Alt", 50, "2"),
+    "required-contexts": [":document", ":!bible"],
+    ...sidebarTab("sidebar", ":nav"),
+    descs: phrases(["Show", "Open"], ["Contents", "Outline"], ["sidebar"]),
+    "shortcut-id": ":sidebar/navigation",
+  },
+  {
+    ...keysByCode("Mod+Alt", 51, "3"),
+    contexts: [":document"],
+    ...sidebarTab("sidebar", ":comments"),
+    descs: ["Show Comments sidebar", "Open comments sidebar"],
+    "shortcut-id": ":sidebar/comments",
+  },
+  {
+    ...keysByCode("Mod+Alt", 52, "4"),
+    contexts: [":document"],
+    ...sidebarTab("sidebar", ":notes"),
+    descs: ["Show Notes sidebar", "Open Notes sidebar"],
+    "shortcut-id": ":sidebar/note",
+  },
+  {
+    ...keysByCode("Mod+Alt", 53, "5"),
+    contexts: [":document"],
+    ...sidebarTab("sidebar-right", ":stash"),
+    descs: ["Show Stash sidebar", "Open Stash sidebar"],
+    "shortcut-id": ":sidebar/stash",
+  },
+  {
+    ...keysByCode("Mod+Alt", 191, "?"),
+    contexts: [":document"],
+    ...sidebarTab("sidebar-right", ":skills"),
+    descs: ["Show Skills sidebar", "Open Skill Center"],
+    "shortcut-id": ":sidebar/skills",
+  },
+  {
+    ...keysByCode("Mod+Alt", 54, "6"),
+    contexts: [":document"],
+    ...sidebarTab("sidebar-right", ":story-elements"),
+    descs: ["Show Story Elements sidebar"],
+    apps: ["kestranepro"],
+    "shortcut-id": ":sidebar/story-elements",
+  },
+  {
+    ...keys("Mod+Shift+d"),
+    events: [event(":sidebar/toggle"), event(":sidebar/set-tab", { tab: ":dev" })],
+    "feature-flag": ":developer-tools",
+    "hide?": true,
+    "shortcut-id": ":sidebar/toggle",
+  },
+  {
+    ...keysByCode("Mod+Alt", 66, "b"),
+    contexts: [":page"],
+    event: event(":outline/show-board", {}),
+    descs: ["Open board", "Open outline view", "Open white board"],
+    "feature-flag": ":board",
+    "shortcut-id": ":outline/board",
+  },
+  {
+    ...keysByCode("Mod+Alt+Shift", 66, "b"),
+    contexts: [":outlining", ":page"],
+    event: event(":outline/show-board", { layout: ":treatment" }),
+    descs: ["Open outline", "Open treatment"],
+    "feature-flag": ":board",
+    "shortcut-id": ":outline/treatment",
+  },
+  {
+    ...keysByCode("Mod+Alt", 66, "b"),
+    contexts: [":outlining"],
+    event: event(":outline/hide-board"),
+    descs: ["Close board", "Close white board", "Close outline view", "Open document", "Open page"],
+    "shortcut-id": ":outline/close-board",
+  },
+  theme("night", "Theme: Dark", "Dark Mode", "Night Mode", "Display mode"),
+  theme("system", "Theme: follow system", "Day Mode / Night mode: follow system", "Display Mode"),
+  theme("day", "Theme: Light", "Light Mode", "Dark Mode", "Day Mode", "Light Mode", "Display mode"),
+  {
+    ...keysByCode("Mod+Alt", 84, "t"),
+    contexts: [":editing"],
+    event: event(":target-mode/quick"),
+    descs: ["Start 25min sprint timer", "Start pomodoro timer", "Quick-start timer"],
+  },
+  {
+    contexts: [":editing"],
+    event: event(":ui/toggle-on", { flag: ":settings/popover-open?" }),
+    descs: ["Writing Preferences", "Display Preferences", "Display Settings", "Preferences"],
+  },
+  {
+    ...keys("Meta+Alt+ArrowRight"),
+    "key-code": 39,
+    ...cycling,
+    event: event(":view/cycle-view", {}),
+    descs: ["Next view", "Change view", "Cycle view"],
+  },
+  {
+    ...keys("Meta+Alt+ArrowLeft"),
+    "key-code": 37,
+    ...cycling,
+    event: event(":view/cycle-view", { "previous?": true }),
+    descs: ["Previous view", "Change view", "Cycle view"],
+  },
+];

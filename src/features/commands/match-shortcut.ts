@@ -1,0 +1,73 @@
+import type { State } from "@client/core/state/state";
+import type { KeyDescriptor } from "@client/richtext/keys/key-descriptor";
+import type { KeyPlace } from "@client/richtext/keys/key-listeners";
+import { type Dict, getIn, lookup } from "@model/data";
+import { applicableEntries, contextsNamedBy } from "./applicable-commands";
+import type { CommandEntry } from "./command-entry";
+import { allEntries } from "./command-groups";
+import { type CommandContext, isActive } from "./contexts";
+import { shortcutChord } from "./shortcut-table";
+
+/** Breakdown mode makes entries of its own from the project's tags, by `shortcutChord`. */
+type OwnTable = Dict<string, readonly CommandEntry[]>;
+
+function entriesAt(state: State, chord: string): readonly CommandEntry[] | undefined {
+  // Safe: only breakdown mode writes there.
+  const own = getIn(state, [":edit", ":breakdown-mode", ":shortcuts-table"]) as OwnTable | undefined;
+  const entries = lookup(own, chord);
+  if (entries?.length) return entries;
+  return lookup(state["env-info"]?.["shortcuts-table"], chord)?.flatMap((place) => allEntries[place] ?? []);
+}
+
+const isCharacter = (key: string): boolean => key.length === 1;
+const isPlain = (pressed: KeyDescriptor): boolean =>
+  !pressed["meta?"] && !pressed["ctrl?"] && !pressed["alt?"];
+
+/**
+ * The key as it came, then the same letter in the other case: Shift and Caps Lock change it on some systems
+ * only. A letter of another alphabet stands for the Latin one on its key.
+ */
+function spellings(pressed: KeyDescriptor): readonly string[] {
+  const { key, "key-code": code } = pressed;
+  if (!isCharacter(key)) return [key];
+  const isOtherAlphabet = !isPlain(pressed) && key > "~" && code >= 65 && code <= 90;
+  const letter = isOtherAlphabet ? String.fromCharCode(code) : key;
+  return [...new Set([key, letter.toLowerCase(), letter.toUpperCase()])];
+}
+
+function candidateLists(state: State, pressed: KeyDescriptor): readonly (readonly CommandEntry[])[] {
+  const at = (key: string | number) => entriesAt(state, shortcutChord(key, pressed)) ?? [];
+  const byKey = spellings(pressed)
+    .map(at)
+    .filter((entries) => entries.length > 0);
+  return byKey.length > 0 ? byKey : [at(pressed["key-code"])];
+}
+
+const dialogContexts: readonly CommandContext[] = [":palette", ":support", ":export-open"];
+
+function firesFrom(state: State, entry: CommandEntry, pressed: KeyDescriptor, place: KeyPlace): boolean {
+  const named = contextsNamedBy(entry);
+  if (entry["on-body?"] && !pressed["body-target?"]) return false;
+  if (isActive(state, ":palette") && !named.includes(":palette")) return false;
+  // Enter on a dialog's button must not delete the paragraphs that are selected behind it.
+  if (place["in-dialog?"] && isPlain(pressed) && !named.some((each) => dialogContexts.includes(each)))
+    return false;
+  const { "from-inputs": from = [], "only-from-inputs": only } = entry;
+  if (!place["in-input?"]) return !only;
+  return from === ":all" || [...from, ...(only ?? [])].some((id) => id === place["input-id"]);
+}
+
+/** The entry that a key runs at the moment. */
+export function matchShortcut(
+  state: State,
+  pressed: KeyDescriptor,
+  place: KeyPlace,
+): CommandEntry | undefined {
+  // What is typed into text is text, whatever panel is open beside it.
+  if (place["in-text?"] && isCharacter(pressed.key) && isPlain(pressed)) return undefined;
+  for (const entries of candidateLists(state, pressed)) {
+    const match = applicableEntries(state, entries).find((entry) => firesFrom(state, entry, pressed, place));
+    if (match) return match;
+  }
+  return undefined;
+}

@@ -1,0 +1,31 @@
+import type { PlatformName } from "@client/core/start/environment";
+import { type Dict, dict } from "@model/data";
+import type { CommandEntry, Modifiers } from "./command-entry";
+
+/** The places in a list of entries, by their chord. Unlike the entries it is plain data, so the state can hold it. */
+export type ShortcutTable = Dict<string, readonly number[]>;
+
+declare module "@client/core/state/state" {
+  interface EnvInfo {
+    readonly "shortcuts-table"?: ShortcutTable;
+  }
+}
+
+/** What entries are looked up by. An extra modifier makes another chord, and a code is never taken for a digit. */
+export const shortcutChord = (key: string | number, held: Modifiers): string =>
+  `${held["meta?"] ? "M" : ""}${held["ctrl?"] ? "C" : ""}${held["shift?"] ? "S" : ""}${held["alt?"] ? "A" : ""}${typeof key === "number" ? "#" : " "}${key}`;
+
+export function compileShortcutTable(
+  entries: readonly CommandEntry[],
+  platform: PlatformName | undefined,
+): ShortcutTable {
+  const modKey = platform === ":mac" || platform === ":ios" ? "meta?" : "ctrl?";
+  const places = new Map<string, readonly number[]>();
+  entries.forEach((entry, place) => {
+    const key = entry.key ?? entry["key-code"];
+    if (key === undefined) return;
+    const chord = shortcutChord(key, entry["mod?"] ? { ...entry, [modKey]: true } : entry);
+    places.set(chord, [...(places.get(chord) ?? []), place]);
+  });
+  return dict([...places]);
+}

@@ -1,0 +1,149 @@
+import { event } from "@client/core/loop/events";
+import { isDeskTopic } from "@client/core/records/desk-records";
+import { topic } from "@client/core/routes/topics";
+import { useApp, useQuery } from "@client/core/views/view";
+import { placeView } from "@client/shell/places";
+import { LoadingDots } from "@client/ui/displays/Dots";
+import { Modal } from "@client/ui/overlays/Modal";
+import { classes } from "@client/ui/styles/colors";
+import { print } from "@model/data";
+import { type ReactNode, useLayoutEffect, useRef } from "react";
+import { AccountPage } from "./AccountPage";
+import { Dashboard } from "./Dashboard";
+import { DeskSidebar } from "./DeskSidebar";
+import { DropZone } from "./imports/DropZone";
+import { ScriptListHeader, ScriptSection } from "./lists/ScriptSection";
+import { NewProjectDialog } from "./projects/NewProjectDialog";
+import { ProjectsHeader, ProjectsTab } from "./projects/ProjectsTab";
+import { DeleteScriptDialog } from "./scripts/DeleteScriptDialog";
+import { NewScriptDialog } from "./scripts/NewScriptDialog";
+
+function DeskLayout() {
+  const isNarrow = useQuery(":window/narrow?");
+  // While it fades, the first keys of the next screen must not press the button that led there.
+  const isLeaving = !isDeskTopic(useQuery(":topic"));
+  if (!useQuery(":desk/loaded?")) return <LoadingScreen />;
+  return (
+    <div className={classes("desk", isNarrow && "is-narrow")} inert={isLeaving}>
+      <Dialogs />
+      {!isNarrow && <DeskSidebar />}
+      <DeskArea />
+    </div>
+  );
+}
+
+placeView("desk", DeskLayout);
+
+function DeskArea() {
+  const area = useRef<HTMLElement>(null);
+  const shown = print(useQuery(":desk/topic"));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every page starts at its top
+  useLayoutEffect(() => void area.current?.scrollTo(0, 0), [shown]);
+  return (
+    <main ref={area} id="desk-area" className="desk-area">
+      <TabContent />
+    </main>
+  );
+}
+
+function LoadingScreen() {
+  const { text, transition } = useApp();
+  const desk = useQuery(":desk/data");
+  return (
+    <div className="desk-loading">
+      <LoadingDots color=":primary" />
+      {desk?.["remote/error"] && (
+        <button
+          type="button"
+          className="desk-retry"
+          onClick={() => transition(topic(":desk"), { "force?": true })}
+        >
+          <b>{text("desk/error-fetching", "Error fetching desk")}</b>
+          {desk["remote/loading?"] ? (
+            <LoadingDots color=":primary" />
+          ) : (
+            text("desk/click-to-retry", "Click to retry")
+          )}
+        </button>
+      )}
+    </div>
+  );
+}
+
+function Dialogs() {
+  const isNewProject = useQuery(":desk.projects/new")?.["open?"];
+  const isNewScript = useQuery(":scripts/new")?.["open?"];
+  const deletedId = useQuery(":scripts/delete");
+  return (
+    <>
+      <Modal
+        open={isNewProject}
+        shadowEvent={event(":projects.new/cancel")}
+        aria-labelledby="new-project-title"
+      >
+        {isNewProject && <NewProjectDialog />}
+      </Modal>
+      <Modal open={isNewScript} shadowEvent={event(":scripts.new/cancel")} aria-labelledby="new-script-title">
+        {isNewScript && <NewScriptDialog />}
+      </Modal>
+      <Modal
+        open={Boolean(deletedId)}
+        shadowEvent={event(":scripts/request-delete", { "script-id": null })}
+        role="alertdialog"
+        aria-labelledby="delete-script-title"
+      >
+        {deletedId && <DeleteScriptDialog key={deletedId} id={deletedId} />}
+      </Modal>
+    </>
+  );
+}
+
+function TabContent() {
+  const { text } = useApp();
+  const tab = useQuery(":desk/tab");
+  if (tab === ":projects") {
+    return (
+      <Page header={<ProjectsHeader />} keepsHeader>
+        <ProjectsTab />
+      </Page>
+    );
+  }
+  if (tab === ":account" || tab === ":settings") {
+    return (
+      <Page header={<h1>{text("account", "Account")}</h1>}>
+        <AccountPage />
+      </Page>
+    );
+  }
+  if (tab === ":documents" || tab === ":starred") {
+    return (
+      <Page key={tab} header={<ScriptListHeader view={tab} />}>
+        <ScriptSection view={tab} listId="desk-scripts-list" />
+      </Page>
+    );
+  }
+  return (
+    <Page header={<h1>{text("dashboard", "Dashboard")}</h1>}>
+      <Dashboard />
+    </Page>
+  );
+}
+
+type PageProps = {
+  readonly header: ReactNode;
+  /** It has controls that a phone needs too. */
+  readonly keepsHeader?: boolean;
+  readonly children: ReactNode;
+};
+
+function Page({ header, keepsHeader, children }: PageProps) {
+  const isNarrow = useQuery(":window/narrow?");
+  const canImport = useQuery(":desk/imports?");
+  return (
+    <div className="desk-page">
+      {(keepsHeader || !isNarrow) && <header className="desk-header">{header}</header>}
+      <div className="desk-panel">{children}</div>
+      {canImport && !isNarrow && <DropZone />}
+    </div>
+  );
+}

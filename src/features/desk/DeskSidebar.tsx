@@ -1,0 +1,175 @@
+import { event, handlerOf } from "@client/core/loop/events";
+import { displayTitle, draftToOpen } from "@client/core/records/script-records";
+import { topic } from "@client/core/routes/topics";
+import { useApp, useQuery } from "@client/core/views/view";
+import { IconButton } from "@client/ui/buttons/IconButton";
+import { Avatar } from "@client/ui/displays/Avatar";
+import { Icon, type IconId } from "@client/ui/icons/Icon";
+import { MenuButton } from "@client/ui/overlays/MenuButton";
+import { useOpen } from "@client/ui/overlays/open-flag";
+import { classes } from "@client/ui/styles/colors";
+import type { Keyword } from "@model/data";
+import type { MouseEvent, ReactNode } from "react";
+import { scriptIcon } from "./scripts/script-parts";
+
+const MOST_QUICKLINKS = 5;
+
+export function DeskSidebar() {
+  const { dispatch, text } = useApp();
+  return (
+    <aside id="desk-sidebar" className="desk-side">
+      <AccountMenu />
+      <TabEntries />
+      <ul className="desk-entries">
+        {handlerOf(":support/open") && (
+          <Entry
+            label={text("desk/support", "support")}
+            icon=":phosphor/question"
+            onClick={(click) =>
+              dispatch(click.altKey ? event(":desk/activate-support") : event(":support/open"))
+            }
+          />
+        )}
+        {handlerOf(":desk/show-release-notes") && (
+          <Entry
+            label={text("desk/whats-new", "What's new?")}
+            icon=":phosphor/confetti"
+            onClick={() => dispatch(event(":desk/show-release-notes"))}
+          />
+        )}
+      </ul>
+      <Quicklinks />
+    </aside>
+  );
+}
+
+const accountFlag = ":desk/account-menu?";
+
+function AccountMenu() {
+  const { dispatch, text } = useApp();
+  const account = useQuery(":current-account");
+  const isOpen = useOpen(accountFlag);
+  const hasSettings = handlerOf(":settings/open") !== undefined;
+  const trigger = (
+    <button
+      type="button"
+      className="desk-account"
+      aria-haspopup="menu"
+      aria-expanded={isOpen}
+      onClick={() => dispatch(event(":ui/toggle", { flag: accountFlag }))}
+    >
+      <Avatar member={{ ...account, color: "purple" }} size={1.5} />
+      <span className="truncate">{account?.name || account?.email}</span>
+      <Icon icon=":caret/down" size={12} />
+    </button>
+  );
+  return (
+    <MenuButton
+      button={trigger}
+      buttonClass="minw-0"
+      popoverFlag={accountFlag}
+      anchorCorner="bottom left"
+      menuCorner="top left"
+      items={[
+        hasSettings && {
+          label: text("desk/account-settings", "Account Settings"),
+          icon: ":phosphor/gear-six",
+          "on-click": event(":settings/open", { tab: ":profile" }),
+        },
+        hasSettings && { label: ":separator" },
+        {
+          label: text("settings/sign-out", "Sign out"),
+          icon: ":settings/sign-out",
+          "on-click": event(":logout", { "prompt?": true }),
+        },
+      ]}
+    />
+  );
+}
+
+function TabEntries() {
+  const { text, transition } = useApp();
+  const current = useQuery(":desk/tab");
+  const pinned = useQuery(":desk/pinned-scripts").length;
+  const leadsTo = (tab: Keyword | null) => ({
+    isSelected: tab === current,
+    onClick: () => transition(tab ? topic(":desk", tab) : topic(":desk")),
+  });
+  return (
+    <ul className="desk-entries">
+      <Entry label={text("dashboard", "dashboard")} icon=":phosphor/gauge" {...leadsTo(null)} />
+      <Entry label={text("scripts", "scripts")} icon=":phosphor/file" {...leadsTo(":documents")}>
+        <IconButton
+          icon=":ui/plus"
+          size={16}
+          small
+          tooltip={text("desk/new-script", "New Script")}
+          onClick={event(":scripts/new")}
+        />
+      </Entry>
+      <Entry label={text("projects", "projects")} icon=":phosphor/squares-four" {...leadsTo(":projects")} />
+      {pinned > 0 && (
+        <Entry label={text("pinned", "Pinned")} icon=":phosphor/push-pin" {...leadsTo(":starred")}>
+          <span className="desk-count">{pinned}</span>
+        </Entry>
+      )}
+    </ul>
+  );
+}
+
+type EntryProps = {
+  readonly label: string;
+  readonly icon: IconId;
+  readonly onClick: (click: MouseEvent) => void;
+  readonly isSelected?: boolean;
+  /** At the right end. */
+  readonly children?: ReactNode;
+};
+
+const Entry = ({ label, icon, onClick, isSelected, children }: EntryProps) => (
+  <li className={classes("desk-entry", isSelected && "is-on")}>
+    <button
+      type="button"
+      className="desk-opener"
+      aria-current={isSelected ? "page" : undefined}
+      onClick={onClick}
+    >
+      <Icon icon={icon} size={16} noColor />
+      <span className="desk-entry-label truncate">{label}</span>
+    </button>
+    {children}
+  </li>
+);
+
+function Quicklinks() {
+  const { text, transition } = useApp();
+  const pinned = useQuery(":desk/pinned-scripts");
+  if (pinned.length === 0) return null;
+  return (
+    <section aria-labelledby="desk-quicklinks">
+      <h2 id="desk-quicklinks">{text("desk/quicklinks", "Quicklinks")}</h2>
+      <ul className="desk-entries is-quick">
+        {pinned.slice(0, MOST_QUICKLINKS).map((script) => {
+          const draftId = draftToOpen(script, undefined);
+          return (
+            <Entry
+              key={script.id}
+              label={displayTitle(script, text("untitled", "Untitled"))}
+              icon={scriptIcon(script)}
+              onClick={() => draftId && transition(topic(":drafts", draftId))}
+            />
+          );
+        })}
+      </ul>
+      {pinned.length > MOST_QUICKLINKS && (
+        <button
+          type="button"
+          className="link-button f8 mt2 ml2p5"
+          onClick={() => transition(topic(":desk", ":starred"))}
+        >
+          {text("desk/show-all-pinned", "Show all pinned (%1)", [pinned.length])}
+        </button>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,16 @@
+// What this folder brings into the client: queries, handlers and views register as they load.
+import "./queries";
+import "./scripts/script-info";
+import "./topics";
+import "./database-index";
+import "./desk-queries";
+import "./DeskLayout";
+import "./fetch";
+import "./projects/folder-events";
+import "./imports/imports";
+import "./lists/list-events";
+import "./scripts/new-script";
+import "./projects/project-events";
+import "./scripts/script-events";
+import "./desk-events";
+import "./desk.css";

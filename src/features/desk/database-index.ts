@@ -1,0 +1,81 @@
+// What the browser's database holds of the desk's drafts.
+
+import { event, handle } from "@client/core/loop/events";
+import { draftToOpen, hasDraft, type Script } from "@client/core/records/script-records";
+import { type Topic, topic } from "@client/core/routes/topics";
+import type { AccountSettings } from "@client/core/state/account";
+import { query, question } from "@client/core/views/queries";
+import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { getIn, values } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":desk/index-database": null;
+    ":desk/work-found": { readonly data?: readonly Topic[] };
+    /** The offline cache may have another copy of the draft now. */
+    ":db/add-cache": { readonly item: readonly [":drafts", DraftId] };
+    ":desk/cached-draft-read": { readonly "draft-id": DraftId; readonly data?: unknown };
+  }
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":desk/drafts-with-work": () => readonly DraftId[] | undefined;
+    /** Scripts with edits on this device that the service doesn't have yet. */
+    ":desk/unsynced-scripts": () => readonly { readonly script: Script; readonly draftId: DraftId }[];
+    /** Of the copy in the offline cache; known in the desktop app only. */
+    ":desk/cached-change-id": (id: DraftId) => number | null | undefined;
+    ":desk/fetching-draft?": (id: DraftId) => boolean | undefined;
+  }
+}
+
+const workPath = [":desk/state", ":db-index", ":wip"] as const;
+const cachedPath = (id: DraftId) => [":desk/state", ":db-index", ":state-cache", id] as const;
+
+pathQueries({
+  ":desk/drafts-with-work": workPath,
+  ":desk/cached-change-id": cachedPath,
+  ":desk/fetching-draft?": (id) => [":drafts", id, ":remote/loading?"],
+});
+
+query(":desk/unsynced-scripts", () => ({
+  inputs: [question(":desk/scripts"), question(":desk/drafts-with-work")],
+  derive: (scripts: readonly Script[], ids: readonly DraftId[] | undefined) =>
+    scripts.flatMap((script) => {
+      const draftId = ids?.find((id) => hasDraft(script, id));
+      return draftId && !script["archived?"] ? [{ script, draftId }] : [];
+    }),
+}));
+
+handle(":desk/index-database", ({ state }) => {
+  const scripts = [...values(state["scripts/stale"])];
+  const topics = scripts.flatMap((script) =>
+    Array.from(script["draft-ids"] ?? [], (id) => topic(":drafts", id)),
+  );
+  const settings: AccountSettings | undefined = state["current-account"]?.settings;
+  const offered = state["env-info"]?.["desktop?"]
+    ? scripts.flatMap((script) => draftToOpen(script, settings?.["last-draft-id"]) ?? [])
+    : [];
+  return {
+    db: [{ event: [":db/find-work", { topics }], then: event(":desk/work-found") }],
+    dispatch: offered.map((id) => event(":db/add-cache", { item: [":drafts", id] })),
+  };
+});
+
+handle(":desk/work-found", (_, payload) => ({
+  "apply-ops": [{ p: workPath, set: (payload?.data ?? []).map((found) => found[1]) }],
+}));
+
+handle(":db/add-cache", (_, { item }) => ({
+  db: [
+    {
+      event: [":db/read-cache", { path: item }],
+      then: event(":desk/cached-draft-read", { "draft-id": item[1] }),
+    },
+  ],
+}));
+
+handle(":desk/cached-draft-read", (_, { "draft-id": id, data }) => ({
+  "apply-ops": [{ p: cachedPath(id), set: getIn(data, [":change-id"]) ?? null }],
+}));

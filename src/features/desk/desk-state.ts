@@ -1,0 +1,75 @@
+import { event } from "@client/core/loop/events";
+import { topicProjectId } from "@client/core/records/desk-records";
+import type { ProjectId, Script, ScriptId } from "@client/core/records/script-records";
+import type { Topic } from "@client/core/routes/topics";
+import { uiSetting } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { type Dict, getIn, type Keyword, type ValueSet } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import type { PathOperation } from "@model/operations/types";
+import type { Folders, Project } from "./projects/project-records";
+
+/** What the service lists for an account. */
+export type DeskData = {
+  readonly "script-ids"?: readonly ScriptId[];
+  /** Sent in place of `script-ids` when the client is to fetch the records itself. */
+  readonly "all-script-ids"?: readonly ScriptId[];
+  readonly "project-ids"?: readonly ProjectId[];
+  readonly "template-ids"?: readonly string[];
+  readonly "invitation-ids"?: readonly string[];
+  readonly "remote/fetched-at"?: number;
+  readonly "remote/loading?"?: boolean;
+  readonly "remote/error"?: boolean;
+};
+
+/** What this window knows of the desk by itself. Features add their keys. */
+export interface DeskState {
+  /** Null on the dashboard and away from the desk. */
+  readonly tab?: Keyword | null;
+  readonly "last-tab"?: Keyword | null;
+  readonly "projects/last-viewed"?: ProjectId;
+  /** A topic that was entered before its project or folder was there. */
+  readonly "pending-topic"?: Topic | null;
+  readonly dismissed?: ValueSet<string>;
+}
+
+declare module "@client/core/state/state" {
+  interface State {
+    readonly desk?: DeskData;
+    readonly "desk/state"?: DeskState;
+    readonly projects?: Dict<ProjectId, Project | null>;
+    readonly folders?: NonNullable<Folders>;
+  }
+}
+
+declare module "@client/core/state/account" {
+  interface Account {
+    /** The service has archived its scripts after a long absence. */
+    readonly "archived?"?: boolean;
+  }
+  interface AccountSettings {
+    readonly "pinned-script-ids"?: ValueSet<ScriptId>;
+    /** The draft that was left last. */
+    readonly "last-draft-id"?: DraftId;
+    readonly "show-archive-info"?: boolean;
+    readonly "desk-visits"?: number;
+  }
+}
+
+export const currentProjectId = (state: State): ProjectId | undefined =>
+  topicProjectId(state.topic) ?? undefined;
+
+/** Changes a script's record and its entry on the desk, as far as they are there. */
+export const changeScriptOps = (state: State, id: ScriptId, changes: Script): readonly PathOperation[] =>
+  ([":scripts", ":scripts/stale"] as const)
+    .filter((root) => getIn(state, [root, id, ":id"]))
+    .flatMap((root) => Object.entries(changes).map(([name, set]) => ({ p: [root, id, `:${name}`], set })));
+
+export const setDeskState = (changes: DeskState): readonly PathOperation[] =>
+  Object.entries(changes).map(([name, set]) => ({ p: [":desk/state", `:${name}`], set }));
+
+export const warning = (message: string, milliseconds = 2000) =>
+  event(":notifications/show", { kind: ":warn", message, "disappear-after": milliseconds });
+
+/** What stands in a field of a prompt. */
+export const typedText = (state: State, setting: Keyword): string => String(uiSetting(state, setting) ?? "");

@@ -1,0 +1,106 @@
+// Files on their way to the service, which turns them into scripts.
+
+import { type AppEvent, type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { isDeskTopic } from "@client/core/records/desk-records";
+import type { ProjectId } from "@client/core/records/script-records";
+import { selectionFocusId, selectionOrderPath } from "@client/core/state/accessors";
+import { capitalizeWords } from "@client/core/views/texts";
+import { serviceFacts } from "@features/account/service-facts";
+import { equal, getIn } from "@model/data";
+import { currentProjectId, warning } from "../desk-state";
+import { changeNewScript } from "../scripts/new-script";
+
+type Files = { readonly items: readonly File[]; readonly "project-id"?: ProjectId | null | undefined };
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Without a name the chosen file is taken back. */
+    ":scripts.new/set-file": { readonly filename?: string; readonly title?: string };
+    /** One script for each file; outside a project they get a new one. */
+    ":scripts.new/bulk-import": Files;
+    ":scripts.new/run-bulk-import": Files;
+  }
+}
+
+export const dialogExtensions: readonly string[] = ["fountain", "txt", "docx", "fdx", "pdf", "edn"];
+const dropExtensions: readonly string[] = [...dialogExtensions, "md", "doc"];
+const imageExtensions: readonly string[] = ["gif", "jpeg", "png", "jpg"];
+
+const extensionOf = (name: string): string => /\.([^.]*)$/.exec(name)?.[1] ?? "";
+
+const isDialogImport = (name: string): boolean =>
+  dialogExtensions.some((known) => name.toLowerCase().endsWith(known));
+
+/** "my_first SCRIPT" is "My First Script". */
+export const titleOfName = (name: string): string => capitalizeWords(name.replaceAll("_", " "));
+
+handle(":scripts.new/set-file", ({ state, text }, payload) => {
+  const { filename, title = "" } = payload ?? {};
+  if (!filename) return { "apply-ops": changeNewScript(state, { filename: null }) };
+  if (isDialogImport(filename)) return { "apply-ops": changeNewScript(state, { filename }, { title }) };
+  return { dispatch: [warning(`${text("choose", "Choose")} .fountain, .fdx, .docx, .txt, or .pdf`, 3000)] };
+});
+
+const importFirst = ({ items: [file, ...rest], "project-id": projectId }: Files): readonly AppEvent[] =>
+  file
+    ? [
+        event(":scripts.new/create", {
+          file,
+          "project-id": projectId,
+          info: { title: titleOfName(file.name.replace(/\.[^.]*$/, "")), filename: file.name },
+          "remaining-files": rest,
+        }),
+      ]
+    : [];
+
+handle(":scripts.new/run-bulk-import", (_, files) => ({ dispatch: importFirst(files) }));
+
+handle(":scripts.new/bulk-import", ({ text }, files) => ({
+  dispatch: files["project-id"]
+    ? importFirst(files)
+    : [
+        event(":projects/create", {
+          name: text("desk/imported", "Imported scripts"),
+          "bulk-import?": true,
+          ...files,
+        }),
+      ],
+}));
+
+function dropped({ state, text }: HandlerContext, drop: Events[":import/drop-files"]): readonly AppEvent[] {
+  if (!drop["ok?"]) return [];
+  const orderPath = selectionOrderPath(state);
+  const isInNote = orderPath !== undefined && !equal(orderPath, [":document", ":paragraph-order"]);
+  const isForDocument = !drop.target && !isDeskTopic(state.topic) && (state.app === "plumetta" || isInNote);
+  const accepted = isForDocument ? [...dropExtensions, ...imageExtensions] : dropExtensions;
+  const items = drop.files.filter(({ name }) => accepted.includes(extensionOf(name)));
+  const refused = (message: string) => [event(":notifications/flash", { icon: ":ui/warn", message })];
+  const [file] = items;
+  if (!file) return refused(text("desk/invalid-files", "Invalid files for import"));
+  const unavailable = refused(text("desk/no-imports", "Files can't be imported yet"));
+
+  if (isForDocument) {
+    const id = selectionFocusId(state);
+    const order = orderPath && getIn(state, orderPath);
+    if (id && Array.isArray(order) && !order.includes(id)) return [];
+    const place = { "paragraph-id": id, "order-path": orderPath, "at-end?": !id };
+    const taken = whenHandled(event(":notes/drop-file", { file, "mime-type": file.type, ...place }));
+    return taken.length > 0 ? taken : unavailable;
+  }
+  if (!serviceFacts(state["extra-data"])["imports?"]) return unavailable;
+  const files = { items, "project-id": currentProjectId(state) };
+  const message = text("desk/importing", "Importing...");
+  return [
+    event(":notifications/flash", { message, emoji: "⬆️", "disappear-after": 3000 }),
+    ...(items.length > 1 ? [event(":scripts.new/bulk-import", files)] : importFirst(files)),
+  ];
+}
+
+handle(":import/drop-files", (context, drop) => ({
+  dispatch: dropped(context, drop),
+  "dispatch-after": [
+    event(":ui/toggle-off", { flag: ":drag-import-area?" }),
+    ...whenHandled(event(":paragraphs/drag-over-file", { "leave?": true })),
+  ],
+}));

@@ -1,0 +1,27 @@
+import { handle } from "@client/core/loop/events";
+import type { ScriptsView, ScriptsViewKind } from "./filtered-scripts";
+
+type Of = { readonly key: ScriptsViewKind };
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":desk/set-query": Of & { readonly query: string | null };
+    ":desk/set-filter-id": Of & { readonly id: NonNullable<ScriptsView["filter-id"]> };
+    ":desk/set-sort": Of & { readonly id: NonNullable<ScriptsView["sort"]> };
+    ":desk/set-listing": Of & { readonly listing: NonNullable<ScriptsView["listing"]> };
+    ":desk/clear-filters": Of;
+  }
+}
+
+const change = (key: ScriptsViewKind, changes: ScriptsView) => ({
+  "apply-ops": Object.entries(changes).map(([name, set]) => ({
+    p: [":desk/state", ":scripts-view", key, `:${name}`],
+    set,
+  })),
+});
+
+handle(":desk/set-query", (_, { key, query }) => change(key, { query }));
+handle(":desk/set-filter-id", (_, { key, id }) => change(key, { "filter-id": id }));
+handle(":desk/set-sort", (_, { key, id }) => change(key, { sort: id }));
+handle(":desk/set-listing", (_, { key, listing }) => change(key, { listing }));
+handle(":desk/clear-filters", (_, { key }) => change(key, { query: null, "filter-id": ":all" }));

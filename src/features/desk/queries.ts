@@ -1,0 +1,149 @@
+import type { CustomTag, Script, ScriptId, ScriptInfo } from "@client/core/records/script-records";
+import type { Topic } from "@client/core/routes/topics";
+import type { Account } from "@client/core/state/account";
+import { minutes } from "@client/core/views/numbers";
+import { query, question } from "@client/core/views/queries";
+import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { type Dict, lookup } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import type { DeskData } from "./desk-state";
+import {
+  type FilteredScripts,
+  filteredScripts,
+  type ScriptsView,
+  type ScriptsViewKind,
+} from "./lists/filtered-scripts";
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":desk": () => DeskData | undefined;
+    ":scripts": (id: ScriptId) => Script | undefined;
+    ":draft-infos": (id: DraftId) => unknown;
+    ":nanowrimo": () => unknown;
+    ":scripts/titles": (ids: readonly ScriptId[]) => Dict<ScriptId, string> | undefined;
+    ":scripts/all": () => Dict<ScriptId, Script> | undefined;
+    ":scripts/info": (id: ScriptId) => ScriptInfo | undefined;
+    ":scripts/stale": (id: ScriptId) => Script | undefined;
+    ":scripts/stale-all": () => Dict<ScriptId, Script> | undefined;
+    ":scripts/current-status": (id: ScriptId) => unknown;
+    ":scripts/archived-drafts": (id: ScriptId) => unknown;
+    ":scripts/custom-tags*": () => Dict<string, CustomTag> | undefined;
+    ":scripts/custom-tags": (id: ScriptId) => readonly CustomTag[];
+    ":scripts/edited-status": () => unknown;
+    ":scripts.notes/categories": () => Dict<string, unknown> | undefined;
+    ":scripts.notes/category": (key: string) => unknown;
+    ":scripts.current/revisions": () => Dict<string, unknown> | undefined;
+    ":scripts.current/revision": (id: string) => unknown;
+    ":edited-script-id": () => ScriptId | undefined;
+    ":target/selected?": () => boolean | undefined;
+    ":target/script-id": () => ScriptId | undefined;
+    ":current-script-id": () => ScriptId | undefined;
+    ":desk/scripts-view": (kind?: ScriptsViewKind) => ScriptsView | undefined;
+    ":desk/filtered-scripts": (kind?: ScriptsViewKind | null, all?: boolean) => FilteredScripts;
+    ":nanowrimo/days": () => unknown;
+    ":statuses.desk/by-id": (projectId: string, kind: string, id: string) => unknown;
+    ":statuses.desk/script-order": (projectId: string) => readonly unknown[] | undefined;
+    ":print-view/open?": () => boolean | undefined;
+    ":print-view/data": () => unknown;
+  }
+}
+
+pathQueries({
+  ":scripts/all": [":scripts"],
+  ":scripts/info": (id) => [":scripts", id, ":info"],
+  ":scripts/stale": (id) => [":scripts/stale", id],
+  ":scripts/stale-all": [":scripts/stale"],
+  ":scripts/current-status": (id) => [":scripts/current-status", id],
+  ":scripts/archived-drafts": (id) => [":scripts/archived-drafts", id],
+  ":scripts/custom-tags*": [":scripts/custom-tags*"],
+  ":scripts/edited-status": [":edit", ":script-status"],
+  ":edited-script-id": [":edit", ":draft", ":script-id"],
+  ":target/selected?": [":edit", ":target", ":selected?"],
+  ":target/script-id": [":edit", ":target", ":script-id"],
+  ":desk/scripts-view": (kind = ":all") => [":desk/state", ":scripts-view", kind],
+  ":nanowrimo/days": [":nanowrimo", ":days"],
+  ":statuses.desk/by-id": (project, kind, id) => [":desk/state", ":statuses", ":projects", project, kind, id],
+  ":statuses.desk/script-order": (project) => [
+    ":desk/state",
+    ":statuses",
+    ":projects",
+    project,
+    ":script-order",
+  ],
+  ":print-view/open?": [":desk/state", ":print-view", ":open?"],
+  ":print-view/data": [":desk/state", ":print-view", ":data"],
+});
+
+query(":desk", () => ({ remote: question(":desk"), path: [":desk"], "max-age": minutes(1) }));
+query(":scripts", (id) => ({
+  remote: question(":scripts", id),
+  path: [":scripts", id],
+  "max-age": minutes(6),
+}));
+query(":draft-infos", (id) => ({
+  remote: question(":draft-infos", id),
+  path: [":draft-infos", id],
+  "max-age": minutes(6),
+}));
+query(":nanowrimo", () => ({ remote: question(":nanowrimo"), path: [":nanowrimo"], "max-age": minutes(1) }));
+// One place whatever is asked for, so every asking fetches.
+query(":scripts/titles", (ids) => ({
+  remote: question(":scripts/titles", ids),
+  path: [":desk/state", ":scripts/titles"],
+  "max-age": 0,
+}));
+
+query(":scripts/custom-tags", (id) => ({
+  inputs: [question(":scripts", id), question(":scripts/custom-tags*")],
+  derive: (script: Script | undefined, tags: Dict<string, CustomTag> | undefined) =>
+    (script?.["tag-ids"] ?? [])
+      .map((tagId) => lookup(tags, tagId))
+      .filter((tag) => tag !== undefined && !tag["deleted-at"]) as readonly CustomTag[],
+}));
+
+type Scripts = Dict<ScriptId, Script> | undefined;
+const editedInfo = (scripts: Scripts, id: ScriptId | undefined): ScriptInfo | undefined =>
+  id === undefined ? undefined : lookup(scripts, id)?.info;
+
+query(":scripts.notes/categories", () => ({
+  inputs: [question(":scripts/all"), question(":edited-script-id")],
+  derive: (scripts: Scripts, id: ScriptId | undefined) => editedInfo(scripts, id)?.notes?.categories,
+}));
+query(":scripts.notes/category", (key) => ({
+  inputs: [question(":scripts.notes/categories")],
+  derive: (categories: Dict<string, unknown> | undefined) => lookup(categories, key),
+}));
+query(":scripts.current/revisions", () => ({
+  inputs: [question(":scripts/all"), question(":edited-script-id")],
+  derive: (scripts: Scripts, id: ScriptId | undefined) => editedInfo(scripts, id)?.production?.revisions,
+}));
+query(":scripts.current/revision", (id) => ({
+  inputs: [question(":scripts.current/revisions")],
+  derive: (revisions: Dict<string, unknown> | undefined) => lookup(revisions, id),
+}));
+
+query(":current-script-id", () => ({
+  inputs: [question(":edited-script-id"), question(":target/selected?"), question(":target/script-id")],
+  derive: (edited: ScriptId | undefined, isSelected: boolean | undefined, target: ScriptId | undefined) =>
+    isSelected ? target : edited,
+}));
+
+query(":desk/filtered-scripts", (kind, all = false) => ({
+  inputs: [
+    question(":plumetta?"),
+    question(":desk/topic"),
+    question(":current-account"),
+    question(":desk/scripts-view", kind ?? ":all"),
+    question(":scripts/all"),
+    question(":scripts/stale-all"),
+  ],
+  derive: (
+    isPlumetta: boolean,
+    topic: Topic | undefined,
+    account: Account | null | undefined,
+    view: ScriptsView | undefined,
+    records: Scripts,
+    stubs: Scripts,
+  ) =>
+    filteredScripts({ kind: kind ?? ":all", "all?": all, isPlumetta, topic, account, view, records, stubs }),
+}));

@@ -1,0 +1,57 @@
+import { event } from "@client/core/loop/events";
+import type { ScriptId } from "@client/core/records/script-records";
+import { useApp, useQuery } from "@client/core/views/view";
+import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { useFocusOnce } from "@client/ui/instance";
+import { type FormEvent, useState } from "react";
+
+export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
+  const { dispatch, text } = useApp();
+  const script = useQuery(":desk/scripts").find((each) => each.id === id);
+  const [typed, setTyped] = useState("");
+  const focusOnce = useFocusOnce<HTMLInputElement>();
+  const name = script?.title?.trim() || text("untitled", "Untitled");
+  const phrase = `${text("delete", "delete")} ${name}`;
+  const submit = (form: FormEvent) => {
+    form.preventDefault();
+    if (typed === phrase) dispatch(event(":scripts/delete-confirm"));
+  };
+  return (
+    <form className="dialog-card" onSubmit={submit}>
+      <h2 id="delete-script-title" className="dialog-title is-bold">
+        {text("desk/delete-script-n", 'Delete Script "%1"', [name])}
+      </h2>
+      <p className="message-box f7 bg-orange-10 orange-90">
+        {text(
+          "desk/delete-warning",
+          "Deleting your script is irreversible. We recommend archiving it instead.",
+        )}
+      </p>
+      <p id="delete-confirm-instructions" className="f7 lh-control muted pre-wrap">
+        {text(
+          "desk/confirm-delete",
+          'Please confirm by typing "%1" below. The text is case sensitive. Do not include the quotation marks or any extra spaces.',
+          [phrase],
+        )}
+      </p>
+      <input
+        ref={focusOnce}
+        className="field"
+        autoComplete="off"
+        autoCapitalize="none"
+        placeholder={text("confirmation", "Confirmation")}
+        aria-label={text("confirmation", "Confirmation")}
+        aria-describedby="delete-confirm-instructions"
+        onChange={(change) => setTyped(change.target.value)}
+      />
+      <div className="flex gap2 mt2">
+        <PrimaryButton submit disabled={typed !== phrase}>
+          {text("delete", "Delete")}
+        </PrimaryButton>
+        <SecondaryButton onClick={event(":scripts/request-delete", { "script-id": null })}>
+          {text("cancel", "Cancel")}
+        </SecondaryButton>
+      </div>
+    </form>
+  );
+}

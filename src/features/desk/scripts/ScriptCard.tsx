@@ -1,0 +1,109 @@
+import { event } from "@client/core/loop/events";
+import { editedAt, type Script } from "@client/core/records/script-records";
+import { timeAgo } from "@client/core/views/time-text";
+import { useClock } from "@client/core/views/use-clock";
+import { useApp, useQuery } from "@client/core/views/view";
+import { LinkButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { Icon } from "@client/ui/icons/Icon";
+import { classes } from "@client/ui/styles/colors";
+import { getIn } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import { memo } from "react";
+import { ScriptMenu } from "./ScriptMenu";
+import { loadScript, ScriptBadges, type ScriptItemProps, ScriptTitle, useScriptItem } from "./script-parts";
+
+export const ScriptCard = memo(function ScriptCard(props: ScriptItemProps) {
+  const { script } = props;
+  const { text } = useApp();
+  const { title, projectName, draftId, isLast, isPinned, drag } = useScriptItem(props);
+  const isStale = script["scripts/stale?"];
+  const comments = script["comments-count"] ?? 0;
+  return (
+    <li
+      className={classes("desk-card", isStale && "is-stale", script["archived?"] && "is-archived")}
+      {...drag}
+    >
+      <header>
+        <ScriptTitle script={script} draftId={draftId}>
+          {title}
+        </ScriptTitle>
+        <span className="mr-auto" />
+        <ScriptBadges script={script} isLast={isLast} />
+        {isPinned && <Icon icon=":sidebar/pin-fill" size={14} className="desk-pinned" noColor />}
+      </header>
+      <p className="flex-bc gap2">
+        <span className="truncate">
+          {projectName && projectName !== script.subtitle && text("desk/in-project", "in %1", [projectName])}
+        </span>
+        {comments > 0 && (
+          <span className="flex-c gap1 f8">
+            <Icon icon=":sidebar/comments" size={14} noColor />
+            {comments}
+          </span>
+        )}
+      </p>
+      <footer>
+        <CardStatus script={script} draftId={draftId} />
+        {!isStale && <ScriptMenu script={script} />}
+      </footer>
+    </li>
+  );
+});
+
+function CardStatus({ script, draftId }: { readonly script: Script; readonly draftId: DraftId | undefined }) {
+  const { text } = useApp();
+  const isDesktop = useQuery(":system/desktop?");
+  const { id } = script;
+  if (id && script["scripts/stale?"]) {
+    return (
+      <LinkButton fontSize="f8" onClick={loadScript(id)}>
+        {text("desk/load-script", "Load script")}
+      </LinkButton>
+    );
+  }
+  if (id && script["archived?"]) {
+    return (
+      <SecondaryButton small onClick={event(":scripts/unarchive", { "script-id": id })}>
+        {text("unarchive", "Unarchive")}
+      </SecondaryButton>
+    );
+  }
+  return isDesktop && draftId ? (
+    <OfflineStatus script={script} draftId={draftId} />
+  ) : (
+    <LastUpdated script={script} />
+  );
+}
+
+function LastUpdated({ script }: { readonly script: Script }) {
+  const { text } = useApp();
+  // The service's clock may be ahead of this one.
+  const ago = timeAgo(new Date(editedAt(script)), useClock(30_000)) ?? "just now";
+  return <span className="truncate">{text("desk/last-updated", "Last updated %1", [ago])}</span>;
+}
+
+function OfflineStatus({ script, draftId }: { readonly script: Script; readonly draftId: DraftId }) {
+  const { text } = useApp();
+  const cached = useQuery(":desk/cached-change-id", draftId) ?? null;
+  const newest = getIn(useQuery(":draft-infos", draftId), [":change-id"]);
+  const isFetching = useQuery(":desk/fetching-draft?", draftId);
+  if (cached !== null && cached === newest) return <LastUpdated script={script} />;
+  const path = [":drafts", draftId] as const;
+  const fetch = event(":remote/fetch", {
+    path,
+    remote: path,
+    "force?": true,
+    then: event(":db/add-cache", { item: path }),
+    "on-error": event(":notifications/show", {
+      kind: ":error",
+      message: text("desk/draft-failed", "Error loading draft"),
+    }),
+  });
+  return (
+    <SecondaryButton small loading={isFetching} onClick={fetch}>
+      {cached === null
+        ? text("desk/make-offline", "Make available offline")
+        : text("desk/sync-latest", "Sync latest version")}
+    </SecondaryButton>
+  );
+}

@@ -1,0 +1,91 @@
+import { event, handlerOf } from "@client/core/loop/events";
+import { isAdminRole, type Script } from "@client/core/records/script-records";
+import { useApp, useQuery } from "@client/core/views/view";
+import { MenuButton } from "@client/ui/overlays/MenuButton";
+import type { MenuItem, MenuItems } from "@client/ui/overlays/menu-item";
+import { writableProjects } from "./script-events";
+
+export function ScriptMenu({ script }: { readonly script: Script }) {
+  const { text } = useApp();
+  const account = useQuery(":current-account");
+  const projects = useQuery(":desk/projects");
+  const isPlumetta = useQuery(":plumetta?");
+  const isIos = useQuery(":system/ios?");
+  if (!script.id) return null;
+  const of = { "script-id": script.id };
+  const isAdmin = isAdminRole(script.role);
+  const isPinned = [...(account?.settings?.["pinned-script-ids"] ?? [])].includes(script.id);
+  const canMove =
+    writableProjects(projects).length > 0 &&
+    !script.info?.["bible?"] &&
+    (isAdmin || script["created-by"] === account?.id);
+
+  const duplicate: MenuItem = {
+    label: text("duplicate", "Duplicate"),
+    icon: ":phosphor/copy",
+    "on-click": event(":scripts/duplicate", {
+      ...of,
+      title: `${script.title || text("untitled", "Untitled")} (copy)`,
+    }),
+    ...(!isAdmin && { "disabled?": true, description: text("desk/admin-only", "Admin only") }),
+  };
+  const ofArchived: MenuItems = [
+    duplicate,
+    {
+      label: text("unarchive", "Unarchive"),
+      icon: ":snapshots/archive",
+      "on-click": event(":scripts/unarchive", of),
+    },
+  ];
+  const ofActive: MenuItems = [
+    !script.info?.["schedule?"] && {
+      label: text("rename", "Rename"),
+      icon: ":ui/edit",
+      "on-click": event(":scripts/start-rename", of),
+    },
+    {
+      ...(isPinned
+        ? {
+            label: text("pinned", "Pinned"),
+            icon: ":sidebar/pin-fill",
+            "icon-color": ":orange-60",
+            "label-color": ":orange-60",
+          }
+        : { label: text("pin", "Pin"), icon: ":phosphor/push-pin" }),
+      "on-click": event(":scripts/toggle-pin", of),
+    },
+    duplicate,
+    {
+      label: text("archive", "Archive"),
+      icon: ":phosphor/tray-arrow-down",
+      "on-click": event(":scripts/archive", of),
+    },
+    {
+      label: text("desk/move-to-project", "Move script to project"),
+      icon: ":format/redo",
+      "disabled?": !canMove,
+      "on-click": event(":scripts/?move-to-project", of),
+    },
+    Boolean(isPlumetta && !isIos && handlerOf(":scripts/desk-export")) && {
+      label: text("desk/export", "Export"),
+      icon: ":phosphor/export",
+      "on-click": event(":scripts/desk-export", of),
+    },
+    { label: ":separator" },
+    {
+      label: text("delete", "Delete"),
+      icon: ":phosphor/trash",
+      "icon-color": ":red-70",
+      "label-color": ":red-70",
+      "on-click": event(":scripts/request-delete", of),
+    },
+  ];
+  return (
+    <MenuButton
+      aria-label={text("more", "More")}
+      items={script["archived?"] ? ofArchived : ofActive}
+      autoFlip
+      preventOverflow
+    />
+  );
+}

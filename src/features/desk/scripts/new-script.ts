@@ -1,0 +1,215 @@
+import type { HttpFailure } from "@client/core/channels/backend-request";
+import type { Effects } from "@client/core/loop/effects";
+import { type Events, event, handle } from "@client/core/loop/events";
+import { refetchDesk, topicFolderId } from "@client/core/records/desk-records";
+import type { ProjectId, ScriptId } from "@client/core/records/script-records";
+import { topic } from "@client/core/routes/topics";
+import type { State } from "@client/core/state/state";
+import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { type Dict, getIn, isEmptyMap, lookup } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import { currentProjectId, setDeskState } from "../desk-state";
+
+export type Template = {
+  readonly id: string;
+  readonly description?: string;
+  readonly info?: { readonly structure?: { readonly "mustache-data"?: object | null } };
+};
+
+export type NewScriptDialog = {
+  readonly "open?"?: boolean;
+  /** Of the file to import. */
+  readonly filename?: string | null;
+  readonly "written-by"?: string;
+  readonly "project-id"?: ProjectId | null;
+  readonly "creating?"?: boolean;
+  readonly error?: string | null;
+};
+
+export type NewScriptMetaData = {
+  readonly title?: string;
+  readonly subtitle?: string;
+  readonly "written-by"?: string;
+  readonly "page-target"?: number | null;
+  readonly "project-id"?: ProjectId | null;
+  readonly "template-id"?: string | null;
+  /** The one whose data is being asked for. */
+  readonly template?: Template;
+};
+
+type Created = { readonly "hash-id"?: DraftId; readonly error?: string };
+
+declare module "../desk-state" {
+  interface DeskState {
+    readonly "scripts/new"?: NewScriptDialog | null;
+    readonly "scripts.new/meta-data"?: NewScriptMetaData | null;
+    readonly templates?: { readonly [Kind in "outline" | "notes" | "format"]?: readonly Template[] };
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Asks for what a screenplay needs; a document is made at once. */
+    ":scripts/new": { readonly "project-id"?: ProjectId | null | undefined; readonly "import?"?: boolean };
+    ":scripts.new/open": null;
+    ":scripts.new/set-meta-data": NewScriptMetaData;
+    /** Makes a script and opens it. */
+    ":scripts.new/create": {
+      readonly "project-id"?: ProjectId | null | undefined;
+      readonly file?: File | null;
+      readonly "import-url"?: string;
+      /** The script to copy under `title`. */
+      readonly "script-id"?: ScriptId;
+      readonly title?: string;
+      /** It starts with a text for a beginner. */
+      readonly level?: ":first-script" | ":dabbled";
+      readonly template?: Template;
+      readonly "template-data"?: Dict<string, string> | object;
+      readonly "no-template?"?: boolean;
+      readonly info?: { readonly title?: string; readonly filename?: string };
+      readonly "remaining-files"?: readonly File[];
+    };
+    ":scripts.new/created": {
+      readonly "project-id"?: ProjectId | null;
+      readonly "remaining-files"?: readonly File[];
+      readonly reply?: Created;
+    };
+    ":scripts.new/failed": { readonly reply?: Created | HttpFailure };
+    ":scripts.new/cancel": null;
+  }
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":scripts/new": () => NewScriptDialog | null | undefined;
+    ":scripts.new/meta-data": () => NewScriptMetaData | null | undefined;
+    ":desk/templates": () => NonNullable<State["desk/state"]>["templates"];
+  }
+}
+
+pathQueries({
+  ":scripts/new": [":desk/state", ":scripts/new"],
+  ":scripts.new/meta-data": [":desk/state", ":scripts.new/meta-data"],
+  ":desk/templates": [":desk/state", ":templates"],
+});
+
+export const DEFAULT_PAGE_TARGET = 110;
+
+const dialogOf = (state: State): NewScriptDialog => state["desk/state"]?.["scripts/new"] ?? {};
+const metaDataOf = (state: State): NewScriptMetaData => state["desk/state"]?.["scripts.new/meta-data"] ?? {};
+
+export const changeNewScript = (state: State, dialog: NewScriptDialog, metaData: NewScriptMetaData = {}) =>
+  setDeskState({
+    "scripts/new": { ...dialogOf(state), ...dialog },
+    "scripts.new/meta-data": { ...metaDataOf(state), ...metaData },
+  });
+
+handle(":scripts/new", ({ state, text }, options): Effects => {
+  const projectId = options?.["project-id"] ?? currentProjectId(state) ?? null;
+  if (state.app !== "plumetta") {
+    const start = { "written-by": state["current-account"]?.name ?? "", "project-id": projectId };
+    return {
+      "apply-ops": setDeskState({
+        "scripts/new": { ...start, "open?": true, filename: null },
+        "scripts.new/meta-data": { ...start, "page-target": DEFAULT_PAGE_TARGET },
+      }),
+    };
+  }
+  if (!options?.["import?"]) return { dispatch: [event(":scripts.new/create", { "project-id": projectId })] };
+  const message = text("desk/drop-to-import", "You can drop any files on the app to start importing");
+  return { dispatch: [event(":notifications/flash", { emoji: "⬇️", message, "disappear-after": 5000 })] };
+});
+
+handle(":scripts.new/open", () => ({ dispatch: [event(":scripts/new")] }));
+
+handle(":scripts.new/set-meta-data", ({ state }, fields) => ({
+  "apply-ops": changeNewScript(state, {}, fields),
+}));
+
+handle(":scripts.new/cancel", () => ({
+  "apply-ops": setDeskState({ "scripts/new": null, "scripts.new/meta-data": null }),
+}));
+
+type Request = Events[":scripts.new/create"];
+
+/** The writer's choice comes before the project's default. A script that has a text already takes none. */
+function templateFor(state: State, request: Request, projectId: ProjectId | null): Template | undefined {
+  if (request.file || request["import-url"] || request["script-id"] || request.level) return undefined;
+  if (request.template) return request.template;
+  const project = projectId && !request["no-template?"] ? lookup(state.projects, projectId) : undefined;
+  const id = metaDataOf(state)["template-id"] ?? project?.info?.["default-template-id"];
+  const { outline = [], format = [] } = state["desk/state"]?.templates ?? {};
+  return [...outline, ...format].find((template) => template.id === id);
+}
+
+function contentOf(state: State, request: Request, template: Template | undefined): object {
+  if (request["import-url"]) return { "import-url": request["import-url"] };
+  if (request["script-id"]) return { "script-id": request["script-id"], title: request.title ?? "" };
+  if (request.level) return { level: request.level };
+  const { "project-id": _place, "template-id": _chosen, template: _asked, ...metaData } = metaDataOf(state);
+  return {
+    ...metaData,
+    ...request.info,
+    ...(template && { template, "template-data": request["template-data"] ?? {} }),
+  };
+}
+
+handle(":scripts.new/create", ({ state }, payload): Effects | undefined => {
+  const request = payload ?? {};
+  // A key that is held down or a double click makes one script; dropped files are never left out.
+  if (dialogOf(state)["creating?"] && !request.file) return undefined;
+  const projectId = request["project-id"] ?? metaDataOf(state)["project-id"] ?? null;
+  const template = templateFor(state, request, projectId);
+  const fields = template?.info?.structure?.["mustache-data"];
+  if (template && fields && !isEmptyMap(fields) && !request["template-data"]) {
+    return {
+      "apply-ops": changeNewScript(state, {}, { template, "project-id": projectId }),
+      dispatch: [event(":ui/toggle-on", { flag: ":script/template-data-prompt?" })],
+    };
+  }
+  const folderId = projectId === currentProjectId(state) ? topicFolderId(state.topic) : undefined;
+  return {
+    "apply-ops": changeNewScript(state, { "creating?": true, error: null }),
+    http: {
+      method: ":post",
+      uri: request.file || request["import-url"] ? "/import_scripts" : "/scripts",
+      params: {
+        ...contentOf(state, request, template),
+        ...(projectId && { "project-id": projectId }),
+        ...(folderId && { "folder-id": folderId }),
+      },
+      ...(request.file && { file: request.file }),
+      then: event(":scripts.new/created", {
+        "project-id": projectId,
+        "remaining-files": request["remaining-files"] ?? [],
+      }),
+      "on-error": event(":scripts.new/failed"),
+    },
+  };
+});
+
+handle(
+  ":scripts.new/created",
+  (_, { reply = {}, "project-id": projectId, "remaining-files": items = [] }) => {
+    const draftId = reply?.["hash-id"];
+    if (!draftId || reply.error) return { dispatch: [event(":scripts.new/failed", { reply })] };
+    const next =
+      items.length > 0
+        ? event(":scripts.new/run-bulk-import", { items, "project-id": projectId })
+        : event(":transition", { topic: topic(":drafts", draftId) });
+    return { dispatch: [event(":scripts.new/cancel"), refetchDesk, next] };
+  },
+);
+
+handle(":scripts.new/failed", ({ state, text }, payload) => {
+  const said = [[":error"], [":response", ":error"], [":response", ":backend.mutations/error"]]
+    .map((path) => getIn(payload?.reply, path))
+    .find((value) => typeof value === "string");
+  const error = said ?? text("desk/create-failed", "The script could not be created. Please try again.");
+  return {
+    "apply-ops": changeNewScript(state, { "creating?": false, error }),
+    dispatch: dialogOf(state)["open?"]
+      ? []
+      : [event(":notifications/show", { kind: ":error", message: error })],
+  };
+});

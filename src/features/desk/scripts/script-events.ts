@@ -1,0 +1,295 @@
+// What the menu of a script does.
+
+import type { Effects } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import { refetchDesk } from "@client/core/records/desk-records";
+import { action } from "@client/core/records/mutations";
+import {
+  draftToOpen,
+  editedAt,
+  editedScriptId,
+  findScript,
+  hasDraft,
+  isWritingRole,
+  type ProjectId,
+  type Script,
+  type ScriptId,
+} from "@client/core/records/script-records";
+import { topic } from "@client/core/routes/topics";
+import { uiSetting } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { dict, lookup, type Path, setOf, values } from "@model/data";
+import { changeScriptOps, setDeskState, typedText } from "../desk-state";
+import { isLoadedProject, type LoadedProject } from "../projects/project-records";
+
+type Of = { readonly "script-id": ScriptId };
+
+declare module "../desk-state" {
+  interface DeskState {
+    /** The script whose deletion is being confirmed. */
+    readonly "scripts/delete"?: ScriptId | null;
+  }
+}
+
+declare module "@client/core/records/mutations" {
+  interface Mutations {
+    ":scripts/archive": (script: Of) => object;
+    ":scripts/unarchive": (script: Of) => object;
+    ":scripts/delete": (script: Of) => object;
+    ":scripts/move-to-project": (move: Of & { readonly "project-id": ProjectId }) => object;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":desk/open-last-script": null;
+    ":scripts/start-rename": Of;
+    ":scripts/rename-confirm": Of;
+    /** With `current?` it is the open script. */
+    ":scripts/toggle-pin": { readonly "script-id"?: ScriptId; readonly "current?"?: boolean };
+    ":scripts/duplicate": Of & { readonly title: string };
+    ":scripts/archive": Of;
+    ":scripts/unarchive": Of;
+    ":scripts/?move-to-project": Of;
+    ":scripts/move-to-project": Of;
+    /** A change that was shown ahead of the service's answer is taken back. */
+    ":scripts/change-failed": Of & {
+      readonly before: Script;
+      readonly message: string;
+      readonly "mutation/error"?: string | null;
+    };
+    ":scripts/desk-export": Of;
+    /** Null closes the dialog. */
+    ":scripts/request-delete": { readonly "script-id": ScriptId | null };
+    ":scripts/delete-confirm": null;
+    ":scripts/delete-failed": { readonly "mutation/error"?: string | null };
+    /** Forgets what this device has fetched of a script. */
+    ":scripts/reset": Of & { readonly "silent?"?: boolean };
+  }
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":scripts/delete": () => ScriptId | null | undefined;
+  }
+}
+
+pathQueries({ ":scripts/delete": [":desk/state", ":scripts/delete"] });
+
+handle(":desk/open-last-script", ({ state }) => {
+  const last = state["current-account"]?.settings?.["last-draft-id"];
+  const scripts = [...values(state["scripts/stale"])]
+    .filter((script) => !script["archived?"])
+    .sort((a, b) => editedAt(b) - editedAt(a));
+  const script = scripts.find((each) => hasDraft(each, last)) ?? scripts[0];
+  const id = script && draftToOpen(script, last);
+  return id && { dispatch: [event(":transition", { topic: topic(":drafts", id) })] };
+});
+
+handle(":scripts/start-rename", ({ state, text }, { "script-id": id }) => {
+  const { title, subtitle } = findScript(state, id) ?? {};
+  const prompt = event(":ui.prompt/open", {
+    message: text("desk/rename-script", "Rename script"),
+    inputs: [
+      {
+        "value-key": ":scripts/rename-title",
+        caption: text("title", "Title"),
+        "default-value": title ?? "",
+        placeholder: text("untitled-document", "Untitled Document"),
+      },
+      {
+        "value-key": ":scripts/rename-subtitle",
+        caption: text("subtitle", "Subtitle"),
+        "default-value": subtitle ?? "",
+        placeholder: subtitle ?? "",
+      },
+    ],
+    then: event(":scripts/rename-confirm", { "script-id": id }),
+  });
+  return { dispatch: [prompt] };
+});
+
+handle(":scripts/rename-confirm", ({ state, text }, { "script-id": id }) => {
+  const fields = {
+    title: typedText(state, ":scripts/rename-title").trim(),
+    subtitle: typedText(state, ":scripts/rename-subtitle").trim(),
+  };
+  const message = text("desk/rename-failed", "The script could not be renamed.");
+  const { title = "", subtitle = "" } = findScript(state, id) ?? {};
+  return {
+    "apply-ops": changeScriptOps(state, id, fields),
+    mutate: [
+      {
+        action: action(":scripts/update", { "script-id": id, fields }),
+        queue: [":scripts", id],
+        "on-error": event(":scripts/change-failed", {
+          "script-id": id,
+          before: { title, subtitle },
+          message,
+        }),
+      },
+    ],
+  };
+});
+
+handle(":scripts/toggle-pin", ({ state, text }, payload) => {
+  const id = payload?.["current?"] ? editedScriptId(state) : payload?.["script-id"];
+  if (!id) return;
+  const pinned = setOf(state["current-account"]?.settings?.["pinned-script-ids"] ?? []);
+  const message = pinned.has(id) ? text("desk/unpinned", "Unpinned!") : text("desk/pinned", "Pinned!");
+  const saving = event(":settings/set", {
+    p: [":pinned-script-ids"],
+    v: pinned.has(id) ? pinned.delete(id) : pinned.add(id),
+    then: event(":notifications/flash", { icon: ":phosphor/push-pin", message }),
+  });
+  return { dispatch: [saving] };
+});
+
+/** The projects that the writer may put scripts into, by their names. */
+export const writableProjects = (projects: readonly LoadedProject[]): readonly LoadedProject[] =>
+  projects
+    .filter((project) => !project["archived?"] && isWritingRole(project.role))
+    .sort((a, b) => a.name.toLowerCase().localeCompare(b.name.toLowerCase()));
+
+const ownProjects = (state: State) =>
+  writableProjects(
+    (state.desk?.["project-ids"] ?? []).map((id) => lookup(state.projects, id)).filter(isLoadedProject),
+  );
+
+// The copy appears beside its original, and the writer stays where they are.
+handle(":scripts/duplicate", ({ state }, { "script-id": id, title }) => {
+  const { "project-id": projectId, "folder-id": folderId = null } = findScript(state, id) ?? {};
+  const isBeside = ownProjects(state).some((project) => project.id === projectId);
+  return {
+    http: {
+      method: ":post",
+      uri: "/scripts",
+      params: { "script-id": id, title, ...(isBeside && { "project-id": projectId, "folder-id": folderId }) },
+      then: refetchDesk,
+      "on-error": event(":scripts.new/failed"),
+    },
+  };
+});
+
+for (const id of [":scripts/archive", ":scripts/unarchive"] as const) {
+  handle(id, ({ text }, { "script-id": scriptId }) => ({
+    mutate: [
+      {
+        action: action(id, { "script-id": scriptId }),
+        then: refetchDesk,
+        "error-notice": {
+          "default-message": text("desk/change-failed", "The change could not be saved. Please try again."),
+        },
+      },
+    ],
+  }));
+}
+
+handle(":scripts/?move-to-project", ({ state, text }, { "script-id": id }) => {
+  const prompt = event(":ui.prompt/open", {
+    message: text("desk/move-to-project", "Move script to project"),
+    info: text("desk/move-to-project-info", "The members of the project get access to the script."),
+    select: {
+      items: ownProjects(state).map((project) => [project.name, project.id] as const),
+      "none-label": text("desk/choose-project", "Choose a project"),
+      "disallow-blank?": true,
+    },
+    "value-key": ":scripts/target-project",
+    "ok-label": text("move", "Move"),
+    then: event(":scripts/move-to-project", { "script-id": id }),
+  });
+  return { dispatch: [prompt] };
+});
+
+handle(":scripts/move-to-project", ({ state, text }, { "script-id": id }) => {
+  const project = ownProjects(state).find((each) => each.id === uiSetting(state, ":scripts/target-project"));
+  if (!project) return;
+  return {
+    mutate: [
+      {
+        action: action(":scripts/move-to-project", { "script-id": id, "project-id": project.id }),
+        then: refetchDesk,
+        "error-notice": { "default-message": text("desk/move-failed", "The script could not be moved.") },
+      },
+    ],
+  };
+});
+
+handle(":scripts/request-delete", (_, { "script-id": id }) => ({
+  "apply-ops": setDeskState({ "scripts/delete": id }),
+}));
+
+const DELETION_NOTICE = "script-deletion";
+
+handle(":scripts/delete-confirm", ({ state, text }) => {
+  const id = state["desk/state"]?.["scripts/delete"];
+  if (!id) return;
+  return {
+    "apply-ops": [
+      ...setDeskState({ "scripts/delete": null }),
+      {
+        p: [":desk", ":script-ids"],
+        set: (state.desk?.["script-ids"] ?? []).filter((other) => other !== id),
+      },
+      { p: [":scripts/stale"], unset: id },
+    ],
+    mutate: [
+      {
+        action: action(":scripts/delete", { "script-id": id }),
+        key: [":scripts/delete", id],
+        then: event(":dispatch-all", {
+          events: [event(":scripts/reset", { "script-id": id, "silent?": true }), refetchDesk],
+        }),
+        "on-error": event(":scripts/delete-failed"),
+      },
+    ],
+    dispatch: [
+      event(":notifications/show", {
+        "notification-id": DELETION_NOTICE,
+        kind: ":info",
+        message: text("desk/delete-scheduled", "Script was scheduled to be deleted"),
+        "disappear-after": 5000,
+      }),
+    ],
+  };
+});
+
+handle(":scripts/delete-failed", ({ text }, failure) => {
+  const message =
+    failure?.["mutation/error"] ?? text("desk/delete-failed", "Error deleting script, try again later.");
+  return {
+    dispatch: [
+      event(":notifications/show", { "notification-id": DELETION_NOTICE, kind: ":error", message }),
+      refetchDesk,
+    ],
+  };
+});
+
+// Unsent edits are no cache: they stay.
+handle(":scripts/reset", ({ state, text }, { "script-id": id, "silent?": isSilent }): Effects => {
+  const draftIds = [...(findScript(state, id)?.["draft-ids"] ?? [])];
+  const paths: readonly Path[] = [
+    ...draftIds.flatMap((draftId): Path[] => [
+      [":drafts", draftId],
+      [":draft-infos", draftId],
+    ]),
+    [":scripts", id],
+  ];
+  const message = text("desk/cache-reset", "Successfully reset offline cache");
+  return {
+    "apply-ops": paths.map((p) => ({ p, set: null })),
+    "cache-write": { content: dict(paths.map((path) => [path, null] as const)) },
+    dispatch: isSilent
+      ? []
+      : [event(":notifications/show", { kind: ":info", message, "disappear-after": 5000 })],
+  };
+});
+
+handle(
+  ":scripts/change-failed",
+  ({ state }, { "script-id": id, before, message, "mutation/error": error }) => ({
+    "apply-ops": changeScriptOps(state, id, before),
+    dispatch: [event(":notifications/show", { kind: ":error", message: error ?? message })],
+  }),
+);

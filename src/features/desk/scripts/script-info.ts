@@ -1,0 +1,89 @@
+import { event, handle } from "@client/core/loop/events";
+import { isDeskTopic, refetchDesk } from "@client/core/records/desk-records";
+import { action } from "@client/core/records/mutations";
+import { editedScriptId, type ScriptId } from "@client/core/records/script-records";
+import { type Dict, entries, type Path } from "@model/data";
+import { changeScriptOps } from "../desk-state";
+
+type TextFields = { readonly [Field in "title" | "subtitle" | "written-by" | "genre" | "logline"]?: string };
+
+declare module "@client/core/records/mutations" {
+  interface Mutations {
+    ":scripts/update": (change: {
+      readonly "script-id": ScriptId;
+      readonly fields?: TextFields;
+      readonly "info-changes"?: Dict<Path, unknown>;
+    }) => object;
+    ":scripts/add-image": (to: { readonly "script-id": ScriptId }) => object;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Stores values by their paths inside the script's info; null takes one away. */
+    ":scripts/update-info": { readonly "script-id": ScriptId; readonly overrides: Dict<Path, unknown> };
+    ":scripts/update-fields": { readonly "script-id": ScriptId; readonly fields: TextFields };
+    /** A name that nobody asked for: when it isn't saved, it is given again at the next occasion. */
+    ":scripts/name": { readonly "script-id": ScriptId; readonly title: string };
+    ":scripts/named": null;
+    /** Uploads a picture for the open script; `then` gets its `image-id`. */
+    ":scripts/add-image": {
+      readonly file: File;
+      readonly key?: unknown;
+      readonly then?: AppEvent;
+      readonly "on-error"?: AppEvent;
+    };
+  }
+}
+
+const unsaved = { "default-message": "The change could not be saved. Please try again." };
+
+handle(":scripts/update-info", (_, { "script-id": id, overrides }) => ({
+  "apply-ops": Array.from(entries(overrides), ([path, value]) => ({
+    p: [":scripts", id, ":info", ...path],
+    set: value,
+  })),
+  mutate: [
+    {
+      action: action(":scripts/update", { "script-id": id, "info-changes": overrides }),
+      queue: [":scripts", id],
+      "error-notice": unsaved,
+    },
+  ],
+}));
+
+handle(":scripts/update-fields", (_, { "script-id": id, fields }) => ({
+  "apply-ops": Object.entries(fields).map(([name, value]) => ({
+    p: [":scripts", id, `:${name}`],
+    set: value,
+  })),
+  mutate: [
+    {
+      action: action(":scripts/update", { "script-id": id, fields }),
+      queue: [":scripts", id],
+      "error-notice": unsaved,
+    },
+  ],
+}));
+
+handle(":scripts/name", ({ state }, { "script-id": id, title }) => ({
+  "apply-ops": changeScriptOps(state, id, { title }),
+  mutate: [
+    {
+      action: action(":scripts/update", { "script-id": id, fields: { title } }),
+      queue: [":scripts", id],
+      then: event(":scripts/named"),
+    },
+  ],
+}));
+
+// The desk may have asked for its list a moment earlier.
+handle(":scripts/named", ({ state }) => (isDeskTopic(state.topic) ? { dispatch: [refetchDesk] } : undefined));
+
+handle(":scripts/add-image", ({ state }, request) => {
+  const id = editedScriptId(state);
+  if (!id) return;
+  return {
+    dispatch: [event(":mutate", { ...request, action: action(":scripts/add-image", { "script-id": id }) })],
+  };
+});

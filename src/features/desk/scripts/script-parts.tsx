@@ -1,0 +1,91 @@
+// What a script's row and its card have in common.
+
+import { event } from "@client/core/loop/events";
+import {
+  displayTitle,
+  draftToOpen,
+  hasDraft,
+  type Script,
+  type ScriptId,
+} from "@client/core/records/script-records";
+import { topic } from "@client/core/routes/topics";
+import { question } from "@client/core/views/queries";
+import { useApp, useQuery } from "@client/core/views/view";
+import { ShortcutHint } from "@client/ui/displays/ShortcutKeys";
+import type { IconId } from "@client/ui/icons/Icon";
+import { lookup } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import type { DragEvent } from "react";
+import { scriptDrag } from "../projects/folder-drags";
+
+export type ScriptItemProps = {
+  readonly script: Script;
+  /** Opens in place of the usual one. */
+  readonly draftId?: DraftId;
+  /** There are folders to drag it to. */
+  readonly folders?: boolean | undefined;
+};
+
+export function scriptIcon(script: Script): IconId {
+  if (script["archived?"]) return ":snapshots/archive";
+  if (script.info?.["schedule?"]) return ":phosphor/calendar";
+  return script.info?.["bible?"] ? ":beats/bible" : ":phosphor/file";
+}
+
+export const loadScript = (id: ScriptId) =>
+  event(":remote/fetch", { remote: question(":scripts", id), path: [":scripts", id], "force?": true });
+
+export function useScriptItem({ script, draftId: given, folders }: ScriptItemProps) {
+  const { text } = useApp();
+  const settings = useQuery(":settings");
+  const isInProject = useQuery(":desk/tab") === ":projects";
+  const projects = useQuery(":projects/all");
+  const projectName = script["project-id"] ? lookup(projects, script["project-id"])?.name : undefined;
+  // In its project, a subtitle that is the project's name says nothing.
+  const shown = isInProject && projectName === script.subtitle ? { ...script, subtitle: null } : script;
+  const { id } = script;
+  return {
+    title: displayTitle(shown, text("untitled", "Untitled")),
+    projectName: isInProject ? undefined : projectName,
+    draftId: given ?? draftToOpen(script, settings?.["last-draft-id"]),
+    isLast: hasDraft(script, settings?.["last-draft-id"]),
+    isPinned: [...(settings?.["pinned-script-ids"] ?? [])].some((pinned) => pinned === id),
+    drag:
+      folders && id
+        ? { draggable: true, onDragStart: (drag: DragEvent<HTMLElement>) => scriptDrag(drag, id) }
+        : {},
+  };
+}
+
+type TitleProps = {
+  readonly script: Script;
+  readonly draftId: DraftId | undefined;
+  readonly children: string;
+};
+
+/** The title is the button; it reaches over its whole row or card, under their other controls. */
+export function ScriptTitle({ script, draftId, children }: TitleProps) {
+  const { navigate } = useApp();
+  const title = <span className="desk-title truncate">{children}</span>;
+  if (script["archived?"] || !draftId) return title;
+  return (
+    <button type="button" className="desk-opener" onClick={navigate(topic(":drafts", draftId))}>
+      {title}
+    </button>
+  );
+}
+
+export function ScriptBadges({ script, isLast }: { readonly script: Script; readonly isLast: boolean }) {
+  const isPlumetta = useQuery(":plumetta?");
+  const isNarrow = useQuery(":window/narrow?");
+  const episode = Number(script.info?.episode);
+  const badge = episode > 0 ? `EP ${episode}` : script.info?.["bible?"] && "Bible";
+  return (
+    <>
+      {badge && !isPlumetta && <span className="desk-badge">{badge}</span>}
+      {isLast && !isNarrow && !script["archived?"] && (
+        <ShortcutHint shortcut=":desk/open-last-script" small />
+      )}
+    </>
+  );
+}

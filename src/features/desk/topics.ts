@@ -1,0 +1,112 @@
+import type { Effects } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { hasTopicTarget, isDeskTopic, tabOf, topicProjectId } from "@client/core/records/desk-records";
+import { onTopic, type Topic, type TopicOf, topic } from "@client/core/routes/topics";
+import { isOnboarded } from "@client/core/state/account";
+import type { State } from "@client/core/state/state";
+import { equal, getIn, nameOf } from "@model/data";
+import { setDeskState } from "./desk-state";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** The way back to the desk has led to this topic. */
+    ":desk/set-topic-on-back": { readonly topic: Topic };
+    /** The desk's records are there: a project or folder that is still missing won't come. */
+    ":desk/resolve-topic": null;
+  }
+}
+
+const FRESH_FOR = 5 * 60_000;
+
+/** A question is part of what is cleared; its modal must not stay behind empty. */
+const withoutEditState = (state: State): Effects => ({
+  "dispatch-first": getIn(state, [":edit", ":ui", ":prompt"])
+    ? [event(":main-modal/close", { component: ":prompt" })]
+    : [],
+  "apply-ops": [{ p: [":edit"], set: {} }],
+});
+
+function enter(state: State, shown: Topic, path: string): Effects {
+  const account = state["current-account"];
+  if (!account) return { dispatch: [event(":transition", { topic: topic(":login") })] };
+  if (!isOnboarded(account) && !account.settings?.experience)
+    return { dispatch: [event(":transition", { topic: topic(":welcome") })] };
+  const projectId = topicProjectId(shown);
+  const isPending = Boolean(projectId) && !hasTopicTarget(state, shown);
+  const mayBeOld = isDeskTopic(state.topic) && !isPending && !state.edit?.transition?.["forced?"];
+  return mergeEffects(withoutEditState(state), {
+    "set-browser-path": { path, topic: shown, "replace?": Boolean(state["desk/state"]?.["pending-topic"]) },
+    "apply-ops": setDeskState({
+      tab: tabOf(shown),
+      "pending-topic": isPending ? shown : null,
+      ...(projectId && { "projects/last-viewed": projectId }),
+    }),
+    dispatch: [
+      event(":welcome/ensure-complete"),
+      event(":desk/fetch", mayBeOld ? { "max-age": FRESH_FOR } : {}),
+      event(":settings/sync-tz-offset"),
+      ...(state.topic && state["env-info"]?.db?.["db-open?"] === false ? [event(":db/re-open")] : []),
+    ],
+  });
+}
+
+function enterTab(state: State, entered: TopicOf<":desk">): Effects {
+  const isBack = tabOf(entered) === ":back";
+  const { "last-tab": lastTab = null, "projects/last-viewed": lastProject } = state["desk/state"] ?? {};
+  const tab = isBack ? lastTab : tabOf(entered);
+  const option = isBack && tab === ":projects" ? lastProject : entered[2];
+  const shown = !tab ? topic(":desk") : option ? topic(":desk", tab, option) : topic(":desk", tab);
+  const path = ["/desk", tab && nameOf(tab), tab && option].filter(Boolean).join("/");
+  const effects = enter(state, shown, path);
+  return isBack
+    ? { ...effects, "dispatch-after": [event(":desk/set-topic-on-back", { topic: shown })] }
+    : effects;
+}
+
+function exit(state: State, entered: Topic): Effects {
+  const account = state["current-account"];
+  // The way to the login may be that of a session that has ended.
+  const isVisit = account && isOnboarded(account) && entered[0] !== ":login" && equal(state.topic, [":desk"]);
+  const visits = (account?.settings?.["desk-visits"] ?? 0) + 1;
+  return mergeEffects(withoutEditState(state), {
+    "apply-ops": setDeskState({
+      tab: null,
+      "last-tab": state["desk/state"]?.tab ?? null,
+      "pending-topic": null,
+      ...(!isDeskTopic(entered) && {
+        "scripts/new": null,
+        "scripts.new/meta-data": null,
+        "projects/new": null,
+        "scripts/delete": null,
+      }),
+    }),
+    dispatch: isVisit ? [event(":settings/set", { p: [":desk-visits"], v: visits })] : [],
+  });
+}
+
+onTopic(":desk", { transition: enterTab, exit });
+onTopic(":desk/project-folder", {
+  transition: (state, entered) => enter(state, entered, `/desk/projects/${entered[1]}/folders/${entered[2]}`),
+  exit,
+});
+
+handle(":desk/set-topic-on-back", ({ state }, { topic: shown }) =>
+  tabOf(state.topic) === ":back" ? { "apply-ops": [{ p: [":topic"], set: shown }] } : undefined,
+);
+
+handle(":desk/resolve-topic", ({ state }): Effects | undefined => {
+  const id = topicProjectId(state.topic);
+  if (!id) return undefined;
+  const isListed = state.desk?.["project-ids"]?.includes(id);
+  const folderId = state.topic?.[0] === ":desk/project-folder" ? state.topic[2] : undefined;
+  const folderIds = getIn(state, [":projects", id, ":folder-ids"]);
+  if (isListed && (!folderId || (Array.isArray(folderIds) && folderIds.includes(folderId))))
+    return { "apply-ops": setDeskState({ "pending-topic": null }) };
+  const nearest = isListed ? topic(":desk", ":projects", id) : topic(":desk", ":projects");
+  return {
+    // The missing page gives its place in the browser's history to the next one.
+    "apply-ops": setDeskState({ "pending-topic": state.topic ?? null }),
+    dispatch: [event(":transition", { topic: nearest })],
+  };
+});

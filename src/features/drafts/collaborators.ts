@@ -1,0 +1,122 @@
+import { handle } from "@client/core/loop/events";
+import type { AccountId } from "@client/core/state/account";
+import type { State } from "@client/core/state/state";
+import { type Dict, dict, getIn } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import type { PathOperation } from "@model/operations/types";
+
+/** Strongest first; each role implies the weaker ones. */
+export const roles = ["owner", "admin", "author", "comment", "readonly"] as const;
+export type Role = (typeof roles)[number];
+
+/** What an account may do in a project, a script or one draft. */
+export type Collaborator = {
+  readonly id: string;
+  readonly "account-id": AccountId;
+  readonly role: Role;
+  readonly "project-id"?: string;
+  readonly "script-id"?: string;
+  readonly "draft-id"?: DraftId;
+  readonly "revoked-at"?: Date | null;
+  readonly info?: {
+    readonly color?: string;
+    readonly "guest?"?: boolean;
+    /** Came with a branch copy; nobody gave it by hand. */
+    readonly "auto?"?: boolean;
+  };
+};
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly "my-role"?: Role | null;
+    readonly "my-collab"?: Collaborator | null;
+    /** What marks this writer's changes: "owner" for the script's creator, else the account's id. */
+    readonly "mark-author"?: string;
+    readonly collabs?: {
+      readonly "indexed?": boolean;
+      readonly ids: readonly string[];
+      /** Those with access to this draft, and with them those who only have another draft of the script. */
+      readonly accounts: readonly AccountId[];
+      readonly "all-accounts": readonly AccountId[];
+      readonly "by-account": Dict<AccountId, Collaborator>;
+    };
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Works out who writes in the open draft, and what this account may do in it. */
+    ":drafts/index-collabs": null;
+  }
+}
+
+/** Of one account's records the closest one. */
+export const collabForDraft = (
+  records: readonly Collaborator[],
+  draftId: DraftId,
+): Collaborator | undefined =>
+  records.find((record) => record["draft-id"] === draftId) ??
+  records.find((record) => record["script-id"]) ??
+  records.find((record) => record["project-id"]);
+
+/** Of one account's records the strongest, the widest among equals; a grant on the named draft comes first. */
+export function effectiveCollab(
+  records: readonly Collaborator[],
+  level?: ":script" | ":project",
+  draftId?: DraftId,
+): Collaborator | undefined {
+  const own = draftId && records.find((record) => record["draft-id"] === draftId);
+  if (own) return own;
+  const candidates = records.filter(
+    (record) => !(level && record["draft-id"]) && !(level === ":project" && record["script-id"]),
+  );
+  const width = (record: Collaborator) => (record["project-id"] ? 0 : record["script-id"] ? 1 : 2);
+  return candidates.sort((a, b) => roles.indexOf(a.role) - roles.indexOf(b.role) || width(a) - width(b))[0];
+}
+
+const idsAt = (state: State, ...path: readonly string[]) =>
+  getIn(state, [...path, ":collab-ids"]) as readonly string[] | undefined;
+
+const recordsOf = (state: State, ids: readonly string[]): readonly Collaborator[] =>
+  ids
+    .map((id) => getIn(state, [":collaborators", id]) as Collaborator | undefined)
+    .filter((record): record is Collaborator => Boolean(record?.["account-id"] && !record["revoked-at"]));
+
+const accountsOf = (records: readonly Collaborator[]) => [
+  ...new Set(records.map((record) => record["account-id"])),
+];
+
+export function collaboratorOps(state: State): readonly PathOperation[] {
+  const { draft, loading } = state.edit ?? {};
+  const id = draft?.id;
+  if (!id) return [];
+  const ids = idsAt(state, ":draft-infos", id) ?? idsAt(state, ":edit", ":draft") ?? [];
+  const records = recordsOf(state, ids).filter((record) => (record["draft-id"] ?? id) === id);
+  const ofScript = recordsOf(state, idsAt(state, ":scripts", draft["script-id"] ?? "") ?? []);
+  const of = (account: AccountId | undefined) => records.filter((record) => record["account-id"] === account);
+  const mine = collabForDraft(of(state["current-account"]?.id), id);
+  // A cached copy opens before its collaborators are known.
+  const role = mine?.role ?? draft["my-role"] ?? null;
+  const accounts = accountsOf(records);
+  const applying = (account: AccountId) =>
+    (draft.master ? effectiveCollab(of(account), ":script") : effectiveCollab(of(account), undefined, id)) ??
+    effectiveCollab(of(account))!;
+  const collabs = {
+    "indexed?": true,
+    ids,
+    accounts,
+    "all-accounts": accountsOf([...records, ...ofScript]),
+    "by-account": dict(accounts.map((account) => [account, applying(account)])),
+  };
+  return [
+    { p: [":edit", ":my-role"], set: role },
+    { p: [":edit", ":my-collab"], set: mine ?? null },
+    // The service takes no edits from those who may only comment.
+    { p: [":edit", ":readonly?"], set: loading === ":cache" || role === "readonly" || role === "comment" },
+    { p: [":edit", ":collabs"], set: collabs },
+  ];
+}
+
+handle(":drafts/index-collabs", ({ state }) =>
+  state.topic?.[0] === ":drafts" ? { "apply-ops": collaboratorOps(state) } : undefined,
+);

@@ -1,0 +1,231 @@
+import type { Effects } from "@client/core/loop/effects";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import type { PathValues } from "@client/core/records/remote-data";
+import { type LoadedDraft, loadDraftEffects } from "@client/core/routes/load-draft";
+import { type Topic, topic as topicOf } from "@client/core/routes/topics";
+import { isChannelConnected } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import type { UnreadableWork, WorkInProgress } from "@client/core/storage/browser-database";
+import { question } from "@client/core/views/queries";
+import { unsentOperations } from "@client/sync/outbox";
+import { fetchScript } from "@client/sync/service-messages";
+import { unlockRequest, type WipRecord } from "@client/sync/stored-work";
+import { equal, getIn, lookup, type Path, remove } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { applyPathOperations } from "@model/operations/path-operations";
+
+// The freshest copy of a draft is its stored work, else the one cached on leaving it, else the service's. The
+// three answer in any order, and perhaps when another draft has been entered.
+
+type OfTopic = { readonly topic: Topic };
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** This window has the draft's lock and may look for stored work. */
+    ":drafts/read-wip": OfTopic;
+    ":drafts/wip-loaded": OfTopic & { readonly wip?: WorkInProgress | UnreadableWork | null };
+    ":drafts/cache-loaded": OfTopic & {
+      readonly "loaded?"?: boolean;
+      readonly "cached-data"?: LoadedDraft | null;
+    };
+    /** Asks the service for the draft. */
+    ":drafts/open": OfTopic;
+    ":backend/opened": OfTopic & {
+      readonly "open-id": string;
+      readonly "change-id": number | null;
+      readonly data: PathValues;
+    };
+    /** The service's copy stands at the topic's path. */
+    ":drafts/opened": OfTopic & { readonly "change-id": number };
+    ":drafts/open-timeout": OfTopic & { readonly "open-id": string };
+    ":drafts/load-failed": OfTopic & { readonly "cache+fetch-error?"?: ":base" | ":script" };
+  }
+}
+
+const OPEN_TIMEOUT = 30_000;
+
+const isAtStage = (state: State, topic: Topic, stage: ":cache" | ":document"): boolean =>
+  equal(topic, state.topic) && state.edit?.loading === stage;
+
+const draftAt = (state: State, topic: Topic) => getIn(state, topic as Path) as LoadedDraft | undefined;
+
+handle(":drafts/read-wip", ({ state }, { topic }) =>
+  isAtStage(state, topic, ":cache")
+    ? { "db/load-wip": { topic, then: event(":drafts/wip-loaded", { topic }) } }
+    : undefined,
+);
+
+function flawOf({ outbox, draft }: Partial<WipRecord>): string | undefined {
+  if (typeof outbox?.["base-id"] !== "number") return "drafts--wip-no-base-id-crash";
+  if (!draft?.id) return "drafts--wip-no-draft-id-crash";
+  return draft["script-id"] ? undefined : "drafts--wip-no-script-id-crash";
+}
+
+function installWork(context: HandlerContext, topic: Topic, wip: WorkInProgress): Effects {
+  // Safe as far as `flawOf` looks; whatever else is wrong with the record throws below.
+  const record = wip as unknown as WipRecord;
+  const lists = wip["buffered-ops"] ?? [];
+  let reason = wip["unreadable?"] ? "drafts--wip-load-crash" : flawOf(record);
+  let error: unknown;
+  if (!reason) {
+    try {
+      const draft = applyDocumentOperations(record.draft, lists.flat());
+      const base = applyPathOperations(record.draft.document, record["to-base"] ?? []);
+      applyDocumentOperations({ document: base }, unsentOperations(record.outbox));
+      return loadDraftEffects(context, draft, record.outbox, record.contexts ?? [], base);
+    } catch (thrown) {
+      reason = "drafts--wip-load-crash";
+      error = thrown;
+    }
+  }
+  const inFlight = record.outbox?.["in-flight"];
+  return {
+    "apply-ops": [{ p: [":edit", ":resetting-wip?"], set: true }],
+    dispatch: [
+      event(":drafts/drop-stored-work", {
+        "draft-id": topic[1] as DraftId,
+        wip,
+        "force-transition-draft?": true,
+      }),
+    ],
+    "error-tracker": {
+      "error-obj": error,
+      topic,
+      "error-msg": reason,
+      "buffer-ops-count": record.outbox?.buffer?.flat().length,
+      "wip-ops-count": lists.length,
+      "in-flight-ops-count": inFlight?.opss?.flat().length,
+      "envelope-id": inFlight?.["envelope-id"],
+    },
+  };
+}
+
+handle(":drafts/wip-loaded", (context, { topic, wip }) => {
+  const { state } = context;
+  if (!isAtStage(state, topic, ":cache") || state.edit?.wip?.lock !== ":held") return;
+  if (wip) return installWork(context, topic, wip);
+  return {
+    "apply-ops": [
+      { p: [":edit", ":wip", ":not-found?"], set: true },
+      { p: [":edit", ":wip", ":lock"], set: null },
+    ],
+    db: [unlockRequest(topic)],
+    dispatch: [event(":drafts/cache-loaded", { topic })],
+  };
+});
+
+const isUsable = (draft: LoadedDraft | null | undefined, topic: Topic): boolean =>
+  Boolean(draft?.document && draft["change-id"] && draft.id === topic[1]) &&
+  Boolean(draft?.["cached-on-exit?"] && draft["cached-from-open?"]);
+
+handle(":drafts/cache-loaded", (context, { topic, "loaded?": isAnswer, "cached-data": data }) => {
+  const { state } = context;
+  const { cache, wip, "open-id": openId } = state.edit ?? {};
+  if (!isAtStage(state, topic, ":cache") || openId) return;
+  const cached = isAnswer ? data : cache?.draft;
+  const draft = cache?.["no-cache?"]
+    ? undefined
+    : [draftAt(state, topic), cached].find((copy) => isUsable(copy, topic));
+  if (wip?.["not-found?"] && draft)
+    return loadDraftEffects(context, draft, { "base-id": draft["change-id"] as number }, false);
+  return {
+    "apply-ops": isAnswer
+      ? [
+          { p: [":edit", ":cache", ":loaded?"], set: true },
+          { p: [":edit", ":cache", ":draft"], set: cached ?? null },
+        ]
+      : [],
+    "dispatch-after": [event(":drafts/open", { topic })],
+  };
+});
+
+handle(":drafts/open", ({ state, newId }, { topic }) => {
+  const { cache, wip, "open-id": pending } = state.edit ?? {};
+  if (!isAtStage(state, topic, ":cache") || !isChannelConnected(state)) return;
+  if (!wip?.["not-found?"] || !cache?.["loaded?"] || pending) return;
+  const request = { topic, "open-id": newId() };
+  return {
+    "apply-ops": [{ p: [":edit", ":open-id"], set: request["open-id"] }],
+    backend: [[":editor/open", request]],
+    dispatch: [{ event: event(":drafts/open-timeout", request), "delay-ms": OPEN_TIMEOUT }],
+  };
+});
+
+const isAwaited = (state: State, answer: OfTopic & { readonly "open-id": string }): boolean =>
+  isAtStage(state, answer.topic, ":cache") && answer["open-id"] === state.edit?.["open-id"];
+
+handle(":backend/opened", ({ state }, answer) => {
+  if (!isAwaited(state, answer)) return;
+  const { topic, data, "change-id": changeId } = answer;
+  const draft = lookup(data, topic as Path) as LoadedDraft | undefined;
+  if (!draft?.document || draft.id !== topic[1] || changeId === null || draft["change-id"] !== changeId) {
+    return {
+      "apply-ops": [{ p: [":edit", ":open-id"], set: null }],
+      "error-tracker": {
+        "error-msg": "drafts--invalid-open",
+        topic,
+        "change-id": changeId,
+        "draft-change-id": draft?.["change-id"],
+      },
+      "dispatch-after": [event(":drafts/load-failed", { topic })],
+    };
+  }
+  return {
+    // The draft itself is cached when it is left.
+    "dispatch-first": [event(":remote/loaded", { "pushed-updates": remove(data, topic as Path) })],
+    "apply-ops": [
+      { p: topic as Path, set: { ...draft, "cached-from-open?": true } },
+      { p: [":edit", ":open-id"], set: null },
+    ],
+    "dispatch-after": [event(":drafts/opened", { topic, "change-id": changeId })],
+  };
+});
+
+handle(":drafts/opened", (context, { topic, "change-id": changeId }) =>
+  loadDraftEffects(context, draftAt(context.state, topic)!, { "base-id": changeId }, false),
+);
+
+// The line is open yet carries nothing. A new one asks again.
+handle(":drafts/open-timeout", ({ state }, request) => {
+  if (!isAwaited(state, request)) return;
+  return {
+    "error-tracker": { "error-msg": "drafts--open-timeout", topic: request.topic, severity: "warning" },
+    connect: true,
+  };
+});
+
+handle(":drafts/load-failed", ({ state }, { topic }) => {
+  if (!equal(topic, state.topic)) return;
+  return {
+    dispatch: [
+      event(":transition", { topic: topicOf(":desk") }),
+      event(":notifications/show", { kind: ":error", message: "Failed to load Draft" }),
+    ],
+  };
+});
+
+handle(":drafts/part-loaded", ({ state }, { topic, loaded, errored }) => {
+  const { draft, cache } = state.edit ?? {};
+  if (!isAtStage(state, topic, ":document") || !draft?.["script-id"]) return;
+  const part = loaded ?? errored;
+  const baseId = draft["tracking-base-id"] ?? "";
+  const path: Path = part === ":base" ? [":snapshot-data", baseId] : [":scripts", draft["script-id"]];
+  if (part && (errored || !getIn(state, [...path, ":id"]))) {
+    const then = event(":drafts/part-loaded", { topic, loaded: part });
+    const failed = event(":drafts/load-failed", { topic, "cache+fetch-error?": part });
+    const remote = question(":snapshot-data", { "snapshot-id": baseId, "draft-id": topic[1] as DraftId });
+    return {
+      "dispatch-after": [
+        part === ":script"
+          ? fetchScript(draft["script-id"], then, failed)
+          : event(":remote/fetch", { path, remote, "force?": true, then, "on-error": failed }),
+      ],
+    };
+  }
+  const awaited = part ? cache?.loading?.delete(part) : cache?.loading;
+  return {
+    "apply-ops": [{ p: [":edit", ":cache", ":loading"], set: awaited }],
+    "dispatch-after": awaited?.size ? [] : [event(":drafts/loaded", { topic })],
+  };
+});

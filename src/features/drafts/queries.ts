@@ -1,0 +1,147 @@
+import type { ExcerptConfig } from "@client/core/loop/branch-restrictions";
+import type { Script, ScriptId } from "@client/core/records/script-records";
+import type { UndoEntry } from "@client/core/routes/history";
+import type { Topic } from "@client/core/routes/topics";
+import { query, question } from "@client/core/views/queries";
+import { pathQueries } from "@client/core/views/query-table/path-queries";
+import type { Outbox, OutboxStatus } from "@client/sync/outbox";
+import { getIn, isEmptyMap, isTruthy, setOf, type ValueSet } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import type { Role } from "./collaborators";
+
+export type EditedDraft = {
+  readonly id?: DraftId;
+  readonly "script-id"?: ScriptId;
+  readonly info?: { readonly "excerpt-config"?: ExcerptConfig | null; readonly [key: string]: unknown };
+  /** Set on the main draft of a script. */
+  readonly master?: boolean;
+  /** The change of the main draft that a branch copy starts from. */
+  readonly "forked-from"?: number;
+  readonly "merged-at"?: Date | null;
+  /** The snapshot that changes are tracked against. */
+  readonly "tracking-base-id"?: string | null;
+  /** In a cached copy, the role that this account last had. */
+  readonly "my-role"?: Role | null;
+  readonly showrunner?: boolean;
+  readonly "archived?"?: boolean;
+  readonly [key: string]: unknown;
+};
+
+type Sessions = Iterable<readonly [accountId: string, connectionId: string]>;
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":edited-draft": () => EditedDraft | undefined;
+    ":edited-draft/id": () => DraftId | undefined;
+    /** The edited draft with the last change that the service and this client agree on. */
+    ":edited-draft/with-change-id": () => (EditedDraft & { readonly "change-id"?: number }) | undefined;
+    ":drafts/fork-clean?": () => boolean | undefined;
+    ":readonly?": () => boolean | undefined;
+    ":pending-import?": () => boolean | undefined;
+    ":write-access?": () => boolean | null;
+    ":script-access?": () => boolean | undefined;
+    ":outline-access?": () => boolean | undefined;
+    ":showrunner-mode?": (scriptId?: ScriptId) => boolean | undefined;
+    ":outbox": () => Outbox | undefined;
+    ":outbox-status": () => OutboxStatus | undefined;
+    /** Edits that wait until the record of the stored work is written. */
+    ":drafts/pending-opss": () => readonly unknown[] | null | undefined;
+    /** When everything was last sent; nothing while something is on its way. */
+    ":acked-at": () => Date | number | null;
+    ":*do": (stack: ":undos" | ":redos") => readonly UndoEntry[] | undefined;
+    ":undos?": () => boolean;
+    ":redos?": () => boolean;
+    ":loading-state": () => unknown;
+    ":snapshots": () => unknown;
+    ":snapshot-data": (of: { readonly "snapshot-id": string; readonly "draft-id": DraftId }) => unknown;
+    ":revert-mode?": () => boolean | undefined;
+    ":revision-hub/export-params": () => unknown;
+    ":catch-up": () => unknown;
+    ":collab/sessions": () => Sessions | undefined;
+    ":collab/accounts": () => ValueSet<string>;
+    ":collab/alt-draft-sessions": (id: DraftId) => Sessions | undefined;
+  }
+}
+
+pathQueries({
+  ":edited-draft": [":edit", ":draft"],
+  ":edited-draft/id": [":edit", ":draft", ":id"],
+  ":drafts/fork-clean?": [":edit", ":draft", ":fork-clean?"],
+  ":readonly?": [":edit", ":readonly?"],
+  ":pending-import?": [":edit", ":pending-import?"],
+  ":outbox": [":outbox"],
+  ":outbox-status": [":edit", ":outbox"],
+  ":drafts/pending-opss": [":edit", ":wip", ":pending-opss"],
+  ":*do": (stack) => [":edit", ":history", stack],
+  ":loading-state": [":edit", ":loading"],
+  ":snapshots": [":snapshots"],
+  ":revert-mode?": [":edit", ":revert-mode?"],
+  ":revision-hub/export-params": [":edit", ":revision-hub", ":export-params"],
+  ":catch-up": [":edit", ":catch-up"],
+  ":collab/sessions": [":edit", ":collab", ":sessions"],
+  ":collab/alt-draft-sessions": (id) => [":edit", ":alt-draft-sessions", id],
+});
+
+// A snapshot never changes.
+query(":snapshot-data", (of) => ({
+  remote: question(":snapshot-data", of),
+  path: [":snapshot-data", of["snapshot-id"]],
+  "max-age": Number.MAX_SAFE_INTEGER,
+}));
+
+query(":edited-draft/with-change-id", () => ({
+  inputs: [question(":edited-draft"), question(":outbox")],
+  derive: (draft: EditedDraft | undefined, outbox: unknown) =>
+    draft && { ...draft, "change-id": getIn(outbox, [":base-id"]) as number | undefined },
+}));
+
+query(":write-access?", () => ({
+  inputs: [question(":topic"), question(":readonly?"), question(":pending-import?")],
+  derive: (topic: Topic | undefined, isReadonly: unknown, isPending: unknown) =>
+    topic?.[0] === ":drafts" || topic?.[0] === ":merge" ? !isReadonly && !isPending : null,
+}));
+
+const access = (part: "script?" | "outline?") => () => ({
+  inputs: [question(":edited-draft")],
+  derive: (draft: EditedDraft | undefined) => {
+    const config = draft?.info?.["excerpt-config"];
+    return !config || isEmptyMap(config) ? true : config[part];
+  },
+});
+query(":script-access?", access("script?"));
+query(":outline-access?", access("outline?"));
+
+query(":showrunner-mode?", (scriptId) => ({
+  inputs: [
+    question(":edited-draft"),
+    question(":showrunner?"),
+    ...(scriptId ? [question(":scripts", scriptId)] : []),
+  ],
+  derive: (draft: EditedDraft | undefined, isShowrunner: boolean | undefined, script?: Script) =>
+    script?.showrunner || draft?.showrunner || isShowrunner,
+}));
+
+const isEmpty = (value: unknown): boolean => !isTruthy(value) || (Array.isArray(value) && value.length === 0);
+
+query(":acked-at", () => ({
+  inputs: [question(":outbox"), question(":drafts/pending-opss")],
+  derive: (outbox: unknown, pending: unknown) => {
+    const waiting = [":in-flight", ":buffer", ":buffer-2"].map((list) => getIn(outbox, [list]));
+    if (![...waiting, pending].every(isEmpty)) return null;
+    const ackedAt = getIn(outbox, [":acked-at"]) as Date | number | null | undefined;
+    return ackedAt ?? Date.now() - 3000;
+  },
+}));
+
+const hasSteps = (stack: ":undos" | ":redos") => () => ({
+  inputs: [question(":*do", stack)],
+  derive: (entries: readonly UndoEntry[] | undefined) => (entries?.length ?? 0) > 0,
+});
+query(":undos?", hasSteps(":undos"));
+query(":redos?", hasSteps(":redos"));
+
+query(":collab/accounts", () => ({
+  inputs: [question(":collab/sessions"), question(":current-account")],
+  derive: (sessions: Sessions | undefined, account: { readonly id: string } | null | undefined) =>
+    setOf([...(sessions ?? [])].map(([id]) => id).filter((id) => id !== account?.id)),
+}));

@@ -1,0 +1,218 @@
+import type { Effects } from "@client/core/loop/effects";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { whenHandled } from "@client/core/loop/when-handled";
+import type { LoadedDraft } from "@client/core/routes/load-draft";
+import {
+  onTopic,
+  type Topic,
+  type TopicContext,
+  type TopicOf,
+  topic as topicOf,
+} from "@client/core/routes/topics";
+import { isNarrowWindow, isUiToggled, pageWindowTopParagraphId } from "@client/core/state/accessors";
+import type { EditState, State } from "@client/core/state/state";
+import { nameAwayFromTitle } from "@client/editing/document-name";
+import { usesTabStorage } from "@client/sync/connection";
+import { leaveWorkEffects } from "@client/sync/left-work";
+import { hasUnsentWork } from "@client/sync/outbox";
+import { lockEffects } from "@client/sync/stored-work";
+import { showsChangeMarks } from "@client/sync/tracked-operations";
+import { dict, getIn, type Path, type ValueSet } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { PathOperation } from "@model/operations/types";
+import type { EditedDraft } from "./queries";
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    /** The open draft without its document. */
+    readonly draft?: EditedDraft;
+    /** Looking for a copy; waiting for records that it needs; shown; all set up. Or the way to it is an invitation. */
+    readonly loading?: ":cache" | ":document" | ":script" | ":done" | ":invitation";
+    readonly "opened?"?: boolean;
+    readonly "readonly?"?: boolean;
+    readonly cache?: {
+      readonly "no-cache?"?: boolean | null;
+      /** The offline cache has answered, with `draft`. */
+      readonly "loaded?"?: boolean;
+      readonly draft?: LoadedDraft | null;
+      /** The records that the draft still waits for. */
+      readonly loading?: ValueSet<":base" | ":script">;
+    };
+    /** The request to the service whose answer is awaited. */
+    readonly "open-id"?: string | null;
+    readonly exit?: { readonly "no-cache?"?: boolean };
+    readonly "after-load"?: readonly AppEvent[];
+    readonly "script-retried?"?: boolean;
+    readonly "loaded-order"?: readonly ParagraphId[];
+    readonly "loaded-at"?: Date;
+    /** Entered from a draft or one of its snapshots. */
+    readonly "soft-reload?"?: boolean;
+  }
+}
+
+const snapshotViews: ReadonlySet<string | undefined> = new Set([
+  ":snapshots",
+  ":snapshots/compare",
+  ":snapshots/compare-current",
+  ":revisions",
+]);
+
+/** What belongs to the window, or to a second try at the same draft. All else starts anew. */
+const carriedOver: ReadonlySet<string> = new Set([
+  "script-retried?",
+  "track-retried?",
+  "reloaded-at-change",
+  "target-mode",
+  "after-load",
+  "ui",
+  "general?",
+  "sidebar-left",
+  "sidebar-right",
+  "mutations",
+  "ephemeral-window?",
+  "alert-bar",
+]);
+
+/** An address may carry more after the id; the service, the cache and the stored work know the draft without. */
+const enterPlainTopic = (id: DraftId): Effects => ({
+  dispatch: [event(":transition", { topic: topicOf(":drafts", id), "init?": true })],
+});
+
+function enter(state: State, topic: TopicOf<":drafts">): Effects {
+  const id = topic[1];
+  if (topic.length > 2) return enterPlainTopic(id);
+  const left = state.topic?.[0];
+  const { "init?": isFirst, "no-cache?": skipsCache = false } = state.edit?.transition ?? {};
+  const wasOnBoard = getIn(state, [":current-account", ":settings", ":drafts", id, ":focus", ":board?"]);
+  const edit = {
+    ...Object.fromEntries(Object.entries(state.edit ?? {}).filter(([key]) => carriedOver.has(key))),
+    "readonly?": true,
+    cache: { "no-cache?": skipsCache, "loaded?": skipsCache },
+    draft: { id, "script-id": left === ":desk" ? undefined : state.edit?.draft?.["script-id"] },
+    loading: ":cache",
+    "subscribed?": false,
+    "leader?": true,
+    "soft-reload?": !isFirst && (left === ":drafts" || snapshotViews.has(left)),
+    "page/window": { "display-lines": 54 },
+    wip: { lock: ":waiting" },
+  } satisfies EditState;
+  return {
+    "set-browser-path": { path: `/drafts/${id}`, topic },
+    "broadcast/connect-draft": { "draft-id": id },
+    dispatch: [
+      { event: event(":settings/remember-focus-auto", { "init?": true, "draft-id": id }), "delay-ms": 1500 },
+      ...whenHandled(event(":notifications/reindex")),
+      ...(left === ":desk" ? [] : [event(":desk/fetch")]),
+      ...(isNarrowWindow(state)
+        ? []
+        : whenHandled(wasOnBoard ? event(":outline/show-board") : event(":outline/hide-board"))),
+    ],
+    "reset-ops": [
+      { p: [":edit"], set: edit },
+      { p: [":edit", ":snapshots", ":open?"], set: snapshotViews.has(left) },
+    ],
+    "cache/load": skipsCache
+      ? []
+      : [
+          {
+            path: topic as Path,
+            "with-data?": true,
+            then: event(":drafts/cache-loaded", { topic, "loaded?": true }),
+          },
+        ],
+    ...lockEffects(topic, event(":drafts/read-wip", { topic })),
+  };
+}
+
+/** The open draft as the next visit may start from it; nothing unless it is exactly the service's. */
+export function draftCacheOnExit(state: State): LoadedDraft | undefined {
+  const { edit, outbox, topic } = state;
+  const document = showsChangeMarks(state) ? edit?.["base-document"] : state.document;
+  if (topic?.[0] !== ":drafts" || edit?.loading !== ":done" || !state.document || !document) return undefined;
+  if (outbox?.["base-id"] === undefined || hasUnsentWork(state) || edit.wip?.["persisted?"]) return undefined;
+  const own = { "cached-on-exit?": true, "change-id": outbox["base-id"], "my-role": edit["my-role"] ?? null };
+  // Safe: a draft that has loaded has its script's id.
+  return { ...edit.draft, ...own, document } as LoadedDraft;
+}
+
+const unset = (p: Path, ...keys: readonly string[]): readonly PathOperation[] =>
+  keys.map((key) => ({ p, unset: key }));
+
+function leave(state: State, next: Topic, context: TopicContext): Effects {
+  const topic = state.topic as TopicOf<":drafts">;
+  const id = topic[1];
+  const cached = state.edit?.exit?.["no-cache?"] ? undefined : draftCacheOnExit(state);
+  const remember = event(":settings/remember-focus-exit", {
+    "draft-id": id,
+    "paragraph-id": pageWindowTopParagraphId(state) ?? undefined,
+    "board?": isUiToggled(state, ":outline/board?"),
+  });
+  const pages = getIn(state, [":edit", ":analysis", ":pages"]);
+  // After a logout nothing of the draft may stay behind, and a draft that never showed has no place to remember.
+  const wasShown = state.edit?.loading === ":done" && next[0] !== ":login";
+  return mergeEffects(leaveWorkEffects({ ...context, state }), {
+    backend: [[":editor/leave", { topic }]],
+    dispatch: [
+      ...whenHandled(event(":research-mode/exit"), event(":table-read/stop")),
+      ...whenHandled(wasShown && nameAwayFromTitle(state, null)),
+      ...(wasShown ? [remember, event(":settings/set", { p: [":last-draft-id"], v: id })] : []),
+    ],
+    "broadcast/disconnect-draft": { "draft-id": id },
+    "cache-write": wasShown && cached && { content: dict([[topic as Path, cached]]) },
+    "host/events": state["env-info"]?.["ios?"] && [[":ios/hide-bars", { hide: false }]],
+    "reset-ops": [
+      ...unset([], ":document", ":outbox"),
+      ...unset([":edit"], ":outbox", ":analysis", ":collab", ":change-content-checkpoint", ":when-all-sent"),
+      ...unset([":edit"], ":base-document", ":wip", ":opened?", ":subscribed?", ":forking?", ":disconnect"),
+      ...unset([":comments"], ":open?", ":paragraph-id"),
+      ...(pages === undefined
+        ? []
+        : [{ p: [":desk/state", ":draft-analysis", id, ":analysis"], set: { pages } }]),
+      ...(wasShown && cached ? [{ p: topic as Path, set: cached }] : []),
+    ],
+  });
+}
+
+function onConnect(state: State): Effects {
+  const topic = state.topic!;
+  return {
+    dispatch: [
+      event(":sync/send-left-work", { topic }),
+      state.edit?.loading === ":cache" ? event(":drafts/open", { topic }) : event(":rejoin"),
+    ],
+  };
+}
+
+function onDisconnect(state: State, { newId }: TopicContext): Effects {
+  const topic = state.topic!;
+  const id = newId();
+  const { "leader?": isLeader, "opened?": isOpened, wip } = state.edit ?? {};
+  const isPerTab = usesTabStorage(state);
+  // Only one window writes on offline; the others leave their unsent edits behind as they go.
+  const stores = isLeader && isOpened && !isPerTab && !wip?.["persisted?"];
+  return {
+    "apply-ops": [
+      { p: [":edit", ":disconnect", ":id"], set: id },
+      { p: [":edit", ":open-id"], set: null },
+    ],
+    "broadcast/message": isLeader && { message: [":force-desk", { topic }] },
+    dispatch: [
+      { event: event(":backend/warn-disconnect", { id }), "delay-ms": isPerTab ? 10_000 : 300_000 },
+      ...(stores ? [event(":db.wip/init", { topic, context: ":editor.events.drafts/disconnect" })] : []),
+      ...(isLeader ? [] : [event(":transition", { topic: topicOf(":desk") })]),
+    ],
+  };
+}
+
+onTopic(":drafts", {
+  transition: enter,
+  exit: leave,
+  "on-connect": onConnect,
+  "on-disconnect": onDisconnect,
+});
+
+const unsetLeader = (): Effects => ({ "apply-ops": [{ p: [":edit", ":leader?"], set: false }] });
+handle(":drafts/unset-leader", unsetLeader);
+handle(":drafts/leader-changed", unsetLeader);

@@ -1,0 +1,158 @@
+import type { Delayed, Effects } from "@client/core/loop/effects";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { editedScript } from "@client/core/records/script-records";
+import { type Topic, topic as topicOf } from "@client/core/routes/topics";
+import { isChannelConnected, isUiToggled, windowDimensions } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { docInfosOf } from "@client/editing/doc-infos";
+import { forkEffects } from "@client/sync/forks";
+import { hasUnsentWork } from "@client/sync/outbox";
+import { fetchScript } from "@client/sync/service-messages";
+import { dict, equal, getIn, type Path } from "@model/data";
+import { mainOrder } from "@model/document/paragraph";
+import { appName } from "@model/product/build";
+import { collaboratorOps } from "./collaborators";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** The draft and the records that it needs are in the state: its session is set up. */
+    ":drafts/loaded": { readonly topic: Topic };
+    ":drafts/index-script": null;
+    /** Puts the writer where the address asks, or where they last were. */
+    ":drafts/initial-view": null;
+    ":drafts/scroll-to-intent": null;
+    ":drafts/refresh-window-title": null;
+  }
+}
+
+const windowTitle = (title: string | null | undefined): string =>
+  title?.trim() ? `${title} | ${appName}` : appName;
+
+handle(":drafts/refresh-window-title", ({ state }) =>
+  state.topic?.[0] === ":drafts" && state.edit?.loading === ":done"
+    ? { "set-title": windowTitle(editedScript(state)?.title) }
+    : undefined,
+);
+afterChangesOf([[":scripts"]], event(":drafts/refresh-window-title"));
+
+function freshBranchEvents(state: State): readonly AppEvent[] {
+  const flag = { flag: ":fresh-branch?" } as const;
+  const off = event(":ui/toggle-off", flag);
+  const forkedFrom = state.edit?.draft?.["forked-from"];
+  if (forkedFrom !== undefined && forkedFrom === state.outbox?.["base-id"])
+    return [event(":ui/toggle-on", flag), event(":register-on-buffer-ack", { events: [off] })];
+  return isUiToggled(state, flag.flag) ? [off] : [];
+}
+
+const NARROW = 1024;
+
+function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)[] {
+  const { id, "script-id": scriptId } = state.edit?.draft ?? {};
+  const storeOffline = event(":db.wip/init-if-not-connected", {
+    topic,
+    context: ":editor.events.drafts/loaded",
+  });
+  const isOnline = isChannelConnected(state);
+  const hasRecords = Boolean(getIn(state, [":draft-infos", id ?? "", ":id"]));
+  return [
+    ...whenHandled(
+      event(":welcome/ensure-complete"),
+      event(":spellcheck/init"),
+      event(":comments/reload-for-draft"),
+      event(":document/index"),
+      event(":desk/add-draft-to-history", { "draft-id": id! }),
+    ),
+    event(":drafts/index-script"),
+    // A copy from this device knows neither its collaborators nor what has become of its script.
+    ...(hasRecords ? [] : [fetchScript(scriptId!, event(":drafts/index-collabs"))]),
+    event(":sync/send-left-work", { topic }),
+    isOnline ? event(":rejoin") : { event: storeOffline, "delay-ms": 9000 },
+    ...((windowDimensions(state)?.[0] ?? Number.POSITIVE_INFINITY) <= NARROW
+      ? [event(":sidebar-right/toggle-pin", { "close?": true })]
+      : []),
+    ...freshBranchEvents(state),
+    event(":drafts/initial-view"),
+    ...(state.edit?.["after-load"] ?? []),
+  ];
+}
+
+function fullLoad(state: State, topic: Topic, now: number): Effects {
+  const document = state.document!;
+  const script = editedScript(state);
+  const accountId = state["current-account"]?.id;
+  const edit = (key: string, set: unknown) => ({ p: [":edit", key], set });
+  return {
+    "set-title": windowTitle(script?.title),
+    // From now on the draft changes; what a crash leaves behind is its stored work.
+    "cache-write": { content: dict([[topic as Path, null]]) },
+    "apply-ops": [
+      edit(":loading", ":script"),
+      edit(":opened?", true),
+      edit(":exit", { "no-cache?": false }),
+      edit(":script-retried?", false),
+      { p: [":edit", ":draft", ":main-ready?"], set: Boolean(state.edit?.draft?.master) },
+      edit(":mark-author", script?.["created-by"] === accountId ? "owner" : accountId),
+      ...collaboratorOps(state),
+      edit(":loaded-order", document["paragraph-order"]),
+      edit(":loaded-at", new Date(now)),
+      { p: [":edit"], unset: ":after-load" },
+      { p: [":doc-infos"], set: docInfosOf(state) },
+    ],
+    "error-tracker": !script?.id && { "error-msg": "drafts-loaded--no-script-retried", topic },
+    dispatch: eventsOfLoad(state, topic),
+    "dispatch-after": [event(":analyzer/init-order-path", { "load-draft?": true })],
+  };
+}
+
+handle(":drafts/loaded", ({ state, now }, { topic }) => {
+  const { draft, loading, "script-retried?": hasRetried } = state.edit ?? {};
+  if (!equal(topic, state.topic) || loading !== ":document" || !draft?.["script-id"]) return;
+  const script = editedScript(state);
+  if (!script?.info && !hasRetried) {
+    const again = event(":transition", { topic, "force?": true });
+    return {
+      "apply-ops": [{ p: [":edit", ":script-retried?"], set: true }],
+      "error-tracker": { "error-msg": "drafts--loaded-no-script", topic },
+      dispatch: [fetchScript(draft["script-id"], again, again)],
+    };
+  }
+  const isMerged = draft["merged-at"] ?? getIn(state, [":draft-infos", draft.id ?? "", ":merged-at"]);
+  if (!isMerged) return fullLoad(state, topic, now);
+  // A merged copy is closed; words that never reached it get a copy of their own.
+  if (hasUnsentWork(state)) return mergeEffects(fullLoad(state, topic, now), forkEffects(state));
+  const mainId = script?.["master-id"];
+  return {
+    dispatch: [event(":transition", { topic: mainId ? topicOf(":drafts", mainId) : topicOf(":desk") })],
+  };
+});
+
+handle(":drafts/index-script", ({ state }) => {
+  if (state.edit?.loading !== ":script") return;
+  const script = editedScript(state);
+  const projectId = script?.["project-id"] ?? null;
+  return {
+    "apply-ops": [
+      { p: [":edit", ":project-id"], set: projectId },
+      { p: [":edit", ":bible?"], set: Boolean(script?.info?.["bible?"]) },
+      { p: [":edit", ":schedule?"], set: Boolean(script?.info?.["schedule?"]) },
+      { p: [":edit", ":loading"], set: ":done" },
+      { p: [":edit", ":draft", ":project-id"], set: projectId },
+    ],
+  };
+});
+
+handle(":drafts/initial-view", ({ state }) => ({
+  dispatch: [event(state["url-target"] ? ":drafts/scroll-to-intent" : ":settings/focus-last")],
+}));
+
+handle(":drafts/scroll-to-intent", ({ state }) => {
+  const id = state["url-target"]?.["paragraph-id"];
+  const scroll = event(":focus/scroll-to", { "paragraph-id": id, "order-path": mainOrder, "focus?": true });
+  return {
+    "apply-ops": [{ p: [], unset: ":url-target" }],
+    dispatch: [id ? { event: scroll, "delay-ms": 300 } : event(":settings/focus-last")],
+  };
+});

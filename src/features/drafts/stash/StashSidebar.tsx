@@ -1,0 +1,80 @@
+import { useApp, useQuery } from "@client/core/views/view";
+import { useEditorCode } from "@client/richtext/editor-code";
+import { placeView } from "@client/shell/places";
+import { placeSidebarTab } from "@client/shell/sidebar/panels";
+import { InfoBubble } from "@client/ui/overlays/InfoBubble";
+import type { ParagraphId } from "@model/document/rich-text";
+import { Suspense } from "react";
+import "./queries";
+import { StashCard } from "./StashCard";
+import { EditorBar, StashEditor, useEditedItem } from "./StashEditor";
+import "./stash.css";
+
+const keyOf = (id: ParagraphId) => id;
+
+function Items() {
+  const { text } = useApp();
+  const { WindowedList } = useEditorCode();
+  const ids = useQuery(":stash/ids");
+  if (!ids?.length)
+    return (
+      <InfoBubble title={text("stash/about-title", "The Stash")}>
+        {text(
+          "stash/about",
+          "The stash is a place for discarded text snippets that you want to keep around, just in case. Select a few paragraphs and click the stash icon in the formatting toolbar to place it here.",
+        )}
+      </InfoBubble>
+    );
+  return (
+    <>
+      <InfoBubble title={text("stash/items-title", "Your stash items")} dismissId=":stash/items-info">
+        {text("stash/items-info", "Click to edit or drag & drop them back into your script")}
+      </InfoBubble>
+      <WindowedList
+        items={ids}
+        itemKey={keyOf}
+        itemView={(_, id) => <StashCard id={id} />}
+        estimatedHeight={140}
+        paddingBottom="2rem"
+      />
+    </>
+  );
+}
+
+function StashSidebar() {
+  const isNarrow = useQuery(":window/narrow?");
+  const item = useEditedItem();
+  return (
+    <div id="sidebar-stash">
+      {isNarrow && item ? (
+        <StashEditor />
+      ) : (
+        <Suspense>
+          <Items />
+        </Suspense>
+      )}
+    </div>
+  );
+}
+
+function StashHeader() {
+  const { text } = useApp();
+  const item = useEditedItem();
+  return item ? (
+    <EditorBar item={item} isNarrow />
+  ) : (
+    <h1 className="stash-title tc">{text("stash", "Stash")}</h1>
+  );
+}
+
+placeSidebarTab(":stash", {
+  useFace: (text) => ({
+    label: text("stash", "Stash"),
+    badgeCount: useQuery(":stash/ids")?.length,
+    isHidden: Boolean(useQuery(":review-or-pre?")),
+  }),
+  view: StashSidebar,
+});
+placeView("aux:stash", StashEditor);
+placeView("narrow:stash", StashSidebar);
+placeView("narrow-bar:stash", StashHeader);

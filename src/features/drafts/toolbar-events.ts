@@ -1,0 +1,18 @@
+import type { DraftId } from "@model/document/paragraph";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** The name is the value `:drafts/name` of a prompt. */
+    ":drafts/rename": { readonly "draft-id": DraftId };
+    ":drafts/unhide": { readonly "draft-id": DraftId };
+    ":drafts/toggle-archived": { readonly "draft-id": DraftId };
+    ":merge/preflight": null;
+    ":snapshots/add": null;
+    ":snapshots/open-version": {
+      readonly "snapshot-id": string;
+      readonly "draft-id": DraftId;
+      readonly "revision-color"?: string | undefined;
+      readonly "new-window?"?: boolean;
+    };
+  }
+}

@@ -1,0 +1,11 @@
+import type { DraftId } from "@model/document/paragraph";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Backs the open draft up when its paragraphs changed since the last backup. */
+    ":backup/create-maybe": null;
+    ":backup/recover-last": { readonly "draft-id": DraftId };
+    /** Changes are tracked against another snapshot than this window thinks. */
+    ":backend/new-tracking-base-id": null;
+  }
+}

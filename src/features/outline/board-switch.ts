@@ -1,0 +1,96 @@
+// Between the page and the board. Loaded by the board's view: bars offer it as soon as these events have handlers.
+
+import { event, handle } from "@client/core/loop/events";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { isDocumentFlavour, isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { isMasked } from "@client/editing/scrolling/page-window-lines";
+import { pageWindowPath } from "@client/editing/scrolling/page-window-state";
+import { getIn } from "@model/data";
+import { mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
+
+const flag = ":outline/board?";
+const closeBoard = event(":ui/toggle", { flag, "close?": true });
+
+/** Writers of documents get the video about outlines of their kind until they have watched it. */
+function outlineVideo(state: State) {
+  const settings = state["current-account"]?.settings;
+  const vertical = getIn(settings, [":onboarding", ":vertical"]);
+  if (!isDocumentFlavour(state) || (vertical !== ":academic" && vertical !== ":creative")) return undefined;
+  const id = `${vertical}-outline` as const;
+  return (
+    !getIn(settings, [":videos", ":watched", id]) && event(":videos/open", { id, "confirm-close?": true })
+  );
+}
+
+handle(":outline/show-board", ({ state }, payload) => {
+  const layout = payload?.layout;
+  const { "scroll-top": scrollTop, "top-paragraph-id": topId } = state.edit?.["page/window"] ?? {};
+  const view = layout === ":treatment" ? "outline" : "board";
+  return {
+    "apply-ops": scrollTop ? [{ p: [...pageWindowPath, ":board-scroll-top"], set: scrollTop }] : [],
+    "dispatch-after": whenHandled(
+      event(":ui/toggle", { flag, "open?": true }),
+      event(":ui/set", { setting: ":board-layout", value: layout ?? ":columns" }),
+      event(":selection/clear"),
+      event(":board/recalc-column-width"),
+      outlineVideo(state),
+    ),
+    "set-url-params": {
+      params: [
+        { p: "view", v: view },
+        { p: "comment-id", v: null },
+      ],
+    },
+    dispatch: [
+      event(":layout/recalculate-format"),
+      event(":settings/remember-focus-exit", { "paragraph-id": topId ?? undefined, "board?": true }),
+    ],
+  };
+});
+
+handle(":outline/hide-board", ({ state }) => {
+  const id = state.edit?.draft?.id;
+  const remembering = id && event(":settings/remember-focus-auto", { "draft-id": id, "init?": true });
+  return {
+    dispatch: [
+      closeBoard,
+      { event: event(":focus/scroll-to-remembered"), "delay-ms": 500 },
+      ...(remembering ? [{ event: remembering, "delay-ms": 1000 }] : []),
+      event(":layout/recalculate-format"),
+    ],
+    "set-url-params": { params: [{ p: "view", v: null }] },
+  };
+});
+
+handle(":outline/jump-to-beat-in-script", ({ state, text }, { "beat-id": beatId, "paragraph-id": named }) => {
+  const isOnBoard = isUiToggled(state, flag);
+  if (isMasked(state)) {
+    const message = text("outline/masked", "Script is focused on section");
+    return {
+      "dispatch-after": beatId
+        ? [event(":page/mask", { "item-id": beatId }), ...(isOnBoard ? [closeBoard] : [])]
+        : [event(":notifications/flash", { message })],
+    };
+  }
+  const scroll = event(":focus/scroll-to", {
+    "paragraph-id":
+      named ?? orderIds(state).find((id) => beatId && paragraphById(state, id)?.["beat-id"] === beatId),
+    "order-path": mainOrder,
+    "force-scroll-top?": true,
+    "focus?": true,
+    "conservative?": false,
+  });
+  const setting = ":mobile/editor-tab";
+  const toPage =
+    isNarrowWindow(state) && (uiSetting(state, setting) ?? ":document") !== ":document"
+      ? [
+          event(":ui/set-value", { setting, value: ":document" }),
+          event(":ui/toggle-off", { flag: [":nav-outline/beat-hover", beatId] }),
+        ]
+      : isOnBoard && [closeBoard];
+  // The page has to be there before it can scroll.
+  return toPage
+    ? { "dispatch-first": toPage, dispatch: [{ event: scroll, "delay-ms": 300 }] }
+    : { dispatch: [scroll] };
+});

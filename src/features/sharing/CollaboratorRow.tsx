@@ -1,0 +1,169 @@
+import { event } from "@client/core/loop/events";
+import { type App, useApp, useQuery } from "@client/core/views/view";
+import { Avatar } from "@client/ui/displays/Avatar";
+import { Icon, type IconId } from "@client/ui/icons/Icon";
+import { MenuButton } from "@client/ui/overlays/MenuButton";
+import type { MenuItem } from "@client/ui/overlays/menu-item";
+import { useOpen } from "@client/ui/overlays/open-flag";
+import { PopoverAround } from "@client/ui/overlays/Popover";
+import { PalettePicker } from "@client/ui/pickers/ColorPicker";
+import { type Collaborator, collabForDraft } from "@features/drafts/collaborators";
+import { colorFlag, roleChangeKey } from "./collaborator-changes";
+import { givenRoles, roleAtLeast, roleLabel } from "./roles";
+import { DraftLabel, LevelLabel, RoleSelect, ShareRow, SmallSpinner, usePending } from "./share-parts";
+
+const colors = ["blue", "red", "green", "magenta", "purple", "brown", "teal", "taupe"] as const;
+
+function menuItems(text: App["text"], grant: Collaborator, isOwn: boolean, canManage: boolean): MenuItem[] {
+  const removal = !isOwn
+    ? text("share/revoke", "Revoke")
+    : grant["project-id"]
+      ? text("share/leave-project", "Remove myself from project")
+      : text("share/leave-script", "Remove myself from script");
+  const color: MenuItem = {
+    label: text("share/change-color", "Change color"),
+    "on-click": event(":ui/toggle-on", { flag: colorFlag(grant.id) }),
+  };
+  const remove: MenuItem = {
+    label: removal,
+    "label-color": "red-70",
+    "on-click": event(":ui.prompt/open", {
+      message: text("ui/are-you-sure", "Are you sure?"),
+      then: event(":collaborators/remove", { "collab-id": grant.id, "self?": isOwn }),
+    }),
+  };
+  return [...(canManage ? [color] : []), ...(grant.role === "owner" ? [] : [remove])];
+}
+
+type RowProps = {
+  /** All of one account's. */
+  readonly grants: readonly [Collaborator, ...Collaborator[]];
+  readonly isProject: boolean;
+  readonly canManage: boolean;
+};
+
+export function CollaboratorRow({ grants, isProject, canManage }: RowProps) {
+  const { dispatch, text } = useApp();
+  const accountId = grants[0]["account-id"];
+  const name = useQuery(":account-info", accountId)?.name ?? "";
+  const isOwn = useQuery(":current-account")?.id === accountId;
+  const draftId = useQuery(":edited-draft")?.id;
+  const expandedFlag = [":share-modal/expanded", accountId];
+  const isExpanded = useOpen(expandedFlag) || grants.length <= 3;
+  const applying = isProject
+    ? (grants.find((each) => each["project-id"]) ?? grants.find((each) => each["script-id"]))
+    : draftId && collabForDraft(grants, draftId);
+  const grant = applying || grants[0];
+  const others = grants.filter(
+    (other) =>
+      other !== grant &&
+      (!roleAtLeast(grant.role, other.role) || (other["draft-id"] && !other.info?.["auto?"])),
+  );
+  const items = canManage || isOwn ? menuItems(text, grant, isOwn, canManage) : [];
+  return (
+    <ShareRow
+      face={<Face grant={grant} canManage={canManage} />}
+      name={
+        <>
+          <span className="truncate">{name}</span>
+          {grant.info?.["guest?"] && <small>{text("share/guest", "Guest")}</small>}
+        </>
+      }
+      level={
+        <>
+          <LevelLabel level={grant} />
+          {!isExpanded && others.length > 0 && (
+            <button
+              type="button"
+              className="semibold"
+              onClick={() => dispatch(event(":ui/toggle", { flag: expandedFlag }))}
+            >
+              +{others.length}
+            </button>
+          )}
+        </>
+      }
+      access={<GrantRole grant={grant} name={name} canManage={canManage} />}
+      menu={
+        items.length > 0 && (
+          <MenuButton autoFlip aria-label={text("share/options", "Options for %1", [name])} items={items} />
+        )
+      }
+    >
+      {isExpanded &&
+        others.map((other) => (
+          <div key={other.id} className="share-other">
+            <GrantSubject grant={other} />
+            <span>{roleLabel(text, other.role)}</span>
+          </div>
+        ))}
+    </ShareRow>
+  );
+}
+
+function Face({ grant, canManage }: { readonly grant: Collaborator; readonly canManage: boolean }) {
+  const { dispatch, text } = useApp();
+  const id = grant["account-id"];
+  const color = grant.info?.color ?? colors[0];
+  const avatar = <Avatar member={{ ...useQuery(":account-info", id), id, color }} size={1.75} />;
+  if (!canManage) return avatar;
+  const flag = colorFlag(grant.id);
+  const picker = (
+    <PalettePicker
+      horizontal
+      noneButton={false}
+      style={{}}
+      color={color}
+      palette={colors}
+      colorClassFn={(each) => `bg-collab-${each}`}
+      onPick={(picked = color) =>
+        dispatch(event(":collaborators/set-color", { "collab-id": grant.id, color: picked }))
+      }
+    />
+  );
+  return (
+    <PopoverAround open={flag} shadow anchorCorner="bottom left" popoverCorner="top left" content={picker}>
+      <button
+        type="button"
+        className="flex br-100"
+        aria-label={text("share/change-color", "Change color")}
+        onClick={() => dispatch(event(":ui/toggle", { flag }))}
+      >
+        {avatar}
+      </button>
+    </PopoverAround>
+  );
+}
+
+type GrantRoleProps = { readonly grant: Collaborator; readonly name: string; readonly canManage: boolean };
+
+function GrantRole({ grant, name, canManage }: GrantRoleProps) {
+  const { dispatch, text } = useApp();
+  const isChanging = usePending(roleChangeKey(grant.id));
+  if (grant.role === "owner" || !canManage) return roleLabel(text, grant.role);
+  if (isChanging) return <SmallSpinner />;
+  return (
+    <RoleSelect
+      align=":right"
+      role={grant.role}
+      offered={givenRoles.filter(
+        (role) => role !== grant.role && !(role === "admin" && grant.info?.["guest?"]),
+      )}
+      label={text("share/role-of", "Role of %1", [name])}
+      onChange={(role) => dispatch(event(":collaborators/set-role", { "collab-id": grant.id, role }))}
+    />
+  );
+}
+
+function GrantSubject({ grant }: { readonly grant: Collaborator }) {
+  const { text } = useApp();
+  const title = useQuery(":share-modal/title", grant)?.trim();
+  if (grant["draft-id"]) return <DraftLabel id={grant["draft-id"]} />;
+  const icon: IconId = grant["project-id"] ? ":phosphor/squares-four" : ":desk/scripts";
+  return (
+    <span className="flex-c gap1 minw-0">
+      <Icon icon={icon} size={12} color=":strong-muted" />
+      <span className="truncate">{title || <i>{text("share/untitled", "Untitled")}</i>}</span>
+    </span>
+  );
+}

@@ -1,0 +1,57 @@
+import { query, question } from "@client/core/views/queries";
+import { type Dict, getIn, lookup } from "@model/data";
+
+/** An entry of a project's address book. */
+export type Contact = {
+  readonly id: string;
+  readonly name?: string;
+  readonly email?: string;
+  readonly description?: string;
+  readonly "phone-number"?: string;
+};
+
+export type ContactGroup = {
+  readonly id: string;
+  readonly name?: string;
+  readonly members?: readonly Pick<Contact, "id" | "name" | "email">[];
+};
+
+type ContactIds = { readonly "contact-ids"?: readonly string[] };
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    /** The accounts of those whom the writer has worked with. */
+    ":current-account/contacts": () => ContactIds | undefined;
+    ":contacts/index": (projectId: string) => ContactIds | undefined;
+    ":contacts/info": (id: string) => Contact | undefined;
+    ":contact-groups/index": (projectId: string) => { readonly "group-ids"?: readonly string[] } | undefined;
+    ":contact-groups/info": (id: string) => ContactGroup | undefined;
+    /** The project of the current script. */
+    ":project/current-id": () => string | undefined;
+  }
+}
+
+const MAX_AGE = 10 * 60_000;
+
+query(":current-account/contacts", () => ({
+  remote: question(":current-account/contacts"),
+  path: [":current-account/contacts"],
+  "max-age": MAX_AGE,
+}));
+
+for (const id of [
+  ":contacts/index",
+  ":contacts/info",
+  ":contact-groups/index",
+  ":contact-groups/info",
+] as const) {
+  query(id, (subject) => ({ remote: question(id, subject), path: [id, subject], "max-age": MAX_AGE }));
+}
+
+query(":project/current-id", () => ({
+  inputs: [question(":scripts/all"), question(":current-script-id")],
+  derive: (scripts: Dict<string, unknown> | undefined, id: string | undefined) => {
+    const projectId = id && getIn(lookup(scripts, id), [":project-id"]);
+    return typeof projectId === "string" ? projectId : undefined;
+  },
+}));

@@ -1,0 +1,143 @@
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import type { MutationRequest } from "@client/core/records/mutate";
+import { action } from "@client/core/records/mutations";
+import { isUiToggled, uiSetting } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import type { PersonEntry } from "@client/ui/displays/people";
+import { type Dict, dict, getIn, type Path, ValueSet } from "@model/data";
+import type { Level } from "./roles";
+
+type InvitationRequest = Level & {
+  readonly role?: unknown;
+  readonly "link?"?: boolean;
+  readonly "link-description"?: unknown;
+  readonly invitees?: readonly PersonEntry[];
+  readonly "guests?"?: boolean;
+  /** By address. */
+  readonly "guest-names"?: Dict<string, unknown>;
+  readonly "board?"?: boolean;
+  readonly "copy?"?: boolean;
+  readonly "kest-month?"?: boolean;
+};
+
+declare module "@client/core/records/mutations" {
+  interface Mutations {
+    ":invitations/create": (request: InvitationRequest) => object;
+    ":invitations/revoke": (invitation: { readonly id: string }) => object;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Makes a link, or mails the chosen people, as the form says. */
+    ":invitations/create": { readonly "link?"?: boolean };
+    ":invitations/created": { readonly "not-mailed"?: readonly string[] };
+    ":invitations/revoke": { readonly id: string };
+    ":share-modal/open-link-form": null;
+    ":share-modal/reset-invite-form": { readonly "close-link-form?"?: boolean };
+  }
+}
+
+export const guestNameSetting = (email: string) => [":guest", email] as const;
+
+export const inviteesIn = (value: unknown): readonly PersonEntry[] =>
+  value instanceof ValueSet ? [...(value as ValueSet<PersonEntry>)] : [];
+
+const chosen = (state: State) => inviteesIn(uiSetting(state, ":share-modal/invitees"));
+const addresses = (state: State) => chosen(state).flatMap(({ email }) => email ?? []);
+
+/** Tells the service's own reason where it gave one. */
+export const failureNotice = ({
+  text,
+}: Pick<HandlerContext, "text">): Pick<MutationRequest, "error-notice"> => ({
+  "error-notice": {
+    "default-message": text("share/failed", "That didn't work. Check your connection and try again."),
+  },
+});
+
+function requestOf(state: State, level: Level, isLink: boolean): InvitationRequest {
+  const { "project-id": projectId, "script-id": scriptId, "draft-id": draftId } = level;
+  const role = uiSetting(state, ":share-modal/role");
+  const name = (email: string) =>
+    getIn(state, [":edit", ":ui", ":settings", guestNameSetting(email)] as Path);
+  return {
+    ...(projectId
+      ? { "project-id": projectId }
+      : scriptId
+        ? { "script-id": scriptId }
+        : { "draft-id": draftId }),
+    ...(role ? { role } : {}),
+    ...(isUiToggled(state, ":outline/board?") && { "board?": true }),
+    ...(isUiToggled(state, ":share-modal/copy-draft?") && { "copy?": true }),
+    ...(isUiToggled(state, ":share-modal/monthly-challenge?") && { "kest-month?": true }),
+    ...(isLink
+      ? { "link?": true, "link-description": uiSetting(state, ":share-modal/link-description") ?? "" }
+      : { invitees: chosen(state) }),
+    ...(!isLink &&
+      uiSetting(state, ":share-modal/guest") === true && {
+        "guests?": true,
+        "guest-names": dict(addresses(state).map((email) => [email, name(email) ?? null])),
+      }),
+  };
+}
+
+handle(":invitations/create", (context, payload) => {
+  const target = context.state.ui?.["share-modal"]?.target;
+  const isLink = payload?.["link?"] === true;
+  if (!target) return undefined;
+  return {
+    dispatch: [event(":share-modal/reset-invite-form", {})],
+    mutate: [
+      {
+        action: action(":invitations/create", requestOf(context.state, target, isLink)),
+        key: [":invitations/create", isLink ? ":link" : ":invite"],
+        then: event(":invitations/created", {}),
+        ...failureNotice(context),
+      },
+    ],
+  };
+});
+
+handle(":invitations/created", ({ text }, { "not-mailed": failed = [] }) => {
+  const message = text("share/not-mailed", "The email to %1 could not be sent. Send them a link instead.", [
+    failed.join(", "),
+  ]);
+  const warning = event(":notifications/show", { kind: ":warn", message });
+  return { dispatch: [event(":share-modal/reload"), ...(failed.length > 0 ? [warning] : [])] };
+});
+
+handle(":invitations/revoke", (context, { id }) => ({
+  mutate: [
+    {
+      action: action(":invitations/revoke", { id }),
+      key: [":invitations/revoke", id],
+      then: event(":share-modal/reload"),
+      ...failureNotice(context),
+    },
+  ],
+}));
+
+handle(":share-modal/open-link-form", () => ({
+  dispatch: [event(":ui/toggle-on", { flag: ":share-modal/link-form-open?" })],
+}));
+
+handle(":share-modal/reset-invite-form", ({ state }, payload) => {
+  const settings = [
+    ":share-modal/invitees",
+    ":share-modal/link-description",
+    ":share-modal/role",
+    ":share-modal/guest",
+    ...addresses(state).map(guestNameSetting),
+  ] as const;
+  const flags = [
+    ":share-modal/copy-draft?",
+    ":share-modal/monthly-challenge?",
+    ...(payload?.["close-link-form?"] ? [":share-modal/link-form-open?" as const] : []),
+  ] as const;
+  return {
+    dispatch: [
+      event(":ui/reset-values", { settings }),
+      ...flags.map((flag) => event(":ui/toggle-off", { flag })),
+    ],
+  };
+});

@@ -1,0 +1,105 @@
+import type { Effects } from "@client/core/loop/effects";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { editedScriptId } from "@client/core/records/script-records";
+import { type Topic, topic as topicOf } from "@client/core/routes/topics";
+import { isGuest } from "@client/core/state/account";
+import { handOver } from "@client/sync/left-work";
+import { handOverOps, hasUnsentWork } from "@client/sync/outbox";
+import { fetchScript } from "@client/sync/service-messages";
+import { exitWriteFailed, wipRecord } from "@client/sync/stored-work";
+import { dict, equal, type Path } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** This account may not write in the draft, or not any more. `own?`: by its own doing. */
+    ":backend/access-refused": {
+      readonly topic: Topic;
+      readonly "may-read?": boolean;
+      readonly "own?"?: boolean;
+    };
+    /** It may write there now; the new records follow. */
+    ":backend/access-given": { readonly topic: Topic };
+    /** What the writer could no longer send stands in this draft. */
+    ":sharing/words-kept": { readonly "draft-id": DraftId };
+  }
+}
+
+const NOTICE_ID = "access-changed";
+
+/** The unsent edits become left work, which stays on this device until the service has found it a place. */
+function handOverEffects({ state, now, newId }: HandlerContext, topic: Topic): Effects {
+  const work = { ...wipRecord(state, now, "access-refused"), "work-id": newId() };
+  return {
+    "apply-ops": [...handOverOps, { p: [":desk/state", ":active-wips", topic as Path], set: false }],
+    db: [
+      { event: [":db/leave-wip", work], "on-error": exitWriteFailed },
+      state.edit?.wip?.lock === ":held" ? { event: [":db/clean-wip", { topic }] } : null,
+    ],
+    backend: [handOver(work)],
+  };
+}
+
+handle(
+  ":backend/access-refused",
+  (context, { topic, "may-read?": mayRead, "own?": isOwn }): Effects | undefined => {
+    const { state, text } = context;
+    if (!equal(topic, state.topic)) return undefined;
+    const message = mayRead
+      ? text("share/now-readonly", "You can still read this, but no longer edit it.")
+      : text("share/access-removed", "You no longer have access to what you had open.");
+    const title = text("share/access-changed", "Your access has changed");
+    const notice = event(":notifications/show", {
+      "notification-id": NOTICE_ID,
+      kind: ":warn",
+      title,
+      message,
+    });
+    const told = isOwn ? [] : [notice];
+    const stopped = { p: [":edit", ":readonly?"], set: true };
+    const hasWork = hasUnsentWork(state);
+    if (mayRead && !hasWork) {
+      const scriptId = editedScriptId(state);
+      const refetch = scriptId ? [fetchScript(scriptId, event(":share-modal/reload"))] : [];
+      return { "apply-ops": [stopped], dispatch: [...told, ...refetch] };
+    }
+    // A reader gets the draft anew, without the edits that didn't reach it.
+    const next = mayRead ? { topic, "force?": true, "no-cache?": true } : { topic: topicOf(":desk") };
+    return mergeEffects(hasWork ? handOverEffects(context, topic) : undefined, {
+      "apply-ops": [
+        stopped,
+        { p: [":edit", ":exit", ":no-cache?"], set: true },
+        { p: topic as Path, set: null },
+      ],
+      "cache-write": { content: dict([[topic as Path, null]]) },
+      "dispatch-after": [event(":transition", { ...next, dispatch: told })],
+    });
+  },
+);
+
+handle(":backend/access-given", ({ state, text }, { topic }) => {
+  const message = text("share/now-writable", "You can edit this now");
+  const notice = event(":notifications/flash", { "notification-id": NOTICE_ID, emoji: "✅", message });
+  return { dispatch: equal(topic, state.topic) ? [notice] : [] };
+});
+
+handle(":sharing/words-kept", ({ state, text }, { "draft-id": id }) => {
+  const topic = topicOf(":drafts", id);
+  const notice = {
+    "notification-id": `words-kept ${id}`,
+    kind: ":info",
+    title: text("share/words-kept", "Your unsent changes are safe"),
+    message: text(
+      "share/words-kept-info",
+      "You can no longer edit where you wrote them. The paragraphs you changed are in a new script of your own.",
+    ),
+  } as const;
+  // A guest has no desk to find it on later.
+  if (isGuest(state["current-account"]))
+    return { dispatch: [event(":transition", { topic, then: event(":notifications/show", notice) })] };
+  const button = { label: text("share/open", "Open"), event: event(":transition", { topic }), "ok?": true };
+  return {
+    dispatch: [event(":desk/fetch", { "force?": true }), event(":notifications/show", { ...notice, button })],
+  };
+});

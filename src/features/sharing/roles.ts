@@ -1,0 +1,43 @@
+import type { App } from "@client/core/views/view";
+import { type Role, roles } from "@features/drafts/collaborators";
+
+type Text = App["text"];
+
+/** What is shared: a project, a script or one draft. */
+export type Level = {
+  readonly "project-id"?: string | undefined;
+  readonly "script-id"?: string | undefined;
+  readonly "draft-id"?: string | undefined;
+};
+
+export const givenRoles = ["admin", "author", "readonly"] as const satisfies readonly Role[];
+
+export const roleAtLeast = (role: Role | null | undefined, least: Role): boolean =>
+  roles.slice(0, roles.indexOf(least) + 1).some((strong) => strong === role);
+
+export function roleLabel(text: Text, role: string | undefined): string {
+  switch (role) {
+    case "owner":
+      return text("roles/owner", "Owner");
+    case "admin":
+      return text("roles/admin", "Admin");
+    case "author":
+      return text("roles/author", "Can edit");
+    case "comment":
+      return text("roles/comment", "Can comment");
+    case "readonly":
+      return text("roles/readonly", "Read only");
+    default:
+      return "?";
+  }
+}
+
+export function roleDescription(text: Text, role: Role): string | undefined {
+  if (role === "owner") return text("roles/owner-description", "Owns the script");
+  return role === "admin" ? text("roles/admin-description", "Can edit and invite collaborators") : undefined;
+}
+
+export function shareTargetLabel(text: Text, level: Level): string {
+  if (level["project-id"]) return text("share/project", "Project");
+  return level["script-id"] ? text("share/script", "Script") : text("share/draft", "Draft");
+}

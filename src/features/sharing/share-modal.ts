@@ -1,0 +1,99 @@
+import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { editedScriptId } from "@client/core/records/script-records";
+import { isUiToggled } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { query, question } from "@client/core/views/queries";
+import { fetchScript } from "@client/sync/service-messages";
+import type { Level } from "./roles";
+import { type ShareModalState, shareModalState } from "./share-target";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** For the project when one is named, else for the open draft. Without `open?` or `close?` it flips. */
+    ":share-modal/toggle": {
+      readonly "project-id"?: string | undefined;
+      readonly "open?"?: boolean;
+      readonly "close?"?: boolean;
+    };
+    ":share-modal/load-failed": null;
+  }
+}
+
+declare module "@client/ui/interface-state" {
+  interface WindowInterface {
+    readonly "share-modal"?: ShareModalState;
+  }
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":share-modal": () => ShareModalState | undefined;
+    ":share-modal/draft-info": (
+      id: string,
+    ) => { readonly master?: boolean; readonly description?: string } | undefined;
+    /** Of a project or a script, as far as it is loaded. */
+    ":share-modal/title": (level: Level) => string | undefined;
+    ":projects/collabs": (projectId: string) => { readonly "remote/loading?"?: boolean } | undefined;
+  }
+}
+
+export const shareModalFlag = ":share-modal/open?";
+const path = [":ui", ":share-modal"] as const;
+const reload = event(":share-modal/reload");
+
+query(":share-modal", () => path);
+query(":share-modal/draft-info", (id) => [":draft-infos", id]);
+query(":share-modal/title", ({ "project-id": projectId, "script-id": scriptId = "" }) =>
+  projectId ? [":projects", projectId, ":name"] : [":scripts", scriptId, ":title"],
+);
+query(":projects/collabs", (id) => [":projects/collabs", id]);
+
+/** Who has access is asked at every opening: an old list would hide somebody who has joined since. */
+function refresh(state: State, projectId: string | undefined): readonly AppEvent[] {
+  const scriptId = editedScriptId(state);
+  if (!projectId) return scriptId ? [fetchScript(scriptId, reload)] : [];
+  return [
+    event(":remote/fetch", {
+      path: [":projects/collabs", projectId],
+      remote: question(":projects/collabs", projectId),
+      "force?": true,
+      then: reload,
+      "on-error": event(":share-modal/load-failed"),
+    }),
+  ];
+}
+
+handle(":share-modal/load-failed", ({ text }) => ({
+  dispatch: [
+    event(":notifications/show", {
+      kind: ":error",
+      message: text("share/load-failed", "Could not load who has access. The list may be out of date."),
+    }),
+  ],
+}));
+
+handle(":share-modal/toggle", ({ state }, payload) => {
+  const { "project-id": projectId, "open?": opens, "close?": closes } = payload ?? {};
+  const isOpen = isUiToggled(state, shareModalFlag);
+  if (!opens && (closes || isOpen)) {
+    const reset = event(":share-modal/reset-invite-form", { "close-link-form?": true });
+    return { "dispatch-after": [event(":ui/toggle-off", { flag: shareModalFlag }), reset] };
+  }
+  const shown = shareModalState(state, projectId);
+  // The draft is still on its way.
+  if (!shown) return undefined;
+  return {
+    "apply-ops": [{ p: path, set: shown }],
+    dispatch: isOpen ? [] : refresh(state, projectId),
+    "dispatch-after": [event(":ui/toggle-on", { flag: shareModalFlag })],
+  };
+});
+
+handle(":share-modal/reload", ({ state }) => {
+  const projectId = state.ui?.["share-modal"]?.target["project-id"];
+  const shown = isUiToggled(state, shareModalFlag) && shareModalState(state, projectId);
+  return {
+    "apply-ops": shown ? [{ p: path, set: shown }] : [],
+    "dispatch-after": [event(":drafts/index-collabs")],
+  };
+});

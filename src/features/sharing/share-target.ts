@@ -1,0 +1,115 @@
+import type { State } from "@client/core/state/state";
+import type { Collaborator, Role } from "@features/drafts/collaborators";
+import { getIn } from "@model/data";
+import { type Level, roleAtLeast } from "./roles";
+
+/** A link that anybody may accept, or with an address a mail to one person. */
+export type Invitation = Level & {
+  readonly id: string;
+  /** Only a link tells it. */
+  readonly token?: string;
+  readonly email?: string;
+  readonly "accepted-at"?: Date | null;
+  /** Told to the holder of the token: where it leads, unless that is a project. */
+  readonly "first-draft-id"?: string;
+  readonly info: {
+    readonly role?: Role;
+    readonly title?: string;
+    readonly "link-description"?: string;
+    readonly inviter?: string;
+    readonly invitee?: string;
+    readonly "invitee-id"?: string;
+    /** Gives a copy in place of access. */
+    readonly "copy?"?: boolean;
+    readonly "board?"?: boolean;
+    readonly "guest?"?: boolean;
+  };
+};
+
+export type ShareTarget = Level & {
+  readonly description: string;
+  readonly "hidden-draft-ids": readonly string[];
+  readonly collabs: readonly Collaborator[];
+  readonly links: readonly Invitation[];
+  readonly invites: readonly Invitation[];
+};
+
+export type ShareModalState = { readonly target: ShareTarget; readonly "my-role": Role | null };
+
+type Shared = {
+  readonly name?: string;
+  readonly title?: string;
+  readonly description?: string;
+  readonly "master-id"?: string;
+  readonly scripts?: readonly string[];
+  readonly "member-ids"?: readonly string[];
+  readonly "collab-ids"?: readonly string[];
+  readonly "invite-ids"?: readonly string[];
+  readonly "hidden-draft-ids"?: readonly string[];
+};
+
+// Safe, both: the service keeps these kinds of records at these paths.
+const sharedAt = (state: State, kind: string, id = "") => (getIn(state, [kind, id]) ?? {}) as Shared;
+const recordsAt = <Record_>(state: State, kind: string, ids: readonly string[] = []) =>
+  ids.flatMap((id) => (getIn(state, [kind, id]) as Record_ | null | undefined) ?? []);
+
+/** What is shared, and the records that say with whom. */
+function sourceOf(state: State, projectId: string | undefined) {
+  if (projectId) {
+    const project = sharedAt(state, ":projects", projectId);
+    return {
+      level: { "project-id": projectId } as Level,
+      description: project.name,
+      collabIds: sharedAt(state, ":projects/collabs", projectId)["collab-ids"] ?? project["member-ids"],
+      inviteIds: project["invite-ids"],
+      hidden: project.scripts?.flatMap((id) => sharedAt(state, ":scripts", id)["hidden-draft-ids"] ?? []),
+    };
+  }
+  const { id, "script-id": scriptId } = state.edit?.draft ?? {};
+  if (!id || !scriptId) return undefined;
+  const script = sharedAt(state, ":scripts", scriptId);
+  const isMain = script["master-id"] === id;
+  const shared = isMain ? script : sharedAt(state, ":draft-infos", id);
+  return {
+    level: (isMain ? { "script-id": scriptId } : { "draft-id": id }) as Level,
+    description: isMain ? script.title : shared.description,
+    collabIds: shared["collab-ids"],
+    inviteIds: script["invite-ids"],
+    hidden: script["hidden-draft-ids"],
+  };
+}
+
+/** What this account gets to see of who shares the project, or else the open draft. */
+export function shareModalState(state: State, projectId: string | undefined): ShareModalState | undefined {
+  const source = sourceOf(state, projectId);
+  if (!source) return undefined;
+  const draftId = source.level["draft-id"];
+  const all = recordsAt<Collaborator>(state, ":collaborators", source.collabIds).filter(
+    (record) => !record["revoked-at"],
+  );
+  const own = all.filter((record) => record["account-id"] === state["current-account"]?.id);
+  const atProject = own.find((record) => record["project-id"]);
+  const atScript = projectId ? atProject : (own.find((record) => record["script-id"]) ?? atProject);
+  const role = (own.find((record) => draftId && record["draft-id"] === draftId) ?? atScript)?.role ?? null;
+  const isAdmin = roleAtLeast(role, "admin");
+
+  const isVisible = (invitation: Invitation): boolean => {
+    if (!isAdmin || (invitation.email && invitation["accepted-at"])) return false;
+    if (draftId) return invitation["draft-id"] === draftId;
+    return !invitation["project-id"] || roleAtLeast(atProject?.role, "admin");
+  };
+  const invitations = recordsAt<Invitation>(state, ":invitations", source.inviteIds).filter(isVisible);
+  const isListed = (record: Collaborator) =>
+    !record["draft-id"] || (draftId ? record["draft-id"] === draftId : isAdmin || own.includes(record));
+  return {
+    "my-role": role,
+    target: {
+      ...source.level,
+      description: source.description ?? "",
+      "hidden-draft-ids": source.hidden ?? [],
+      collabs: all.filter(isListed),
+      links: invitations.filter((invitation) => !invitation.email),
+      invites: invitations.filter((invitation) => invitation.email),
+    },
+  };
+}

@@ -1,0 +1,457 @@
+import { equal, type Keyword, lookup } from "@model/data";
+import type { DocumentFormat } from "../document-format";
+import { listKinds } from "../element-kinds";
+import { NavigationBuilder, type NavigationContext, startOfNavigation } from "../keys/navigation";
+import { latestRevisionColor, type MeasuredParagraph, type RevisionsInfo } from "../lines/measured-paragraph";
+import { fitsInLines, type PageEntry, pageBreakLines, paginateParagraph } from "../lines/paginate-paragraph";
+import { imageLineCount } from "../lines/paragraph-lines";
+import type { NumberRecord, Paragraph } from "../paragraph";
+import type { ParagraphId } from "../rich-text";
+import { isNumberedScene } from "../screenplay/scene-number";
+import type {
+  Analysis,
+  CollatedRevision,
+  Entries,
+  ParagraphAnalysis,
+  Section,
+  SectionCharacter,
+  SectionId,
+  StoredPageEntry,
+} from "./analysis";
+
+/** What holds for the whole run. */
+export type Surroundings = {
+  readonly format: DocumentFormat;
+  /** Only the main order has pages and navigation. */
+  readonly isMain: boolean;
+  readonly hasPageBreaks: boolean;
+  /** The product for documents: headings are numbered, pages are not collected. */
+  readonly isDocument: boolean;
+  readonly hasTempNumbers: boolean;
+  readonly pageLockLevel: number | undefined;
+  /** The locked pages in order, each once. */
+  readonly lockedPages: readonly NumberRecord[];
+  readonly revisions: RevisionsInfo | null | undefined;
+  readonly paragraphById: (id: ParagraphId) => Paragraph | undefined;
+};
+
+/** Carried from paragraph to paragraph. Positions count from the beginning of the section. */
+export type Context = {
+  readonly "first?": boolean;
+  readonly "lines-left": number;
+  /** The label of the current page when locked pages decide it. */
+  readonly label?: NumberRecord;
+  readonly "locked-page"?: NumberRecord;
+  /** How many of the locked pages have begun. */
+  readonly locks: number;
+  readonly "unlocked-index": number;
+  readonly revisions: readonly (string | true)[];
+  readonly "revision-ids": readonly string[];
+  readonly "outline-id"?: ParagraphId;
+  readonly "character-name"?: string;
+  readonly "list-orders": readonly number[];
+  readonly "scene-number"?: NumberRecord;
+  readonly "numbered-scene-id"?: ParagraphId;
+  readonly navigation: NavigationContext;
+};
+
+export const startOfOrder = (pageLines: number): Context => ({
+  "first?": true,
+  "lines-left": pageLines,
+  locks: 0,
+  "unlocked-index": 0,
+  revisions: [],
+  "revision-ids": [],
+  "list-orders": [0],
+  navigation: startOfNavigation,
+});
+
+export type AnalysedParagraph = {
+  readonly id: ParagraphId;
+  readonly record: ParagraphAnalysis;
+  readonly lines: readonly string[];
+  readonly editedLines: readonly boolean[] | undefined;
+  readonly height: number;
+};
+
+export type AnalysedSection = {
+  readonly section: Section;
+  readonly paragraphs: readonly AnalysedParagraph[];
+  readonly output: Context;
+};
+
+/** Lists by key in the order in which the keys first came up. */
+class Groups<Key, Value> {
+  private readonly groups = new Map<Key, Value[]>();
+  add(key: Key, value: Value): void {
+    const group = this.groups.get(key);
+    if (group) group.push(value);
+    else this.groups.set(key, [value]);
+  }
+  get entries(): Entries<Key, readonly Value[]> {
+    return [...this.groups];
+  }
+  get distinctEntries(): Entries<Key, readonly Value[]> {
+    return Array.from(this.groups, ([key, values]) => [key, [...new Set(values)]] as const);
+  }
+}
+
+const union = <T>(known: readonly T[], more: readonly T[]): readonly T[] =>
+  more.length === 0 ? known : [...new Set([...known, ...more])];
+
+const withoutEmpty = <T extends object>(record: T): T => {
+  const kept: Record<string, unknown> = {};
+  for (const key in record) if (record[key] !== undefined) kept[key] = record[key];
+  // Safe: only keys without a value are gone.
+  return kept as T;
+};
+
+/** How the entry is kept: labels that repeat the page's index would change with every page before it. */
+function storedEntry(
+  entry: PageEntry,
+  hasLabel: boolean,
+  hasPreviousLabel: boolean,
+  numberedSceneId: ParagraphId | undefined,
+): StoredPageEntry {
+  return withoutEmpty({
+    "current-scene-id": numberedSceneId,
+    ...entry,
+    "page*": hasLabel ? entry["page*"] : undefined,
+    "pages-missing": hasLabel ? entry["pages-missing"] : undefined,
+    "prev-page*": hasPreviousLabel ? entry["prev-page*"] : undefined,
+  });
+}
+
+/** Whether the paragraph stays on the page that it begins on, as far as what follows it is concerned. */
+function mayStayBefore(
+  current: MeasuredParagraph,
+  linesAfter: number,
+  next: MeasuredParagraph | undefined,
+  afterNext: MeasuredParagraph | undefined,
+  format: DocumentFormat,
+): boolean {
+  const fits = (other: MeasuredParagraph | undefined, lines: number) =>
+    fitsInLines(other?.paragraph, lines, format, other?.lines);
+  if (!current.format["may-be-last?"] && !fits(next, linesAfter)) return false;
+  // A cue is never left alone with its parenthetical.
+  if (current.paragraph.kind !== ":character" || next?.paragraph.kind !== ":parens") return true;
+  return fits(afterNext, linesAfter - next.height);
+}
+
+/** Larger type and padding take room on the screen, which the page window has to keep free for them. */
+const extraOnScreen = ({ format, lines }: MeasuredParagraph): number =>
+  lines.length * (format["line-height"] ?? 1) * ((format["size-factor"] ?? 1) - 1) +
+  (format["padding-top"] ?? 0) +
+  (format["padding-bottom"] ?? 0);
+
+/** Analyses a run of paragraphs; `following` are the two after it, which decide what may end a page. */
+export function analyseSection(
+  id: SectionId,
+  measured: readonly MeasuredParagraph[],
+  following: readonly (MeasuredParagraph | undefined)[],
+  input: Context,
+  surroundings: Surroundings,
+): AnalysedSection {
+  const { format, isMain, hasPageBreaks, isDocument, hasTempNumbers, pageLockLevel, lockedPages } =
+    surroundings;
+  const pageLines = format.page.lines;
+  const navigation = new NavigationBuilder(id, isDocument, input.navigation);
+
+  const results: AnalysedParagraph[] = [];
+  const kinds = new Groups<Keyword, ParagraphId>();
+  const outline = new Groups<ParagraphId | null, ParagraphId>();
+  const footnotes = new Groups<ParagraphId, ParagraphId>();
+  const locations = new Groups<string, ParagraphId>();
+  const parts = new Groups<string, string>();
+  const subLocations = new Groups<string, string>();
+  const characters = new Map<string, { lines: number; "scene-ids": ParagraphId[]; pages: number[] }>();
+  const outlineOrder: ParagraphId[] = [];
+  const beatOrder: ParagraphId[] = [];
+  const pageStarts: ParagraphId[] = [];
+  const pageRevisions: [number, CollatedRevision][] = [];
+  const numbers: [ParagraphId, NumberRecord | null][] = [];
+  let page = 0;
+  let scenes = 0;
+  let totalLines = 0;
+  let words = 0;
+  let chars = 0;
+  let checks = 0;
+  let checked = 0;
+  let locked = 0;
+  let unlocked = 0;
+
+  let isFirst = input["first?"] ?? false;
+  let linesLeft = input["lines-left"];
+  let label = input.label;
+  let lockedPage = input["locked-page"];
+  let locks = input.locks;
+  let unlockedIndex = input["unlocked-index"];
+  let revisions = input.revisions;
+  let revisionIds = input["revision-ids"];
+  let outlineId = input["outline-id"];
+  let speaker = input["character-name"];
+  let listOrders = input["list-orders"];
+  let sceneNumber = input["scene-number"];
+  let numberedSceneId = input["numbered-scene-id"];
+
+  const collated = () => latestRevisionColor(revisions, revisionIds, surroundings.revisions);
+
+  for (let index = 0; index < measured.length; index++) {
+    const current = measured[index]!;
+    const next = measured[index + 1] ?? following[index + 1 - measured.length];
+    const afterNext = measured[index + 2] ?? following[index + 2 - measured.length];
+    const { paragraph, format: own } = current;
+    const { kind, id: paragraphId } = paragraph;
+    const isScene = kind === ":scene";
+    const isCue = kind === ":character";
+
+    let listOrder: number | undefined;
+    if (listKinds.has(kind)) {
+      const level = paragraph["indent-level"] ?? 0;
+      listOrder = (listOrders[level] ?? 0) + 1;
+      const order = listOrder;
+      listOrders = Array.from({ length: level + 1 }, (_, i) => (i === level ? order : (listOrders[i] ?? 0)));
+    } else if (listOrders.length !== 1 || listOrders[0] !== 0) listOrders = [0];
+
+    const startsPage = isFirst || (hasPageBreaks && linesLeft === pageLines);
+    const top = startsPage ? 0 : listOrder === 1 ? 1 : (own.top ?? 0);
+    const height = top + current.height;
+
+    const name = isCue ? current.parts["character/name"] || undefined : undefined;
+    const isContinued = isCue && name !== undefined && name === speaker;
+    for (const [part, text] of Object.entries(current.parts)) {
+      const value = text.toLowerCase().trim();
+      if (!value) continue;
+      if (part === "scene/sub-location")
+        subLocations.add((current.parts["scene/location"] ?? "").toLowerCase().trim(), value);
+      else parts.add(part, value);
+    }
+
+    const isNumbered = isNumberedScene(paragraph);
+    const ownNumber = paragraph["scene-number"];
+    const hasTempNumber = hasTempNumbers && isNumbered && !ownNumber;
+    if (isNumbered || ownNumber) numbers.push([paragraphId, ownNumber ?? null]);
+
+    const beatId = paragraph.del ? undefined : (paragraph["beat-id"] ?? undefined);
+    const itemBefore = navigation.context.item;
+    const place = isMain
+      ? navigation.add({
+          paragraph,
+          "beat-id": beatId,
+          beat: beatId && isDocument ? surroundings.paragraphById(beatId) : undefined,
+          "scene-number": ownNumber,
+          "numbered?": Boolean(ownNumber) || hasTempNumber,
+          height: current.height,
+          "full-height": height,
+          page,
+        })
+      : {};
+
+    const lockInForce = lockedPage;
+    const ownLock = pageLockLevel ? paragraph["locked-page"] : undefined;
+    const startsLock = !isFirst && ownLock !== undefined && !equal(ownLock, lockInForce);
+    if (ownLock) {
+      if (!equal(ownLock, lockInForce)) locks++;
+      if (isFirst) label = { ...ownLock, "locked?": true };
+      lockedPage = ownLock;
+    }
+    // What a page break inside or before the paragraph shows is the speaker and scene before it.
+    const speakerBefore = speaker;
+    const sceneNumberBefore = sceneNumber;
+    const numberedSceneBefore = numberedSceneId;
+    if (own["outline-level"]) outlineId = paragraphId;
+    if (isScene) {
+      scenes++;
+      speaker = undefined;
+    }
+    if (isNumbered) {
+      sceneNumber = ownNumber;
+      numberedSceneId = hasTempNumber ? paragraphId : undefined;
+    }
+    if (kind === ":dual") speaker = undefined;
+    if (isCue) speaker = name;
+
+    kinds.add(kind, paragraphId);
+    outline.add(outlineId ?? null, paragraphId);
+    if (own["outline-level"]) outlineOrder.push(paragraphId);
+    if (beatId) beatOrder.push(beatId);
+    for (const footnote of current.footnotes) footnotes.add(footnote, paragraphId);
+    words += current.words;
+    chars += current.chars;
+    if (kind === ":list-check") {
+      checks++;
+      if (paragraph["checked?"]) checked++;
+    }
+    const location = isScene ? current.parts["scene/location"]?.toLowerCase() : undefined;
+    if (location) locations.add(location, paragraphId);
+
+    const linesAfter = linesLeft - height;
+    const isImageOnTop = isFirst && kind === ":image";
+    const stays =
+      !hasPageBreaks ||
+      isImageOnTop ||
+      (linesAfter >= 0 &&
+        (isFirst ||
+          (!own["page-break?"] &&
+            !startsLock &&
+            mayStayBefore(current, linesAfter, next, afterNext, format))));
+
+    let { lines } = current;
+    // On the screen a list inside a list follows without a free line.
+    const shownTop = !startsPage && paragraph["indent-level"] ? (own.top ?? 0) : top;
+    let shownHeight = hasPageBreaks ? height : shownTop + current.height + extraOnScreen(current);
+    let ownPage = page;
+    let entries: readonly StoredPageEntry[] | undefined;
+    let linesRemaining: number | undefined;
+    if (stays) {
+      revisions = union(revisions, current.revisions);
+      revisionIds = union(revisionIds, current.revisionIds);
+      linesLeft = hasPageBreaks ? Math.max(0, linesAfter) : 0;
+    } else {
+      const others = pageLockLevel ? lockedPages.slice(locks) : [];
+      const lock = ownLock ?? lockInForce;
+      const result = paginateParagraph(
+        paragraph,
+        format,
+        {
+          "lines-left": linesLeft,
+          "prev-page": page,
+          "prev-page*": label,
+          "locked-page": startsLock ? ownLock : undefined,
+          "prev-locked-page": lockInForce,
+          "next-locked-page": others.find((other) => !equal(other, lock)),
+          "next-base": others.find(({ base }) => (base ?? 0) > (lock?.base ?? 0))?.base ?? undefined,
+          "unlocked-index": unlockedIndex,
+          "page-lock-level": pageLockLevel,
+          "character-name": speakerBefore,
+          "current-scene-number": sceneNumberBefore,
+          "temp-numbers?": hasTempNumbers,
+          "untouched?": isFirst,
+        },
+        lines,
+      );
+      const breaks = result["page-entries"];
+      const count = breaks.length;
+      const isSplit = breaks[0]!.offset > 0;
+      const hasLabels = Boolean(lockInForce || startsLock);
+      const continuedScene = isNumbered ? undefined : numberedSceneBefore;
+      entries = breaks.map((entry, i) =>
+        storedEntry(entry, hasLabels, i === 0 ? label !== undefined : hasLabels, continuedScene),
+      );
+      lines = result.lines;
+      linesRemaining = result["num-lines-remaining"];
+
+      const color = collated();
+      if (color) pageRevisions.push([page, color]);
+      revisions = union([], current.revisions);
+      revisionIds = union([], current.revisionIds);
+      const ownColor = count > 1 ? collated() : undefined;
+      for (let filled = 1; ownColor && filled < count; filled++)
+        pageRevisions.push([page + filled, ownColor]);
+
+      const breakLines = breaks.reduce(
+        (sum, entry) => sum + pageBreakLines(entry, Boolean(format["short-breaks?"])),
+        isSplit ? top : 0,
+      );
+      shownHeight = lines.length + imageLineCount(paragraph) + breakLines;
+      if (itemBefore) navigation.breaksTo(itemBefore.id, page + 1);
+      for (let i = 0; i < count && !isDocument; i++) pageStarts.push(paragraphId);
+      const newUnlocked = count - (startsLock ? 1 : 0);
+      unlocked += newUnlocked;
+      if (startsLock) locked++;
+      if (pageLockLevel) unlockedIndex = (startsLock ? 0 : unlockedIndex) + newUnlocked;
+      label = hasLabels ? breaks.at(-1)!["page*"] : undefined;
+      if (!isSplit) ownPage = page + count;
+      page += count;
+      linesLeft = linesRemaining;
+    }
+    totalLines += shownHeight;
+
+    if (name) {
+      const report = characters.get(name) ?? { lines: 0, "scene-ids": [], pages: [] };
+      characters.set(name, report);
+      report.lines++;
+      if (outlineId && !report["scene-ids"].includes(outlineId)) report["scene-ids"].push(outlineId);
+      if (report.pages.at(-1) !== ownPage) report.pages.push(ownPage);
+    }
+
+    const preview = isScene && next?.paragraph.kind === ":action" ? next.paragraph.content?.t : undefined;
+    results.push({
+      id: paragraphId,
+      lines,
+      editedLines: current.editedLines,
+      height: shownHeight,
+      record: withoutEmpty<ParagraphAnalysis>({
+        section: id,
+        page: isMain && hasPageBreaks ? ownPage : undefined,
+        "page-entries": entries,
+        "num-lines-remaining": linesRemaining,
+        "scene-id": isScene ? paragraphId : outlineId,
+        "scene-index": isScene ? scenes : undefined,
+        "scene-preview": preview,
+        "character-name": speaker,
+        "contd?": isContinued || undefined,
+        parts: isScene || isCue ? current.parts : undefined,
+        "list-order": listOrder,
+        "part-of-beat-id": place["beat-id"],
+        "part-of-nav-item-id": place["nav-item-id"],
+        "first-p?": (isMain && isFirst) || undefined,
+        "word-count": current.words,
+        "char-count": current.chars,
+      }),
+    });
+    isFirst = false;
+  }
+
+  const { context } = navigation;
+  const [heading = 0, ...deeper] = context.path;
+  return {
+    paragraphs: results,
+    output: {
+      "first?": isFirst,
+      "lines-left": linesLeft,
+      label,
+      "locked-page": lockedPage,
+      locks,
+      "unlocked-index": unlockedIndex,
+      revisions,
+      "revision-ids": revisionIds,
+      "outline-id": outlineId,
+      "character-name": speaker,
+      "list-orders": listOrders,
+      "scene-number": sceneNumber,
+      "numbered-scene-id": numberedSceneId,
+      navigation: context.path.length > 0 ? { ...context, path: [0, ...deeper] } : context,
+    },
+    section: {
+      id,
+      pages: page,
+      scenes,
+      headings: heading,
+      "headings-restarted?": navigation.isRestarted,
+      lines: totalLines,
+      words,
+      chars,
+      checklists: { total: checks, done: checked },
+      "page-lock": { locked, unlocked },
+      "page-starts": pageStarts,
+      "page-revisions": pageRevisions,
+      kinds: kinds.entries,
+      outline: outline.entries,
+      "outline-order": outlineOrder,
+      "beat-order": beatOrder,
+      footnotes: footnotes.entries,
+      characters: [...characters] satisfies Entries<string, SectionCharacter>,
+      locations: locations.entries,
+      parts: parts.distinctEntries,
+      "sub-locations": subLocations.distinctEntries,
+      "nav-items": navigation.entries,
+      "nav-order": navigation.order,
+      numbers,
+    },
+  };
+}
+
+/** The prefix and digits that new scene numbers get. */
+export const sceneNumberOptions = (format: DocumentFormat): Analysis["scene-numbers"] =>
+  lookup(format.elements, ":scene" as Keyword)?.numbers ?? undefined;

@@ -1,0 +1,171 @@
+import { type Dict, dict, type Keyword, lookup } from "@model/data";
+import type { PageEntry } from "../lines/paginate-paragraph";
+import type { NumberRecord, Paragraph } from "../paragraph";
+import type { ParagraphId } from "../rich-text";
+import { assignSceneNumbers } from "../screenplay/scene-number";
+import type {
+  Analysis,
+  CollatedRevision,
+  NavigationContent,
+  NavigationHead,
+  PagePlace,
+  Section,
+  SectionId,
+  StoredPageEntry,
+} from "./analysis";
+
+type Known = Analysis | null | undefined;
+
+/** What stands before a section. */
+type Start = { readonly page: number; readonly scenes: number; readonly headings: number };
+
+const begin: Start = { page: 0, scenes: 0, headings: 0 };
+
+/** Remembers the answer for as long as the sections are the same. */
+function perSections<Answer>(compute: (analysis: Analysis) => Answer): (analysis: Analysis) => Answer {
+  const answers = new WeakMap<readonly Section[], Answer>();
+  return (analysis) => {
+    const known = answers.get(analysis.sections);
+    if (known !== undefined) return known;
+    const answer = compute(analysis);
+    answers.set(analysis.sections, answer);
+    return answer;
+  };
+}
+
+const startsOf = perSections(({ sections }) => {
+  const starts = new Map<SectionId, Start>();
+  let { page, scenes, headings } = begin;
+  for (const section of sections) {
+    starts.set(section.id, { page, scenes, headings });
+    page += section.pages;
+    scenes += section.scenes;
+    headings = section["headings-restarted?"] ? section.headings : headings + section.headings;
+  }
+  return starts;
+});
+
+const startOf = (analysis: Analysis, section: SectionId | undefined): Start =>
+  (section === undefined ? undefined : startsOf(analysis).get(section)) ?? begin;
+
+const pageAt = (analysis: Analysis, [section, page]: PagePlace): number =>
+  startOf(analysis, section).page + page;
+
+/** The index of the page that a paragraph belongs to; pages count from 0. */
+export function pageOf(analysis: Known, id: ParagraphId): number | undefined {
+  const record = lookup(analysis?.paragraphs, id);
+  if (!analysis || record?.page === undefined) return undefined;
+  return pageAt(analysis, [record.section ?? 0, record.page]);
+}
+
+/** The indexes of all pages that a paragraph covers. */
+export function pagesOf(analysis: Known, id: ParagraphId): readonly number[] {
+  const page = pageOf(analysis, id);
+  if (page === undefined) return [];
+  const entries = pageEntriesOf(analysis, id);
+  const covered = entries.map((entry) => entry.page);
+  return entries[0]?.offset === 0 ? covered : [page, ...covered];
+}
+
+const entryAt = (
+  analysis: Analysis,
+  entry: StoredPageEntry,
+  start: number,
+  before?: PageEntry,
+): PageEntry => {
+  const { "current-scene-id": sceneId, ...rest } = entry;
+  const page = entry.page + start;
+  const previousPage = entry["prev-page"] + start;
+  return {
+    ...rest,
+    page,
+    "prev-page": previousPage,
+    "page*": entry["page*"] ?? { base: page },
+    "prev-page*": entry["prev-page*"] ?? before?.["page*"] ?? { base: previousPage },
+    "current-scene-number":
+      entry["current-scene-number"] ??
+      (sceneId && lookup(tempSceneNumbersOf(analysis), sceneId)) ??
+      undefined,
+  };
+};
+
+/** The page breaks that a paragraph causes, in order; none while it stays on its page. */
+export function pageEntriesOf(analysis: Known, id: ParagraphId): readonly PageEntry[] {
+  const record = lookup(analysis?.paragraphs, id);
+  if (!analysis || !record?.["page-entries"]) return [];
+  const { page } = startOf(analysis, record.section);
+  const entries: PageEntry[] = [];
+  for (const entry of record["page-entries"]) entries.push(entryAt(analysis, entry, page, entries.at(-1)));
+  return entries;
+}
+
+/** The position of a scene heading among the scenes, from 1. */
+export function sceneIndexOf(analysis: Known, id: ParagraphId): number | undefined {
+  const record = lookup(analysis?.paragraphs, id);
+  if (!analysis || record?.["scene-index"] === undefined) return undefined;
+  return startOf(analysis, record.section).scenes + record["scene-index"];
+}
+
+/** The paragraphs of a kind, in the order of the text. */
+export const kindOrder = (analysis: Analysis, kind: Keyword): readonly ParagraphId[] =>
+  analysis.sections.flatMap(({ kinds }) => kinds.find(([key]) => key === kind)?.[1] ?? []);
+
+/** For each page the paragraph in which it begins. */
+export const pageBreaks: (analysis: Analysis) => readonly ParagraphId[] = perSections((analysis) => {
+  const first = analysis["first-pid"];
+  return first ? [first, ...analysis.sections.flatMap((section) => section["page-starts"])] : [];
+});
+
+/** The revision that colours each page; pages without changes are left out. */
+export function pageRevisions(analysis: Analysis): ReadonlyMap<number, CollatedRevision> {
+  const found = new Map<number, CollatedRevision>();
+  for (const section of analysis.sections)
+    for (const [page, revision] of section["page-revisions"])
+      found.set(pageAt(analysis, [section.id, page]), revision);
+  const last = analysis["last-page-revision"];
+  if (last) found.set(analysis.pages ?? 0, last);
+  return found;
+}
+
+/** The pages on which a character speaks, by the name in lower case. */
+export function characterPages(analysis: Analysis, name: string): readonly number[] {
+  const pages = new Set<number>();
+  for (const section of analysis.sections) {
+    const report = section.characters.find(([key]) => key === name)?.[1];
+    for (const page of report?.pages ?? []) pages.add(pageAt(analysis, [section.id, page]));
+  }
+  return [...pages];
+}
+
+/** Numbers for the scenes that have no locked one, while such numbers are shown. */
+export const tempSceneNumbersOf: (analysis: Analysis) => Dict<ParagraphId, NumberRecord> = perSections(
+  (analysis) => {
+    if (!analysis["temp-numbers?"]) return dict();
+    const scenes = analysis.sections.flatMap(({ numbers }) =>
+      numbers.map(([id, number]): Paragraph => ({ id, kind: ":scene", "scene-number": number ?? undefined })),
+    );
+    return assignSceneNumbers(scenes, analysis["scene-numbers"]);
+  },
+);
+
+export type NavigationItem = Omit<NavigationHead, "page" | "heading-restarted?"> &
+  Omit<NavigationContent, "breaks-to"> & { readonly page: number; readonly "breaks-to"?: number };
+
+export function navigationItem(analysis: Known, id: ParagraphId): NavigationItem | undefined {
+  const stored = lookup(analysis?.["nav-items"], id);
+  if (!analysis || !stored) return undefined;
+  const { "heading-restarted?": isRestarted, "heading-path": path, "breaks-to": breaksTo, ...item } = stored;
+  const first = isRestarted ? 0 : startOf(analysis, stored.page[0]).headings;
+  const number = item["scene-number"] ?? lookup(tempSceneNumbersOf(analysis), item["paragraph-id"]);
+  return {
+    ...item,
+    page: pageAt(analysis, stored.page),
+    ...(number && { "scene-number": number }),
+    ...(path && { "heading-path": [first + path[0]!, ...path.slice(1)] }),
+    ...(breaksTo && { "breaks-to": pageAt(analysis, breaksTo) }),
+  };
+}
+
+/** All items of the navigation in the order of the document. */
+export const navigationItems = (analysis: Analysis): readonly NavigationItem[] =>
+  analysis["nav-items-order"].flatMap((id) => navigationItem(analysis, id) ?? []);

@@ -1,0 +1,54 @@
+import { dictById, lookup, put } from "@model/data";
+import { expect, test } from "vitest";
+import { analyseDocument } from "../analysis/analyse-document";
+import { mergeAnalysis } from "../analysis/merge-analysis";
+import { newParagraph } from "../new-paragraph";
+import { type CitationItem, formatCitations } from "./citations";
+
+const source = (...names: string[]) => ({
+  title: "Tides",
+  author: names.map((family) => ({ family })),
+  issued: { "date-parts": [[2020, 3]] },
+});
+const pair = { csljson: source("Ash", "Birch"), locator: "4-7" };
+
+test.each<[string | undefined, CitationItem[], string]>([
+  [undefined, [pair], "(Ash & Birch, 2020, pp. 4–7)"],
+  [":chicago", [pair], "(Ash and Birch 2020, 4–7)"],
+  [":mla", [pair], "(Ash and Birch 4–7)"],
+  [
+    ":apa",
+    [{ csljson: source("A", "B", "C") }, { csljson: { title: "Tides" } }],
+    "(A et al., 2020; Tides, n.d.)",
+  ],
+  [
+    ":mla",
+    [{ csljson: source("Ash"), prefix: "see", label: "chapter", locator: "2", suffix: ", end" }],
+    "(see Ash, chap. 2, end)",
+  ],
+])("a citation in the style %s", (style, items, text) => {
+  expect(formatCitations(items, style)).toBe(text);
+});
+
+test("lines follow a cited source, and one that can't be read leaves its marker", () => {
+  const cited = newParagraph(":general", { metadata: { csljson: source("Ash") } });
+  const footnote = newParagraph(":footnote", { "paragraph-order": [cited.id] });
+  const ms = [{ start: 3, end: 4, marks: { footnote: footnote.id } }];
+  const text = newParagraph(":general", { content: { t: "So.*", ms } });
+  const document = {
+    paragraphs: dictById([text, footnote, cited]),
+    "paragraph-order": [text.id],
+    footnotes: [footnote.id],
+  };
+  const before = mergeAnalysis(null, analyseDocument({ document }));
+  expect(lookup(before.lines, text.id)?.[0]).toContain("(Ash, 2020)");
+
+  const broken = { ...cited, metadata: { csljson: { author: "Ash" } } };
+  const failed: string[] = [];
+  const changes = analyseDocument(
+    { document: { ...document, paragraphs: put(document.paragraphs, cited.id, broken) } },
+    { "cached-result": before, onCitationFailure: (id) => failed.push(id) },
+  );
+  expect(lookup(changes.lines, text.id)).toEqual(["So.*"]);
+  expect(failed).toEqual([footnote.id]);
+});

@@ -1,0 +1,174 @@
+import { type Dict, dict, getIn, isRecord, type Keyword } from "@model/data";
+import { childOrder, type HoldsDocument, orderParagraphs, type Paragraph } from "../paragraph";
+import type { ParagraphId, RichText } from "../rich-text";
+
+declare module "../paragraph" {
+  interface Paragraph {
+    /** Cited sources: the place in the source, and the words before and after the citation. */
+    readonly locator?: RichText;
+    readonly prefix?: RichText;
+    readonly suffix?: RichText;
+  }
+}
+
+export type CitationItem = {
+  /** The source as a CSL-JSON item, just as it came from outside. */
+  readonly csljson: unknown;
+  readonly locator?: string;
+  /** What the locator counts; pages without it. */
+  readonly label?: string;
+  readonly prefix?: string;
+  readonly suffix?: string;
+};
+
+/** What a citation in the text says of its source. */
+type Source = {
+  readonly names: readonly string[];
+  /** In the order of the names; empty for institutions. */
+  readonly givenNames: readonly string[];
+  readonly title: string;
+  readonly year: string;
+};
+
+type Style = {
+  readonly and: string;
+  /** With more names only the first one stands. */
+  readonly mostNames: number;
+  /** The label of a page goes without saying in some styles. */
+  readonly labelsPages: boolean;
+  readonly cite: (who: string, year: string, place: string, hasLabel: boolean) => string;
+};
+
+export const joined = (separator: string, ...parts: readonly (string | undefined)[]): string =>
+  parts.filter(Boolean).join(separator);
+
+const styles: Readonly<Record<string, Style>> = {
+  ":apa": {
+    and: "&",
+    mostNames: 2,
+    labelsPages: true,
+    cite: (who, year, place) => joined(", ", who, year, place),
+  },
+  ":chicago": {
+    and: "and",
+    mostNames: 3,
+    labelsPages: false,
+    cite: (who, year, place) => joined(", ", joined(year === "n.d." ? ", " : " ", who, year), place),
+  },
+  ":mla": {
+    and: "and",
+    mostNames: 2,
+    labelsPages: false,
+    cite: (who, _, place, hasLabel) => joined(hasLabel ? ", " : " ", who, place),
+  },
+};
+
+const shortLabels: Readonly<Record<string, readonly [one: string, several: string]>> = {
+  page: ["p.", "pp."],
+  chapter: ["chap.", "chaps."],
+  figure: ["fig.", "figs."],
+  paragraph: ["para.", "paras."],
+  section: ["sec.", "secs."],
+  volume: ["vol.", "vols."],
+};
+
+export const textAt = (value: unknown, ...path: readonly (Keyword | number)[]): string => {
+  const text = getIn(value, path);
+  return typeof text === "string" || typeof text === "number" ? String(text).trim() : "";
+};
+
+export function readSource(item: unknown): Source {
+  if (!isRecord(item)) throw new TypeError("A cited source is no CSL-JSON item");
+  const people = item["author"] ?? item["editor"] ?? [];
+  if (!Array.isArray(people)) throw new TypeError("The authors of a cited source are no list");
+  const nameOf = (person: unknown) =>
+    joined(" ", textAt(person, ":non-dropping-particle"), textAt(person, ":family")) ||
+    textAt(person, ":literal") ||
+    textAt(person, ":given");
+  const named = people.filter(nameOf);
+  const date = textAt(item, ":issued", ":raw") || textAt(item, ":issued", ":literal");
+  return {
+    names: named.map(nameOf),
+    givenNames: named.map((person) => (textAt(person, ":family") ? textAt(person, ":given") : "")),
+    title: textAt(item, ":title-short") || textAt(item, ":title"),
+    year: textAt(item, ":issued", ":date-parts", 0, 0) || (/\d{4}/.exec(date)?.[0] ?? "n.d."),
+  };
+}
+
+function whoOf({ names, title }: Source, { and, mostNames }: Style): string {
+  if (names.length === 0) return title || "Anonymous";
+  if (names.length > mostNames) return `${names[0]} et al.`;
+  if (names.length <= 2) return names.join(` ${and} `);
+  return `${names.slice(0, -1).join(", ")}, ${and} ${names.at(-1)}`;
+}
+
+function cite({ csljson, locator = "", label = "page", prefix, suffix = "" }: CitationItem, style: Style) {
+  const source = readSource(csljson);
+  const number = locator.trim().replace(/(?<=\d)-(?=\d)/g, "–");
+  const hasLabel = number !== "" && (style.labelsPages || label !== "page");
+  const word = hasLabel ? (shortLabels[label]?.[/[–,&]/.test(number) ? 1 : 0] ?? label) : "";
+  const citation = style.cite(whoOf(source, style), source.year, joined(" ", word, number), hasLabel);
+  const after = suffix.trim();
+  return joined(/^[,.;:]/.test(after) ? "" : " ", joined(" ", prefix?.trim(), citation), after);
+}
+
+/** The citation of the items as it stands in the text. Throws for a style or a source that it can't read. */
+export function formatCitations(items: readonly CitationItem[], styleName?: string | null): string {
+  const style = styles[styleName ?? ":apa"];
+  if (!style) throw new RangeError(`No citation style ${styleName}`);
+  return `(${items.map((item) => cite(item, style)).join("; ")})`;
+}
+
+/** What a child of a footnote cites, if anything. */
+export function citationItem(paragraph: Paragraph): CitationItem[] {
+  const csljson = getIn(paragraph["zotero-item"], [":csljson"]) ?? getIn(paragraph.metadata, [":csljson"]);
+  const { locator, prefix, suffix } = paragraph;
+  return csljson ? [{ csljson, locator: locator?.t, prefix: prefix?.t, suffix: suffix?.t }] : [];
+}
+
+/** What stands under a quotation: its source as the text would cite it, and its pages. Either may be missing. */
+export function citationReference(
+  items: readonly CitationItem[],
+  pages: unknown,
+  styleName?: string,
+): string {
+  const [from, to] = [textAt(pages, 0), textAt(pages, 1)];
+  const range = !from ? "" : !to || to === from ? `p. ${from}` : `pp. ${from}-${to}`;
+  try {
+    return joined(" ", items.length > 0 ? formatCitations(items, styleName) : "", range);
+  } catch {
+    // Sources come from outside; one that can't be read must not take the quotation with it.
+    return range;
+  }
+}
+
+export type CitationFailure = (footnoteId: ParagraphId, error: unknown) => void;
+
+/** What stands in place of a footnote's marker. One that cites nothing, or can't be formatted, keeps its marker. */
+export function footnoteCitation(
+  state: HoldsDocument,
+  id: ParagraphId,
+  style: string | null | undefined,
+  onFailure?: CitationFailure,
+): string | undefined {
+  const items = orderParagraphs(state, childOrder(id)).flatMap(citationItem);
+  try {
+    return items.length > 0 ? formatCitations(items, style) : undefined;
+  } catch (error) {
+    onFailure?.(id, error);
+    return undefined;
+  }
+}
+
+export function footnoteCitations(
+  state: HoldsDocument,
+  style: string | null | undefined,
+  onFailure?: CitationFailure,
+): Dict<ParagraphId, string> | undefined {
+  const citations: [ParagraphId, string][] = [];
+  for (const id of state.document?.footnotes ?? []) {
+    const citation = footnoteCitation(state, id, style, onFailure);
+    if (citation) citations.push([id, citation]);
+  }
+  return citations.length > 0 ? dict(citations) : undefined;
+}

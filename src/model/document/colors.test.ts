@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import { normalizeHexColor, paletteColor, pdfColorRgb } from "./colors";
+import { pdfFontFallbacks } from "./lines/fonts";
+
+test.each([
+  ["#abcdef", "#ABCDEF"],
+  ["#a1b2c3d4", "#A1B2C3"],
+  ["#1111AAAAFFFF", "#11AAFF"],
+  ["#abc", undefined],
+  ["blue", undefined],
+  [null, undefined],
+])("%s is %s", (value, hex) => {
+  expect(normalizeHexColor(value)).toBe(hex);
+});
+
+test("names are looked up in the palette", () => {
+  expect(pdfColorRgb("#FF0000")).toEqual([255, 0, 0]);
+  expect(pdfColorRgb("blue")).toEqual([34, 139, 230]);
+  expect(pdfColorRgb(":blue")).toEqual([34, 139, 230]);
+  expect(pdfColorRgb("constructor")).toBeUndefined();
+  expect(paletteColor("gray", 85)).toBe("#343638");
+  expect(paletteColor("lime", 85)).toBeUndefined();
+});
+
+test("other scripts need other fonts", () => {
+  expect(pdfFontFallbacks("안녕", "fonts/courier_prime_bold.ttf")?.slice(0, 2)).toEqual([
+    "fonts/courier_prime_bold.ttf",
+    "fonts/courier_primecyrillic_bold.ttf",
+  ]);
+  expect(pdfFontFallbacks("Plain -- text.")).toBeUndefined();
+  expect(pdfFontFallbacks("“quoted”")).toBeUndefined();
+});

@@ -1,0 +1,80 @@
+import { type Dict, equal, type Keyword, lookup } from "@model/data";
+import {
+  childOrder,
+  type HoldsDocument,
+  mainOrder,
+  type OrderPath,
+  orderIds,
+  type Paragraph,
+  paragraphById,
+} from "./paragraph";
+import { itemDisplayText } from "./paragraph-text";
+import type { ParagraphId } from "./rich-text";
+
+export type DocKind = ":document/script" | ":document/beats" | ":document/note" | ":document/stash";
+
+/** What kind of document an order path belongs to. */
+export type DocInfo = { readonly "order-path": OrderPath; readonly "doc-kind"?: DocKind };
+
+export type HoldsDocInfos = HoldsDocument & { readonly "doc-infos"?: Dict<OrderPath, DocInfo> };
+
+export const docKindOf = (state: HoldsDocInfos, path: OrderPath): DocKind | undefined =>
+  lookup(state["doc-infos"], path)?.["doc-kind"];
+
+/** Everything that a note or stash item holds, at any depth. */
+export function descendantParagraphIds(
+  state: HoldsDocument,
+  containerId: ParagraphId,
+): ReadonlySet<ParagraphId> {
+  const found = new Set<ParagraphId>();
+  const visited = new Set<ParagraphId>();
+  const queue = [containerId];
+  for (const id of queue) {
+    if (visited.has(id)) continue;
+    visited.add(id);
+    for (const childId of orderIds(state, childOrder(id))) {
+      found.add(childId);
+      queue.push(childId);
+    }
+  }
+  return found;
+}
+
+export type ContainerKind =
+  ":source-content" | ":note" | ":stash" | ":board-beats" | ":comment" | ":document";
+
+/** Where an edit happens, from its order path or the path of the edited field. */
+export function containerKind(state: HoldsDocInfos, path: readonly unknown[]): ContainerKind {
+  const id = path[2];
+  const container = typeof id === "string" ? paragraphById(state, id) : undefined;
+  if (container?.["note-type"] === ":source-content") return ":source-content";
+  if (container?.kind === ":note" || container?.kind === ":document/note") return ":note";
+  if (docKindOf(state, path as OrderPath) === ":document/note") return ":note";
+  if (container?.kind === ":stash-item") return ":stash";
+  if (equal(path, [":document", ":stash"])) return ":stash";
+  if (equal(path, [":document", ":notes"])) return ":note";
+  if (equal(path, [":document", ":outline", ":beats"])) return ":board-beats";
+  return path[0] === ":comments" ? ":comment" : ":document";
+}
+
+/** What lists call a container; `text` gives a text in the writer's language. */
+export function containerLabel(
+  {
+    text,
+    lookUp,
+  }: {
+    readonly text: (key: string, english: string) => string;
+    readonly lookUp: (id: ParagraphId) => Paragraph | undefined;
+  },
+  {
+    paragraph,
+    "order-path": path,
+    kind,
+  }: { readonly paragraph?: Paragraph; readonly "order-path"?: OrderPath; readonly kind?: Keyword },
+): string {
+  if (path && equal(path, mainOrder)) return text("script", "Script");
+  if (kind === ":outline") return text("script-outline", "Script outline");
+  const title =
+    paragraph?.kind === ":document/note" ? itemDisplayText(lookUp, paragraph) : (paragraph?.title?.t ?? "");
+  return kind === ":document-section" ? `${title} - ${text("script-section", "script section")}` : title;
+}

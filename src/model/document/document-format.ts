@@ -1,0 +1,157 @@
+import { type Dict, entries, type Keyword, lookup, mapValues, mergeDeep } from "@model/data";
+import {
+  type Alignment,
+  documentElementTable,
+  type ElementFormat,
+  type ElementKindTable,
+  elementKindTable,
+} from "./element-kinds";
+import { type Document, type HoldsDocument, orderIds, type Paragraph, paragraphById } from "./paragraph";
+
+/** The flavour of the product: documents or screenplays. */
+export type FlavourId = "plumetta" | "kestranepro";
+
+export interface PageFormat {
+  readonly lines: number;
+  readonly "max-chars": number;
+  readonly align: Alignment;
+  readonly "margin-left": number;
+  readonly "upper-case?"?: boolean;
+}
+
+export type ElementsTemplate = ":feature" | ":tv" | ":advert" | ":novel" | ":general";
+
+/** The whole layout of a document. Features declare further settings by merging into this interface. */
+export interface DocumentFormat {
+  readonly page: PageFormat;
+  /** The base of every kind that the document adds. */
+  readonly "default-element": ElementFormat;
+  readonly elements: Dict<Keyword, ElementFormat>;
+  readonly template?: ElementsTemplate;
+  readonly citations?: { readonly style?: string };
+  readonly "no-page-breaks?"?: boolean;
+  readonly "short-breaks?"?: boolean;
+  readonly "partial-sentences?"?: boolean;
+}
+
+/** The settings that a document keeps for itself. */
+export type StoredFormat = Partial<Omit<DocumentFormat, "page">> & { readonly page?: Partial<PageFormat> };
+
+const formatsOf = (table: ElementKindTable): Dict<Keyword, ElementFormat> =>
+  mapValues(table, ({ format, label }) => ({ ...format, label }));
+
+export const defaultFormat: DocumentFormat = {
+  page: { lines: 54, "max-chars": 60, align: ":left", "margin-left": 15 },
+  "default-element": {
+    top: 1,
+    indent: 0,
+    "may-be-last?": true,
+    "upper-case?": false,
+    "max-chars": 60,
+    align: ":left",
+  },
+  elements: formatsOf(elementKindTable),
+};
+
+const plumettaFormat: DocumentFormat = {
+  page: { ...defaultFormat.page, "max-chars": 65, "margin-left": 10 },
+  "default-element": { ...defaultFormat["default-element"], "max-chars": 65 },
+  elements: formatsOf(documentElementTable),
+};
+
+export const formatForFlavor = (flavor: string | null | undefined): DocumentFormat =>
+  flavor === "plumetta" ? plumettaFormat : defaultFormat;
+
+const PAGE_VALUES = ["max-chars", "align", "upper-case?"] as const;
+
+/** The element formats with the page's values where they have none of their own. */
+export const fillFromPage = (
+  elements: Dict<Keyword, ElementFormat>,
+  page: Partial<PageFormat>,
+): Dict<Keyword, ElementFormat> =>
+  mapValues(elements, (format) => {
+    const missing = PAGE_VALUES.filter((key) => format[key] == null && page[key] != null);
+    if (missing.length === 0) return format;
+    return { ...format, ...Object.fromEntries(missing.map((key) => [key, page[key]])) };
+  });
+
+export function formatForDocument(
+  settings: { readonly app?: string | null },
+  document: Pick<Document, "format" | "custom-elements"> | null | undefined,
+): DocumentFormat {
+  const base = formatForFlavor(settings.app);
+  const custom = mapValues(document?.["custom-elements"], (format) =>
+    mergeDeep(base["default-element"], format),
+  );
+  const page = mergeDeep(base.page, document?.format?.page);
+  return { ...base, page, elements: fillFromPage(mergeDeep(base.elements, custom), page) };
+}
+
+/** A state, or anything that holds a document and perhaps the flavour as a state does. */
+export type HoldsFormat = HoldsDocument & {
+  readonly "env-info"?: { readonly app?: string | null } | null;
+};
+
+/** A document without a known flavour is a screenplay unless it holds plain text paragraphs. */
+export const guessFlavor = (state: HoldsDocument): FlavourId =>
+  orderIds(state).some((id) => paragraphById(state, id)?.kind === ":general") ? "plumetta" : "kestranepro";
+
+type Computed = {
+  readonly flavor: string;
+  readonly format: unknown;
+  readonly custom: unknown;
+  readonly result: DocumentFormat;
+};
+let latest: Computed | undefined;
+
+/** The format that lines, pages, views and exports of a draft use. */
+export function effectiveFormat(state: HoldsFormat): DocumentFormat {
+  const { document } = state;
+  const flavor = state["env-info"]?.app ?? guessFlavor(state);
+  const format = document?.format;
+  const custom = document?.["custom-elements"];
+  // Every key press asks again, nearly always for the same draft.
+  if (latest?.flavor !== flavor || latest.format !== format || latest.custom !== custom) {
+    const result = mergeDeep(formatForDocument({ app: flavor }, document), format);
+    latest = { flavor, format, custom, result };
+  }
+  return latest.result;
+}
+
+/** The format of one paragraph: its kind's, with its own settings laid over it. */
+export const paragraphFormat = (
+  format: DocumentFormat,
+  paragraph: Pick<Paragraph, "kind" | "format">,
+): ElementFormat => {
+  const ofKind = lookup(format.elements, paragraph.kind) ?? {};
+  return mergeDeep(ofKind, paragraph.format);
+};
+
+/** Kinds that are written in capitals, whatever a document sets for itself. */
+export const upperCaseKinds: ReadonlySet<Keyword> = new Set(
+  Array.from(entries(defaultFormat.elements)).flatMap(([kind, { "upper-case?": isUpper }]) =>
+    isUpper ? [kind] : [],
+  ),
+);
+
+/** Pixels of each font size that a writer can choose, by the step away from the normal size. */
+export const fontSizeSteps = {
+  "-5": 8,
+  "-4": 9.3333333,
+  "-3": 10.6666666,
+  "-2": 12,
+  "-1": 13.3333333,
+  "0": 14.6666666,
+  "1": 16,
+  "2": 17.3333333,
+  "3": 18.6666666,
+  "4": 20,
+  "5": 21.3333333,
+  "6": 22.6666666,
+  "7": 24,
+  "8": 25.3333333,
+} as const;
+
+export const largestFontSize = Math.max(...Object.values(fontSizeSteps));
+export const maxImageWidthPx = 54 * largestFontSize;
+export const maxImageHeightPx = 32.4 * largestFontSize;

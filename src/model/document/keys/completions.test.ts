@@ -1,0 +1,82 @@
+import { dict, dictById, type Keyword, setOf } from "@model/data";
+import { expect, test } from "vitest";
+import type { ParagraphAnalysis } from "../analysis/analysis";
+import { newParagraph } from "../new-paragraph";
+import type { ParagraphId } from "../rich-text";
+import { completionRest } from "./autocompleter";
+import { completions, type HoldsCompletions, sceneHeadingCompletionPart } from "./completions";
+
+const line = (id: string, kind: Keyword, text = "") =>
+  newParagraph(kind, { "force-id": id, content: { t: text } });
+
+const paragraphs = [
+  line("s", ":scene", "INT. HOUSE - DAY"),
+  line("m", ":character", "MARA"),
+  line("t", ":character", "TOBIAS"),
+  line("new", ":character"),
+];
+const cue = (name: string) => ({
+  "scene-id": "s",
+  parts: { "character/name": name, "character/direction": "" },
+});
+const report = (lines: number) => ({ lines, "scene-ids": setOf(["s"]) });
+
+const state: HoldsCompletions = {
+  document: { paragraphs: dictById(paragraphs), "paragraph-order": paragraphs.map(({ id }) => id) },
+  edit: {
+    analysis: {
+      paragraphs: dict<ParagraphId, ParagraphAnalysis>([
+        ["m", cue("mara")],
+        ["t", cue("tobias")],
+        ["new", { "scene-id": "s" }],
+      ]),
+      outline: dict([["s", paragraphs.map(({ id }) => id)]]),
+      characters: dict([
+        ["mara", report(3)],
+        ["tobias", report(1)],
+        ["anna", report(1)],
+      ]),
+      locations: dict([["house", { "scene-ids": setOf(["s"]) }]]),
+      parts: {
+        "character/name": setOf(["mara", "tobias", "anna"]),
+        "scene/sub-location": dict([["house", setOf(["kitchen"])]]),
+      },
+      "recent-cues": { last: "new", butlast: "t" },
+    },
+  },
+};
+
+const offer = (kind: Keyword, text: string, id = "new") => completions(line(id, kind, text), text, state);
+
+test("a new cue offers who spoke before, then the scene, then everyone", () => {
+  expect(offer(":character", "").suggestions).toEqual(["TOBIAS", "MARA", "ANNA"]);
+  expect(offer(":character", "m")).toEqual({ suggestions: ["MARA"], query: "m", offset: 0 });
+  // The cue that is being typed is no character yet.
+  expect(offer(":character", "tob", "t").suggestions).toEqual([]);
+  expect(offer(":character", "MARA (v")).toEqual({ suggestions: ["(V.O.)"], query: "(v", offset: 4 });
+});
+
+test.each([
+  ["", [":ie", "", 0]],
+  ["ex", [":ie", "ex", 0]],
+  ["INT. ", [":location", "", 5]],
+  ["INT. HOU", [":location", "HOU", 5]],
+  ["INT. HOUSE -", [":time-of-day", "", 12, "house"]],
+  ["INT. HOUSE - KI", [":time-of-day", "ki", 13, "house"]],
+  ["INT. HOUSE - KITCHEN - D", [":time-of-day", "d", 23, undefined]],
+])("in the heading %j the end is %j", (text, part) => {
+  expect(sceneHeadingCompletionPart(text)).toEqual(part);
+});
+
+test("a heading offers places, their rooms and times of day", () => {
+  expect(offer(":scene", "INT. HO").suggestions).toEqual(["HOUSE"]);
+  expect(offer(":scene", "INT. HOUSE - ").suggestions.slice(0, 2)).toEqual(["KITCHEN", "DAY"]);
+  expect(offer(":transition", "jump").suggestions).toEqual(["JUMP CUT TO:"]);
+  expect(offer(":action", "jump").suggestions).toEqual([]);
+});
+
+test("a name typed in full doesn't complete to itself when a longer one is offered", () => {
+  const typed = { suggestions: ["BOB", "BOBBY"], query: "bob", "selected-index": 0 };
+  expect(completionRest({ ...typed, "skip-exact-match?": true })).toBe("BY");
+  expect(completionRest(typed)).toBe("");
+});

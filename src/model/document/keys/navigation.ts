@@ -1,0 +1,224 @@
+import type { Keyword } from "@model/data";
+import type {
+  NavigationHead,
+  NavigationKind,
+  NavigationPart,
+  PagePlace,
+  SectionId,
+} from "../analysis/analysis";
+import { headingKindOrder } from "../element-kinds";
+import type { NumberRecord, Paragraph } from "../paragraph";
+import type { ParagraphId } from "../rich-text";
+
+type Item = { readonly id: ParagraphId; readonly kind?: NavigationKind; readonly level?: number };
+
+/** What navigation carries from paragraph to paragraph. */
+export type NavigationContext = {
+  readonly item?: Item;
+  /** The first number counts from the beginning of the section. */
+  readonly path: readonly number[];
+  readonly top?: { readonly id: ParagraphId; readonly level: number };
+  readonly combo?: { readonly id: ParagraphId; readonly "paragraph-id": ParagraphId };
+  readonly "combo-beat-id"?: ParagraphId;
+  readonly "nav-scene-id"?: ParagraphId;
+  readonly "beat-id"?: ParagraphId;
+};
+
+export const startOfNavigation: NavigationContext = { path: [] };
+
+/** From 1; 0 for everything that is no heading. */
+const headingLevel = (kind: Keyword): number => (headingKindOrder as readonly Keyword[]).indexOf(kind) + 1;
+
+const nested: { readonly [kind: string]: readonly (NavigationKind | undefined)[] } = {
+  ":combo": [":heading", ":inner-beat"],
+  ":beat": [":heading", ":scene", ":inner-beat"],
+  ":scene": [":inner-beat"],
+};
+
+/** Whether an item goes under the one in force before it. */
+export function nestsUnder(inForce: Item, item: Item): boolean {
+  if (inForce.kind === ":heading" && item.kind === ":heading")
+    return (inForce.level ?? 0) < (item.level ?? 0);
+  return nested[inForce.kind ?? ""]?.includes(item.kind) ?? false;
+}
+
+/** The path cut or filled with zeros to the level, its last number one higher: [1 2] at level 3 gives [1 2 1]. */
+export const nextHeadingPath = (path: readonly number[], level: number): readonly number[] => [
+  ...Array.from({ length: level - 1 }, (_, i) => path[i] ?? 0),
+  (path[level - 1] ?? 0) + 1,
+];
+
+type Part = {
+  head?: NavigationHead;
+  "copy-of"?: ParagraphId;
+  kind?: NavigationKind;
+  "paragraph-ids": ParagraphId[];
+  "line-count": number;
+  "child-ids": ParagraphId[];
+  "breaks-to"?: PagePlace;
+};
+
+export type NavigationStep = {
+  readonly paragraph: Paragraph;
+  /** The beat that the paragraph stands for, unless it is only kept in view. */
+  readonly beat: Paragraph | undefined;
+  readonly "beat-id": ParagraphId | undefined;
+  readonly "scene-number": NumberRecord | undefined;
+  readonly "numbered?": boolean;
+  readonly height: number;
+  /** With the space above. */
+  readonly "full-height": number;
+  readonly page: number;
+};
+
+/** Collects what the paragraphs of one section add to the navigation tree. */
+export class NavigationBuilder {
+  readonly order: (readonly [id: ParagraphId, after?: ParagraphId])[] = [];
+  isRestarted = false;
+  private readonly parts = new Map<ParagraphId, Part>();
+
+  constructor(
+    private readonly section: SectionId,
+    private readonly hasHeadings: boolean,
+    public context: NavigationContext,
+  ) {}
+
+  get entries(): [ParagraphId, NavigationPart][] {
+    return [...this.parts];
+  }
+
+  breaksTo(item: ParagraphId, page: number): void {
+    this.part(item)["breaks-to"] = [this.section, page];
+  }
+
+  /** Takes the next paragraph; the answer tells which item and beat it belongs to. */
+  add(step: NavigationStep): { "nav-item-id"?: ParagraphId; "beat-id"?: ParagraphId } {
+    const { paragraph, height, "beat-id": link } = step;
+    const { id } = paragraph;
+    const before = this.context;
+    const heading = this.headingOf(step);
+    const isScene = paragraph.kind === ":scene";
+    const isLead = isScene || step["numbered?"] || heading?.path.length === 1;
+    // A second scene of the beat is a scene of its own under it.
+    const ownBeat = isLead && link === before["combo-beat-id"] ? undefined : link;
+    const makesItem = heading || isScene || step["numbered?"] || ownBeat;
+    const kind: NavigationKind | undefined =
+      ownBeat && isLead
+        ? ":combo"
+        : heading
+          ? ":heading"
+          : isScene
+            ? ":scene"
+            : ownBeat
+              ? ":inner-beat"
+              : undefined;
+    const item: Item | undefined = makesItem ? { id: ownBeat ?? id, kind, level: heading?.level } : undefined;
+    const isSplit = kind === ":scene" && before.combo !== undefined;
+    const inForce: Item | undefined = isSplit ? this.splitCombo(before.combo!) : before.item;
+
+    this.context = {
+      item: item ?? before.item,
+      path: heading?.path ?? before.path,
+      top: heading?.isTop ? { id, level: headingLevel(paragraph.kind) } : before.top,
+      combo: kind === ":combo" ? { id: item!.id, "paragraph-id": id } : isSplit ? undefined : before.combo,
+      "combo-beat-id": kind === ":combo" ? ownBeat : before["combo-beat-id"],
+      "nav-scene-id":
+        kind === ":inner-beat" && (inForce?.kind === ":heading" || inForce?.kind === ":scene")
+          ? inForce.id
+          : item && kind !== ":inner-beat"
+            ? undefined
+            : before["nav-scene-id"],
+      "beat-id": link ?? before["beat-id"],
+    };
+    if (item) {
+      this.order.push([item.id]);
+      this.parts.set(item.id, {
+        head: {
+          id: item.id,
+          kind,
+          "root?": kind === ":combo" ? ownBeat : false,
+          "beat-id": ownBeat,
+          "paragraph-id": id,
+          "scene-number": step["scene-number"],
+          "heading-path": heading?.path,
+          "heading-restarted?": heading && this.isRestarted ? true : undefined,
+          "heading-level": heading?.level,
+          page: [this.section, step.page],
+        },
+        "paragraph-ids": [id],
+        "line-count": height,
+        "child-ids": [],
+      });
+    }
+    this.file(step, inForce, item, ownBeat);
+    return { "nav-item-id": item?.id ?? inForce?.id, "beat-id": this.context["beat-id"] };
+  }
+
+  /** Adds the paragraph, and the item that it makes, to the items around it. */
+  private file(
+    step: NavigationStep,
+    inForce: Item | undefined,
+    item: Item | undefined,
+    link: ParagraphId | undefined,
+  ): void {
+    const { id } = step.paragraph;
+    const { "combo-beat-id": combo, top, "nav-scene-id": scene } = this.context;
+    const isNested = Boolean(inForce && item && nestsUnder(inForce, item));
+    const holders = new Set<ParagraphId>();
+    if (inForce && (!item || isNested)) holders.add(inForce.id);
+    if (combo && combo !== inForce?.id && combo !== link) holders.add(combo);
+    if (!combo && top && top.id !== id) holders.add(top.id);
+    if (scene && scene !== inForce?.id) holders.add(scene);
+    for (const holder of holders) {
+      if (holder === item?.id) continue;
+      const part = this.part(holder);
+      part["paragraph-ids"].push(id);
+      part["line-count"] += step["full-height"];
+    }
+    if (!item) return;
+
+    const parents = new Set<ParagraphId>();
+    if (combo && combo !== item.id) parents.add(combo);
+    if (inForce && isNested) parents.add(inForce.id);
+    if (top && !link && top.id !== item.id && !isNested) parents.add(top.id);
+    if (scene && inForce && item.kind === ":inner-beat" && !isNested) parents.add(scene);
+    for (const parent of parents) this.part(parent)["child-ids"].push(item.id);
+  }
+
+  /** A beat with several scenes: the first one, which stood for the beat as well, becomes an item of its own. */
+  private splitCombo(combo: NonNullable<NavigationContext["combo"]>): Item {
+    const beat = this.part(combo.id);
+    const id = combo["paragraph-id"];
+    this.parts.set(id, {
+      ...beat,
+      kind: ":scene",
+      "copy-of": combo.id,
+      "paragraph-ids": [...beat["paragraph-ids"]],
+      "child-ids": [...beat["child-ids"]],
+    });
+    this.order.push([id, combo.id]);
+    beat.kind = ":beat";
+    beat["child-ids"].push(id);
+    return { id, kind: ":scene" };
+  }
+
+  private headingOf({ paragraph, beat }: NavigationStep) {
+    const level = this.hasHeadings ? headingLevel(paragraph.kind) : 0;
+    if (level === 0) return undefined;
+    const { top } = this.context;
+    const startsAct = Boolean(beat?.["act-name"]);
+    const path = startsAct ? [] : this.context.path;
+    if (startsAct || path.length === 0) this.isRestarted = true;
+    const shownLevel = path.length === 0 || !top || level <= top.level ? 1 : level;
+    const isTop = !top || shownLevel <= top.level;
+    return { level: shownLevel, path: nextHeadingPath(path, shownLevel), isTop };
+  }
+
+  private part(id: ParagraphId): Part {
+    const known = this.parts.get(id);
+    if (known) return known;
+    const part: Part = { "paragraph-ids": [], "line-count": 0, "child-ids": [] };
+    this.parts.set(id, part);
+    return part;
+  }
+}

@@ -1,0 +1,457 @@
+import type { Events } from "@client/core/loop/events";
+import { dict, InvariantError, type Keyword } from "@model/data";
+import { headingKinds, listKinds } from "../element-kinds";
+import type { OrderPath, Paragraph } from "../paragraph";
+import type { RichTextKey } from "../paragraph-parts";
+import { emptyRichText, type Field, type Marks, type ParagraphId } from "../rich-text";
+import {
+  type Autocompleter,
+  completionRest,
+  isAutocompleteVisible,
+  selectedSuggestion,
+} from "./autocompleter";
+import { sceneHeadingCompletionPart } from "./completions";
+
+type Send = <Id extends keyof Events>(id: Id, payload: Events[Id]) => void;
+
+/** Where a key was pressed. */
+export type KeyContext = {
+  /** Queues an event. */
+  readonly send: Send;
+  readonly "order-path": OrderPath;
+  readonly field: `:${RichTextKey}`;
+  readonly paragraph: KeyParagraph;
+  readonly view: FieldView;
+  readonly "plumetta?"?: boolean;
+  readonly "ios?"?: boolean;
+  readonly "touch?"?: boolean;
+  readonly "merge-view?"?: boolean;
+  /** Where the excerpt of a branch copy begins; nothing may come before it. */
+  readonly "excerpt-start-id"?: ParagraphId | null;
+};
+
+/** The paragraph with what its field shows at the moment. */
+export type KeyParagraph = Paragraph & {
+  readonly autocompleter?: Autocompleter | null;
+  /** Of an alternate: the paragraph that it is a version of. */
+  readonly "parent-id"?: ParagraphId;
+};
+
+/** What the key methods need of the editor of a field. */
+export interface FieldView {
+  readonly text: string;
+  /** The selection, or the caret when its length is 0. */
+  readonly selection: { readonly offset: number; readonly length: number };
+  readonly marksAtCaret: Marks;
+  insertText(text: string): void;
+  replaceText(text: string): void;
+}
+
+/** Answers whether the editor should go on with the key as usual. */
+type KeyMethod = (context: KeyContext) => boolean;
+
+const DEFAULT = true;
+const HANDLED = false;
+
+const SCENE_PREFIXES = new Set(["int", "int.", "ext", "ext.", "i/e", "i/e."]);
+export const MOST_INDENT = 8;
+
+const isBlank = ({ view }: KeyContext) => view.text.trim() === "";
+const isSelecting = ({ view }: KeyContext) => view.selection.length > 0;
+const isAtStart = ({ view }: KeyContext) => view.selection.offset === 0 && view.selection.length === 0;
+const isAtEnd = ({ view }: KeyContext) =>
+  view.selection.offset === view.text.length && view.selection.length === 0;
+
+/** The event payloads' common part for an insertion after this paragraph. */
+const after = ({ paragraph, "order-path": path }: KeyContext) => ({
+  "after-paragraph-id": paragraph.id,
+  "order-path": path,
+});
+
+/** What the highlighted suggestion would add; nothing when it is typed in full. */
+const offeredRest = (context: KeyContext): string | undefined =>
+  (isAtEnd(context) && completionRest(context.paragraph.autocompleter)) || undefined;
+
+function changeKind(
+  { send, paragraph, field, view }: KeyContext,
+  kind: Keyword,
+  how: "tabbed?" | "clear?" | undefined,
+): boolean {
+  send(":paragraphs/set-kind", {
+    "paragraph-id": paragraph.id,
+    kind,
+    field,
+    "focus-offset": how === "clear?" ? 0 : view.selection.offset,
+    ...(how && { [how]: true }),
+  });
+  return HANDLED;
+}
+
+function openParenthetical(context: KeyContext): boolean {
+  context.send(":insert-kind-after", {
+    ...after(context),
+    field: ":content",
+    kind: ":parens",
+    overrides: { content: { t: "()" } },
+    "focus-offset": 1,
+  });
+  return HANDLED;
+}
+
+function focusField({ send, paragraph, "order-path": path }: KeyContext, field: Keyword, offset: 0 | ":end") {
+  send(":focus/set", { "paragraph-id": paragraph.id, "order-path": path, field, offset });
+  return HANDLED;
+}
+
+/** Nothing may be put before or after an alternate, and the merge view only shows. */
+const staysWhole = (context: KeyContext): boolean => !!context["merge-view?"] || !!context.paragraph["alt?"];
+
+/** Splits the paragraph at the caret, or inserts one after or before it. */
+function breakParagraph(context: KeyContext, keepsKind: boolean): void {
+  const { send, paragraph, field, view, "order-path": path } = context;
+  const { id, kind } = paragraph;
+  const { offset } = view.selection;
+  const rest = view.text.slice(offset);
+  const overrides = { format: { top: 0 } };
+  if (rest.trim() === "" || (kind === ":parens" && rest === ")")) {
+    if (keepsKind) send(":insert-kind-after", { ...after(context), field, kind, overrides });
+    else send(":insert-next-after", { ...after(context), field });
+  } else if (offset === 0) {
+    send(":insert-same-before", { "before-paragraph-id": id, "order-path": path, field });
+  } else {
+    const split = { "paragraph-id": id, "order-path": path, offset, field };
+    send(":split-paragraph-at", keepsKind ? { ...split, overrides } : split);
+  }
+}
+
+const enter =
+  (keepsKind: boolean): KeyMethod =>
+  (context) => {
+    const { send, paragraph, field, view, "order-path": path } = context;
+    const { id, kind, autocompleter } = paragraph;
+    const rest = keepsKind ? undefined : offeredRest(context);
+    if (autocompleter && !paragraph["alt?"])
+      send(":autocompleter/reset", { "paragraph-id": id, "dismiss?": true });
+    const isExcerptStart = id === context["excerpt-start-id"] && isAtStart(context);
+    if (staysWhole(context) || isExcerptStart || path.at(-1) === ":footnote-order") return HANDLED;
+    if (rest !== undefined) {
+      const cue = selectedSuggestion(autocompleter);
+      view.insertText(rest);
+      send(":insert-next-after", { ...after(context), field, "completed-cue": cue });
+    } else if (view.text === "" && !context["plumetta?"] && kind !== ":image") {
+      send(":element-mode/activate", { "paragraph-id": id });
+    } else {
+      if (isSelecting(context)) view.insertText("");
+      breakParagraph(context, keepsKind);
+    }
+    return HANDLED;
+  };
+
+/** Enter in texts and lists: an empty item ends its list. */
+const enterInDocument: KeyMethod = (context) => {
+  const { send, paragraph, field, view, "order-path": path } = context;
+  const { id, kind } = paragraph;
+  if (staysWhole(context)) return HANDLED;
+  const rest = offeredRest(context);
+  if (rest !== undefined) {
+    view.insertText(rest);
+    send(":autocompleter/reset", { "paragraph-id": id });
+    send(":insert-next-after", after(context));
+    return HANDLED;
+  }
+  if (isSelecting(context)) view.insertText("");
+  if (view.text === "" && kind !== ":general") {
+    send(":paragraphs/set-kind", { "paragraph-id": id, kind: ":general" });
+  } else if (isAtEnd(context)) {
+    send(":insert-next-after", after(context));
+  } else if (isAtStart(context)) {
+    send(":insert-same-before", { "before-paragraph-id": id, "order-path": path });
+  } else {
+    const { offset } = view.selection;
+    send(":split-paragraph-at", { "paragraph-id": id, "order-path": path, offset, field });
+  }
+  return HANDLED;
+};
+
+/** Opens what is under the caret, else begins a new page there. */
+const enterWithPageBreak: KeyMethod = (context) => {
+  const { send, paragraph, field, view, "order-path": path } = context;
+  const { link, footnote, "paragraph-link": target } = view.marksAtCaret;
+  if (link) send(":open-link", { href: link, target: "_blank" });
+  else if (footnote) send(":notes/select", { id: ":footnote", "focus-paragraph-id": footnote });
+  else if (target) send(":notes/open-note-or-card-note", { "card-or-note-id": target });
+  else if (!staysWhole(context)) {
+    if (isSelecting(context)) view.insertText("");
+    const { offset } = view.selection;
+    if (offset === 0) send(":paragraphs/page-break", { "paragraph-id": paragraph.id });
+    else if (isAtEnd(context)) send(":insert-next-after", { ...after(context), field, "page-break?": true });
+    else {
+      const overrides = { format: { "page-break?": true } };
+      send(":split-paragraph-at", {
+        "paragraph-id": paragraph.id,
+        "order-path": path,
+        offset,
+        field,
+        overrides,
+      });
+    }
+  }
+  return HANDLED;
+};
+
+/** Backspace at the start and Delete at the end remove an empty paragraph or join two. */
+const joinOrDelete =
+  (direction: ":up" | ":down"): KeyMethod =>
+  (context) => {
+    const { send, paragraph, field, "order-path": path } = context;
+    const { id, kind, "indent-level": indent = 0 } = paragraph;
+    const isAtEdge = direction === ":up" ? isAtStart(context) : isAtEnd(context);
+    if (!isAtEdge || staysWhole(context) || field !== ":content") return DEFAULT;
+    if (!isBlank(context)) {
+      send(":paragraphs/join", { "paragraph-id": id, "order-path": path, direction });
+    } else if (direction === ":up" && indent > 0) {
+      setIndent(context, 0);
+    } else if (direction === ":up" && documentBlocks.has(kind)) {
+      send(":paragraphs/set-kind", { "paragraph-id": id, kind: ":general" });
+    } else {
+      send(":paragraphs/delete", { "paragraph-id": id, "order-path": path, direction, field });
+    }
+    return HANDLED;
+  };
+
+/** Texts with a look of their own, which an empty one gives up before it is removed. */
+const documentBlocks: ReadonlySet<Keyword> = new Set([...listKinds, ...headingKinds, ":quote"]);
+
+function setIndent({ send, paragraph }: KeyContext, level: number): boolean {
+  const from = paragraph["indent-level"] ?? null;
+  if ((from ?? 0) !== level)
+    send(":set-fields", {
+      "paragraph-id": paragraph.id,
+      from: dict<Field, unknown>([[":indent-level", from]]),
+      to: dict<Field, unknown>([[":indent-level", level]]),
+    });
+  return HANDLED;
+}
+
+const indentBy =
+  (step: 1 | -1): KeyMethod =>
+  (context) => {
+    const level = (context.paragraph["indent-level"] ?? 0) + step;
+    return setIndent(context, Math.min(MOST_INDENT, Math.max(0, level)));
+  };
+
+/** A parenthetical loses its brackets as a pair; an empty one goes as a whole. */
+const deleteParenthetical =
+  (direction: ":up" | ":down"): KeyMethod =>
+  (context) => {
+    const { send, paragraph, field, view, "order-path": path } = context;
+    if (isSelecting(context) || staysWhole(context)) return DEFAULT;
+    const { text } = view;
+    const { offset } = view.selection;
+    if (text.replace(/^\(|\)$/g, "").trim() === "") {
+      send(":paragraphs/delete", { "paragraph-id": paragraph.id, "order-path": path, direction, field });
+      return HANDLED;
+    }
+    const isAtBracket =
+      text.startsWith("(") && text.endsWith(")") && offset === (direction === ":up" ? 1 : text.length - 1);
+    if (!isAtBracket) return joinOrDelete(direction)(context);
+    const kind = { "paragraph-id": paragraph.id, kind: ":dialogue", field, "focus-offset": offset } as const;
+    send(":paragraphs/set-kind", kind);
+    return HANDLED;
+  };
+
+const noSuchField = ({ field }: KeyContext): never => {
+  throw new InvariantError(`No matching clause: ${field}`, { field });
+};
+
+/** Walks through the four fields of two speeches side by side. */
+const enterInDual: KeyMethod = (context) => {
+  switch (context.field) {
+    case ":character":
+      return focusField(context, ":content", 0);
+    case ":content":
+      return focusField(context, ":right-character", 0);
+    case ":right-character":
+      return focusField(context, ":right-content", 0);
+    case ":right-content":
+      context.send(":insert-next-after", after(context));
+      return HANDLED;
+    default:
+      return noSuchField(context);
+  }
+};
+
+const backspaceInDual: KeyMethod = (context) => {
+  if (!isAtStart(context)) return DEFAULT;
+  switch (context.field) {
+    case ":right-content":
+      return focusField(context, ":right-character", ":end");
+    case ":right-character":
+      return focusField(context, ":content", ":end");
+    case ":content":
+      return focusField(context, ":character", ":end");
+    case ":character": {
+      const { send, paragraph, "order-path": path } = context;
+      send(":dual/maybe-remove", { "paragraph-id": paragraph.id, "order-path": path });
+      return HANDLED;
+    }
+    default:
+      return noSuchField(context);
+  }
+};
+
+/** On touch screens, which have no Tab, a second space in an empty line does the same. */
+const isDoubleSpace = ({ view, "touch?": isTouch }: KeyContext) => !!isTouch && view.text === " ";
+
+type KeyMethods = { readonly [key: string]: KeyMethod };
+
+const defaultMethods: KeyMethods = {
+  Enter: enter(false),
+  "S-Enter": enter(true),
+  "Mod-Enter": enterWithPageBreak,
+  Backspace: joinOrDelete(":up"),
+  Delete: joinOrDelete(":down"),
+  // Otherwise the browser would move the focus out of the page.
+  Tab: () => HANDLED,
+  "S-Tab": () => HANDLED,
+};
+
+const documentMethods: KeyMethods = { Enter: enterInDocument };
+const listMethods: KeyMethods = { Enter: enterInDocument, Tab: indentBy(1), "S-Tab": indentBy(-1) };
+
+const methodsByKind: { readonly [kind: string]: KeyMethods } = {
+  ":action": {
+    Space: (context) => {
+      const { send, paragraph, view } = context;
+      if (isDoubleSpace(context)) return changeKind(context, ":character", "clear?");
+      const text = view.text.toLowerCase();
+      if (!SCENE_PREFIXES.has(text)) return DEFAULT;
+      view.replaceText(`${text.slice(0, 3)}. `);
+      send(":paragraphs/set-kind", { "paragraph-id": paragraph.id, kind: ":scene" });
+      return HANDLED;
+    },
+    Tab: (context) => (context.view.text === "" ? changeKind(context, ":character", "tabbed?") : HANDLED),
+    ":": (context) => {
+      const { send, paragraph, view, "order-path": path } = context;
+      if (!isAtEnd(context) || staysWhole(context) || !/^[A-Z ]+ TO$/.test(view.text)) return DEFAULT;
+      send(":change-to-transition", {
+        "paragraph-id": paragraph.id,
+        "order-path": path,
+        offset: view.text.length,
+      });
+      return HANDLED;
+    },
+  },
+  ":character": {
+    Space: (context) => (isDoubleSpace(context) ? changeKind(context, ":action", "clear?") : DEFAULT),
+    Tab: (context) =>
+      context.view.text === "" ? changeKind(context, ":action", "tabbed?") : openParenthetical(context),
+    "S-Tab": (context) => changeKind(context, ":action", "tabbed?"),
+  },
+  ":dialogue": {
+    "S-Enter": (context) => {
+      const { send, paragraph } = context;
+      if (paragraph["alt?"] && paragraph["parent-id"]) {
+        const parentId = paragraph["parent-id"];
+        send(":alts/create", { "paragraph-id": parentId, "focus-alt?": true, content: emptyRichText });
+        return HANDLED;
+      }
+      if (isBlank(context)) return HANDLED;
+      send(":insert-kind-after", { ...after(context), kind: ":dialogue", "shift-enter?": true });
+      return HANDLED;
+    },
+    Tab: (context) => {
+      if (isBlank(context)) return changeKind(context, ":parens", "tabbed?");
+      context.send(":paragraph/tabbed-dialogue", { ...after(context), ...context.view.selection });
+      return HANDLED;
+    },
+    "(": (context) => {
+      if (isBlank(context)) return changeKind(context, ":parens", undefined);
+      return isAtEnd(context) ? openParenthetical(context) : DEFAULT;
+    },
+  },
+  ":dual": {
+    Enter: enterInDual,
+    "S-Enter": (context) => {
+      if (context.field !== ":content" && context.field !== ":right-content") return enterInDual(context);
+      context.view.insertText("\n");
+      return HANDLED;
+    },
+    Backspace: backspaceInDual,
+    Delete: () => DEFAULT,
+  },
+  ":parens": {
+    Enter: (context) => {
+      context.send(":insert-next-after", after(context));
+      return HANDLED;
+    },
+    // The closing bracket is there already, and a practised hand types it all the same.
+    ")": (context) => {
+      const { text, selection } = context.view;
+      const isBeforeLast = !isSelecting(context) && text.slice(selection.offset) === ")";
+      const isBalanced = text.split("(").length <= text.split(")").length;
+      return isBeforeLast && isBalanced ? focusField(context, ":content", ":end") : DEFAULT;
+    },
+    Backspace: deleteParenthetical(":up"),
+    Delete: deleteParenthetical(":down"),
+  },
+  ":scene": {
+    Tab: ({ view }) => {
+      const text = view.text.trim();
+      const hasSpace = view.text.slice(0, view.selection.offset).endsWith(" ");
+      if (text !== "" && !text.endsWith("-")) view.insertText(hasSpace ? "- " : " - ");
+      return HANDLED;
+    },
+    Enter: (context) => {
+      const isTime = sceneHeadingCompletionPart(context.view.text)[0] === ":time-of-day";
+      const rest = context["ios?"] && !isTime ? offeredRest(context) : undefined;
+      if (rest === undefined) return enter(false)(context);
+      context.view.insertText(rest);
+      return HANDLED;
+    },
+  },
+  ":transition": { "S-Tab": (context) => changeKind(context, ":character", "tabbed?") },
+  ":general": documentMethods,
+  ":quote": documentMethods,
+  ...Object.fromEntries([...headingKinds].map((kind) => [kind, documentMethods])),
+  ...Object.fromEntries([...listKinds].map((kind) => [kind, listMethods])),
+};
+
+/** The keys of the list of completions while it offers something. */
+function autocompleterKey(key: string, context: KeyContext): boolean | undefined {
+  const { send, paragraph, view } = context;
+  const id = { "paragraph-id": paragraph.id };
+  if (!isAutocompleteVisible(paragraph.autocompleter)) return undefined;
+  switch (key) {
+    case "ArrowDown":
+    case "ArrowUp":
+      if ((paragraph.autocompleter?.suggestions?.length ?? 0) < 2) return undefined;
+      send(":autocompleter/move", { ...id, by: key === "ArrowDown" ? 1 : -1 });
+      return HANDLED;
+    case "Escape":
+      send(":autocompleter/reset", { ...id, "dismiss?": true });
+      return HANDLED;
+    case "Tab": {
+      // In an empty cue Tab goes back to action.
+      if (paragraph.kind === ":character" && view.text === "") return undefined;
+      const rest = offeredRest(context);
+      if (rest === undefined) return undefined;
+      view.insertText(rest);
+      return HANDLED;
+    }
+    default:
+      return undefined;
+  }
+}
+
+/**
+ * What a key does in a field of a paragraph; the key has the editor's name for it, such as "S-Enter". Answers
+ * whether the editor should go on with the key as usual.
+ */
+export function paragraphKey(key: string, context: KeyContext): boolean {
+  const answer = autocompleterKey(key, context);
+  if (answer !== undefined) return answer;
+  const { kind } = context.paragraph;
+  const methods = Object.hasOwn(methodsByKind, kind) ? methodsByKind[kind] : undefined;
+  return (methods?.[key] ?? defaultMethods[key])?.(context) ?? DEFAULT;
+}

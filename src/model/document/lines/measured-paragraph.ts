@@ -1,0 +1,148 @@
+import { type Dict, lookup, type ValueSet } from "@model/data";
+import type { CollatedRevision } from "../analysis/analysis";
+import { type DocumentFormat, paragraphFormat } from "../document-format";
+import type { ElementFormat } from "../element-kinds";
+import type { Document, Paragraph } from "../paragraph";
+import { type ParagraphParts, partsForText } from "../paragraph-parts";
+import { type ParagraphId, type RichText, revisionMarksInRange } from "../rich-text";
+import { countWords } from "../text-patterns";
+import { imageLineCount, paragraphLines } from "./paragraph-lines";
+
+declare module "../paragraph" {
+  interface Paragraph {
+    /** By id of the translation. */
+    readonly translations?: Dict<string, RichText>;
+    readonly "ins-revision-id"?: string;
+    /** In comparisons: the paragraph is gone and only kept in view. */
+    readonly del?: string | true;
+    /** Beats: an act begins here. */
+    readonly "act-name"?: string | null;
+  }
+  interface Document {
+    /** The other side of a comparison view. */
+    readonly comparison?: { readonly paragraphs?: Dict<ParagraphId, Paragraph> } | null;
+    readonly conflicts?: ValueSet<ParagraphId>;
+    readonly "revisions-info"?: RevisionsInfo | null;
+  }
+}
+
+export type RevisionsInfo = {
+  /** By revision colour and by revision id. */
+  readonly revisions?: Dict<string, Exclude<CollatedRevision, true>>;
+  readonly "revision-order"?: readonly string[];
+  readonly "revision-ids"?: readonly string[];
+};
+
+/** What lines and heights depend on besides the paragraph itself. */
+export type Measuring = {
+  readonly format: DocumentFormat;
+  readonly comparison: Document["comparison"];
+  readonly conflicts: Document["conflicts"];
+  readonly "revision-mode?": boolean;
+};
+
+/** All that can be said about a paragraph without its neighbours. */
+export type MeasuredParagraph = {
+  readonly paragraph: Paragraph;
+  readonly format: ElementFormat;
+  readonly lines: readonly string[];
+  readonly editedLines: readonly boolean[] | undefined;
+  /** In lines of the page, without the space above. */
+  readonly height: number;
+  readonly parts: ParagraphParts;
+  readonly words: number;
+  readonly chars: number;
+  readonly footnotes: readonly ParagraphId[];
+  readonly revisions: readonly (string | true)[];
+  readonly revisionIds: readonly string[];
+};
+
+/** One flag for each line that a change touches; nothing outside revision mode. */
+export function changedLineFlags(
+  isRevisionMode: boolean,
+  paragraph: Paragraph,
+  lines: readonly string[],
+): readonly boolean[] | undefined {
+  if (!isRevisionMode || paragraph["un-marked?"]) return undefined;
+  if (paragraph.ins) return lines.map(() => true);
+  let start = 0;
+  return lines.map((line) => {
+    const end = start + line.length;
+    const isChanged = revisionMarksInRange(paragraph.content?.ms, start, end).size > 0;
+    start = end;
+    return isChanged;
+  });
+}
+
+function editedLines(measuring: Measuring, paragraph: Paragraph, lines: readonly string[]) {
+  const flags = changedLineFlags(measuring["revision-mode?"], paragraph, lines);
+  if (!paragraph["edited?"] || paragraph["un-marked?"] || flags?.includes(true)) return flags;
+  return lines.map((_, i) => i === 0);
+}
+
+const heightOf = (paragraph: Paragraph, format: DocumentFormat, lines = paragraphLines(paragraph, format)) =>
+  lines.length * (paragraphFormat(format, paragraph)["line-height"] ?? 1) + imageLineCount(paragraph);
+
+const noParts: ParagraphParts = {};
+
+const trimmed = (parts: ParagraphParts): ParagraphParts =>
+  Object.fromEntries(Object.entries(parts).map(([key, text]) => [key, text.trim()]));
+
+function partsOf({ kind, content }: Paragraph, format: DocumentFormat): ParagraphParts {
+  if (kind !== ":scene" && kind !== ":character") return noParts;
+  const parts = partsForText(kind, content?.t ?? "", lookup(format.elements, kind)?.["times-of-day"]);
+  return kind === ":scene" ? trimmed(parts) : parts;
+}
+
+const nothing: readonly never[] = [];
+
+export function measureParagraph(stored: Paragraph, measuring: Measuring): MeasuredParagraph {
+  const { format, comparison, conflicts } = measuring;
+  const paragraph = conflicts?.has(stored.id)
+    ? { ...stored, format: { ...stored.format, "conflict?": true } }
+    : stored;
+  const lines = paragraphLines(paragraph, format);
+  let height = heightOf(paragraph, format, lines);
+  const compared = lookup(comparison?.paragraphs, stored.id);
+  if (compared) height = Math.max(height, heightOf(compared, format));
+  const translation = lookup(paragraph.translations, format["translation-id"] ?? "");
+  if (translation) height = Math.max(height, heightOf({ ...paragraph, content: translation }, format));
+
+  const text = paragraph.content?.t ?? "";
+  const marks = paragraph.content?.ms;
+  const own = { ins: paragraph.ins, "ins-revision-id": paragraph["ins-revision-id"] };
+  const valuesOf = <Key extends "ins" | "ins-revision-id" | "footnote">(key: Key) =>
+    (marks ?? nothing).flatMap((range) => range.marks[key] ?? []);
+  return {
+    paragraph,
+    format: paragraphFormat(format, paragraph),
+    lines,
+    editedLines: editedLines(measuring, paragraph, lines),
+    height,
+    parts: partsOf(paragraph, format),
+    words: countWords(text),
+    chars: text.length,
+    footnotes: marks ? [...new Set(valuesOf("footnote"))] : nothing,
+    revisions: marks || own.ins ? [...valuesOf("ins"), ...(own.ins ? [own.ins] : [])] : nothing,
+    revisionIds:
+      marks || own["ins-revision-id"]
+        ? [...valuesOf("ins-revision-id"), ...(own["ins-revision-id"] ? [own["ins-revision-id"]] : [])]
+        : nothing,
+  };
+}
+
+const latestOf = (order: readonly string[] = [], found: ReadonlySet<unknown>): string | undefined =>
+  order.findLast((id) => found.has(id));
+
+/** The revision that colours a page with these marks. */
+export function latestRevisionColor(
+  marks: readonly (string | true)[],
+  ids: readonly string[],
+  info: RevisionsInfo | null | undefined,
+): CollatedRevision | undefined {
+  if (marks.length === 0 && ids.length === 0) return undefined;
+  if (marks.includes(true)) return true;
+  const latest =
+    latestOf(info?.["revision-ids"], new Set(ids)) ?? latestOf(info?.["revision-order"], new Set(marks));
+  return latest === undefined ? undefined : lookup(info?.revisions, latest);
+}

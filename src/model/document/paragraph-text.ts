@@ -1,0 +1,84 @@
+import { equal, getIn, indexOfId, type Keyword } from "@model/data";
+import { type HoldsDocument, type OrderPath, orderIds, type Paragraph, paragraphById } from "./paragraph";
+import { emptyRichText, type Field, type ParagraphId, type RichText } from "./rich-text";
+
+type WithFields = { readonly content?: RichText; readonly title?: RichText };
+
+export const textToRichText = (text: string | null | undefined): RichText => ({ t: text ?? "" });
+
+export const paragraphText = (paragraph: WithFields | null | undefined): string | undefined =>
+  paragraph?.content?.t;
+
+export const paragraphTextLength = (paragraph: WithFields | null | undefined): number =>
+  paragraphText(paragraph)?.length ?? 0;
+
+const CONTENT: readonly Keyword[] = [":content"];
+
+/** Where a field stands inside its paragraph; no field means the content. */
+export const fieldPath = (field: Field | null | undefined): readonly Keyword[] =>
+  !field ? CONTENT : typeof field === "string" ? [field] : field;
+
+export const isSameField = (a: Field | null | undefined, b: Field | null | undefined): boolean =>
+  a === b || equal(fieldPath(a), fieldPath(b));
+
+/** Empty where the paragraph has none. Safe for the fields that hold text. */
+export const fieldValue = (paragraph: object | null | undefined, field?: Field | null): RichText =>
+  (getIn(paragraph, fieldPath(field)) as RichText | null | undefined) ?? emptyRichText;
+
+export function fieldTextLength(paragraph: object | null | undefined, field?: Field | null): number {
+  const text = getIn(paragraph, [...fieldPath(field), ":t"]);
+  return typeof text === "string" ? text.length : 0;
+}
+
+/** What lists call a paragraph: its title, or its text. */
+export const paragraphTitleText = (paragraph: WithFields): string | undefined =>
+  paragraph.title?.t ?? paragraph.content?.t;
+
+export const paragraphIntId = (paragraph: Pick<Paragraph, "int-id">): string =>
+  String(paragraph["int-id"] ?? "");
+
+/** The key of a character's figures in the analysis. */
+export const characterLookupName = (
+  record: Pick<Paragraph, "script-name" | "title"> | null | undefined,
+): string | undefined => (record?.["script-name"] ?? record?.title?.t)?.toLowerCase();
+
+export const isOutlineKind = ({ kind }: Pick<Paragraph, "kind">): boolean => kind.startsWith(":outline/");
+
+/** What a note or board item is called. A note that is attached to a card has the card's title. */
+export function itemDisplayText(
+  lookUp: (id: ParagraphId) => Paragraph | undefined,
+  itemOrId: Paragraph | ParagraphId | null | undefined,
+  { "return-blank?": returnsBlank }: { readonly "return-blank?"?: boolean } = {},
+): string {
+  const item = typeof itemOrId === "string" ? lookUp(itemOrId) : itemOrId;
+  const card = item?.["card-id"] ? lookUp(item["card-id"]) : undefined;
+  const title = (card ?? item)?.title?.t ?? "";
+  return title.trim() || returnsBlank ? title : "Untitled";
+}
+
+/** The footnotes that the paragraphs refer to, in the order of the text. */
+export const footnoteIds = (paragraphs: readonly Paragraph[]): readonly ParagraphId[] =>
+  paragraphs.flatMap(({ content }) =>
+    (content?.ms ?? []).flatMap(({ marks }) => (marks.footnote ? [marks.footnote] : [])),
+  );
+
+/** Copies carry no page lock. */
+export function withoutLockedPage(paragraph: Paragraph): Paragraph {
+  if (paragraph["locked-page"] === undefined) return paragraph;
+  const { "locked-page": _, ...rest } = paragraph;
+  return rest;
+}
+
+/** The last cue before the paragraph in the order that holds it. */
+export function previousCharacterParagraph(
+  state: HoldsDocument,
+  paragraph: Pick<Paragraph, "id">,
+  path?: OrderPath,
+): Paragraph | undefined {
+  const ids = orderIds(state, path);
+  for (let index = indexOfId(ids, paragraph.id) - 1; index >= 0; index--) {
+    const before = paragraphById(state, ids[index]);
+    if (before?.kind === ":character") return before;
+  }
+  return undefined;
+}

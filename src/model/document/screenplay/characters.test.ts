@@ -1,0 +1,68 @@
+import { dict, type Keyword, lookup } from "@model/data";
+import { expect, test } from "vitest";
+import { newParagraph } from "../new-paragraph";
+import { countWords } from "../text-patterns";
+import { characterNamePattern, characterStats } from "./characters";
+import { joinDialogueContent, makeDualDialogue } from "./dual-dialogue";
+
+const line = (id: string, kind: Keyword, t: string) => newParagraph(kind, { "force-id": id, content: { t } });
+
+test("who appears in which scene, and how much each says", () => {
+  const paragraphs = [
+    line("0", ":dialogue", "Nobody's words."),
+    line("1", ":character", "Émile (V.O.)"),
+    line("2", ":dialogue", "Two words."),
+    line("3", ":action", "ÉMILE and Mary Ann wait. Émiles do not count."),
+    line("4", ":character", "émile"),
+    line("5", ":dialogue", "One."),
+  ];
+  const scenes = dict(paragraphs.map(({ id }) => [id, { "scene-id": id < "3" ? "s1" : "s2" }] as const));
+  const lines = dict(paragraphs.map(({ id, content }) => [id, [content!.t]] as const));
+  const state = { edit: { analysis: { paragraphs: scenes, lines } } };
+  const { cast } = characterStats(state, paragraphs, characterNamePattern(["émile", "mary", "mary ann"]));
+  const figures = (name: string) => {
+    const found = lookup(cast, name);
+    return (
+      found && [[...found.scenes].sort(), [...found["dialogue-scenes"]].sort(), found.lines, found.words]
+    );
+  };
+  expect(figures("émile")).toEqual([["s1", "s2"], ["s1", "s2"], 2, 3]);
+  expect(figures("mary ann")).toEqual([["s2"], [], 0, 0]);
+  expect(figures("mary")).toBeUndefined();
+  expect("any text".match(characterNamePattern([]))).toBeNull();
+});
+
+test.each([
+  ["rock-'n'-roll isn’t 42", 3],
+  ["- -", 0],
+  ["a", 1],
+  ["-- fin --", 1],
+  ["so naïve, cafe\u0301s—да", 4],
+])("%j has %i words", (text, count) => {
+  expect(countWords(text)).toBe(count);
+});
+
+test("two speeches stand side by side", () => {
+  const [cue, speech, parens, more, second, answer, action] = [
+    line("1", ":character", "A"),
+    line("2", ":dialogue", "one"),
+    line("3", ":parens", "(two)"),
+    line("4", ":dialogue", "three"),
+    line("5", ":character", "B"),
+    line("6", ":dialogue", "four"),
+    line("7", ":action", "five"),
+  ] as const;
+  const all = [cue, speech, parens, more, second, answer, action];
+  const [dual, replaced] = makeDualDialogue(all)!;
+  expect([dual.character?.t, dual.content?.t, dual["right-character"]?.t, dual["right-content"]?.t]).toEqual([
+    "A",
+    "one\n    (two)\nthree",
+    "B",
+    "four",
+  ]);
+  expect(replaced).toEqual(all.slice(0, 6));
+  // Without a speech of its own the first cue stays alone.
+  expect(makeDualDialogue([cue, second, answer])?.[1]).toEqual([cue]);
+  expect(makeDualDialogue([speech])).toBeUndefined();
+  expect(joinDialogueContent([speech])).toBe(speech.content);
+});

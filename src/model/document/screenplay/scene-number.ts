@@ -1,0 +1,159 @@
+import { type Dict, dict, type Keyword, lookup } from "@model/data";
+import type { ElementFormat } from "../element-kinds";
+import { type HoldsDocument, type NumberRecord, orderParagraphs, type Paragraph } from "../paragraph";
+import type { ParagraphId } from "../rich-text";
+
+// Beyond "Z" the letters start again with an apostrophe: Z, A', B'.
+const letterOf = (level: number): string =>
+  level < 0
+    ? "a".repeat(-level)
+    : String.fromCharCode(65 + (level % 26)) + "'".repeat(Math.floor(level / 26));
+
+/** The letter levels as they are written before the number: a level further out is a step between two numbers. */
+function lettersFirstLevels(levels: readonly number[], hasBase: boolean): readonly number[] {
+  if (levels.length <= 1) return levels;
+  const [innermost, ...outer] = levels.toReversed();
+  const steps = outer.flatMap((level) => (level < 0 ? Array<number>(-level).fill(0) : [level + 1]));
+  return [innermost!, ...(hasBase ? steps : steps.slice(0, -1))];
+}
+
+/** The text of a scene or page number; page numbers follow the style of the scenes too. */
+export function formatSceneNumber(number: NumberRecord, sceneFormat?: ElementFormat | null): string {
+  if (number["invalid?"]) return number.input ?? "";
+  const { base, sub = [], missing = 0 } = number;
+  const style = sceneFormat?.["numbers-format"];
+  const isLettersFirst = sub.length > 0 && (style ? style === ":pre-sub" : !!number["letters-first?"]);
+  const hasBase = base !== null && base !== undefined;
+  const levels = isLettersFirst ? lettersFirstLevels(sub, hasBase) : sub;
+  const letters = levels.map(letterOf).join("");
+  if (!hasBase && !isLettersFirst) return letters;
+
+  const value = (base ?? 0) + (isLettersFirst ? 1 : 0) + (number["inc-base?"] ? 1 : 0);
+  const digits = String(value).padStart(number["min-digits"] ?? 0, "0");
+  const range = missing > 0 ? `${value}-${value + missing}` : `${number.prefix ?? ""}${digits}`;
+  return isLettersFirst ? letters + range : range + letters;
+}
+
+/**
+ * The number of an item inserted between two locked ones, or before or after all of them; `index` counts the
+ * items that stand there without a number.
+ */
+export function nextSceneNumber(
+  previous: NumberRecord | null | undefined,
+  next: NumberRecord | null | undefined,
+  index: number,
+): NumberRecord {
+  if (!next) return { base: (previous?.base ?? 0) + index + 1 };
+  const after = next.sub ?? [];
+  if (!previous)
+    return { base: null, sub: [(after[0] ?? 0) - 1, index + (after[1] ?? 0), ...after.slice(2)] };
+
+  const base = previous.base ?? null;
+  const levels = previous.sub ?? [];
+  const below = { base, sub: [...levels, index] };
+  const last = levels.at(-1);
+  const beside = last === undefined ? below : { base, sub: [...levels.slice(0, -1), last + 1 + index] };
+  if (base !== (next.base ?? null) || levels.length > after.length)
+    return base === null && levels.length === 1 ? below : beside;
+  if (levels.length === after.length)
+    return levels.slice(0, -1).every((level, i) => level === after[i]) ? below : beside;
+  const outer = after.at(-2) ?? 0;
+  return { base, sub: [...levels, outer < 0 ? outer - 1 : -1, index] };
+}
+
+export type NumberOptions = {
+  readonly "number-key"?: ":scene-number" | ":locked-page";
+  readonly prefix?: string | null;
+  readonly "min-digits"?: number | null;
+};
+
+/** Numbers for the items that have none yet, by id. */
+export function assignSceneNumbers(
+  items: readonly Paragraph[],
+  { "number-key": key = ":scene-number", prefix, "min-digits": minDigits }: NumberOptions = {},
+): Dict<ParagraphId, NumberRecord> {
+  const assigned: [ParagraphId, NumberRecord][] = [];
+  const shown = { ...(prefix && { prefix }), ...(minDigits && { "min-digits": minDigits }) };
+  let previous: NumberRecord | undefined;
+  let run: ParagraphId[] = [];
+  const number = (next: NumberRecord | undefined) => {
+    for (const [index, id] of run.entries())
+      assigned.push([id, { ...nextSceneNumber(previous, next, index), ...shown }]);
+    run = [];
+  };
+  for (const item of items) {
+    const locked = lookup(item, key);
+    if (!locked) run.push(item.id);
+    // A number that could not be read says nothing about its neighbours.
+    else if (!locked["invalid?"]) {
+      number(locked);
+      previous = locked;
+    }
+  }
+  number(undefined);
+  return dict(assigned);
+}
+
+export const isNumberedScene = (paragraph: Pick<Paragraph, "kind" | "scene-number?">): boolean =>
+  paragraph.kind === ":scene" || !!paragraph["scene-number?"];
+
+/** Numbers to show for the scenes that have no locked one. */
+export function tempSceneNumbers(state: HoldsDocument): Dict<ParagraphId, NumberRecord> {
+  const sceneFormat = lookup(state.document?.format?.elements, ":scene" as Keyword);
+  return assignSceneNumbers(orderParagraphs(state).filter(isNumberedScene), sceneFormat?.numbers);
+}
+
+const TOKEN = /^(?:(\d+)|([A-Z])(['’]*)|(a+))/;
+
+/** Reads a scene number as it was typed. One that can't be read keeps its text and is shown as it stands. */
+export function parseNumberText(input: string): NumberRecord {
+  const invalid: NumberRecord = { "invalid?": true, input };
+  let number: NumberRecord = { input, sub: [] };
+  let rest = input;
+  while (rest) {
+    const token = TOKEN.exec(rest);
+    if (!token) return invalid;
+    rest = rest.slice(token[0].length);
+    const [, digits, capital, primes = "", small] = token;
+    const sub = number.sub ?? [];
+    if (digits === undefined) {
+      const level = capital ? capital.charCodeAt(0) - 65 + 26 * primes.length : -small!.length;
+      number = { ...number, sub: [...sub, level] };
+      continue;
+    }
+    const isLettersFirst = sub.length > 0;
+    if (number.base !== undefined || (isLettersFirst && rest)) return invalid;
+    const base = Number(digits);
+    if (!isLettersFirst) number = { ...number, base, "letters-first?": false };
+    else {
+      // No stored number reads as A0 or as Aa7, so these would come back as another one.
+      if (base === 0 || sub.slice(1).some((level) => level < 0)) return invalid;
+      number = lettersToStoredOrder({
+        ...number,
+        base: base === 1 ? null : base - 1,
+        "letters-first?": true,
+      });
+    }
+  }
+  return number;
+}
+
+/** Turns letters typed before the number into the levels after the number before it. */
+export function lettersToStoredOrder(number: NumberRecord): NumberRecord {
+  const { base, sub = [] } = number;
+  const [innermost, ...outer] = sub;
+  if (innermost === undefined) return number;
+  const hasBase = base !== null && base !== undefined;
+  const levels: number[] = [];
+  for (const level of outer.map((value) => value - 1)) {
+    const before = levels.at(-1);
+    if (level < 0 && before !== undefined && before < 0) levels[levels.length - 1] = before + level;
+    else levels.push(level);
+  }
+  levels.reverse();
+  if (!hasBase) {
+    if (levels[0] !== undefined && levels[0] < 0) levels[0]--;
+    else levels.unshift(-1);
+  }
+  return { ...number, sub: [...levels, innermost] };
+}

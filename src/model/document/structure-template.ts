@@ -1,0 +1,284 @@
+import { type Dict, dict, type Keyword, keys, lookup, newId, values } from "@model/data";
+import { type DocumentFormat, effectiveFormat, type HoldsFormat } from "./document-format";
+import type { ElementFormat } from "./element-kinds";
+import { childOrder, orderIds, orderParagraphs, type Paragraph, paragraphById } from "./paragraph";
+import { richTextKeys } from "./paragraph-parts";
+import { type PlaceholderData, placeholderNames } from "./placeholders";
+import { type CopyOptions, type IdReplacements, replaceParagraphReferences } from "./replace-references";
+import { emptyRichText, type ParagraphId, stripAuthorMarks, stripRevisionMarks } from "./rich-text";
+
+export type NoteCategory = {
+  readonly id: string;
+  readonly name?: string;
+  readonly "created-at"?: Date;
+};
+
+/** Of a script's info what templates take over. */
+export type ScriptInfo = {
+  readonly page?: unknown;
+  readonly "title-page"?: unknown;
+  readonly notes?: { readonly categories?: Dict<string, NoteCategory> } | null;
+};
+
+/** The format of a document with what its writer set up for it. */
+export type TemplateFormat = DocumentFormat & {
+  readonly "user-settings"?: {
+    readonly "key-bindings"?: unknown;
+    readonly "next-kinds"?: Dict<Keyword, Keyword>;
+  };
+  readonly "custom-elements"?: Dict<Keyword, ElementFormat>;
+};
+
+export type FormatTemplate = {
+  readonly format: TemplateFormat;
+  readonly info: Pick<ScriptInfo, "page" | "title-page">;
+};
+
+type HoldsScript = HoldsFormat & {
+  readonly edit?: { readonly draft?: { readonly "script-id"?: string | null } | null } | null;
+  readonly scripts?: Dict<string, { readonly info?: ScriptInfo | null }>;
+  readonly "current-account"?: {
+    readonly settings?: {
+      readonly "key-bindings"?: Dict<string, unknown>;
+      readonly "next-kinds"?: { readonly custom?: Dict<string, Dict<Keyword, Keyword>> };
+    } | null;
+  } | null;
+};
+
+/** The format of the open script as a template; nothing when none is open. */
+export function templateFromDocument(state: HoldsScript): FormatTemplate | undefined {
+  const scriptId = state.edit?.draft?.["script-id"];
+  if (!scriptId) return undefined;
+  const settings = state["current-account"]?.settings;
+  const keyBindings = lookup(settings?.["key-bindings"], scriptId);
+  const nextKinds = lookup(settings?.["next-kinds"]?.custom, scriptId);
+  const customElements = state.document?.["custom-elements"];
+  const info = lookup(state.scripts, scriptId)?.info;
+  return {
+    format: {
+      ...effectiveFormat(state),
+      "user-settings": {
+        ...(keyBindings !== undefined && { "key-bindings": keyBindings }),
+        ...(nextKinds && { "next-kinds": nextKinds }),
+      },
+      ...(customElements && { "custom-elements": customElements }),
+    },
+    info: {
+      ...(info?.page !== undefined && { page: info.page }),
+      ...(info?.["title-page"] !== undefined && { "title-page": info["title-page"] }),
+    },
+  };
+}
+
+/** A paragraph with what it holds written inside it. */
+export type InlinedParagraph = Partial<Omit<Paragraph, "paragraph-order">> & {
+  readonly id: ParagraphId;
+  readonly paragraphs?: readonly InlinedParagraph[];
+};
+
+/** A beat of a template; one of a screenplay has a role in the story in place of a title. */
+export type TemplateBeat = Partial<Paragraph> & {
+  readonly id: ParagraphId;
+  readonly "scene-kind"?: Keyword;
+};
+
+export type StructureTemplate = {
+  readonly beats?: readonly TemplateBeat[];
+  readonly notes?: readonly InlinedParagraph[];
+  readonly "note-categories"?: readonly NoteCategory[];
+  readonly "note-id"?: ParagraphId;
+  readonly "main-order"?: readonly Paragraph[];
+  readonly format?: TemplateFormat;
+  readonly "mustache-data"?: PlaceholderData;
+};
+
+declare module "./paragraph" {
+  interface Paragraph {
+    readonly "starred?"?: boolean;
+    readonly "act-name"?: string | null;
+    readonly sequence?: string | null;
+    /** What a beat is for in the structure of a story. */
+    readonly role?: string | null;
+    readonly "pinned?"?: boolean;
+    readonly "source-type"?: Keyword;
+    readonly "base-script-id"?: string;
+    readonly "source-image-id"?: string;
+    readonly "template-origin-id"?: string;
+  }
+}
+
+/** The beats that the script follows, in its order. Their acts begin at the beats with an act name. */
+export function outlineInActOrder(state: HoldsFormat): readonly Paragraph[] {
+  const linked = new Set(orderParagraphs(state).flatMap((paragraph) => paragraph["beat-id"] || []));
+  return [...linked].flatMap((id) => paragraphById(state, id) ?? []);
+}
+
+export type StructureOptions = CopyOptions & {
+  readonly "include-outline?"?: boolean;
+  readonly "include-content?"?: boolean;
+  readonly "include-notes?"?: boolean;
+  readonly "include-main-order?"?: boolean;
+  readonly "include-format?"?: boolean;
+  readonly "script-info"?: ScriptInfo | null;
+  readonly "set-note-id?"?: boolean;
+  readonly "note-id"?: ParagraphId;
+  readonly "template-origin-id"?: string;
+  readonly "script-id"?: string;
+  readonly app?: string;
+};
+
+const BEAT_FIELDS = ["info", "starred?", "act-name", "sequence"] as const;
+
+const NOTE_FIELDS = [
+  "title",
+  "color",
+  "info",
+  "note-type",
+  "source-type",
+  "source",
+  "source-id",
+  "category-id",
+  "card-id",
+  "pinned?",
+] as const;
+
+const CHILD_FIELDS = [
+  "kind",
+  "content",
+  "image-id",
+  "source-paragraph-ids",
+  "zotero-item",
+  "metadata",
+  "prompt-key",
+  "pages",
+  "checked?",
+  "source-content-id",
+  "info",
+  "template-origin-id",
+  "dims-px",
+  "dims-printed",
+] as const;
+
+/** A script's own numbers, locks and versions mean nothing in another one. */
+const SCRIPT_FIELDS = [
+  "alts",
+  "scene-number",
+  "temp-scene-number",
+  "locked-page",
+  "lock-split-from",
+  "edited?",
+  "un-marked?",
+  "del-after?",
+  "int-id",
+  "final-draft-id",
+] as const;
+
+const select = <Key extends keyof Paragraph>(paragraph: Paragraph, names: readonly Key[]) =>
+  Object.fromEntries(
+    names.flatMap((name) => (paragraph[name] === undefined ? [] : [[name, paragraph[name]]])),
+  ) as Partial<Pick<Paragraph, Key>>;
+
+/** Copies the parts of a document that make a template, everything under new ids. */
+export function copyDocumentWithIds(state: HoldsScript, options: StructureOptions): StructureTemplate {
+  const isPlumetta = options.app === "plumetta";
+  const categories = [...values(options["script-info"]?.notes?.categories)];
+  const replacements: IdReplacements = dict(
+    [...keys(state.document?.paragraphs), ...categories.map(({ id }) => id)].map(
+      (id) => [id, { id: newId() }] as const,
+    ),
+  );
+  const copyId = (id: ParagraphId): ParagraphId => lookup(replacements, id)?.id ?? newId();
+  const copy = (paragraph: Paragraph): Paragraph => ({
+    ...replaceParagraphReferences(paragraph, replacements, options),
+    id: copyId(paragraph.id),
+  });
+
+  /** The service copies the picture under its new id when the template is used. */
+  const withOwnImage = <Item extends Partial<Paragraph>>(item: Item): Item =>
+    item.kind !== ":image" || !item["image-id"] || item["template-origin-id"]
+      ? item
+      : {
+          ...item,
+          "base-script-id": options["script-id"],
+          "source-image-id": item["image-id"],
+          "image-id": newId(),
+          "template-origin-id": options["template-origin-id"],
+        };
+
+  const inlineChildren = (
+    containerId: ParagraphId,
+    seen: readonly ParagraphId[],
+  ): readonly InlinedParagraph[] =>
+    orderParagraphs(state, childOrder(containerId))
+      .filter(({ id }) => !seen.includes(id))
+      .map((child) => {
+        const copied = copy(child);
+        const item = withOwnImage({ ...select(copied, CHILD_FIELDS), id: copied.id });
+        if (!child["paragraph-order"]) return item;
+        return { ...item, paragraphs: inlineChildren(child.id, [...seen, child.id]) };
+      });
+
+  const sceneKinds = new Map(
+    orderParagraphs(state).flatMap(({ kind, "beat-id": id }) => (id ? [[id, kind] as const] : [])),
+  );
+  const copyBeat = (beat: Paragraph): TemplateBeat => {
+    const copied = copy(beat);
+    const sceneKind = sceneKinds.get(beat.id);
+    const title = beat.title?.t ?? "";
+    return {
+      ...select(copied, BEAT_FIELDS),
+      id: copied.id,
+      content: (options["include-content?"] && copied.content) || emptyRichText,
+      ...(sceneKind && { "scene-kind": sceneKind }),
+      ...(isPlumetta ? { title: { t: title } } : { role: beat.role || title.trim() || "Structure role" }),
+      ...(options["include-notes?"] && copied["note-id"] && { "note-id": copied["note-id"] }),
+    };
+  };
+
+  const copyLine = (paragraph: Paragraph): Paragraph => {
+    const copied: { -readonly [Key in keyof Paragraph]: Paragraph[Key] } = withOwnImage(copy(paragraph));
+    for (const name of SCRIPT_FIELDS) delete copied[name];
+    if (!options["include-outline?"]) delete copied["beat-id"];
+    for (const field of richTextKeys(copied)) {
+      const text = copied[field];
+      if (text) copied[field] = stripAuthorMarks(stripRevisionMarks(text));
+    }
+    return copied;
+  };
+
+  const beats = options["include-outline?"] ? outlineInActOrder(state).map(copyBeat) : undefined;
+  const notes = options["include-notes?"]
+    ? orderIds(state, [":document", ":notes"]).flatMap((id) => {
+        const note = paragraphById(state, id);
+        if (!note) return [];
+        const copied = copy(note);
+        return [{ ...select(copied, NOTE_FIELDS), id: copied.id, paragraphs: inlineChildren(id, [id]) }];
+      })
+    : undefined;
+  const lines = options["include-main-order?"] ? orderParagraphs(state).map(copyLine) : undefined;
+  const noteId = options["set-note-id?"] ? options["note-id"] : undefined;
+  const format = options["include-format?"] ? templateFromDocument(state)?.format : undefined;
+  const names = [...(beats ?? []), ...(notes ?? []), ...(lines ?? [])].flatMap(namesIn);
+
+  return {
+    ...(beats && { beats }),
+    ...(notes && { notes }),
+    ...(categories.length > 0 && {
+      "note-categories": categories
+        .toSorted((a, b) => (a["created-at"]?.getTime() ?? 0) - (b["created-at"]?.getTime() ?? 0))
+        .map((category) => ({ ...category, id: copyId(category.id) })),
+    }),
+    ...(noteId && { "note-id": copyId(noteId) }),
+    ...(lines && { "main-order": lines }),
+    ...(format && { format }),
+    ...(names.length > 0 && { "mustache-data": dict(names.map((name) => [name, ""] as const)) }),
+  };
+}
+
+/** The placeholders in everything that a copied item says. */
+const namesIn = (item: TemplateBeat | InlinedParagraph): readonly string[] => [
+  ...(["title", "content", "character", "right-content", "right-character"] as const).flatMap((field) =>
+    placeholderNames(item[field]?.t ?? ""),
+  ),
+  ...("paragraphs" in item ? (item.paragraphs ?? []).flatMap(namesIn) : []),
+];

@@ -1,0 +1,109 @@
+import {
+  joinRichTexts,
+  type Marks,
+  markSegments,
+  normaliseRichText,
+  type RichText,
+} from "@model/document/rich-text";
+
+/** A text with the same marks all over. */
+const markedText = (t: string, marks: Marks): RichText =>
+  normaliseRichText(t, [{ start: 0, end: t.length, marks }]);
+
+/** Only before a sign: the backslashes of "C:\scripts" are text. */
+const unescaped = (text: string): string => text.replace(/\\([*_@<>#[\]()`!.+-])/g, "$1");
+
+const between = (marker: string) => String.raw`(?<!\\)${marker}(?![\s*])(.+?)(?<!\\)${marker}`;
+
+const spanMarks: Readonly<Record<string, Marks>> = { underline: { u: true }, mark: { highlight: "yellow" } };
+
+/** Of two that begin at one place the first holds. The first group is the text inside. */
+const inlineRules: readonly (readonly [pattern: RegExp, marks: (found: RegExpExecArray) => Marks])[] = [
+  [/\[([^[\]]+)\]\(([^\s)]+)\)/, (found) => ({ link: found[2] })],
+  [
+    /\[([^[\]]*)\]\{\.?([^\s{}]+)\}/,
+    ([, , name = ""]) => (Object.hasOwn(spanMarks, name) ? spanMarks[name]! : {}),
+  ],
+  [new RegExp(between(String.raw`\*\*\*`)), () => ({ b: true, i: true })],
+  [new RegExp(`${between(String.raw`\*\*`)}(?!\\*)`), () => ({ b: true })],
+  [/(?<![\\*])\*(?![\s*])((?:\*\*|\\\*|[^*])+)\*(?!\*)/, () => ({ i: true })],
+  // Not inside a word: "file_name_here" is no markup.
+  [/(?<![\p{L}\p{N}\\_])_(?![\s_])(.+?)(?<!\\)_(?![\p{L}\p{N}_])/u, () => ({ u: true })],
+  [/==(?![\s=])(.+?)==/, () => ({ highlight: "yellow" })],
+];
+
+function readInline(text: string, marks: Marks): RichText {
+  let result: RichText = { t: "" };
+  let rest = text;
+  for (;;) {
+    const matches = inlineRules.flatMap(([pattern, marksOf]) => {
+      const found = pattern.exec(rest);
+      return found ? [{ found, marksOf }] : [];
+    });
+    const [next] = matches.sort((a, b) => a.found.index - b.found.index);
+    result = joinRichTexts(result, markedText(unescaped(rest.slice(0, next?.found.index)), marks));
+    if (!next) return result;
+    const { found, marksOf } = next;
+    result = joinRichTexts(result, readInline(found[1]!, { ...marks, ...marksOf(found) }));
+    rest = rest.slice(found.index + found[0].length);
+  }
+}
+
+/** Beyond this a line is no writing with markup, and looking for that would take long. */
+const LONGEST_MARKED_LINE = 20_000;
+
+/** Links come as they are written; whoever shows or stores them checks them. */
+export const markdownToRichText = (line: string): RichText =>
+  line.length <= LONGEST_MARKED_LINE && /[_*]|\{\.mark\}|\{\.underline\}|\{dir="rtl"\}|\]\(/.test(line)
+    ? readInline(line, {})
+    : { t: unescaped(line) };
+
+/** Stands for a footnote until the whole text is written and the footnotes have their numbers. */
+export const FOOTNOTE_MARKER = "[__footnote__]";
+
+const markers = [
+  ["u", "_"],
+  ["i", "*"],
+  ["b", "**"],
+] as const;
+
+const escaped = (text: string): string =>
+  text.replace(/<(?!\/?(?:selection|paragraph))([^>]*)>/g, "\\<$1\\>").replace(/[@*]/g, "\\$&");
+
+/** `implied` holds for the whole text; `titleOf` names what a link to a note or card leads to. */
+export function richTextToMarkdown(value: RichText, implied: Marks, titleOf: (id: string) => string): string {
+  let written = "";
+  let open: readonly string[] = [];
+  /** Markers hug their words and nest, or no reader takes them for markup. */
+  const closeFrom = (kept: number) => {
+    const text = written.trimEnd();
+    written = text + open.slice(kept).reverse().join("") + written.slice(text.length);
+    open = open.slice(0, kept);
+  };
+  markSegments((text, marks) => {
+    const words = text.trimStart();
+    if (words === "") {
+      written += text;
+      return;
+    }
+    const wanted: readonly string[] = markers.flatMap(([key, marker]) =>
+      implied[key] || marks[key] ? [marker] : [],
+    );
+    const ended = open.findIndex((marker) => !wanted.includes(marker));
+    if (ended >= 0) closeFrom(ended);
+    const added = wanted.filter((marker) => !open.includes(marker));
+    open = [...open, ...added];
+    const shown = escaped(marks["upper-case"] ? words.toUpperCase() : words);
+    const title = marks["paragraph-link"] && titleOf(marks["paragraph-link"]);
+    const body = marks.footnote
+      ? FOOTNOTE_MARKER
+      : title
+        ? `[[${title === words ? words : `${title}|${words}`}]]`
+        : marks.link
+          ? `[${shown}](${marks.link})`
+          : shown;
+    written += text.slice(0, text.length - words.length) + added.join("") + body;
+  }, value);
+  closeFrom(0);
+  return written;
+}

@@ -1,0 +1,150 @@
+import type { Keyword } from "@model/data";
+import { headingKinds, listKinds } from "@model/document/element-kinds";
+import { imagePrintSize } from "@model/document/lines/image-size";
+import { newParagraph } from "@model/document/new-paragraph";
+import type { Paragraph } from "@model/document/paragraph";
+import { parseNumberText } from "@model/document/screenplay/scene-number";
+import { markdownToRichText } from "./markdown-inline";
+
+/** A picture names its source until it has been stored. */
+export type ReadParagraph = Paragraph & { readonly "__image-src"?: string };
+
+type Previous = Keyword | undefined;
+
+const sceneWords = new Set(["int", "ext", "int/ext", "i/e", "est", "innen", "aussen", "aussen/innen"]);
+
+export const hasScenePrefix = (line: string): boolean =>
+  sceneWords.has(
+    line
+      .toLowerCase()
+      .replace(/^\s*\d+\.?\s*/, "")
+      .split(/[ .]/)[0]!,
+  );
+
+const CHECKBOX = /^[-*] +\[([ x]?)\](?: +|$)/;
+
+const kindsByPrefix = new Map<string, Keyword>([
+  ["#", ":heading-1"],
+  ["##", ":heading-2"],
+  ["###", ":heading-3"],
+  ["####", ":heading-4"],
+  ["*", ":list"],
+  ["-", ":list"],
+  [">", ":quote"],
+]);
+
+function prefixKind(line: string): Keyword | undefined {
+  if (CHECKBOX.test(line)) return ":list-check";
+  const word = line.split(" ")[0]!;
+  return /^\d+[.)]$/.test(word) ? ":list-numbered" : kindsByPrefix.get(word);
+}
+
+function screenplayKind(previous: Previous, line: string, isNextBlank: boolean): Keyword | undefined {
+  const lower = line.toLowerCase();
+  const isSpoken = previous === ":parens" || previous === ":character";
+  if (lower === "fade in:") return ":action";
+  const isForcedTransition = line.startsWith(">") && !line.endsWith("<");
+  if (lower === "fade to black." || lower === "fade out." || lower.endsWith(" to:") || isForcedTransition)
+    return ":transition";
+  if (!isSpoken && (hasScenePrefix(line) || /^\.[^.]/.test(line))) return ":scene";
+  if (line.startsWith("@")) return ":character";
+  if (!isSpoken && line === line.toUpperCase() && !line.startsWith("!"))
+    return isNextBlank ? ":shot" : ":character";
+  if ((previous === ":dialogue" || previous === ":character") && line.startsWith("(")) return ":parens";
+  return isSpoken ? ":dialogue" : undefined;
+}
+
+function documentParagraph(line: string, level: number): Paragraph {
+  const kind = prefixKind(line);
+  if (!kind) return newParagraph(":general", { content: markdownToRichText(line) });
+  const box = CHECKBOX.exec(line);
+  const text = (box ? line.slice(box[0].length) : line.replace(/^\S+/, "")).trim();
+  return newParagraph(kind, {
+    content: markdownToRichText(headingKinds.has(kind) ? text.replace(/^\*\*([^*]*)\*\*$/, "$1") : text),
+    ...(listKinds.has(kind) && { "indent-level": level }),
+    ...(box?.[1] === "x" && { "checked?": true }),
+  });
+}
+
+function screenplayParagraph(kind: Keyword, line: string): Paragraph {
+  const numbered = kind === ":scene" ? /\s*#([^#\s]+)#$/.exec(line) : null;
+  const number = numbered && parseNumberText(numbered[1]!);
+  const rest = line.slice(0, numbered?.index);
+  const isCentred = rest.startsWith(">") && rest.endsWith("<");
+  const text = rest.replace(/^([!>@]|\.(?=[^.])) */, "");
+  const bare = isCentred
+    ? text.slice(0, -1).trim()
+    : kind === ":character"
+      ? text.replace(/ *\^$/, "")
+      : text;
+  return newParagraph(kind, {
+    content: markdownToRichText(bare),
+    ...(number && !number["invalid?"] && { "scene-number": number }),
+    ...(isCentred && { format: { align: ":center" } }),
+  });
+}
+
+const IMAGE = /!\[([^\]]*)\]\(([^)]*)\)(?:\{([^}]*)\})?/;
+const PX_PER_INCH = 72;
+
+export function imageParagraph(
+  description: string,
+  source: string,
+  pixels?: readonly [number, number],
+): ReadParagraph {
+  return {
+    ...newParagraph(":image", { content: { t: description.trim() } }),
+    ...(!source.startsWith("data:") && { "__image-src": source }),
+    ...(pixels?.every((side) => side > 0) && { "dims-px": pixels, "dims-printed": imagePrintSize(pixels) }),
+  };
+}
+
+function markdownImage([, description = "", source = "", attributes = ""]: RegExpExecArray): ReadParagraph {
+  const side = (name: string) =>
+    PX_PER_INCH * Number(new RegExp(`${name}="([\\d.]+)in"`).exec(attributes)?.[1]);
+  return imageParagraph(description, source, [side("width"), side("height")]);
+}
+
+const indentLevel = (line: string): number => Math.round((/^\s*(?=[-*\d])/.exec(line)?.[0].length ?? 0) / 4);
+
+/** Reads Markdown when plain text is the default kind, else the text form of screenplays. */
+export function markdownToParagraphs(text: string, defaultKind: Keyword): readonly ReadParagraph[] {
+  const raw = text.split(/\r?\n/);
+  const lines = raw.map((line) => line.replaceAll("\0", "").replace(/\s/g, " ").trim());
+  const paragraphs: ReadParagraph[] = [];
+  let previous: Previous;
+  const add = (paragraph: ReadParagraph) => {
+    const format = { ...paragraph.format, "page-break?": true };
+    paragraphs.push(previous === ":page-break" ? { ...paragraph, format } : paragraph);
+    previous = paragraph.kind;
+  };
+  for (let index = 0; index < lines.length; index++) {
+    const image = IMAGE.exec(lines[index]!);
+    if (image) add(markdownImage(image));
+    const line = lines[index]!.replace(IMAGE, "").trim();
+    if (line === "===") previous = ":page-break";
+    if (line === "" || line === "===") continue;
+    if (defaultKind === ":general") {
+      add(documentParagraph(line, indentLevel(raw[index]!)));
+      continue;
+    }
+    const next = lines[index + 1];
+    const paragraph = screenplayParagraph(screenplayKind(previous, line, !next) ?? defaultKind, line);
+    const [cue, speech] = paragraphs.slice(-2);
+    const isSecondCue = paragraph.kind === ":character" && line.endsWith("^") && !lines[index + 2];
+    if (!isSecondCue || cue?.kind !== ":character" || speech?.kind !== ":dialogue") {
+      add(paragraph);
+      continue;
+    }
+    const right = { "right-character": paragraph.content, "right-content": markdownToRichText(next ?? "") };
+    paragraphs.splice(-2, 2, {
+      ...newParagraph(":dual"),
+      character: cue.content,
+      content: speech.content,
+      ...right,
+    });
+    previous = ":dual";
+    index += 2;
+  }
+  return paragraphs;
+}

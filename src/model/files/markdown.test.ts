@@ -1,0 +1,44 @@
+import { markSegments } from "@model/document/rich-text";
+import { expect, test } from "vitest";
+import { markdownToRichText, richTextToMarkdown } from "./markdown-inline";
+import { markdownToParagraphs } from "./markdown-reader";
+import { paragraphsToMarkdown } from "./markdown-writer";
+
+const runs = (line: string) =>
+  markSegments(
+    (text, marks) => `${Object.keys(marks).sort().join("+")}<${text}>`,
+    markdownToRichText(line),
+  ).join("");
+
+test.each([
+  ["Ann & Ben *run*", "<Ann & Ben >i<run>"],
+  ["***all*** **b *bi*** _u_", "b+i<all>< >b<b >b+i<bi>< >u<u>"],
+  ["[word]{.underline} [site](https://example.com/a_b_c)", "u<word>< >link<site>"],
+  [
+    "file_name_here, 2 * 3 * 4, \\*star\\* and C:\\scripts",
+    "<file_name_here, 2 * 3 * 4, *star* and C:\\scripts>",
+  ],
+  ["a ==b== c", "<a ==b== c>"],
+])("reading %s", (line, expected) => expect(runs(line)).toBe(expected));
+
+test("markers are written around words, not around their spaces", () => {
+  const value = { t: "a bold * end", ms: [{ start: 1, end: 7, marks: { b: true as const } }] };
+  expect(richTextToMarkdown(value, {}, String)).toBe("a **bold** \\* end");
+});
+
+test.each([
+  [
+    ":action",
+    "\nINT. HALL - DAY #2A#\n\nShe *runs*.\n\n!BANG\n\nANN\n(low)\nHello.\n\nBOB\nNo.\n\nANN ^\nYes.\n\nCLOSE ON\n\n>The end<\n\nCUT TO:\n\n===\n\n.FLASHBACK\n\n> THE END",
+    "scene action action character parens dialogue dual shot action transition scene transition",
+  ],
+  [
+    ":general",
+    "\n## Title\n\nSome **words**\n\n- one\n    - [x] done\n1. first\n2. second\n\n> quoted",
+    "heading-2 general list list-check list-numbered list-numbered quote",
+  ],
+] as const)("text read with the default kind %s is written as it was", (kind, text, kinds) => {
+  const paragraphs = markdownToParagraphs(text, kind);
+  expect(paragraphs.map((paragraph) => paragraph.kind.slice(1)).join(" ")).toBe(kinds);
+  expect(paragraphsToMarkdown({}, paragraphs)).toBe(text);
+});

@@ -1,0 +1,103 @@
+import { dict, equal, getIn, isEmptyMap, mapValues } from "@model/data";
+import { mainOrder } from "@model/document/paragraph";
+import { expect, test } from "vitest";
+import { cursor } from "./cursor";
+import { description } from "./description";
+import { applyDocumentOperation, applyDocumentOperations } from "./document-operations";
+import { inverse } from "./inverse";
+import { randomOf } from "./random";
+import { scope } from "./scope";
+import { type Holder, newSource, randomDocument, randomStep } from "./simulation/random-edits";
+import { type OperationList, squash, squashOpLists } from "./squash";
+import { scriptOf } from "./test-documents";
+import type { DocumentOperation, TextEdit } from "./types";
+import { undoStep } from "./undo";
+
+/** Undoing the first setting inside a format leaves the empty format, which means the same as none. */
+const withoutEmptyFormat = <T extends { readonly format?: object }>(value: T): T =>
+  isEmptyMap(value.format) ? { ...value, format: undefined } : value;
+const tidy = ({ document }: Holder) =>
+  withoutEmptyFormat({ ...document, paragraphs: mapValues(document.paragraphs, withoutEmptyFormat) });
+
+test("squashed steps do what their edits did; undoing and redoing them all gives each document back", {
+  timeout: 120_000,
+}, () => {
+  for (let seed = 0; seed < 1000; seed++) {
+    const [random, source] = [randomOf(seed), newSource()];
+    const start = randomDocument(random, source);
+    let [state, steps] = [start, [] as readonly OperationList[]];
+    for (let count = 0; count < 15; count++) {
+      const step = randomStep(random, state, source);
+      state = applyDocumentOperations(state, step);
+      steps = [...steps.slice(0, -1), ...squashOpLists(steps.at(-1), step)];
+    }
+    const end = state;
+    expect(equal(applyDocumentOperations(start, steps.flat()), end), `seed ${seed}`).toBe(true);
+    for (const goal of [start, end]) {
+      steps = steps.toReversed().map((step) => {
+        const { operations } = undoStep(state, step, []);
+        state = applyDocumentOperations(state, operations);
+        return operations;
+      });
+      expect(equal(tidy(state), tidy(goal)), `seed ${seed}`).toBe(true);
+    }
+  }
+});
+
+test("a field that was only taken away comes back and goes again", () => {
+  const reset: DocumentOperation = [
+    ":set-fields",
+    { "paragraph-id": "a", from: dict([[":color", 5]]), unset: [":color"] },
+  ];
+  let state = scriptOf("a");
+  const colors = [inverse(reset), inverse(inverse(reset))].map((operation) => {
+    state = applyDocumentOperation(state, operation);
+    return getIn(state, [":document", ":paragraphs", "a", ":color"]);
+  });
+  expect(colors).toEqual([5, undefined]);
+});
+
+const typing = (edit: TextEdit): DocumentOperation => [
+  ":change-content",
+  { "paragraph-id": "a", change: [edit] },
+];
+
+test.each<[string, TextEdit, TextEdit, readonly TextEdit[] | "apart"]>([
+  ["typing on", { p: 3, i: "a" }, { p: 4, i: "b" }, [{ p: 3, i: "ab" }]],
+  ["typing on in bold", { p: 3, i: "a" }, { p: 4, i: "b", m: { b: true } }, "apart"],
+  ["erasing the only letter", { p: 3, i: "a" }, { p: 3, d: "a" }, []],
+  ["erasing the last letter", { p: 3, i: "ab" }, { p: 4, d: "b" }, [{ p: 3, i: "a" }]],
+  ["backspacing on", { p: 5, d: "c" }, { p: 4, d: "b" }, [{ p: 4, d: "bc" }]],
+  ["deleting on", { p: 5, d: "c" }, { p: 5, d: "d" }, [{ p: 5, d: "cd" }]],
+])("squash: %s", (_, first, second, expected) => {
+  const edits = expected === "apart" ? [first, second] : expected;
+  expect(squash(typing(first), typing(second))).toMatchObject(edits.map((edit) => [typing(edit)]));
+});
+
+const paragraph = { id: "a", kind: ":action", content: { t: "" }, format: { top: 2 } } as const;
+
+test("a new paragraph takes in its text, but not what others would miss", () => {
+  const insert = (isReference: boolean): DocumentOperation => [
+    ":insert-paragraphs-after",
+    { path: mainOrder, paragraphs: [paragraph], "only-refs?": isReference },
+  ];
+  expect(squash(insert(false), typing({ p: 0, i: "x" }))).toHaveLength(1);
+  expect(squash(insert(true), typing({ p: 0, i: "x" }))).toHaveLength(2);
+  expect(squash(insert(false), [":set-fields", { "paragraph-id": "a", unset: [":format"] }])).toHaveLength(2);
+});
+
+test("caret, scope and label", () => {
+  expect(cursor(typing({ p: 4, i: "ab" }))).toMatchObject({ offset: 6, length: 0 });
+  expect(cursor(typing({ p: 2, l: 5, m: { b: true } }))).toMatchObject({ offset: 2, length: 5 });
+  const deletion = [{ p: 1, d: "x" }];
+  expect(scope(["h"], [":split", { "paragraph-id": "h", paragraph, deletion }])).toEqual([
+    ":change-content",
+    { "paragraph-id": "h", change: deletion },
+  ]);
+  expect(
+    description([":paragraphs/move", { "paragraph-ids": ["a", "b"], "from-path": [":document", ":notes"] }]),
+  ).toBe("Moved notes");
+  expect(description([":set-fields", { "paragraph-id": "a", unset: [":act-name"] }])).toBe(
+    "Edited act title",
+  );
+});

@@ -1,0 +1,211 @@
+import { mainOrder, type Paragraph } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { opOrderPath } from "../document-operations";
+import type { DocumentOperation } from "../types";
+import { KnownOrders, type Place, type Rearrangement, runsOf, samePath } from "./known-orders";
+
+type Kind = ":insert-paragraphs-after" | ":remove-paragraphs-after" | ":paragraphs/move";
+export type ArrangingOperation = Extract<DocumentOperation, readonly [Kind, unknown]>;
+type Move = Required<Rearrangement>;
+
+export const isArranging = (operation: DocumentOperation): operation is ArrangingOperation =>
+  operation[0] === ":insert-paragraphs-after" ||
+  operation[0] === ":remove-paragraphs-after" ||
+  operation[0] === ":paragraphs/move";
+
+export function rearrangementOf([kind, params]: ArrangingOperation): Rearrangement {
+  if (kind === ":paragraphs/move") {
+    return {
+      ids: params["paragraph-ids"],
+      from: {
+        path: params["from-path"]?.length ? params["from-path"] : mainOrder,
+        after: params["from-id"] ?? null,
+      },
+      to: { path: params["to-path"]?.length ? params["to-path"] : mainOrder, after: params["to-id"] ?? null },
+    };
+  }
+  const ids = params.paragraphs.map(({ id }) => id);
+  const place = { path: opOrderPath(params), after: params["after-paragraph-id"] ?? null };
+  return kind === ":insert-paragraphs-after" ? { ids, to: place } : { ids, from: place };
+}
+
+const isMove = (change: Rearrangement): change is Move => Boolean(change.from && change.to);
+
+const samePlace = (a: Place, b: Place): boolean => a.after === b.after && samePath(a.path, b.path);
+
+/** How the paragraphs stand once both operations have taken place, `a` first. */
+function arrangementAfter(before: KnownOrders, a: Rearrangement, b: Rearrangement): KnownOrders {
+  const orders = before.after(a);
+  if (isMove(b)) {
+    if (isMove(a)) return moveAfterMove(orders, a, b);
+    return a.to ? moveAfterInsertion(orders, a.ids, a.to, b) : moveAfterRemoval(orders, a, b);
+  }
+  if (!b.to) return orders.without(b.ids);
+  const ids = b.ids.filter((id) => !orders.pathOf(id));
+  if (ids.length < b.ids.length && !a.from && samePlace(a.to!, b.to))
+    return filledIn(orders, b.ids, ids, b.to);
+  const { path, after } = b.to;
+  if (orders.has(path, after)) return orders.withAfter(b.to, ids);
+  // The new paragraphs follow the one they were put after, or stay where it was removed.
+  const newPath = orders.pathOf(after!);
+  return newPath
+    ? orders.withAfter({ path: newPath, after }, ids)
+    : orders.withAfter({ path, after: before.before(path, after!, (id) => orders.has(path, id)) }, ids);
+}
+
+/** Part of a block is back at the place already. The missing ids go behind their neighbours in the block. */
+function filledIn(
+  orders: KnownOrders,
+  block: readonly ParagraphId[],
+  missing: readonly ParagraphId[],
+  { path, after }: Place,
+): KnownOrders {
+  const isMissing = new Set(missing);
+  return runsOf(block, (id) => isMissing.has(id)).reduce(
+    (filled, run) => filled.withAfter({ path, after: block[block.indexOf(run[0]!) - 1] ?? after }, run),
+    orders,
+  );
+}
+
+/** Moves the ids; a target among them leaves everything where it is. */
+const moveTo = (orders: KnownOrders, ids: readonly ParagraphId[], to: Place): KnownOrders =>
+  to.after !== null && ids.includes(to.after) ? orders : orders.without(ids).withAfter(to, ids);
+
+const insertedAfter = (ids: readonly ParagraphId[], after: ParagraphId, more: readonly ParagraphId[]) =>
+  ids.flatMap((id) => (id === after ? [id, ...more] : [id]));
+
+function moveAfterInsertion(
+  orders: KnownOrders,
+  inserted: readonly ParagraphId[],
+  at: Place,
+  { ids, from, to }: Move,
+): KnownOrders {
+  if (samePlace(at, to)) return moveTo(orders, ids, { path: to.path, after: inserted.at(-1) ?? to.after });
+  // What was put inside the moved block travels with it.
+  const isInside = at.after !== null && samePath(at.path, from.path);
+  return moveTo(orders, isInside ? insertedAfter(ids, at.after!, inserted) : ids, to);
+}
+
+function moveAfterRemoval(orders: KnownOrders, removal: Rearrangement, { ids, from, to }: Move): KnownOrders {
+  const removed = new Set(removal.ids);
+  const isGone = ({ path, after }: Place) =>
+    after !== null && removed.has(after) && samePath(path, removal.from!.path);
+  const left = ids.filter((id) => !removed.has(id));
+  if (left.length === 0 || (isGone(to) && (left.length < ids.length || isGone(from)))) return orders;
+  return moveTo(orders, left, isGone(to) ? removal.from! : to);
+}
+
+/** Two moves: what only one side moved goes where it wanted; of what both moved, the larger or later block wins. */
+function moveAfterMove(orders: KnownOrders, a: Move, b: Move): KnownOrders {
+  const [movedByA, movedByB] = [new Set(a.ids), new Set(b.ids)];
+  const sharedCount = a.ids.filter((id) => movedByB.has(id)).length;
+  const isSameSet = sharedCount === a.ids.length && sharedCount === b.ids.length;
+  if (isSameSet && samePlace(a.to, b.to) && samePlace(a.from, b.from)) return orders;
+
+  const target = b.to.after;
+  const isTargetMoved = target !== null && movedByA.has(target) && samePath(a.from.path, b.to.path);
+  const isTargetNear = samePath(a.to.path, b.to.path) && target !== a.ids.at(-1);
+  // A place after a block that has gone is the place where the block stood.
+  const to = isTargetMoved && !isTargetNear ? a.from : b.to;
+
+  const into = a.to.after;
+  if (into !== null && movedByB.has(into) && into !== b.ids.at(-1) && samePath(a.to.path, b.from.path)) {
+    const own = b.ids.filter((id) => !movedByA.has(id));
+    return moveTo(orders, insertedAfter(own, into, a.ids), isTargetMoved ? a.from : b.to);
+  }
+  if (sharedCount === 0) return moveTo(orders, b.ids, to);
+  if (samePlace(a.to, b.to)) {
+    let [arranged, after] = [orders, target];
+    for (const id of b.ids) {
+      if (!movedByA.has(id)) arranged = moveTo(arranged, [id], { path: b.to.path, after });
+      after = id;
+    }
+    return arranged;
+  }
+  if (isSameSet || (isTargetMoved && isTargetNear)) return moveTo(orders, b.ids, to);
+
+  const [first] = a.ids;
+  if (!movedByB.has(first!) || (first === b.ids[0] && a.ids.length > b.ids.length)) {
+    const start = b.ids.findIndex((id) => !movedByA.has(id));
+    return start < 0 ? orders : moveTo(orders, b.ids.slice(start), to);
+  }
+  const end = a.ids.findIndex((id) => !movedByB.has(id));
+  const shared = end < 0 ? a.ids : a.ids.slice(0, end);
+  const returned = moveTo(orders, shared, a.from);
+  return isTargetMoved ? returned : moveTo(returned, b.ids, to);
+}
+
+/** The operations that take the steps, as close to the original one as can be. */
+function operationsFor(
+  steps: readonly Rearrangement[],
+  original: ArrangingOperation,
+  paragraphs: ReadonlyMap<ParagraphId, Paragraph>,
+): readonly DocumentOperation[] {
+  const [kind, params] = original;
+  const own = rearrangementOf(original);
+  return steps.map(({ ids, from, to }): DocumentOperation => {
+    const isSame =
+      ids.length === own.ids.length &&
+      ids.every((id, k) => id === own.ids[k]) &&
+      (from ? own.from !== undefined && samePlace(from, own.from) : !own.from) &&
+      (to ? own.to !== undefined && samePlace(to, own.to) : !own.to);
+    if (isSame) return original;
+    if (from && to) {
+      return [
+        ":paragraphs/move",
+        {
+          ...(kind === ":paragraphs/move" ? params : {}),
+          "paragraph-ids": ids,
+          "from-path": from.path,
+          "from-id": from.after,
+          "to-path": to.path,
+          "to-id": to.after,
+        },
+      ];
+    }
+    const place = (from ?? to)!;
+    return [
+      from ? ":remove-paragraphs-after" : ":insert-paragraphs-after",
+      {
+        ...(kind === ":paragraphs/move" ? {} : params),
+        paragraphs: ids.map((id) => paragraphs.get(id)!),
+        path: place.path,
+        "after-paragraph-id": place.after,
+      },
+    ];
+  });
+}
+
+export type TransformedPair = readonly [
+  base: readonly DocumentOperation[],
+  operation: readonly DocumentOperation[],
+];
+
+/** Two operations that add, remove or move paragraphs, each as it applies after the other; `a` came first. */
+export function transformArrangements(a: ArrangingOperation, b: ArrangingOperation): TransformedPair {
+  const [changeA, changeB] = [rearrangementOf(a), rearrangementOf(b)];
+  if (areApart(changeA, changeB)) return [[a], [b]];
+  const before = KnownOrders.before(changeA, changeB);
+  const goal = arrangementAfter(before, changeA, changeB);
+  const paragraphs = new Map(
+    [b, a].flatMap(([kind, params]) =>
+      kind === ":paragraphs/move"
+        ? []
+        : params.paragraphs.map((paragraph) => [paragraph.id, paragraph] as const),
+    ),
+  );
+  return [
+    operationsFor(before.after(changeB).stepsTo(goal, new Set(changeA.ids)), a, paragraphs),
+    operationsFor(before.after(changeA).stepsTo(goal, new Set(changeB.ids)), b, paragraphs),
+  ];
+}
+
+/** Most edits of co-writers happen in different places and need no look at the orders. */
+function areApart(a: Rearrangement, b: Rearrangement): boolean {
+  const touched = (change: Rearrangement): readonly string[] => [
+    ...change.ids,
+    ...[change.from, change.to].flatMap((place) => (place ? [place.after ?? place.path.join("\0")] : [])),
+  ];
+  const touchedByA = new Set(touched(a));
+  return !touched(b).some((id) => touchedByA.has(id));
+}

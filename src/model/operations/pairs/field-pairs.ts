@@ -1,0 +1,126 @@
+import { dict, entries, equal, getIn, lookup, type Path, put, removeIn, setIn } from "@model/data";
+import { fieldPath } from "@model/document/paragraph-text";
+import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
+import { inverse } from "../inverse";
+import { applyTextChange, replacementOf } from "../text/text-change";
+import type { TransformedPair } from "./arrange-paragraphs";
+import type { FieldsOperation, Merge, PairTransform, Split, TextOperation } from "./pair-basics";
+
+const isPrefix = (start: Path, path: Path): boolean =>
+  start.length <= path.length && start.every((segment, k) => segment === path[k]);
+
+/** A value that is set and removed at once only makes the maps around it. */
+type Write = { readonly path: Path; readonly value: unknown; readonly isRemoval: boolean };
+
+/** What is left at each field once the operation is applied. */
+const writesOf = ([, { to, unset }]: FieldsOperation): readonly Write[] => {
+  const removed = (unset ?? []).map(fieldPath);
+  const isRemoved = (path: Path) => removed.some((other) => equal(other, path));
+  const set = Array.from(entries(to), ([field, value]): Write => {
+    const path = fieldPath(field);
+    return { path, value, isRemoval: isRemoved(path) };
+  });
+  const onlyRemoved = removed.filter((path) => !set.some((write) => equal(write.path, path)));
+  return [...set, ...onlyRemoved.map((path) => ({ path, value: undefined, isRemoval: true }))];
+};
+
+const written = (value: unknown, path: Path, write: Write): unknown => {
+  const rest = write.path.slice(path.length);
+  const set = write.value === undefined ? value : setIn(value, rest, write.value);
+  return write.isRemoval ? removeIn(set, rest) : set;
+};
+
+export const fieldOf = (path: Path): Field => (path.length === 1 ? path[0] : path) as Field;
+
+function fieldsOperation(original: FieldsOperation, writes: readonly Write[]): readonly FieldsOperation[] {
+  if (writes.length === 0) return [];
+  const kept = (field: Field) => writes.some(({ path }) => equal(path, fieldPath(field)));
+  const removed = writes.filter(({ isRemoval }) => isRemoval).map(({ path }) => fieldOf(path));
+  const { unset: _, from, ...params } = original[1];
+  return [
+    [
+      ":set-fields",
+      {
+        ...params,
+        to: dict(writes.map(({ path, value }) => [fieldOf(path), value])),
+        ...(from ? { from: dict(Array.from(entries(from)).filter(([field]) => kept(field))) } : {}),
+        ...(removed.length > 0 ? { unset: removed } : {}),
+      },
+    ],
+  ];
+}
+
+export const withoutField = (fields: FieldsOperation, field: Field): readonly FieldsOperation[] =>
+  fieldsOperation(
+    fields,
+    writesOf(fields).filter(({ path }) => !isPrefix(fieldPath(field), path)),
+  );
+
+/** The later operation wins each place that both write; its old values become those that the first one set. */
+export function fieldsAndFields(a: FieldsOperation, b: FieldsOperation): TransformedPair {
+  const [writesA, writesB] = [writesOf(a), writesOf(b)];
+  const meets = (x: Write, y: Write) => isPrefix(x.path, y.path) || isPrefix(y.path, x.path);
+  if (!writesA.some((x) => writesB.some((y) => meets(x, y)))) return [[a], [b]];
+  // Removing one key of a map leaves the map that the first operation made for it.
+  const wins = ({ path, isRemoval }: Write, write: Write) =>
+    isPrefix(path, write.path) &&
+    !(isRemoval && path.length > 1 && path.length === write.path.length && write.value !== undefined);
+  const left = writesA
+    .filter((write) => !writesB.some((other) => wins(other, write)))
+    .map((write): Write => {
+      if (writesB.some(({ path }) => equal(path, write.path))) return { ...write, isRemoval: true };
+      const inside = writesB.filter(({ path }) => isPrefix(write.path, path));
+      if (inside.length === 0) return write;
+      const own = write.isRemoval ? undefined : write.value;
+      const value = inside.reduce((current, inner) => written(current, write.path, inner), own);
+      return value === undefined ? write : { path: write.path, value, isRemoval: false };
+    });
+  const { from } = b[1];
+  if (!from) return [fieldsOperation(a, left), [b]];
+  const before = dict(
+    Array.from(entries(from), ([field, old]) => {
+      const path = fieldPath(field);
+      const value = writesA.reduce((current: unknown, write) => {
+        if (isPrefix(write.path, path)) return getIn(write.value, path.slice(write.path.length));
+        return isPrefix(path, write.path) ? written(current, path, write) : current;
+      }, old);
+      return [field, value ?? null] as const;
+    }),
+  );
+  return [fieldsOperation(a, left), [[":set-fields", { ...b[1], from: before }]]];
+}
+
+const replaces = (fields: FieldsOperation, id: ParagraphId, field?: Field): boolean =>
+  fields[1]["paragraph-id"] === id &&
+  writesOf(fields).some((write) => isPrefix(write.path, fieldPath(field)));
+
+/** A value put in place of a whole text stands, whatever was typed there. */
+export function fieldsAndText(fields: FieldsOperation, [, text]: TextOperation): TransformedPair | undefined {
+  if (!replaces(fields, text["paragraph-id"], text.field)) return undefined;
+  const field = fieldOf(fieldPath(text.field));
+  const old = lookup(fields[1].from, field);
+  if (!isRichText(old)) return [[fields], []];
+  const from = put(fields[1].from, field, applyTextChange(old, text.change));
+  return [[[":set-fields", { ...fields[1], from }]], []];
+}
+
+/** A text that is replaced while it is cut or joined counts as retyped. */
+export function fieldsAndCut(
+  fields: FieldsOperation,
+  cut: Split | Merge,
+  transform: PairTransform,
+): TransformedPair | undefined {
+  const ids = cut[0] === ":split" ? [cut[1]["paragraph-id"]] : [cut[1]["base-id"], cut[1].paragraph.id];
+  const id = ids.find((each) => replaces(fields, each));
+  if (!id) return undefined;
+  const [old, wanted] = [lookup(fields[1].from, ":content"), lookup(fields[1].to, ":content")];
+  if (!isRichText(old) || !isRichText(wanted)) return [[inverse(cut), fields], []];
+  const [typed, cuts] = transform(
+    [":change-content", { "paragraph-id": id, change: replacementOf(old, wanted) }],
+    cut,
+  );
+  const [others] = withoutField(fields, ":content");
+  if (!others) return [typed, cuts];
+  const [set, rest] = cuts[0] ? transform(others, cuts[0]) : [[others], []];
+  return [[...typed, ...set], rest];
+}

@@ -1,0 +1,72 @@
+import { mainOrder, type OrderPath } from "@model/document/paragraph";
+import { fieldPath } from "@model/document/paragraph-text";
+import type { Field } from "@model/document/rich-text";
+import { inverse } from "../inverse";
+import { type TransformOptions, transformTextChanges } from "../text/transform-text";
+import type { DocumentOperation, OperationKind, TextChange } from "../types";
+import type { TransformedPair } from "./arrange-paragraphs";
+
+export type Of<Kind extends OperationKind> = Extract<DocumentOperation, readonly [Kind, unknown]>;
+export type TextOperation = Of<":change-content">;
+export type FieldsOperation = Of<":set-fields">;
+export type Split = Of<":split">;
+export type Merge = Of<":merge">;
+export type Removal = Of<":remove-paragraphs-after"> | Of<":cards/remove"> | Merge;
+export type Insertion = Of<":insert-paragraphs-after">;
+
+export const isKind = <Kind extends OperationKind>(
+  operation: DocumentOperation,
+  kind: Kind,
+): operation is Of<Kind> => operation[0] === kind;
+
+export const isContent = (field: Field | undefined): boolean => {
+  const keys = fieldPath(field);
+  return keys.length === 1 && keys[0] === ":content";
+};
+
+export const textOperation = (
+  original: TextOperation,
+  change: TextChange,
+  id = original[1]["paragraph-id"],
+): readonly TextOperation[] =>
+  change.length > 0 ? [[":change-content", { ...original[1], "paragraph-id": id, change }]] : [];
+
+export const shifted = (change: TextChange, by: number): TextChange =>
+  by === 0 ? change : change.map((edit) => ({ ...edit, p: edit.p + by }));
+
+export const orderOf = (operation: Split | Merge): OrderPath => {
+  const path = operation[1]["order-path"];
+  return path?.length ? path : mainOrder;
+};
+
+export const wasMerged = ([, params]: TextOperation): boolean => Boolean(params["merged-from"]?.length);
+
+/**
+ * At one place the later text comes first, unless a merge brought it up from the next paragraph: then it stays
+ * behind the seam, where it must be when the merge is taken back.
+ */
+export const staysBehind = (
+  a: TextOperation,
+  b: TextOperation,
+  options: TransformOptions | undefined,
+): boolean => wasMerged(b) && !wasMerged(a) && !options?.["keep-inserts?"];
+
+export function textAndText(
+  a: TextOperation,
+  b: TextOperation,
+  options: TransformOptions | undefined,
+): TransformedPair {
+  const [changeA, changeB] = staysBehind(a, b, options)
+    ? transformTextChanges(b[1].change, a[1].change).toReversed()
+    : transformTextChanges(a[1].change, b[1].change, options);
+  return [textOperation(a, changeA!), textOperation(b, changeB!)];
+}
+
+/** `first` stands and `second` is taken back. */
+export const undoneBy = (first: DocumentOperation, second: DocumentOperation): TransformedPair => [
+  [],
+  [inverse(second), first],
+];
+
+/** For rules that trace their pair back to others. */
+export type PairTransform = (a: DocumentOperation, b: DocumentOperation) => TransformedPair;

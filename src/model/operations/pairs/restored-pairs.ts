@@ -1,0 +1,262 @@
+import { dict, entries, equal, getIn, hashValue, setIn } from "@model/data";
+import { childOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
+import {
+  emptyRichText,
+  type Field,
+  isRichText,
+  type ParagraphId,
+  splitRichText,
+} from "@model/document/rich-text";
+import { inverse } from "../inverse";
+import { insertAfterElement } from "../path-operations";
+import { applyTextChange, deletionOf, insertionOf, isDelete } from "../text/text-change";
+import type { DocumentOperation, TextChange } from "../types";
+import {
+  isArranging,
+  rearrangementOf,
+  type TransformedPair,
+  transformArrangements,
+} from "./arrange-paragraphs";
+import { bothTexts, rewordingOf } from "./both-texts";
+import { KnownOrders } from "./known-orders";
+import {
+  type Insertion,
+  isKind,
+  orderOf,
+  type PairTransform,
+  type Split,
+  shifted,
+  type TextOperation,
+} from "./pair-basics";
+import { cutOf, handingOver } from "./split-merge-pairs";
+
+type Ids = readonly ParagraphId[];
+
+const addedParagraphs = (operation: DocumentOperation): readonly Paragraph[] => {
+  if (operation[0] === ":cards/add" || operation[0] === ":split") return [operation[1].paragraph];
+  return operation[0] === ":insert-paragraphs-after" && !operation[1]["only-refs?"]
+    ? operation[1].paragraphs
+    : [];
+};
+
+const isRevival = (operation: DocumentOperation): boolean =>
+  isKind(operation, ":insert-paragraphs-after") && Boolean(operation[1]["revived?"]);
+
+/** Deleted letter by letter, a stretch leaves what was typed inside it meanwhile. */
+const letterByLetter = (change: TextChange): TextChange =>
+  change.flatMap(
+    (edit): TextChange => (isDelete(edit) ? Array.from(edit.d, (d) => ({ ...edit, d })) : [edit]),
+  );
+
+const isOrder = (field: unknown): field is ":paragraph-order" | ":alts" =>
+  field === ":paragraph-order" || field === ":alts";
+
+/** The first order, with each id that only the second one has after its neighbour there. */
+const bothOrders = (first: Ids, second: Ids): Ids =>
+  second.reduce(
+    (ids, id, k) => (ids.includes(id) ? ids : insertAfterElement(ids, second[k - 1], [id])),
+    first,
+  );
+
+/** The first copy of a paragraph, with the words and the children that only the second one has. */
+const bothCopies = (first: Paragraph, second: Paragraph): Paragraph =>
+  Array.from(entries(second)).reduce((copy, [field, value]) => {
+    const own = getIn(first, [field]);
+    if (isOrder(field) && Array.isArray(value))
+      return setIn(copy, [field], Array.isArray(own) ? bothOrders(own, value) : value);
+    return isRichText(value) ? setIn(copy, [field], isRichText(own) ? bothTexts(own, value) : value) : copy;
+  }, first);
+
+/** The paragraph after each one, where the others don't have it: it may have been cut off there, or joined here. */
+function followers(own: readonly Paragraph[], others: readonly Paragraph[]) {
+  const known = new Set(others.map(({ id }) => id));
+  return new Map(own.flatMap((next, k) => (k > 0 && !known.has(next.id) ? [[own[k - 1]!.id, next]] : [])));
+}
+
+/** The copy without an end that comes back as a paragraph of its own, after the other copy. */
+function withoutTail(copy: Paragraph, other: Paragraph, follower: Paragraph | undefined): Paragraph {
+  const tail = follower?.content?.t;
+  if (!tail || !copy.content?.t.endsWith(tail) || other.content?.t.endsWith(tail)) return copy;
+  return { ...copy, content: splitRichText(copy.content, copy.content.t.length - tail.length)[0] };
+}
+
+/** Adds and moves the ids: setting the order as a whole would pass over what happened in it since. */
+function reordering(path: OrderPath, old: Ids, wanted: Ids): readonly DocumentOperation[] {
+  const known = (ids: Ids) => KnownOrders.before({ ids, from: { path, after: null } });
+  return known(old)
+    .stepsTo(known(wanted), new Set())
+    .map(({ ids, from, to }): DocumentOperation => {
+      if (from) {
+        const places = { "from-path": path, "from-id": from.after, "to-path": path, "to-id": to!.after };
+        return [":paragraphs/move", { "paragraph-ids": ids, ...places }];
+      }
+      // Safe: of a reference only the id counts.
+      const paragraphs = ids.map((id) => ({ id }) as Paragraph);
+      return [
+        ":insert-paragraphs-after",
+        { path, "after-paragraph-id": to!.after, paragraphs, "only-refs?": true },
+      ];
+    });
+}
+
+/** What turns one state of a paragraph into another. */
+function patch(old: Paragraph, wanted: Paragraph): readonly DocumentOperation[] {
+  const target = { "paragraph-id": wanted.id };
+  return Array.from(entries({ ...old, ...wanted })).flatMap(([field]): readonly DocumentOperation[] => {
+    const [from, to] = [getIn(old, [field]), getIn(wanted, [field])];
+    if (equal(from, to)) return [];
+    if (isOrder(field) && Array.isArray(to) && to.length > 0)
+      return reordering(childOrder(wanted.id, field), Array.isArray(from) ? from : [], to);
+    if (isRichText(to)) {
+      const typing = (change: TextChange): TextOperation => [":change-content", { ...target, field, change }];
+      if (isRichText(from)) return [typing(letterByLetter(rewordingOf(from, to)))];
+      // Setting a missing text would replace what was typed there since. Only a letter makes it, even an empty one.
+      return to.t ? [typing(insertionOf(to, 0))] : [typing([{ p: 0, i: " " }]), typing([{ p: 0, d: " " }])];
+    }
+    const [before, after] = [from, to].map((value) => dict<Field, unknown>([[field, value ?? null]]));
+    return [[":set-fields", { ...target, from: before, to: after, unset: to === undefined ? [field] : [] }]];
+  });
+}
+
+/** What turns the outcome of one split into that of another with the same two paragraphs. */
+function recut(made: Split, wanted: Split): readonly DocumentOperation[] {
+  const { "paragraph-id": id, paragraph } = wanted[1];
+  const [old, cut] = [cutOf(made), cutOf(wanted)];
+  const gained = cut.tail.t.length - old.tail.t.length;
+  const [between] = splitRichText(gained > 0 ? cut.tail : old.tail, Math.abs(gained));
+  const changes: readonly (readonly [ParagraphId, TextChange])[] = [
+    [id, gained > 0 ? shifted(deletionOf(between, 0), cut.at) : insertionOf(between, old.at)],
+    [paragraph.id, gained > 0 ? insertionOf(between, 0) : deletionOf(between, 0)],
+  ];
+  const moved = applyTextChange(made[1].paragraph.content ?? emptyRichText, changes[1]![1]);
+  const outcome: Paragraph = { ...made[1].paragraph, content: moved };
+  return [
+    ...changes
+      .filter(([, change]) => change.length > 0)
+      .map(
+        ([changed, change]): TextOperation => [
+          ":change-content",
+          { "paragraph-id": changed, change: letterByLetter(change) },
+        ],
+      ),
+    ...patch(outcome, paragraph),
+  ];
+}
+
+/** The split with another id for its new paragraph, which every side works out alike. */
+function withOtherId([kind, params]: Split): Split {
+  const { "paragraph-id": id, paragraph } = params;
+  const suffix = (hashValue([paragraph.id, id]) >>> 0).toString(16).padStart(8, "0");
+  return [kind, { ...params, paragraph: { ...paragraph, id: paragraph.id.slice(0, -8) + suffix } }];
+}
+
+/**
+ * Two splits of different paragraphs can't both make the same new one: the later one's gets another id. What came
+ * to stand in it since moves over.
+ */
+function renaming(split: Split): readonly [steps: readonly DocumentOperation[], renamed: Split] {
+  const { "paragraph-id": id, paragraph } = split[1];
+  const renamed = withOtherId(split);
+  const emptied: Paragraph = { ...paragraph, content: emptyRichText };
+  return [
+    [
+      handingOver([":split", { ...renamed[1], "leaves-nothing?": true }], paragraph, paragraph.content),
+      [":remove-paragraphs-after", { path: orderOf(split), "after-paragraph-id": id, paragraphs: [emptied] }],
+    ],
+    renamed,
+  ];
+}
+
+/**
+ * The inserted copy takes the place of the split's new paragraph. The tail is cut off all the same, erased and
+ * joined to the copy, so that what was typed since into either of them stays.
+ */
+function splitAndCopy(
+  split: Split,
+  insertion: Insertion,
+  copy: Paragraph,
+  transform: PairTransform,
+): TransformedPair {
+  const { "paragraph-id": id, paragraph } = split[1];
+  const { paragraphs } = insertion[1];
+  const at = paragraphs.indexOf(copy);
+  const cut = withOtherId(split);
+  const tail = cut[1].paragraph;
+  // Safe: a split only changes the place of an insertion.
+  const { path, after } = rearrangementOf(transform(cut, insertion)[1][0] as Insertion).to!;
+  const emptied: Paragraph = { ...tail, content: emptyRichText };
+  const both = bothCopies(paragraph, copy);
+  const others: Insertion = [insertion[0], { ...insertion[1], paragraphs: paragraphs.toSpliced(at, 1) }];
+  return [
+    [
+      cut,
+      ...patch(tail, emptied),
+      [
+        ":paragraphs/move",
+        {
+          "paragraph-ids": [copy.id],
+          "from-path": path,
+          "from-id": paragraphs[at - 1]?.id ?? after,
+          "to-path": orderOf(split),
+          "to-id": id,
+          "restoring?": true,
+        },
+      ],
+      [
+        ":merge",
+        {
+          "base-id": copy.id,
+          "order-path": orderOf(split),
+          paragraph: emptied,
+          insertion: [{ p: copy.content?.t.length ?? 0, i: "" }],
+        },
+      ],
+      ...patch(copy, both),
+    ],
+    [...(paragraphs.length > 1 ? transform(split, others)[1] : []), ...patch(paragraph, both)],
+  ];
+}
+
+/**
+ * A paragraph that was gone on both sides comes back on both, mostly by undoing. The first one's stands, with the
+ * words of both. The second is never just taken out: what was typed into it since would go with it.
+ */
+export function restoredTwice(
+  a: DocumentOperation,
+  b: DocumentOperation,
+  transform: PairTransform,
+): TransformedPair | undefined {
+  const [addedByA, addedByB] = [addedParagraphs(a), addedParagraphs(b)];
+  if (addedByA.length === 0 || addedByB.length === 0) return undefined;
+  const byId = new Map(addedByA.map((paragraph) => [paragraph.id, paragraph]));
+  const shared = addedByB.filter(({ id }) => byId.has(id));
+  if (shared.length === 0) return undefined;
+  if (isKind(b, ":split")) {
+    if (isKind(a, ":split") && a[1]["paragraph-id"] === b[1]["paragraph-id"]) return [recut(b, a), []];
+    const [steps, renamed] = renaming(b);
+    const [afterB, afterA] = transform(a, renamed);
+    return [[...steps, ...afterB], afterA];
+  }
+  if (isKind(a, ":split") && isKind(b, ":insert-paragraphs-after"))
+    return splitAndCopy(a, b, shared[0]!, transform);
+  // A card has no place in an order, so it can't be one with anything but a card.
+  if (a[0] !== b[0]) return [[inverse(b), a], []];
+  const [afterB, afterA] = isArranging(a) && isArranging(b) ? transformArrangements(a, b) : [[], []];
+  const [nextInA, nextInB] = [followers(addedByA, addedByB), followers(addedByB, addedByA)];
+  const patches = shared.map((second) => {
+    const first = byId.get(second.id)!;
+    const both = bothCopies(
+      withoutTail(first, second, nextInB.get(first.id)),
+      withoutTail(second, first, nextInA.get(first.id)),
+    );
+    return [patch(second, both), patch(first, both)] as const;
+  });
+  const claims = (own: DocumentOperation, other: DocumentOperation) =>
+    isRevival(other) && !isRevival(own)
+      ? shared.map(({ id }): DocumentOperation => [":no-op", { "restored-id": id }])
+      : [];
+  return [
+    [...afterB, ...patches.flatMap(([ofSecond]) => ofSecond), ...claims(a, b)],
+    [...afterA, ...patches.flatMap(([, ofFirst]) => ofFirst), ...claims(b, a)],
+  ];
+}

@@ -1,0 +1,87 @@
+import { InvariantError } from "@model/data";
+import { isSameField } from "@model/document/paragraph-text";
+import type { TransformOptions } from "../text/transform-text";
+import type { DocumentOperation } from "../types";
+import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
+import { fieldsAndCut, fieldsAndFields, fieldsAndText } from "./field-pairs";
+import { isContent, isKind, textAndText } from "./pair-basics";
+import { fieldsAndOrder, insertionAndOther, removalAndOther } from "./removal-pairs";
+import { restoredTwice } from "./restored-pairs";
+import {
+  mergeAndArranging,
+  mergeAndMerge,
+  mergeAndSplit,
+  mergeAndText,
+  splitAndArranging,
+  splitAndSplit,
+  splitAndText,
+} from "./split-merge-pairs";
+import { restoredAndRemoval, writingAndUndoing } from "./undo-pairs";
+
+/** The pairs for which it doesn't matter which operation came first. */
+function eitherOrder(x: DocumentOperation, y: DocumentOperation): TransformedPair | undefined {
+  if (isKind(x, ":no-op") && isKind(y, ":remove-paragraphs-after")) return restoredAndRemoval(x, y);
+  if ((isKind(x, ":split") || isKind(x, ":merge")) && isKind(y, ":set-fields")) {
+    const result = fieldsAndCut(y, x, transformPair);
+    if (result) return [result[1], result[0]];
+  }
+  if (isKind(x, ":remove-paragraphs-after") || isKind(x, ":cards/remove") || isKind(x, ":merge")) {
+    // The text of a merged paragraph lives on, all else about it goes.
+    const isMergedText = isKind(x, ":merge") && isKind(y, ":change-content") && isContent(y[1].field);
+    const result = isMergedText ? undefined : removalAndOther(x, y);
+    if (result) return result;
+  }
+  if (isKind(x, ":insert-paragraphs-after")) {
+    const result = insertionAndOther(x, y);
+    if (result) return result;
+  }
+  if (isKind(x, ":split")) {
+    if (isKind(y, ":change-content")) return splitAndText(x, y);
+    if (isArranging(y)) return splitAndArranging(x, y);
+  }
+  if (isKind(x, ":merge")) {
+    if (isKind(y, ":change-content")) return mergeAndText(x, y);
+    if (isKind(y, ":split")) return mergeAndSplit(x, y);
+    if (isKind(y, ":merge")) return mergeAndMerge(x, y);
+    if (isArranging(y)) return mergeAndArranging(x, y);
+  }
+  if (!isKind(x, ":set-fields")) return undefined;
+  return isKind(y, ":change-content") ? fieldsAndText(x, y) : fieldsAndOrder(x, y);
+}
+
+/** Each operation as it applies after the other; `a` came first. */
+export function transformPair(
+  a: DocumentOperation,
+  b: DocumentOperation,
+  options?: TransformOptions,
+): TransformedPair {
+  if (isKind(a, ":change-content") && isKind(b, ":change-content")) {
+    const isSame = a[1]["paragraph-id"] === b[1]["paragraph-id"] && isSameField(a[1].field, b[1].field);
+    return isSame ? textAndText(a, b, options) : [[a], [b]];
+  }
+  if (isKind(b, ":start-with")) return [[], [b]];
+  // Dropping the edit would lose its words in silence; after a conflict they are kept in a copy of the draft.
+  if (isKind(a, ":start-with") && !isKind(b, ":no-op"))
+    throw new InvariantError("The document was replaced", { operation: b });
+  const restored = restoredTwice(a, b, transformPair);
+  if (restored) return restored;
+  const kept = options?.["keep-inserts?"] && writingAndUndoing(a, b);
+  if (kept) return kept;
+  if (isKind(a, ":set-fields") && isKind(b, ":set-fields")) {
+    return (a[1]["paragraph-id"] ?? null) === (b[1]["paragraph-id"] ?? null)
+      ? fieldsAndFields(a, b)
+      : [[a], [b]];
+  }
+  if (isKind(a, ":split") && isKind(b, ":split") && a[1]["paragraph-id"] === b[1]["paragraph-id"]) {
+    return splitAndSplit(a, b);
+  }
+  if (isKind(a, ":merge") && isKind(b, ":merge") && a[1].paragraph.id === b[1].paragraph.id) return [[], []];
+  if (isKind(a, ":cards/remove") && isKind(b, ":cards/remove") && a[1].paragraph.id === b[1].paragraph.id) {
+    return [[], []];
+  }
+  const result = eitherOrder(a, b);
+  if (result) return result;
+  const swapped = eitherOrder(b, a);
+  if (swapped) return [swapped[1], swapped[0]];
+  return isArranging(a) && isArranging(b) ? transformArrangements(a, b) : [[a], [b]];
+}

@@ -1,0 +1,120 @@
+import { dict, entries, has, lookup, put, setIn } from "@model/data";
+import type { Paragraph } from "@model/document/paragraph";
+import { fieldPath, fieldValue } from "@model/document/paragraph-text";
+import { emptyRichText, type Field, isRichText } from "@model/document/rich-text";
+import { opOrderPath } from "../document-operations";
+import { deletionOf, isInsert, replacementOf } from "../text/text-change";
+import type { DocumentOperation } from "../types";
+import { rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
+import { fieldOf, fieldsAndFields, withoutField } from "./field-pairs";
+import { type FieldsOperation, isKind, type Of, type TextOperation, textAndText } from "./pair-basics";
+import { containerOf, removedParagraphs } from "./removal-pairs";
+
+type Removal = Of<":remove-paragraphs-after"> | Of<":cards/remove">;
+
+const keepInserts = { "keep-inserts?": true };
+
+/** What brings the one paragraph in, and the removal of all others. */
+function sparing(removal: Removal, paragraph: Paragraph): TransformedPair {
+  if (isKind(removal, ":cards/remove")) return [[[":cards/add", { paragraph }]], []];
+  const removed = removal[1].paragraphs;
+  const at = removed.findIndex(({ id }) => id === paragraph.id);
+  const { path, after } = rearrangementOf(removal).from!;
+  const others = [
+    { "after-paragraph-id": after, paragraphs: removed.slice(0, at) },
+    { "after-paragraph-id": paragraph.id, paragraphs: removed.slice(at + 1) },
+  ].filter(({ paragraphs }) => paragraphs.length > 0);
+  return [
+    [[":insert-paragraphs-after", { path, "after-paragraph-id": after, paragraphs: [paragraph] }]],
+    others.map((part) => [removal[0], { ...removal[1], ...part }]),
+  ];
+}
+
+/** Two removals of one paragraph count as one, also when the first was taken back before they met. */
+export function restoredAndRemoval(restored: Of<":no-op">, removal: Removal): TransformedPair | undefined {
+  const paragraph = removedParagraphs(removal).find(({ id }) => id === restored[1]["restored-id"]);
+  return paragraph && sparing(removal, paragraph);
+}
+
+/** Of a new paragraph or card that somebody else has written in, only the writer's own text goes. */
+function textAndRemoval(text: TextOperation, removal: Removal): TransformedPair | undefined {
+  const { "paragraph-id": id, field } = text[1];
+  const paragraph = removedParagraphs(removal).find((removed) => removed.id === id);
+  if (!paragraph) return undefined;
+  // Safe: a field that is typed into holds a text.
+  const own = fieldValue(paragraph, field);
+  const erasing: TextOperation = [text[0], { "paragraph-id": id, field, change: deletionOf(own, 0) }];
+  const [typed, erased] = textAndText(text, erasing, keepInserts);
+  const [added, others] = sparing(removal, setIn(paragraph, fieldPath(field), emptyRichText));
+  return [
+    [...added, ...typed],
+    [...others, ...erased],
+  ];
+}
+
+/** A text that was replaced as a whole is typed back. */
+function textAndFields(text: TextOperation, fields: FieldsOperation): TransformedPair | undefined {
+  const { "paragraph-id": id, field } = text[1];
+  const key = fieldOf(fieldPath(field));
+  const [old, wanted] = [lookup(fields[1].from, key), lookup(fields[1].to, key) ?? emptyRichText];
+  if (fields[1]["paragraph-id"] !== id || !isRichText(old) || !isRichText(wanted)) return undefined;
+  const retyping: TextOperation = [
+    text[0],
+    { "paragraph-id": id, field, change: replacementOf(old, wanted) },
+  ];
+  const [typed, retyped] = textAndText(text, retyping, keepInserts);
+  return [typed, [...withoutField(fields, key), ...retyped]];
+}
+
+/** A text that a co-writer has replaced as a whole is all theirs. */
+function replacementAndUndoing(
+  replacement: FieldsOperation,
+  undoing: DocumentOperation,
+): TransformedPair | undefined {
+  const { "paragraph-id": id, to, from } = replacement[1];
+  const texts = Array.from(entries(to)).flatMap(([field, value]) =>
+    isRichText(value) && value.t ? [field] : [],
+  );
+  if (!id || texts.length === 0) return undefined;
+  if (isKind(undoing, ":remove-paragraphs-after") || isKind(undoing, ":cards/remove")) {
+    const paragraph = removedParagraphs(undoing).find((removed) => removed.id === id);
+    if (!paragraph) return undefined;
+    const [added, others] = sparing(undoing, paragraph);
+    return [[...added, replacement], others];
+  }
+  if (!isKind(undoing, ":set-fields") || undoing[1]["paragraph-id"] !== id) return undefined;
+  const shared = texts.filter((field) => has(undoing[1].to, field));
+  if (shared.length === 0) return undefined;
+  const old = shared.reduce(
+    (values, field) => put(values, field, lookup(undoing[1].to, field)),
+    from ?? dict<Field, unknown>(),
+  );
+  const kept: FieldsOperation = [replacement[0], { ...replacement[1], from: old }];
+  const [rest] = shared.reduce<readonly FieldsOperation[]>(
+    (left, field) => left.flatMap((fields) => withoutField(fields, field)),
+    [undoing],
+  );
+  return rest ? fieldsAndFields(kept, rest) : [[kept], []];
+}
+
+/** Where undoing would take away what a co-writer has written since. Nothing when the usual rules hold. */
+export function writingAndUndoing(
+  writing: DocumentOperation,
+  undoing: DocumentOperation,
+): TransformedPair | undefined {
+  if (isKind(writing, ":set-fields")) return replacementAndUndoing(writing, undoing);
+  if (isKind(writing, ":change-content") && writing[1].change.some(isInsert)) {
+    if (isKind(undoing, ":set-fields")) return textAndFields(writing, undoing);
+    if (isKind(undoing, ":remove-paragraphs-after") || isKind(undoing, ":cards/remove"))
+      return textAndRemoval(writing, undoing);
+  }
+  if (!isKind(writing, ":insert-paragraphs-after") || !isKind(undoing, ":remove-paragraphs-after"))
+    return undefined;
+  // A new note that others have put paragraphs into stays.
+  const removed = removedParagraphs(undoing);
+  const id = containerOf(opOrderPath(writing[1]), removed);
+  const note = removed.find((paragraph) => paragraph.id === id);
+  if (!note) return undefined;
+  const [added, others] = sparing(undoing, note);
+  return [[...added, writing], others];
+}

@@ -1,0 +1,110 @@
+import { type Dict, dict, print } from "@model/data";
+import { type NewFields, newParagraph } from "@model/document/new-paragraph";
+import {
+  type HoldsDocument,
+  type NumberRecord,
+  type OrderPath,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import { emptyRichText, type Field, type ParagraphId, splitRichText } from "@model/document/rich-text";
+import { deletionOf } from "./text/text-change";
+import type { DocumentOperation } from "./types";
+
+type Split = Extract<DocumentOperation, readonly [":split", unknown]>;
+export type SetFields = Extract<DocumentOperation, readonly [":set-fields", unknown]>;
+
+/** Moves the text from the offset on into a new paragraph right after this one. */
+export function splitParagraphOp(
+  path: OrderPath,
+  paragraph: Paragraph,
+  offset: number,
+  fields: NewFields = {},
+): Split {
+  const { id, kind, content = emptyRichText, "locked-page": lockedPage } = paragraph;
+  const [, after] = splitRichText(content, offset);
+  const next = newParagraph(kind === ":image" ? ":general" : kind, {
+    ...(lockedPage && { "locked-page": lockedPage }),
+    ...fields,
+    content: after,
+  });
+  const deletion = deletionOf(content, offset);
+  return [":split", { "order-path": path, "paragraph-id": id, deletion, paragraph: next }];
+}
+
+/** A page break inside or before a paragraph, with the number of the page that begins there. */
+export type PageBreak = {
+  readonly "paragraph-id": ParagraphId;
+  readonly offset: number;
+  readonly "page*": NumberRecord;
+};
+
+/**
+ * Cuts every paragraph that runs over a page break, so that each lies on one page. The breaks come back by their
+ * paragraph; one that cut it names the new paragraph in `split-id`.
+ */
+export function splitLockedParagraphs<Break extends PageBreak>(
+  state: HoldsDocument,
+  path: OrderPath,
+  breaks: readonly Break[],
+): readonly [
+  breaks: Dict<ParagraphId, Break & { readonly "split-id"?: ParagraphId }>,
+  operations: readonly Split[],
+] {
+  const operations: Split[] = [];
+  const entries = breaks.map((pageBreak) => {
+    const { "paragraph-id": id, offset, "page*": page } = pageBreak;
+    const paragraph = offset === 0 ? undefined : paragraphById(state, id);
+    if (!paragraph) return [id, pageBreak] as const;
+    const fields = { "locked-page": page, "lock-split-from": id };
+    const operation = splitParagraphOp(path, paragraph, offset + 1, fields);
+    operations.push(operation);
+    return [id, { ...pageBreak, "split-id": operation[1].paragraph.id }] as const;
+  });
+  return [dict(entries), operations];
+}
+
+/** Whether the paragraphs lie on more than one locked page; nothing while pages are not locked. */
+export function spansLockedPages(
+  state: HoldsDocument,
+  ids: readonly ParagraphId[],
+  path?: OrderPath,
+): boolean | undefined {
+  if (!state.document?.production?.["page-lock-level"]) return undefined;
+  const wanted = new Set(ids);
+  const pages = new Set<string>();
+  let page: NumberRecord | undefined;
+  for (const paragraph of orderParagraphs(state, path)) {
+    page = paragraph["locked-page"] ?? page;
+    if (wanted.delete(paragraph.id)) pages.add(print([page?.base ?? null, page?.sub ?? []]));
+  }
+  return pages.size + wanted.size > 1;
+}
+
+/** Makes the paragraph start a page, with no space above it. */
+export const pageBreakFieldOp = ({ id, format }: Paragraph): SetFields => [
+  ":set-fields",
+  {
+    "paragraph-id": id,
+    from: dict<Field, unknown>([
+      [[":format", ":page-break?"], format?.["page-break?"] ?? null],
+      [[":format", ":top"], format?.top ?? null],
+    ]),
+    to: dict<Field, unknown>([
+      [[":format", ":page-break?"], true],
+      [[":format", ":top"], 0],
+    ]),
+  },
+];
+
+const AUTO_CONTD = [":format", ":elements", ":character", ":auto-contd?"] as const;
+
+/** Records whether this script marks a character who speaks on with CONT'D by itself. */
+export const characterFormatOp = (isAutomatic: boolean): SetFields => [
+  ":set-fields",
+  {
+    from: dict<Field, unknown>([[AUTO_CONTD, null]]),
+    to: dict<Field, unknown>([[AUTO_CONTD, isAutomatic]]),
+  },
+];

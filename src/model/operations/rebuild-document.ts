@@ -1,0 +1,70 @@
+import { changedKeys, entriesOf, equal, getIn, type Keyword, lookup, putAll, setIn } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { applyDocumentOperations } from "./document-operations";
+import type { DocumentOperation } from "./types";
+
+type Operations = readonly DocumentOperation[];
+
+export type DocumentDifference = {
+  readonly "paragraph-ids": readonly ParagraphId[];
+  /** Keys of the document besides its paragraphs, such as `":paragraph-order"`. */
+  readonly keys: readonly Keyword[];
+};
+
+export type RebuiltDocument = {
+  /** The document as the service has it now: the base of the next rebuilding. */
+  readonly base: Document;
+  /** What to show; the very document that is shown already when there is no difference. */
+  readonly document: Document;
+  readonly difference: DocumentDifference | null;
+};
+
+/** Where two documents differ. For two that come from one, only what was touched since is compared. */
+export function documentDifference(a: Document, b: Document): DocumentDifference | null {
+  const ids = changedKeys(a.paragraphs, b.paragraphs).filter(
+    (id) => !equal(lookup(a.paragraphs, id), lookup(b.paragraphs, id)),
+  );
+  // Safe: a document is a record, whose keys are keywords.
+  const allKeys = new Set([...entriesOf(a), ...entriesOf(b)].map(([key]) => key as Keyword));
+  const keys = [...allKeys].filter(
+    (key) => key !== ":paragraphs" && !equal(getIn(a, [key]), getIn(b, [key])),
+  );
+  return ids.length > 0 || keys.length > 0 ? { "paragraph-ids": ids, keys } : null;
+}
+
+const applied = (document: Document, operations: Operations): Document =>
+  applyDocumentOperations({ document }, operations).document;
+
+/**
+ * What a writer has to see after an acknowledgement: the document at the old `base`, with the operations since
+ * then as the service `ordered` them, and the `unsent` ones, already rebased, on top. `shown` is what the
+ * transformed operations made of the writer's own document. Throws when the operations don't fit.
+ */
+export function rebuildDocument(from: {
+  readonly base: Document;
+  readonly ordered: Operations;
+  readonly unsent: Operations;
+  readonly shown: Document;
+}): RebuiltDocument {
+  const { shown, unsent } = from;
+  const base = applied(from.base, from.ordered);
+  const rebuilt = applied(base, unsent);
+  const difference = documentDifference(shown, rebuilt);
+  const document = difference ? corrected(shown, rebuilt, difference) : shown;
+  // One object for both where they are equal, so that the next comparison starts from nothing.
+  return { base: unsent.length === 0 ? document : base, document, difference };
+}
+
+/** Whatever is equal stays the same object and isn't drawn again. */
+function corrected(shown: Document, rebuilt: Document, difference: DocumentDifference): Document {
+  const paragraphs = putAll(
+    shown.paragraphs,
+    // Safe: a paragraph that isn't there takes its key away.
+    difference["paragraph-ids"].map((id) => [id, lookup(rebuilt.paragraphs, id)!] as const),
+  );
+  return difference.keys.reduce((document, key) => setIn(document, [key], getIn(rebuilt, [key])), {
+    ...shown,
+    paragraphs,
+  });
+}

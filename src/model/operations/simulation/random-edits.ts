@@ -1,0 +1,209 @@
+import { dict, dictById, has, put, setOf } from "@model/data";
+import {
+  childOrder,
+  type Document,
+  mainOrder,
+  type OrderPath,
+  orderIds,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import {
+  emptyRichText,
+  type Field,
+  type Marks,
+  type ParagraphId,
+  type RichText,
+  splitRichText,
+} from "@model/document/rich-text";
+import { exactOperations } from "../exact-operations";
+import type { Random } from "../random";
+import { applyTextOp, deletionOf, insertionOf, isDelete } from "../text/text-change";
+import type { DocumentOperation, TextChange, TextEdit } from "../types";
+
+export type Holder = { readonly document: Document };
+
+/** Where new ids and letters come from; letters that occur once show whether a text is whole. */
+export type Source = { readonly newId: () => ParagraphId; readonly newLetters: (count: number) => string };
+
+export function newSource(): Source {
+  let [ids, letters] = [0, 0];
+  // Basic Latin first, which reads best in a failed test, then a large block of other letters.
+  const letter = (k: number) => String.fromCharCode(k < 26 ? 97 + k : k < 52 ? 39 + k : 0x4e00 + k);
+  return {
+    newId: () => `p${ids++}`,
+    newLetters: (count) => Array.from({ length: count }, () => letter(letters++)).join(""),
+  };
+}
+
+const notes: OrderPath = [":document", ":notes"];
+
+const ordersOf = (state: Holder): readonly OrderPath[] => [
+  mainOrder,
+  mainOrder,
+  notes,
+  ...(state.document.notes ?? []).map((id) => childOrder(id)),
+];
+
+const newCard = (source: Source): Paragraph => ({
+  id: source.newId(),
+  kind: ":card",
+  title: { t: source.newLetters(2) },
+});
+
+export function randomDocument(random: Random, source: Source): Holder {
+  const paragraph = (): Paragraph => ({
+    id: source.newId(),
+    kind: ":action",
+    content: { t: source.newLetters(random.below(6)) },
+  });
+  const many = (limit: number) => Array.from({ length: random.below(limit) }, paragraph);
+  const main = many(7);
+  const children = many(4);
+  const containers = [children, []].map(
+    (items): Paragraph => ({
+      id: source.newId(),
+      kind: ":document/note",
+      title: { t: source.newLetters(2) },
+      "paragraph-order": items.map(({ id }) => id),
+    }),
+  );
+  const card = newCard(source);
+  return {
+    document: {
+      paragraphs: dictById([...main, ...children, ...containers, card]),
+      cards: setOf([card.id]),
+      "paragraph-order": main.map(({ id }) => id),
+      notes: containers.map(({ id }) => id),
+    },
+  };
+}
+
+const marks: readonly Marks[] = [
+  { b: true },
+  { i: true },
+  { b: null },
+  { color: "red" },
+  { color: "blue", b: null },
+];
+
+function randomEdit(random: Random, { t }: RichText, source: Source): TextEdit {
+  const p = random.below(t.length + 1);
+  const length = 1 + random.below(t.length - p || 1);
+  const choice = p === t.length ? 0 : random.below(5);
+  if (choice === 4) return { p, l: length, m: random.pick(marks) };
+  if (choice === 3) return { p, d: t.slice(p, p + length) };
+  const i = source.newLetters(1 + random.below(3));
+  return random.once(4) ? { p, i, m: random.pick(marks) } : { p, i };
+}
+
+export function randomChange(random: Random, value: RichText, source: Source): TextChange {
+  const first = randomEdit(random, value, source);
+  return random.once(4) ? [first, randomEdit(random, applyTextOp(value, first), source)] : [first];
+}
+
+/** Sets or removes fields of the paragraph, or of the document itself. */
+function randomFields(random: Random, id: ParagraphId | null): DocumentOperation {
+  const field = random.pick<Field>([":color", ":format", [":format", ":top"], [":format", ":align"]]);
+  if (random.once(4)) return [":set-fields", { "paragraph-id": id, unset: [field] }];
+  const value = field === ":format" ? { top: random.below(9), align: ":left" } : random.below(9);
+  const to = dict<Field, unknown>([[field, value]]);
+  const kind = random.pick([":scene", ":action"]);
+  return [":set-fields", { "paragraph-id": id, to: id && random.once(3) ? put(to, ":kind", kind) : to }];
+}
+
+function randomCardOperation(random: Random, state: Holder, source: Source): DocumentOperation {
+  const card = paragraphById(state, random.pick([...(state.document.cards ?? [])]));
+  if (!card || random.once(4)) return [":cards/add", { paragraph: newCard(source) }];
+  if (random.once(3)) return [":cards/remove", { paragraph: card }];
+  if (random.once(3)) return randomFields(random, card.id);
+  const change = randomChange(random, card.title ?? emptyRichText, source);
+  return [":change-content", { "paragraph-id": card.id, field: ":title", change }];
+}
+
+/** One edit as the application's handlers make them, of any kind; undefined when there is nothing to edit so. */
+function randomOperation(random: Random, state: Holder, source: Source): DocumentOperation | undefined {
+  const path = random.pick(ordersOf(state));
+  const ids = orderIds(state, path);
+  const at = random.below(ids.length);
+  const id = ids[at];
+  const paragraph = paragraphById(state, id);
+  const place = random.below(ids.length + 1);
+  const block = ids.slice(at, at + 1 + random.below(3));
+  const isContainers = path === notes;
+  const newParagraph = (content: RichText): Paragraph => ({ id: source.newId(), kind: ":action", content });
+  const choice = random.below(22);
+  if (choice === 21) return randomCardOperation(random, state, source);
+  if (choice === 20 && random.once(2)) return randomFields(random, null);
+  if (choice < 3) {
+    const paragraphs = Array.from({ length: 1 + random.below(2) }, (): Paragraph => {
+      const text = { t: source.newLetters(random.below(4)) };
+      return isContainers
+        ? { id: source.newId(), kind: ":document/note", title: text, "paragraph-order": [] }
+        : newParagraph(text);
+    });
+    return [":insert-paragraphs-after", { path, "after-paragraph-id": ids[place - 1] ?? null, paragraphs }];
+  }
+  if (!paragraph || !id) return undefined;
+  if (choice < 5) {
+    const paragraphs = block.map((item) => paragraphById(state, item)!);
+    return [":remove-paragraphs-after", { path, "after-paragraph-id": ids[at - 1] ?? null, paragraphs }];
+  }
+  if (choice < 9) {
+    const target = isContainers ? notes : random.pick(ordersOf(state).filter((order) => order !== notes));
+    const left = orderIds(state, target).filter((item) => !block.includes(item));
+    return [
+      ":paragraphs/move",
+      {
+        "paragraph-ids": block,
+        "from-path": path,
+        "from-id": ids[at - 1] ?? null,
+        "to-path": target,
+        "to-id": left[random.below(left.length + 1) - 1] ?? null,
+      },
+    ];
+  }
+  if (choice === 10 && !isContainers && random.once(4)) {
+    return [":set-fields", { "paragraph-id": id, to: dict([[":content", { t: source.newLetters(3) }]]) }];
+  }
+  if (choice < 11) return randomFields(random, id);
+  const field = isContainers ? ":title" : ":content";
+  const content = (isContainers ? paragraph.title : paragraph.content) ?? emptyRichText;
+  const previous = paragraphById(state, ids[at - 1]);
+  if (choice < 13 && !isContainers) {
+    const cut = random.below(content.t.length + 1);
+    return [
+      ":split",
+      {
+        "paragraph-id": id,
+        "order-path": path,
+        paragraph: newParagraph(splitRichText(content, cut)[1]),
+        deletion: deletionOf(content, cut),
+      },
+    ];
+  }
+  if (choice < 15 && !isContainers && previous) {
+    const insertion = insertionOf(content, previous.content?.t.length ?? 0);
+    return [":merge", { "base-id": previous.id, "order-path": path, paragraph, insertion }];
+  }
+  return [":change-content", { "paragraph-id": id, field, change: randomChange(random, content, source) }];
+}
+
+export const isDeletion = ([kind, params]: DocumentOperation): boolean =>
+  kind === ":remove-paragraphs-after" ||
+  kind === ":cards/remove" ||
+  (kind === ":set-fields" && has(params.to, ":content")) ||
+  (kind === ":change-content" && params.change.some(isDelete));
+
+/** A random edit in the form in which the application applies and sends it. */
+export function randomStep(
+  random: Random,
+  state: Holder,
+  source: Source,
+  isWanted: (operation: DocumentOperation) => boolean = () => true,
+): readonly DocumentOperation[] {
+  for (;;) {
+    const operation = randomOperation(random, state, source);
+    if (operation && isWanted(operation)) return exactOperations(state, [operation]);
+  }
+}

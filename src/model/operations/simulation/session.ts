@@ -1,0 +1,236 @@
+import { InvariantError } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import { documentHash } from "../document-hash";
+import { applyDocumentOperations } from "../document-operations";
+import { randomOf } from "../random";
+import { documentDifference, rebuildDocument } from "../rebuild-document";
+import { type OperationList, squashOpLists } from "../squash";
+import { rebaseEnvelope, transformOpLists } from "../transform";
+import type { DocumentOperation } from "../types";
+import { undoStep } from "../undo";
+import { checkOrders, type Entry, Ledger } from "./ledger";
+import { type Holder, isDeletion, newSource, randomDocument, randomStep } from "./random-edits";
+
+/*
+ * Writers and a service that follow the editing protocol with the real operations, over lines that delay, lose
+ * and repeat their messages. Change n is the n-th envelope that the service has taken.
+ */
+
+type Envelope = {
+  readonly base: number;
+  readonly operations: OperationList;
+  readonly entries: readonly Entry[];
+};
+
+type Answer =
+  | {
+      readonly kind: "changes";
+      readonly base: number;
+      readonly head: number;
+      readonly ordered: OperationList;
+    }
+  | {
+      readonly kind: "ack";
+      readonly envelope: Envelope;
+      readonly head: number;
+      readonly ordered: OperationList;
+      readonly missed: OperationList;
+      readonly hash: string;
+    };
+
+class Service {
+  private readonly log: { readonly envelope: Envelope; readonly operations: OperationList }[] = [];
+  /** How many envelopes came after a change that their writer didn't know. */
+  conflicts = 0;
+
+  constructor(public state: Holder) {}
+
+  private operations(from: number, to?: number): OperationList {
+    return this.log.slice(from, to).flatMap(({ operations }) => operations);
+  }
+
+  changesSince(base: number): Answer {
+    return { kind: "changes", base, head: this.log.length, ordered: this.operations(base) };
+  }
+
+  /** The answer for the envelope's writer, and for all others when it is new. */
+  take(envelope: Envelope): readonly [own: Answer, others: Answer | undefined] {
+    const known = this.log.findIndex((change) => change.envelope === envelope);
+    const at = known < 0 ? this.log.length : known;
+    const { since, lists } = rebaseEnvelope(this.operations(envelope.base, at), [envelope.operations]);
+    if (known < 0) {
+      this.state = applyDocumentOperations(this.state, lists.flat());
+      checkOrders(this.state);
+      this.log.push({ envelope, operations: lists.flat() });
+      for (const entry of envelope.entries) entry.ordered = this.log.length;
+      if (at > envelope.base) this.conflicts++;
+    }
+    const ack: Answer = {
+      kind: "ack",
+      envelope,
+      head: this.log.length,
+      ordered: this.operations(envelope.base),
+      missed: [...since, ...this.operations(at + 1)],
+      hash: documentHash(this.state.document),
+    };
+    return [ack, known < 0 ? this.changesSince(at) : undefined];
+  }
+}
+
+type Step = { readonly change: OperationList; readonly remote: OperationList };
+
+const withRemote = (stack: readonly Step[], remote: OperationList): readonly Step[] => {
+  const newest = stack.at(-1);
+  return newest ? stack.with(-1, { ...newest, remote: [...newest.remote, ...remote] }) : stack;
+};
+
+class Writer {
+  base = 0;
+  inFlight: Envelope | undefined;
+  /** Messages on their way to the service, and from it. */
+  up: Envelope[] = [];
+  down: Answer[] = [];
+  isOnline = true;
+  private baseDocument: Document;
+  private buffer: readonly OperationList[] = [];
+  private entries: Entry[] = [];
+  private readonly history: Record<"undos" | "redos", readonly Step[]> = { undos: [], redos: [] };
+
+  constructor(
+    private readonly number: number,
+    public state: Holder,
+    private readonly ledger: Ledger,
+  ) {
+    this.baseDocument = state.document;
+  }
+
+  edit(change: OperationList): void {
+    const { undos } = this.history;
+    const newest = undos.at(-1)?.remote.length === 0 ? undos.at(-1) : undefined;
+    const steps = squashOpLists(newest?.change, change).map((list) => ({ change: list, remote: [] }));
+    this.history.undos = [...(newest ? undos.slice(0, -1) : undos), ...steps];
+    this.history.redos = [];
+    this.apply(change);
+  }
+
+  undo(from: "undos" | "redos"): void {
+    const step = this.history[from].at(-1);
+    if (!step) return;
+    const { operations, remote } = undoStep(this.state, step.change, step.remote);
+    const to = from === "undos" ? "redos" : "undos";
+    this.history[from] = withRemote(this.history[from].slice(0, -1), remote);
+    this.history[to] = [...this.history[to], { change: operations, remote: [] }];
+    // Safe: every kind of operation may carry the flag.
+    const entry = this.apply(
+      operations.map(([kind, params]) => [kind, { ...params, "undo?": true }] as DocumentOperation),
+    );
+    // Who deletes a note again deletes all that it holds by now.
+    if (from === "undos" || entry.removedNotes.length === 0) this.ledger.checkUndoing(entry);
+  }
+
+  private apply(change: OperationList): Entry {
+    const before = this.state;
+    this.state = applyDocumentOperations(before, change);
+    const entry = this.ledger.note(this.number, this.base, before, this.state, change);
+    this.entries.push(entry);
+    this.buffer = [...this.buffer.slice(0, -1), ...squashOpLists(this.buffer.at(-1), change)];
+    this.publish();
+    return entry;
+  }
+
+  private publish(): void {
+    if (this.inFlight || this.buffer.length === 0) return;
+    this.inFlight = { base: this.base, operations: this.buffer.flat(), entries: this.entries };
+    this.buffer = [];
+    this.entries = [];
+    if (this.isOnline) this.up.push(this.inFlight);
+  }
+
+  receive(answer: Answer): void {
+    const fits =
+      answer.kind === "ack" ? answer.envelope === this.inFlight : !this.inFlight && answer.base === this.base;
+    if (!fits) return;
+    const missed = answer.kind === "ack" ? answer.missed : answer.ordered;
+    const [remote, unsent] = transformOpLists(missed, this.buffer.flat());
+    const { base, document, difference } = rebuildDocument({
+      base: this.baseDocument,
+      ordered: answer.ordered,
+      unsent: unsent.flat(),
+      shown: applyDocumentOperations(this.state, remote).document,
+    });
+    // The application would mend the difference; here it shows a gap in the transform.
+    if (difference) throw new InvariantError("The rebuilt document differs", difference);
+    if (answer.kind === "ack" && documentHash(base) !== answer.hash)
+      throw new InvariantError("The hash differs");
+    this.state = { document };
+    this.baseDocument = base;
+    this.base = answer.head;
+    this.history.undos = withRemote(this.history.undos, remote);
+    this.history.redos = withRemote(this.history.redos, remote);
+    this.buffer = unsent;
+    this.inFlight = undefined;
+    this.publish();
+  }
+}
+
+/** Runs one session of a few writers and throws when anything goes wrong. Gives the number of its conflicts. */
+export function simulateSession(seed: number): number {
+  const [random, source] = [randomOf(seed), newSource()];
+  const start = randomDocument(random, source);
+  const [service, ledger] = [new Service(start), new Ledger(start)];
+  const writers = Array.from({ length: 2 + random.below(3) }, (_, k) => new Writer(k, start, ledger));
+  // Where nobody deletes, not one letter may be missing.
+  const manner = random.pick(["only adding", "deleting", "undoing"] as const);
+
+  const serve = (writer: Writer) => {
+    const envelope = writer.up.shift();
+    if (!envelope) return;
+    const [own, others] = service.take(envelope);
+    writer.down.push(own);
+    for (const other of writers) if (others && other !== writer && other.isOnline) other.down.push(others);
+  };
+  const deliver = (writer: Writer) => {
+    const answer = writer.down.shift();
+    if (answer) writer.receive(answer);
+  };
+  const rejoin = (writer: Writer) => {
+    writer.isOnline = true;
+    if (writer.inFlight) writer.up.push(writer.inFlight);
+    else writer.down.push(service.changesSince(writer.base));
+  };
+  const isWanted: Parameters<typeof randomStep>[3] = (operation) =>
+    manner !== "only adding" || !isDeletion(operation);
+
+  for (let turn = 20 + random.below(100); turn > 0; turn--) {
+    const writer = random.pick(writers);
+    const choice = random.below(40);
+    if (choice < 5 && manner === "undoing") writer.undo(random.once(4) ? "redos" : "undos");
+    else if (choice < 16) writer.edit(randomStep(random, writer.state, source, isWanted));
+    else if (choice < 25) serve(writer);
+    else if (choice < 36) deliver(writer);
+    else if (choice < 38) rejoin(writer);
+    else if (choice < 39) writer.down.push(...writer.down.slice(0, 1));
+    else {
+      // What the writer sent last may still arrive; the answers are lost.
+      if (random.once(2)) serve(writer);
+      Object.assign(writer, { isOnline: false, up: [], down: [] });
+    }
+  }
+
+  do {
+    for (const writer of writers) {
+      rejoin(writer);
+      while (writer.up.length > 0 || writer.down.length > 0) {
+        serve(writer);
+        deliver(writer);
+      }
+    }
+  } while (writers.some((writer) => writer.inFlight || writer.down.length > 0));
+
+  for (const writer of writers) {
+    const difference = documentDifference(writer.state.document, service.state.document);
+    if (difference) throw new InvariantError("The documents differ in the end", difference);
+  }
+  ledger.check(service.state);
+  return service.conflicts;
+}

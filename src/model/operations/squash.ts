@@ -1,0 +1,97 @@
+import { entries, equal, isKeyword, keys, type Path, setIn } from "@model/data";
+import type { Paragraph } from "@model/document/paragraph";
+import { fieldPath, isSameField } from "@model/document/paragraph-text";
+import { isUnmarked, type Marks } from "@model/document/rich-text";
+import { applyPathOperation } from "./path-operations";
+import { isDelete, isInsert } from "./text/text-change";
+import type { DocumentOperation, OperationParams, TextEdit } from "./types";
+
+export type OperationList = readonly DocumentOperation[];
+
+type Params<Kind extends keyof OperationParams> = Extract<DocumentOperation, readonly [Kind, unknown]>[1];
+type Insertion = Params<":insert-paragraphs-after">;
+
+const sameMarks = (a: Marks | undefined, b: Marks | undefined): boolean =>
+  (isUnmarked(a) && isUnmarked(b)) || equal(a, b);
+
+/** The one edit that does the same as two; nothing when they cancel each other, null when they stay apart. */
+function squashEdits(x: TextEdit, y: TextEdit): TextEdit | undefined | null {
+  if (isInsert(x)) {
+    const end = x.p + x.i.length;
+    if (isInsert(y)) return y.p === end && sameMarks(x.m, y.m) ? { ...x, i: x.i + y.i } : null;
+    if (!isDelete(y) || y.d.length !== 1 || y.p !== end - 1) return null;
+    return x.i.length === 1 ? undefined : { ...x, i: x.i.slice(0, -1) };
+  }
+  if (!isDelete(x) || !isDelete(y) || !sameMarks(x.m, y.m)) return null;
+  if (x.p === y.p + y.d.length) return { ...y, d: y.d + x.d };
+  return x.p === y.p ? { ...x, d: x.d + y.d } : null;
+}
+
+/** The inserted paragraph when the insertion brings exactly this one along. */
+function onlyParagraph(insertion: Insertion, id: unknown): Paragraph | undefined {
+  // References bring no paragraph that could take the change in.
+  if (insertion["only-refs?"] || insertion.paragraphs.length !== 1) return undefined;
+  // A co-writer may bring the same paragraph back, and then their copy stands: what is new must stay apart from it.
+  if (insertion["undo?"] || insertion["paste?"]) return undefined;
+  const [paragraph] = insertion.paragraphs;
+  return paragraph?.id === id ? paragraph : undefined;
+}
+
+const withParagraph = (insertion: Insertion, paragraph: Paragraph): readonly OperationList[] => [
+  [[":insert-paragraphs-after", { ...insertion, paragraphs: [paragraph], "squashed?": true }]],
+];
+
+/** The operation lists that replace two operations in a row. */
+export function squash(a: DocumentOperation, b: DocumentOperation): readonly OperationList[] {
+  const apart = [[a], [b]];
+  if (a[0] === ":change-content" && b[0] === ":change-content") {
+    const [earlier, later] = [a[1], b[1]];
+    const isOneField =
+      earlier["paragraph-id"] === later["paragraph-id"] && isSameField(earlier.field, later.field);
+    const [x, y] = [earlier.change[0], later.change[0]];
+    if (!isOneField || !x || !y || earlier.change.length !== 1 || later.change.length !== 1) return apart;
+    const edit = squashEdits(x, y);
+    if (edit === null) return apart;
+    return edit ? [[[":change-content", { ...earlier, change: [edit], "squashed?": true }]]] : [];
+  }
+  if (a[0] !== ":insert-paragraphs-after") return apart;
+  const insertion = a[1];
+  if (b[0] === ":remove-paragraphs-after") {
+    const removal = b[1];
+    const isSame =
+      insertion.paragraphs.length === 1 &&
+      !insertion["only-refs?"] === !removal["only-refs?"] &&
+      equal(insertion.paragraphs, removal.paragraphs) &&
+      equal(insertion.path, removal.path) &&
+      insertion["paragraph-id"] === removal["paragraph-id"] &&
+      equal(insertion.field, removal.field);
+    return isSame ? [] : apart;
+  }
+  if (b[0] === ":change-content") {
+    const { change, field } = b[1];
+    const paragraph = onlyParagraph(insertion, b[1]["paragraph-id"]);
+    if (!paragraph || change.length !== 1 || !isInsert(change[0]!)) return apart;
+    const p: Path = fieldPath(field);
+    return withParagraph(insertion, applyPathOperation(paragraph, { p, "change-text": change }));
+  }
+  if (b[0] === ":set-fields") {
+    const { to, unset } = b[1];
+    const paragraph = onlyParagraph(insertion, b[1]["paragraph-id"]);
+    const fields = Array.from(keys(to));
+    // What is taken away isn't in the inserted paragraph's map, so others would keep it.
+    if (!paragraph || unset?.length || paragraph.content?.t || !fields.every(isKeyword)) return apart;
+    const merged = Array.from(entries(to)).reduce((map, [key, value]) => setIn(map, [key], value), paragraph);
+    return withParagraph(insertion, merged);
+  }
+  return apart;
+}
+
+/** The operation lists that replace the previous list and the new one. */
+export function squashOpLists(
+  previous: OperationList | null | undefined,
+  next: OperationList,
+): readonly OperationList[] {
+  if (!previous) return [next];
+  if (previous.length !== 1 || next.length !== 1) return [previous, next];
+  return squash(previous[0]!, next[0]!);
+}

@@ -1,0 +1,118 @@
+import { dict, InvariantError, setOf, type ValueSet } from "@model/data";
+import { type NewFields, newParagraph } from "@model/document/new-paragraph";
+import {
+  childOrder,
+  type HoldsDocument,
+  mainOrder,
+  type OrderPath,
+  orderIds,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import type { Field, ParagraphId } from "@model/document/rich-text";
+import type { DocumentOperation, PathOperation } from "./types";
+
+const STASH = [":document", ":stash"] as const;
+
+const idBefore = (ids: readonly ParagraphId[], id: ParagraphId | undefined): ParagraphId | null =>
+  id === undefined ? null : (ids[ids.indexOf(id) - 1] ?? null);
+
+type HoldsAccount = HoldsDocument & { readonly "current-account"?: { readonly id?: string } | null };
+
+export type StashFields = NewFields & { readonly "beat-ids": ValueSet<ParagraphId> };
+
+/** Takes paragraphs out of an order into a new stash item. Without ids the item is empty. */
+export function stashParagraphsOps(
+  state: HoldsAccount,
+  fields: StashFields,
+  options: {
+    readonly "order-path"?: OrderPath;
+    readonly "move-ids"?: readonly ParagraphId[];
+    readonly "after-id"?: ParagraphId | null;
+    readonly now: Date;
+  },
+): readonly [item: Paragraph, insert: DocumentOperation, move: DocumentOperation | undefined] {
+  if (!fields["beat-ids"]) throw new InvariantError("Missing stash beat IDs", { fields, options });
+  const { "order-path": path = mainOrder, "move-ids": ids = [], now } = options;
+  const anchor = options["after-id"] ?? idBefore(orderIds(state, path), ids[0]);
+  const item = newParagraph(":stash-item", {
+    "paragraph-order": [],
+    "stashed-at": now,
+    "stashed-by": state["current-account"]?.id,
+    ...fields,
+    ...(anchor && { "after-id": anchor }),
+  });
+  const insert: DocumentOperation = [
+    ":insert-paragraphs-after",
+    { path: STASH, "after-paragraph-id": null, paragraphs: [item] },
+  ];
+  if (ids.length === 0) return [item, insert, undefined];
+  const to = childOrder(item.id);
+  const move: DocumentOperation = [
+    ":paragraphs/move",
+    { "paragraph-ids": ids, "from-path": path, "from-id": anchor, "to-path": to, "to-id": null },
+  ];
+  return [item, insert, move];
+}
+
+export type StashEffects = {
+  readonly "apply-ops": readonly PathOperation[];
+  readonly "document-ops": readonly DocumentOperation[];
+};
+
+/** Puts what a stash item holds back into an order; nothing when the item is gone. */
+export function unstashOps(
+  state: HoldsDocument,
+  {
+    "after-id": afterId,
+    "order-path": path,
+    "stash-item-id": itemId,
+  }: {
+    readonly "after-id"?: ParagraphId | null;
+    readonly "order-path": OrderPath;
+    readonly "stash-item-id": ParagraphId;
+  },
+): StashEffects | undefined {
+  const item = paragraphById(state, itemId);
+  if (!item) return undefined;
+  const from = childOrder(itemId);
+  const stashed = orderParagraphs(state, from);
+  const isScript = path.length === mainOrder.length && mainOrder.every((key, index) => path[index] === key);
+  const linked = new Set(isScript ? orderParagraphs(state).map((paragraph) => paragraph["beat-id"]) : []);
+  const conflicts = stashed.flatMap(({ id, "beat-id": beatId }): DocumentOperation[] => {
+    if (!beatId || !linked.has(beatId)) return [];
+    const change = {
+      "paragraph-id": id,
+      from: dict<Field, unknown>([[":beat-id", beatId]]),
+      to: dict<Field, unknown>([[":beat-id", null]]),
+      "stash/drop-beat-conflict?": true,
+    };
+    return [[":set-fields", change]];
+  });
+  const move: DocumentOperation = [
+    ":paragraphs/move",
+    {
+      "paragraph-ids": stashed.map(({ id }) => id),
+      "from-path": from,
+      "from-id": null,
+      "to-path": path,
+      "to-id": afterId ?? null,
+    },
+  ];
+  const removal: DocumentOperation = [
+    ":remove-paragraphs-after",
+    {
+      path: STASH,
+      "after-paragraph-id": idBefore(orderIds(state, STASH), itemId),
+      paragraphs: [{ ...item, "paragraph-order": [] }],
+    },
+  ];
+  return {
+    "apply-ops": [...(item["beat-ids"] ?? setOf<ParagraphId>())].map((id) => ({
+      p: [":edit", ":analysis", ":paragraphs", id, ":stashed?"],
+      set: false,
+    })),
+    "document-ops": [...conflicts, ...(stashed.length > 0 ? [move] : []), removal],
+  };
+}

@@ -1,0 +1,24 @@
+import type { Marks } from "@model/document/rich-text";
+import type { DocumentOperation, TextChange } from "../types";
+import { isInsert } from "./text-change";
+
+const marked = (change: TextChange, marks: Marks): TextChange =>
+  change.map((edit) => (isInsert(edit) ? { ...edit, m: { ...edit.m, ...marks } } : edit));
+
+/** The operation as a window and its analyzer apply it while changes are marked. It is sent without the marks. */
+export function withChangeMarks(operation: DocumentOperation, by?: Marks["by"]): DocumentOperation {
+  const [kind, params] = operation;
+  switch (kind) {
+    case ":change-content":
+      if (params["undo?"] || params["skip-changemarks?"]) return operation;
+      return [kind, { ...params, change: marked(params.change, { ins: true, ...(by && { by }) }) }];
+    case ":merge":
+      return params.insertion
+        ? [kind, { ...params, insertion: marked(params.insertion, { ins: true }) }]
+        : operation;
+    case ":split":
+      return [kind, { ...params, paragraph: { ...params.paragraph, ins: true } }];
+    default:
+      return operation;
+  }
+}

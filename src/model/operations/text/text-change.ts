@@ -1,0 +1,121 @@
+import { equal, InvariantError, print } from "@model/data";
+import {
+  deleteText,
+  insertText,
+  isRemoval,
+  layMarks,
+  type MarkKey,
+  markSegments,
+  type RichText,
+  splitRichText,
+} from "@model/document/rich-text";
+import type { MarkChange, TextChange, TextDelete, TextEdit, TextInsert } from "../types";
+
+export const isInsert = (edit: TextEdit): edit is TextInsert => "i" in edit && edit.i !== undefined;
+export const isDelete = (edit: TextEdit): edit is TextDelete => "d" in edit && edit.d !== undefined;
+export const isMarkChange = (edit: TextEdit): edit is MarkChange => !isInsert(edit) && !isDelete(edit);
+
+export function applyTextInsert(value: RichText, edit: TextInsert): RichText {
+  if (!edit.i) return value;
+  if (edit.p > value.t.length) throw new InvariantError("Invalid insert", { text: value, operation: edit });
+  return insertText(value, edit.p, edit.i, edit.m);
+}
+
+export function applyTextDelete(value: RichText, edit: TextDelete): RichText {
+  const actual = value.t.slice(edit.p, edit.p + edit.d.length);
+  if (actual !== edit.d) throw new InvariantError("Invalid delete", { text: value, operation: edit, actual });
+  return edit.d ? deleteText(value, edit.p, edit.d.length) : value;
+}
+
+export const applyMarkOp = (value: RichText, edit: MarkChange): RichText =>
+  layMarks(value, [edit.p, edit.p + edit.l], edit.m);
+
+export const applyTextOp = (value: RichText, edit: TextEdit): RichText =>
+  isInsert(edit)
+    ? applyTextInsert(value, edit)
+    : isDelete(edit)
+      ? applyTextDelete(value, edit)
+      : applyMarkOp(value, edit);
+
+export const applyTextChange = (value: RichText, change: TextChange): RichText =>
+  change.reduce(applyTextOp, value);
+
+/** Marks that were there before come back, the others are taken away. */
+function invertMarkChange({ p, l, m, was }: MarkChange): MarkChange {
+  const keys = Object.keys(m) as MarkKey[];
+  const before = Object.fromEntries(keys.map((key) => [key, was?.[key] ?? null]));
+  const set = keys.filter((key) => !isRemoval(m[key]));
+  if (set.length === 0) return { p, l, m: before };
+  return { p, l, m: before, was: Object.fromEntries(set.map((key) => [key, m[key]])) };
+}
+
+export function invertTextOp(edit: TextEdit): TextEdit {
+  if (isInsert(edit)) {
+    const { i, ...rest } = edit;
+    return { ...rest, d: i };
+  }
+  if (isDelete(edit)) {
+    const { d, ...rest } = edit;
+    return { ...rest, i: d };
+  }
+  if (edit.m) return invertMarkChange(edit);
+  throw new InvariantError(`No matching clause: ${print(edit)}`);
+}
+
+/** What undoes the change: each edit inverted, the last one first. */
+export const invertTextChange = (change: TextChange): TextChange => change.map(invertTextOp).reverse();
+
+/** The edits that take out a stretch of the text, one for each run of equal marks, so that undo restores them. */
+export function deletionOf(value: RichText, start: number, end = value.t.length): TextChange {
+  return markSegments((text, marks, [from, to]) => {
+    const d = text.slice(Math.max(0, start - from), Math.max(0, end - from));
+    if (!d || to <= start) return [];
+    return [Object.keys(marks).length > 0 ? { p: start, d, m: marks } : { p: start, d }];
+  }, value).flat();
+}
+
+/** The edits that put the whole value in at a position. */
+export function insertionOf(value: RichText, at: number): TextChange {
+  return markSegments(
+    (i, marks, [start]): TextInsert =>
+      Object.keys(marks).length > 0 ? { p: at + start, i, m: marks } : { p: at + start, i },
+    value,
+  );
+}
+
+/** Replaces as little as can be, since what is typed inside the replaced text goes with it. */
+export function replacementOf(old: RichText, wanted: RichText): TextChange {
+  const most = Math.min(old.t.length, wanted.t.length);
+  let [start, end] = [0, 0];
+  while (start < most && old.t[start] === wanted.t[start]) start++;
+  while (start + end < most && old.t.at(-1 - end) === wanted.t.at(-1 - end)) end++;
+  const [, middle] = splitRichText(splitRichText(wanted, wanted.t.length - end)[0], start);
+  const change = [...deletionOf(old, start, old.t.length - end), ...insertionOf(middle, start)];
+  return equal(applyTextChange(old, change), wanted)
+    ? change
+    : [...deletionOf(old, 0), ...insertionOf(wanted, 0)];
+}
+
+/**
+ * The mark changes that do the same as this one and can be undone: one for each stretch with other marks before,
+ * and each key by its name, since "all marks" would mean others once a co-writer has marked the same text.
+ */
+export function exactMarkChange(value: RichText, edit: MarkChange): readonly MarkChange[] {
+  const end = edit.p + edit.l;
+  const named = Object.keys(edit.m) as MarkKey[];
+  return markSegments((_, marks, [from, to]): MarkChange[] => {
+    const p = Math.max(from, edit.p);
+    const l = Math.min(to, end) - p;
+    if (l <= 0) return [];
+    const m: Record<string, unknown> = {};
+    const was: Record<string, unknown> = {};
+    for (const key of named.length > 0 ? named : (Object.keys(marks) as MarkKey[])) {
+      if (!isRemoval(marks[key])) was[key] = marks[key];
+      const next = edit.m[key];
+      if (!equal(isRemoval(next) ? undefined : next, was[key])) m[key] = isRemoval(next) ? null : next;
+      else delete was[key];
+    }
+    if (Object.keys(m).length === 0) return [];
+    return [Object.keys(was).length > 0 ? { p, l, m, was } : { p, l, m }];
+  }, value).flat();
+}

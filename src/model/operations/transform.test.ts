@@ -1,0 +1,367 @@
+import { dict, equal } from "@model/data";
+import { childOrder, mainOrder, type Paragraph, paragraphById } from "@model/document/paragraph";
+import type { Field } from "@model/document/rich-text";
+import { expect, test } from "vitest";
+import { applyDocumentOperations } from "./document-operations";
+import { exactOperations } from "./exact-operations";
+import { inverseOf } from "./inverse";
+import { withOwnParams } from "./own-params";
+import { splitParagraphOp } from "./paragraph-ops";
+import { shownLetters } from "./simulation/ledger";
+import type { Holder } from "./simulation/random-edits";
+import { simulateSession } from "./simulation/session";
+import { type OperationList, squashOpLists } from "./squash";
+import { scriptOf, textsOf } from "./test-documents";
+import { insertionOf } from "./text/text-change";
+import { transformOpLists } from "./transform";
+import type { DocumentOperation } from "./types";
+import { undoStep } from "./undo";
+
+/**
+ * "type a 2 X", "erase a 1 bc", "split a 3 n", "merge a b", "add x a", "remove a b", "move a c", "restore a x y"
+ * (after a), "replace a X"; "-" is the front.
+ */
+function operationOf(state: Holder, edit: string): DocumentOperation {
+  const [verb, id = "", second = "", third = ""] = edit.split(" ");
+  const paragraph = (named: string) => paragraphById(state, named)!;
+  const [path, p, after] = [mainOrder, Number(second), second === "-" ? null : second];
+  switch (verb) {
+    case "type":
+      return [":change-content", { "paragraph-id": id, change: [{ p, i: third }] }];
+    case "erase":
+      return [":change-content", { "paragraph-id": id, change: [{ p, d: third }] }];
+    case "replace":
+      return [":set-fields", { "paragraph-id": id, to: dict([[":content", { t: second }]]) }];
+    case "split":
+      return splitParagraphOp(path, paragraph(id), p, { "force-id": third });
+    case "merge": {
+      const insertion = insertionOf(paragraph(second).content!, paragraph(id).content!.t.length);
+      return [":merge", { "base-id": id, "order-path": path, paragraph: paragraph(second), insertion }];
+    }
+    case "add": {
+      const paragraphs = [{ id, kind: ":action", content: { t: id } }] as const;
+      return [":insert-paragraphs-after", { path, "after-paragraph-id": after, paragraphs }];
+    }
+    case "restore": {
+      const paragraphs = edit
+        .split(" ")
+        .slice(2)
+        .map((t): Paragraph => ({ id: t, kind: ":action", content: { t } }));
+      return [":insert-paragraphs-after", { path, "after-paragraph-id": id, paragraphs }];
+    }
+    case "remove":
+      return [":remove-paragraphs-after", { path, paragraphs: edit.split(" ").slice(1).map(paragraph) }];
+    default:
+      return [
+        ":paragraphs/move",
+        { "paragraph-ids": [id], "from-path": path, "to-path": path, "to-id": after },
+      ];
+  }
+}
+
+function edited(start: Holder, edits: string): readonly [Holder, readonly DocumentOperation[]] {
+  let state = start;
+  const operations = edits.split(", ").flatMap((edit) => {
+    const exact = exactOperations(state, [operationOf(state, edit)]);
+    state = applyDocumentOperations(state, exact);
+    return exact;
+  });
+  return [state, operations];
+}
+
+/** The edits, then the removal of the paragraphs and its undoing. */
+function undoneRemoval(start: Holder, edits: string, ids: string): ReturnType<typeof edited> {
+  const [state, operations] = edited(start, edits);
+  const [, removal] = edited(state, `remove ${ids}`);
+  return [state, [...operations, ...removal, ...inverseOf(removal)]];
+}
+
+/** The service's document after both lists, which must be the later writer's too. */
+function crossed(start: Holder, remote: OperationList, local: OperationList): Holder {
+  const [remoteAfter, localAfter] = transformOpLists(remote, local);
+  const served = applyDocumentOperations(start, [...remote, ...localAfter.flat()]);
+  expect(equal(applyDocumentOperations(start, [...local, ...remoteAfter]), served)).toBe(true);
+  return served;
+}
+
+test.each([
+  ["a move lands after what was inserted there", "a b c d", "add N a", "move d a", "a|N|d|b|c"],
+  ["an insert travels with the paragraph before it", "a b c", "add N a", "move a c", "b|c|a|N"],
+  ["a move after a removed paragraph", "a b c d", "remove c d", "move b d", "a|b"],
+  ["one paragraph to two places", "a b c d", "move d a", "move d b", "a|b|d|c"],
+  ["an insert inside a removed block stays", "a b c", "remove a b", "add N a", "N|c"],
+  ["two cuts", "a:ABCDEFGHIJKLMN", "split a 4 r", "split a 10 l", "ABCD|EFGHIJ|KLMN"],
+  ["typing follows the tail of a cut", "a:abcdef", "split a 3 r", "type a 5 X", "abc|deXf"],
+  ["the same cut makes one paragraph", "a:abcd", "split a 2 r", "split a 2 l, type l 1 X", "ab|cXd"],
+  [
+    "text between two cuts at one place",
+    "a:abcd",
+    "split a 2 r",
+    "split a 2 l, split l 0 m, type l 0 X",
+    "ab|X|cd",
+  ],
+  ["typing follows a merge", "a:ab b:cd", "merge a b", "type b 1 X, type a 2 Y", "abYcXd"],
+  [
+    "typing on both sides of a seam keeps its order",
+    "a:ab b:cd",
+    "merge a b, type a 2 X",
+    "type b 0 Y",
+    "abXYcd",
+  ],
+  ["a merge into a removed paragraph keeps its text", "a:ab b:cd", "remove a", "merge a b", "cd"],
+  [
+    "a paragraph that a cut brings back too takes no others along",
+    "a:ab z",
+    "split a 1 c",
+    "restore z x c y",
+    "a|bc|z|x|y",
+  ],
+  ["typing in a copy that a cut brings back too", "a:ac", "split a 1 c", "restore a c, type c 1 X", "a|cX"],
+  [
+    "typing in that copy, its neighbours and the tail of the cut",
+    "a:ac z",
+    "split a 1 c",
+    "restore z x c y, type c 0 X, type y 1 Y, type a 2 Z",
+    "a|XcZ|z|x|yY",
+  ],
+  [
+    "typing above a cut at the start of a paragraph that both made",
+    "a:ab z",
+    "restore z c",
+    "split a 1 c, split c 0 d, type c 0 X",
+    "a|X|b|z|c",
+  ],
+  ["three paragraphs become one", "a b c", "merge a b", "merge b c", "abc"],
+  [
+    "much typing on both sides",
+    "a:abc b:def",
+    "type a 0 1, type b 1 2, erase a 1 ab",
+    "type a 3 X, erase b 0 d, erase a 0 a",
+    "1cX|2ef",
+  ],
+])("%s", (_, script, remoteEdits, localEdits, expected) => {
+  const [[theirs, remote], [ours, local]] = [
+    edited(scriptOf(script), remoteEdits),
+    edited(scriptOf(script), localEdits),
+  ];
+  const [remoteAfter, localAfter] = transformOpLists(remote, local);
+  const served = applyDocumentOperations(theirs, localAfter.flat());
+  expect(textsOf(served)).toBe(expected);
+  expect(equal(applyDocumentOperations(ours, remoteAfter), served)).toBe(true);
+});
+
+test.each([
+  ["inside the typed text", "a:", "type a 0 hello", "type a 2 X", "X"],
+  ["in the new paragraph", "a", "add new a", "type new 1 X", "a|X"],
+  [
+    "in a line of their own, begun in the new paragraph",
+    "a",
+    "add new a",
+    "split new 3 r, type r 0 X",
+    "a|X",
+  ],
+  ["over a replaced text", "a", "replace a own", "replace a X", "X"],
+  ["over the new paragraph's text", "a", "add new a", "replace new X", "a|X"],
+  ["after the cut", "a:abcd", "split a 2 n", "type n 1 X", "abcXd"],
+])("undo leaves what a co-writer typed %s", (_, script, own, others, expected) => {
+  const [mine, change] = edited(scriptOf(script), own);
+  const [state, remote] = edited(mine, others);
+  const undoing = undoStep(state, change, remote);
+  const undone = applyDocumentOperations(state, undoing.operations);
+  expect(textsOf(undone)).toBe(expected);
+  // The step below is undone past these.
+  expect(textsOf(applyDocumentOperations(scriptOf(script), undoing.remote))).toBe(expected);
+});
+
+test("words typed at the end of a paragraph stay there when a co-writer joins the next one to it and undoes that", () => {
+  const start = scriptOf("a:one b:two");
+  const [, merge] = edited(start, "merge a b");
+  const [, typing] = edited(start, "type a 3 X");
+  const [, rebased] = transformOpLists([...merge, ...inverseOf(merge)], typing);
+  expect(textsOf(applyDocumentOperations(start, rebased.flat()))).toBe("oneX|two");
+});
+
+test.each([
+  ["at the start of the second", "a:one b:two", "merge a b", "type b 0 X", "one|Xtwo"],
+  ["into an empty one, and the one above is removed", "a:one b:", "merge a b", "type b 0 X, remove a", "X"],
+  ["at the end of the middle one", "a b c", "merge a b, merge a c", "type b 1 X", "a|bX|c"],
+  ["below an empty one", "a b: c", "merge b c, merge a b", "type c 0 X", "a||Xc"],
+])("words typed %s keep their paragraph when merges are taken back", (_, script, joins, edits, expected) => {
+  const [[joined, merges], [ours, local]] = [
+    edited(scriptOf(script), joins),
+    edited(scriptOf(script), edits),
+  ];
+  // The writer learns of the merges; the service then takes what was sent past their undoing.
+  const [first, unsent] = transformOpLists(merges, local);
+  const [second, rebased] = transformOpLists(inverseOf(merges), unsent.flat().map(withOwnParams));
+  const served = applyDocumentOperations(joined, [...inverseOf(merges), ...rebased.flat()]);
+  expect(textsOf(served)).toBe(expected);
+  expect(textsOf(applyDocumentOperations(ours, [...first, ...second]))).toBe(expected);
+});
+
+test.each([
+  ["undoing", "undo?", "abcd", "abXcd"],
+  ["undoing, with other words", "undo?", "1abcd2", "X1abcd2"],
+  ["pasting", "paste?", "abcd", "abXcd"],
+])(
+  "what is typed into a paragraph stays when a co-writer brings it back too by %s",
+  (_, flag, t, expected) => {
+    const back = (t: string): DocumentOperation => [
+      ":insert-paragraphs-after",
+      { path: mainOrder, paragraphs: [{ id: "b", kind: ":action", content: { t } }], [flag]: true },
+    ];
+    const start = scriptOf("a");
+    const [ours, typing] = edited(applyDocumentOperations(start, [back("abcd")]), "type b 2 X");
+    const [remote, local] = transformOpLists([back(t)], squashOpLists([back("abcd")], typing).flat());
+    expect(textsOf(applyDocumentOperations(start, [back(t), ...local.flat()]))).toBe(`${expected}|a`);
+    expect(textsOf(applyDocumentOperations(ours, remote))).toBe(`${expected}|a`);
+  },
+);
+
+test.each([
+  ["the second has more", "one two", "one new two", "one new twoX"],
+  ["each has a word of its own", "the house burns", "the horse burns", "the house horse burnsX"],
+  ["the first has none", undefined, "one", "oneX"],
+  ["the first has none, the second an empty one", undefined, "", "X"],
+])("a card that two bring back keeps the words of both titles when %s", (_, first, second, expected) => {
+  const back = (t?: string): DocumentOperation => [
+    ":cards/add",
+    { paragraph: { id: "c", kind: ":card", ...(t === undefined ? {} : { title: { t } }) } },
+  ];
+  const typing: DocumentOperation = [
+    ":change-content",
+    { "paragraph-id": "c", field: ":title", change: [{ p: second.length, i: "X" }] },
+  ];
+  expect(shownLetters(crossed(scriptOf("a:"), [back(first)], [back(second), typing]))).toBe(expected);
+});
+
+const sentence = "She opens the door and looks at the rain.";
+
+test.each([
+  [
+    "one changed both its ends",
+    "erase b 0 She, type b 0 Mara, erase b 37 rain, type b 37 yard",
+    "type b 0 Now,",
+    "Mara Now,She opens the door and Xlooks at the yard rain.",
+  ],
+  ["each added at one end", "type b 0 (", "type b 41 )", "(She opens the door and Xlooks at the rain.)"],
+  ["one wrote it anew", "replace b No", "type b 41 !", "No She opens the door and Xlooks at the rain.!"],
+])("two who delete a paragraph and undo that get each word once when %s", (_, first, second, expected) => {
+  const start = applyDocumentOperations(scriptOf("a b:"), [
+    [":change-content", { "paragraph-id": "b", change: [{ p: 0, i: sentence }] }],
+  ]);
+  const [[, remote], [ours, local]] = [undoneRemoval(start, first, "b"), undoneRemoval(start, second, "b")];
+  const [, typing] = edited(ours, `type b ${paragraphById(ours, "b")!.content!.t.indexOf("looks")} X`);
+  expect(textsOf(crossed(start, remote, [...local, ...typing]))).toBe(`a|${expected}`);
+});
+
+test.each([
+  ["cut it", "a b:onetwo", ["split b 3 c", "b c"], ["type b 0 X", "b"]],
+  ["joined the next to it", "a b:one c:two", ["merge b c", "b"], ["type b 0 X", "b c"]],
+] as const)(
+  "two who delete a paragraph and undo that get its end once when one had %s",
+  (_, script, x, y) => {
+    const start = scriptOf(script);
+    const [[, one], [, other]] = [undoneRemoval(start, x[0], x[1]), undoneRemoval(start, y[0], y[1])];
+    expect(textsOf(crossed(start, one, other))).toBe("a|Xone|two");
+    expect(textsOf(crossed(start, other, one))).toBe("a|Xone|two");
+  },
+);
+
+test("what is typed into an empty paragraph returns to it when its merge is undone", () => {
+  const start = scriptOf("a:one b:");
+  const [joined, merge] = edited(start, "merge a b");
+  const [, typing] = edited(start, "type b 0 X");
+  const served = crossed(start, [...merge, ...undoStep(joined, merge, []).operations], typing);
+  expect(textsOf(served)).toBe("one|X");
+});
+
+const note: Paragraph = { id: "n", kind: ":document/note", title: { t: "" }, "paragraph-order": [] };
+const line: Paragraph = { id: "l", kind: ":general", content: { t: "" } };
+const addNote: DocumentOperation = [
+  ":insert-paragraphs-after",
+  { path: [":document", ":notes"], paragraphs: [note] },
+];
+const addLine = (t: string): DocumentOperation => [
+  ":insert-paragraphs-after",
+  { path: childOrder(note.id), paragraphs: [{ ...line, content: { t } }] },
+];
+const typeX = (id: string, field: Field): DocumentOperation => [
+  ":change-content",
+  { "paragraph-id": id, field, change: [{ p: 1, i: "X" }] },
+];
+
+test.each<[string, DocumentOperation[], DocumentOperation]>([
+  ["a new note", [addNote], addLine("X")],
+  ["the first line of a new note", [addNote, addLine("own")], typeX(line.id, ":content")],
+  [
+    "a new card",
+    [[":cards/add", { paragraph: { id: "c", kind: ":card", title: { t: "own" } } }]],
+    typeX("c", ":title"),
+  ],
+  [
+    "a replaced text",
+    [[":set-fields", { "paragraph-id": "a", to: dict([[":content", { t: "own" }]]) }]],
+    typeX("a", ":content"),
+  ],
+])("undoing %s leaves what a co-writer wrote there", (_, own, theirs) => {
+  const start = scriptOf("a:");
+  const change = exactOperations(start, own);
+  const state = applyDocumentOperations(start, [...change, theirs]);
+  const { operations, remote } = undoStep(state, change, [theirs]);
+  expect(shownLetters(applyDocumentOperations(state, operations))).toBe("X");
+  expect(shownLetters(applyDocumentOperations(start, remote))).toBe("X");
+});
+
+test("typing stays in a note that two bring back with different lines", () => {
+  const back = (ids: readonly string[]): DocumentOperation => [
+    ":insert-paragraphs-after",
+    { path: [":document", ":notes"], paragraphs: [{ ...note, title: { t: "n" }, "paragraph-order": ids }] },
+  ];
+  const start = { document: { ...scriptOf("a b").document, "paragraph-order": [] } };
+  const served = crossed(start, [back(["a", "b"])], [back(["a"]), typeX(note.id, ":title"), addLine("Y")]);
+  expect(shownLetters(served)).toBe("YabnX");
+  const belowB: DocumentOperation = [
+    ":insert-paragraphs-after",
+    { path: childOrder(note.id), "after-paragraph-id": "b", paragraphs: [{ ...line, content: { t: "Y" } }] },
+  ];
+  expect(shownLetters(crossed(start, [back(["a"])], [back(["a", "b"]), belowB]))).toBe("abYn");
+  expect(shownLetters(crossed(start, [back(["a", "b"])], [back(["b", "a"]), belowB]))).toBe("abYn");
+});
+
+test("typing stays in a note that came back, when the co-writer who removed it too had moved a line out", () => {
+  const notes = [":document", ":notes"] as const;
+  const [source, target] = [note, { ...note, id: "m" }];
+  const removal = (paragraph: Paragraph, after: string | null = null): DocumentOperation => [
+    ":remove-paragraphs-after",
+    { path: notes, "after-paragraph-id": after, paragraphs: [paragraph] },
+  ];
+  const start = applyDocumentOperations(scriptOf("a"), [
+    [":insert-paragraphs-after", { path: notes, paragraphs: [{ ...source, title: { t: "n" } }, target] }],
+    addLine("l"),
+  ]);
+  const move: DocumentOperation = [
+    ":paragraphs/move",
+    { "paragraph-ids": [line.id], "from-path": childOrder(source.id), "to-path": childOrder(target.id) },
+  ];
+  const gone = exactOperations(start, [move, removal(source)]);
+  const typing = [...gone, ...inverseOf(gone.slice(1)), typeX(source.id, ":title")];
+  const removing = exactOperations(start, [removal(target, source.id), removal(source)]);
+  expect(shownLetters(crossed(start, typing, removing))).toBe("alnX");
+  expect(shownLetters(crossed(start, removing, typing))).toBe("alnX");
+});
+
+test("what was typed into a document that has been replaced is a conflict, never dropped", () => {
+  const [{ document }, typing] = edited(scriptOf("a"), "type a 0 X");
+  expect(() => transformOpLists([[":start-with", { document }]], typing)).toThrow("replaced");
+});
+
+test("writers on bad lines end with one document and all their letters", { timeout: 120_000 }, () => {
+  // `npm run simulate` is the long run.
+  const onceFailed = [
+    1035151, 1035651, 3006137, 6021858, 12054676, 13056851, 21051249, 42057275, 52063189, 900001386,
+    910025125, 930035376, 1200010697, 1200010720, 3120043459,
+  ];
+  for (const seed of [...onceFailed, ...Array(500).keys()])
+    expect(() => simulateSession(seed), `seed ${seed}`).not.toThrow();
+});

@@ -1,0 +1,176 @@
+import { InvariantError } from "@model/data";
+import { fieldPath } from "@model/document/paragraph-text";
+import type { TransformedPair } from "./pairs/arrange-paragraphs";
+import { staysBehind, type TextOperation, textOperation, wasMerged } from "./pairs/pair-basics";
+import { transformPair } from "./pairs/transform-pair";
+import { type TransformOptions, transformTextChangeRows } from "./text/transform-text";
+import type { DocumentOperation, TextChange } from "./types";
+
+type Operations = readonly DocumentOperation[];
+
+/** The local operation as it applies after the base. */
+export const rebase = (base: DocumentOperation, operation: DocumentOperation): Operations =>
+  transformPair(base, operation)[1];
+
+/** The base as it applies after the local operation. */
+export const tfbase = (base: DocumentOperation, operation: DocumentOperation): Operations =>
+  transformPair(base, operation)[0];
+
+/** No real pair needs more; a rule that answers with ever more operations must not hang the application. */
+const maximumSteps = 300;
+
+type Steps = { left: number };
+
+function transformOne(
+  base: Operations,
+  operation: DocumentOperation,
+  options: TransformOptions | undefined,
+  steps?: Steps,
+): TransformedPair {
+  const after: DocumentOperation[] = [];
+  let current: Operations = [operation];
+  for (const remote of base) {
+    if (current.length === 0) {
+      after.push(remote);
+      continue;
+    }
+    const budget = steps ?? { left: maximumSteps };
+    let remotes: Operations = [remote];
+    const next: DocumentOperation[] = [];
+    for (const local of current) {
+      if (--budget.left < 0)
+        throw new InvariantError("Operations can't be transformed", { remote, operation });
+      const [newRemotes, locals] =
+        remotes.length === 1
+          ? transformPair(remotes[0]!, local, options)
+          : transformOne(remotes, local, options, budget);
+      remotes = newRemotes;
+      next.push(...locals);
+    }
+    after.push(...remotes);
+    current = next;
+  }
+  return [after, current];
+}
+
+/** The remote operations as they apply after the local one, and the local one as it applies after all of them. */
+export const transformOpList = (
+  remote: Operations,
+  operation: DocumentOperation,
+  options?: TransformOptions,
+): TransformedPair => transformOne(remote, operation, options);
+
+const isText = (operation: DocumentOperation): operation is TextOperation =>
+  operation[0] === ":change-content";
+
+/** Rows of text changes, and the rows of other operations between them. */
+function runsOf(operations: Operations): readonly Operations[] {
+  const runs: DocumentOperation[][] = [];
+  for (const operation of operations) {
+    const run = runs.at(-1);
+    if (run && isText(run[0]!) === isText(operation)) run.push(operation);
+    else runs.push([operation]);
+  }
+  return runs;
+}
+
+/** The places of each field's changes, in rows that a merge has or hasn't brought there. */
+function byField(operations: readonly TextOperation[]): ReadonlyMap<string, readonly (readonly number[])[]> {
+  const fields = new Map<string, number[][]>();
+  operations.forEach((operation, place) => {
+    const key = `${operation[1]["paragraph-id"]} ${fieldPath(operation[1].field).join(" ")}`;
+    const rows = fields.get(key) ?? [];
+    const row = rows.at(-1);
+    if (row && wasMerged(operations[row[0]!]!) === wasMerged(operation)) row.push(place);
+    else fields.set(key, [...rows, [place]]);
+  });
+  return fields;
+}
+
+/** The same as pair by pair, but after hours of typing offline it takes milliseconds and not seconds. */
+function transformTyping(
+  remote: readonly TextOperation[],
+  local: readonly TextOperation[],
+  options: TransformOptions | undefined,
+): TransformedPair {
+  const remoteChanges = remote.map(([, { change }]) => change);
+  const localChanges = local.map(([, { change }]) => change);
+  const remoteFields = byField(remote);
+  const cross = (remotePlaces: readonly number[], places: readonly number[]) => {
+    const theirs = remotePlaces.map((place) => remoteChanges[place]!);
+    const ours = places.map((place) => localChanges[place]!);
+    const [bases, changes] = staysBehind(remote[remotePlaces[0]!]!, local[places[0]!]!, options)
+      ? transformTextChangeRows(ours, theirs).toReversed()
+      : transformTextChangeRows(theirs, ours, options);
+    for (const [k, place] of remotePlaces.entries()) remoteChanges[place] = bases![k]!;
+    for (const [k, place] of places.entries()) localChanges[place] = changes![k]!;
+  };
+  for (const [key, rows] of byField(local)) {
+    for (const row of rows) for (const remoteRow of remoteFields.get(key) ?? []) cross(remoteRow, row);
+  }
+  const rewritten = (operations: readonly TextOperation[], changes: readonly TextChange[]) =>
+    operations.flatMap((operation, k) =>
+      changes[k] === operation[1].change ? [operation] : textOperation(operation, changes[k]!),
+    );
+  return [rewritten(remote, remoteChanges), rewritten(local, localChanges)];
+}
+
+function transformRuns(
+  remote: Operations,
+  local: Operations,
+  options: TransformOptions | undefined,
+): TransformedPair {
+  const areMany = remote.length * local.length > 8;
+  if (areMany && remote.every(isText) && local.every(isText)) return transformTyping(remote, local, options);
+  let after = remote;
+  const rebased: DocumentOperation[] = [];
+  for (const operation of local) {
+    const [newRemote, operations] = transformOne(after, operation, options);
+    after = newRemote;
+    rebased.push(...operations);
+  }
+  return [after, rebased];
+}
+
+/**
+ * The remote operations as they apply after all local ones, and the local ones as they apply after them: one list,
+ * or none when nothing is left to do.
+ */
+export function transformOpLists(
+  remote: Operations,
+  local: Operations,
+  options?: TransformOptions,
+): readonly [remote: Operations, local: readonly Operations[]] {
+  let after = remote;
+  const rebased: Operations[] = [];
+  for (const run of runsOf(local)) {
+    let current = run;
+    after = runsOf(after).flatMap((remoteRun) => {
+      const [newRemote, operations] = transformRuns(remoteRun, current, options);
+      current = operations;
+      return newRemote;
+    });
+    rebased.push(current);
+  }
+  const operations = rebased.flat();
+  return [after, operations.length > 0 ? [operations] : []];
+}
+
+/**
+ * What the service does with a late envelope. Given the operations since its base, in order, it gives the
+ * envelope's lists as they apply now, to store and send on, and those operations as its writer must apply them
+ * on top of the envelope, to send back with the acknowledgement.
+ */
+export function rebaseEnvelope(
+  since: Operations,
+  lists: readonly Operations[],
+): { readonly lists: readonly Operations[]; readonly since: Operations } {
+  let after = since;
+  const rebased: Operations[] = [];
+  for (const list of lists) {
+    const [newSince, operations] = transformOpLists(after, list);
+    after = newSince;
+    rebased.push(...operations);
+  }
+  return { lists: rebased, since: after };
+}

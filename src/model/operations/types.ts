@@ -1,0 +1,122 @@
+import type { Dict, Keyword, Path } from "@model/data";
+import type { Document, OrderPath, Paragraph } from "@model/document/paragraph";
+import type { Field, Marks, ParagraphId } from "@model/document/rich-text";
+
+declare module "@model/document/paragraph" {
+  interface Paragraph {
+    /** The marks that the kind's format implied have become marks of the text. */
+    readonly "formatted?"?: boolean | null;
+    /** In a comparison only: the whole paragraph is new. */
+    readonly ins?: boolean;
+  }
+}
+
+export type TextInsert = { readonly p: number; readonly i: string; readonly m?: Marks };
+export type TextDelete = { readonly p: number; readonly d: string; readonly m?: Marks };
+/** `was` holds what the named marks were before, for undo. */
+export type MarkChange = { readonly p: number; readonly l: number; readonly m: Marks; readonly was?: Marks };
+export type TextEdit = TextInsert | TextDelete | MarkChange;
+
+/** Each edit applies to the text that the one before it produced. */
+export type TextChange = readonly TextEdit[];
+
+/** One change of one place in the state. */
+export type PathOperation = { readonly p: Path } & (
+  | { readonly set: unknown }
+  | { readonly unset: unknown }
+  | { readonly after: unknown; readonly "insert-v": readonly unknown[] }
+  | { readonly "append-v": readonly unknown[] }
+  | { readonly "remove-v": unknown }
+  | { readonly "remove-all": ReadonlySet<unknown> }
+  | { readonly "change-text": TextChange }
+  | { readonly add: unknown }
+  | { readonly rem: unknown }
+  | { readonly push: unknown }
+  | { readonly pop: true }
+);
+
+/** Where the ids of inserted or removed paragraphs stand: an order path, or a container's own order. */
+type InOrder = {
+  readonly path?: OrderPath;
+  readonly "paragraph-id"?: ParagraphId;
+  readonly field?: Field;
+  readonly "after-paragraph-id"?: ParagraphId | null;
+  readonly "only-refs?"?: boolean;
+};
+
+/** Keys that operations of every kind may carry. */
+type Common = {
+  readonly "remote?"?: boolean;
+  readonly "undo?"?: boolean;
+  readonly "skip-changemarks?"?: boolean;
+  readonly "squashed?"?: boolean;
+  readonly "table-read-op?"?: boolean;
+  /** The kind of damage that the operation repairs. */
+  readonly "auto-fix"?: Keyword;
+};
+
+export type OperationParams = {
+  readonly ":start-with": { readonly document: Document };
+  readonly ":no-op": {
+    /** What is left of bringing back a paragraph that was revived already: a removal that crosses it is spent. */
+    readonly "restored-id"?: ParagraphId;
+  };
+  readonly ":insert-paragraphs-after": InOrder & {
+    readonly paragraphs: readonly Paragraph[];
+    readonly "paste?"?: boolean;
+    /** Takes back a removal because a restoring move needs the container. No writer asked for it. */
+    readonly "revived?"?: boolean;
+  };
+  readonly ":remove-paragraphs-after": InOrder & {
+    readonly paragraphs: readonly Paragraph[];
+    readonly "nil-pid-fix?"?: boolean;
+  };
+  readonly ":paragraphs/move": {
+    readonly "paragraph-ids": readonly ParagraphId[];
+    readonly "from-path"?: OrderPath;
+    readonly "to-path"?: OrderPath;
+    readonly "from-id"?: ParagraphId | null;
+    readonly "to-id"?: ParagraphId | null;
+    /** Puts paragraphs where another operation needs them, and so never gives way to a third one. */
+    readonly "restoring?"?: boolean;
+  };
+  /** Keys are keywords or paths inside the paragraph; without a paragraph they belong to the document. */
+  readonly ":set-fields": {
+    readonly "paragraph-id"?: ParagraphId | null;
+    readonly to?: Dict<Field, unknown>;
+    readonly from?: Dict<Field, unknown>;
+    readonly unset?: readonly Field[];
+  };
+  readonly ":change-content": {
+    readonly "paragraph-id": ParagraphId;
+    readonly field?: Field;
+    readonly change: TextChange;
+    /** The paragraphs that co-writers' merges took the change out of. When one comes back, the change returns to it. */
+    readonly "merged-from"?: readonly ParagraphId[];
+  };
+  readonly ":split": {
+    readonly "paragraph-id": ParagraphId;
+    readonly paragraph: Paragraph;
+    readonly deletion: TextChange;
+    /** Cuts at the seam of a merge. What others type there ends the first part, unless it came from the second. */
+    readonly "keeps-seam?"?: boolean;
+    /** Empties a paragraph that goes next, so it cuts before another split at the same place. */
+    readonly "leaves-nothing?"?: boolean;
+    readonly "order-path"?: OrderPath;
+  };
+  readonly ":merge": {
+    readonly "base-id": ParagraphId;
+    readonly paragraph: Paragraph;
+    readonly insertion?: TextChange;
+    readonly "order-path"?: OrderPath;
+  };
+  readonly ":cards/add": { readonly paragraph: Paragraph };
+  readonly ":cards/remove": { readonly paragraph: Paragraph };
+};
+
+export type OperationKind = keyof OperationParams;
+
+/** The unit in which a document changes, is undone, stored and sent. */
+export type DocumentOperation = {
+  readonly [Kind in OperationKind]: readonly [kind: Kind, params: OperationParams[Kind] & Common];
+}[OperationKind];

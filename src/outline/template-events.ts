@@ -1,7 +1,0 @@
-declare module "../core/events" {
-  interface Events {
-    ":outline.templates/start": null;
-  }
-}
-
-export {};

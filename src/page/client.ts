@@ -1,8 +1,0 @@
-// What this folder brings into the client: queries, handlers and views register as they load.
-import { placeView } from "../shell/places";
-import { MaskControl } from "./MaskControl";
-import "./queries";
-import "./title-events";
-import "./spinner-events";
-
-placeView("page-mask", MaskControl);

@@ -1,4 +1,0 @@
-// What this folder brings into the client: queries, handlers and views register as they load.
-import "./key-listeners";
-import "./mounted-editors";
-import "./queries";

@@ -1,0 +1,150 @@
+import { randomUUID } from "node:crypto";
+import { encode, isKeyword, type Keyword } from "@model/data";
+import type { Account, Session } from "@service/accounts/records";
+import { isLive } from "@service/accounts/sessions";
+import { log } from "@service/log";
+import type { Service } from "@service/start";
+import { disconnected, messageOf } from "./registry";
+import { Refusal, receive } from "./request-checks";
+
+/** How the writers of a draft tell the windows of their co-writers apart. */
+export type SessionKey = readonly [accountId: string, connectionId: string];
+
+/** One window of a client. */
+export type Connection = {
+  readonly id: string;
+  /** The login it came with; "" for a visitor. */
+  readonly sessionId: string;
+  readonly accountId: string;
+  readonly key: SessionKey;
+  send(id: Keyword, payload: unknown): void;
+  /** Sends a message that `message` has written before, the same text to many. */
+  sendText(text: string): void;
+  /** Ends it for good; the client connects again only when its user signs in. */
+  close(): void;
+  /** Cuts the line, after which the client connects again by itself. */
+  drop(): void;
+};
+
+export const message = (id: Keyword, payload: unknown): string => encode([id, payload]);
+
+/** The line that carries texts both ways. */
+export type Line = { send(text: string): void; close(): void; drop(): void };
+
+/** All windows that are connected at this moment. */
+export function openConnections(store: Service["store"]) {
+  const all = new Set<Connection>();
+
+  const liveSession = (connection: Connection): Session | undefined => {
+    const session = store.get(":sessions", connection.sessionId);
+    return session && isLive(session) ? session : undefined;
+  };
+
+  return {
+    add(line: Line, session: Session | undefined): Connection {
+      const id = randomUUID();
+      const accountId = session?.["account-id"] ?? "";
+      const connection: Connection = {
+        id,
+        sessionId: session?.id ?? "",
+        accountId,
+        key: [accountId, id],
+        send: (event, payload) => {
+          const text = message(event, payload);
+          store.afterCommit(() => line.send(text));
+        },
+        sendText: (text) => store.afterCommit(() => line.send(text)),
+        close: () => line.close(),
+        drop: () => line.drop(),
+      };
+      all.add(connection);
+      return connection;
+    },
+    remove: (connection: Connection): boolean => all.delete(connection),
+
+    /** Who stands behind a connection now; nobody after the login has ended. */
+    accountOf: (connection: Connection): Account | undefined =>
+      liveSession(connection) && store.get(":accounts", connection.accountId),
+
+    ofAccount: (accountId: string): Connection[] =>
+      [...all].filter((connection) => connection.accountId === accountId),
+
+    /** Signs the windows of a login out at once. */
+    endSession(sessionId: string): void {
+      for (const connection of all) {
+        if (connection.sessionId !== sessionId) continue;
+        connection.send(":logout", { "force?": true });
+        connection.close();
+      }
+    },
+    closeAll(): void {
+      for (const connection of all) connection.close();
+    },
+  };
+}
+
+export type Connections = ReturnType<typeof openConnections>;
+
+function handleMessage(service: Service, connection: Connection, text: string): void {
+  const received = receive(text);
+  if (!Array.isArray(received) || !isKeyword(received[0])) return;
+  const [id, payload] = received;
+  try {
+    messageOf(id)?.(service, connection, payload);
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw new Error(`Message ${id} failed`, { cause: error });
+    if (error.status !== 401 || connection.sessionId === "") throw error;
+    // Its login has run out since it connected.
+    connection.send(":logout", { "force?": true });
+  }
+}
+
+type Task = { readonly connection: Connection; readonly run: () => void };
+
+/**
+ * Takes what clients send, in its order. Messages that come at the same time go to disk together, since that
+ * is the slow part; whatever is wrong with one of them touches no other.
+ */
+export function openInbox(service: Service) {
+  const { store, connections } = service;
+  let waiting: Task[] = [];
+
+  function runAll(): void {
+    const tasks = waiting;
+    waiting = [];
+    try {
+      store.transaction(() => {
+        for (const { run } of tasks) {
+          try {
+            store.transaction(run);
+          } catch (error) {
+            if (error instanceof Refusal) log.info(`Refused a message with ${error.status}`);
+            else log.error("A message could not be handled", error);
+          }
+        }
+      });
+    } catch (error) {
+      log.error("Messages could not be stored", error);
+      // Nobody has had an answer. After they have connected again, the clients repeat what they sent.
+      for (const { connection } of tasks) connection.drop();
+    }
+  }
+
+  const add = (task: Task): void => {
+    if (waiting.push(task) === 1) setImmediate(runAll);
+  };
+
+  return {
+    receive: (connection: Connection, text: string): void =>
+      add({ connection, run: () => handleMessage(service, connection, text) }),
+    /** The last that comes from a connection. */
+    end: (connection: Connection): void =>
+      add({
+        connection,
+        run: () => {
+          connections.remove(connection);
+          disconnected(service, connection);
+        },
+      }),
+  };
+}

@@ -1,0 +1,94 @@
+// Answers for features that the service doesn't offer yet, so that no view waits for them. Whoever builds one
+// removes its line here and registers the real answer in the feature's folder.
+import { dict, isKeyword, type Keyword, type Path } from "@model/data";
+import { serveAction, serveMessage, servePublicQuery, serveQuery } from "./registry";
+import { fieldsOf } from "./request-checks";
+
+const queriesWithoutAnswer: readonly Keyword[] = [
+  ":api-keys/for-project-id",
+  ":audit-logs/entry",
+  ":audit-logs/for-draft",
+  ":comments/for-draft",
+  ":contact-groups/index",
+  ":contact-groups/info",
+  ":contacts/index",
+  ":contacts/info",
+  ":desk/journal-entries",
+  ":distros/info",
+  ":groups",
+  ":history/paragraphs",
+  ":nanowrimo",
+  ":notifications/current",
+  ":oauth-idp/client",
+  ":organizations",
+  ":project/schedule-status",
+  ":reports/bible",
+  ":review-info",
+  ":reviews",
+  ":reviews/data",
+  ":schedule.call-sheet/default-templates",
+  ":schedule.call-sheet/info",
+  ":schedule.call-sheet/script-templates",
+  ":snapshots/for-merge",
+  ":table-read/script-exports",
+  ":teams",
+  ":teams/mine",
+  ":teams/stats",
+  ":templates",
+];
+
+/** Where the client looks for the answer, when that is not the query itself. */
+const pathOf = (id: Keyword, args: readonly unknown[]): Path => {
+  const params = args[0];
+  if (id === ":comments/for-draft") return [id, String(fieldsOf(params)["draft-id"])];
+  if (id === ":snapshots/for-merge") return [":snapshots", ":drafts", String(fieldsOf(params)["draft-id"])];
+  if (id === ":api-keys/for-project-id")
+    return [":api-keys/by-project", String(fieldsOf(params)["project-id"])];
+  return [id, ...(args as Path)];
+};
+
+for (const id of queriesWithoutAnswer) serveQuery(id, (_, ...args) => dict([[pathOf(id, args), {}]]));
+servePublicQuery(":reviews/by-token", (_, token) => dict([[[":reviews/by-token", String(token)], {}]]));
+
+for (const id of [":track/event", ":notifications/mark-seen", ":notifications/archive"] satisfies Keyword[])
+  serveAction(id, () => ({}));
+
+type Answer = readonly [event: Keyword, keys: readonly string[], more?: Readonly<Record<string, unknown>>];
+
+const unavailable = { reason: "This isn't available yet.", "error?": true };
+
+/** The event that ends the client's waiting, with the keys of its request that it tells the place by. */
+const messagesWithoutFeature: readonly (readonly [request: Keyword, answer: Answer])[] = [
+  [":drafts.zoom/request-meeting", [":drafts.zoom/clear", []]],
+  [":ai.tasks/run", [":ai.tasks.backend/command-finished", ["session-id"]]],
+  [":ai.research/question", [":research.backend/done", ["note-id", "prompt-key"], { "error?": true }]],
+  [":ai.first-draft/question", [":research.backend/done", ["note-id"], { "error?": true }]],
+  [":ai.outlining/run", [":ai.outlining.backend/error", []]],
+  [":ai.outlining.question/run", [":ai.outlining.backend/error", []]],
+  [":ai.image-gen/for-card", [":ai.image-gen/for-card-failed", ["card-id"], unavailable]],
+  [":ai.image-gen/for-note", [":ai.image-gen/for-note-failed", ["note-id", "paragraph-id"], unavailable]],
+  [":ai.video-gen/request", [":ai.image-gen/video-failed", ["paragraph-id"], unavailable]],
+  [":ai.import-url/start", [":ai.import-url/failed", ["source-id"]]],
+  [":ai.edits/start", [":notifications/show", [], { kind: ":info", message: unavailable.reason }]],
+  [":merge/run", [":backend/merge-failed", []]],
+];
+
+for (const [request, [answer, keys, more]] of messagesWithoutFeature) {
+  serveMessage(request, (_, connection, payload) => {
+    const fields = fieldsOf(payload);
+    const told = Object.fromEntries(keys.map((key) => [key, fields[key]]));
+    connection.send(answer, { topic: fields["topic"], ...told, ...more });
+  });
+}
+
+// The event goes back to the window that wrote it, and to no other.
+serveMessage(":table-read/assign-voices", (_, connection, payload) => {
+  const onError = fieldsOf(payload)["on-error"];
+  if (Array.isArray(onError) && isKeyword(onError[0])) connection.send(onError[0], onError[1]);
+});
+
+serveMessage(":table-read/generate", (_, connection, payload) => {
+  const ids = fieldsOf(payload)["paragraph-ids"];
+  for (const id of Array.isArray(ids) ? ids.slice(0, 1000) : [])
+    connection.send(":table-read/backend-rejected", { "paragraph-id": id, message: unavailable.reason });
+});

@@ -1,0 +1,251 @@
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { promisify } from "node:util";
+import { gzip } from "node:zlib";
+import { encode, isKeyword, type Keyword, print } from "@model/data";
+import type { Account, Session } from "@service/accounts/records";
+import { sessionOfToken } from "@service/accounts/sessions";
+import { signUpFacts } from "@service/accounts/sign-in";
+import { log } from "@service/log";
+import type { Settings } from "@service/settings";
+import type { Service } from "@service/start";
+import { randomToken } from "@service/storage/secrets";
+import {
+  type ActionReply,
+  actionOf,
+  type HttpAnswer,
+  type HttpRequest,
+  queryOf,
+  type Request,
+  routeOf,
+  type Served,
+  type SignedIn,
+  type UploadedFile,
+} from "./registry";
+import { type Fields, fieldsOf, Refusal, receive } from "./request-checks";
+import { applicationPage, sendStaticFile } from "./static-files";
+import { isOlder } from "./versions";
+import { visitorAddress } from "./visitor-address";
+
+const TRANSIT = "application/transit+json";
+const compress = promisify(gzip);
+
+const cookiesOf = (request: IncomingMessage): ReadonlyMap<string, string> =>
+  new Map(
+    (request.headers.cookie ?? "")
+      .split(/;\s*/)
+      .map((pair) => [pair.slice(0, pair.indexOf("=")), pair.slice(pair.indexOf("=") + 1)]),
+  );
+
+/** It is written into the page, and any program on the same host can set a cookie. */
+export const browserIdOf = (request: IncomingMessage): string | undefined =>
+  /^[\w-]{1,100}$/.exec(cookiesOf(request).get("browser") ?? "")?.[0];
+
+const headerOf = (request: IncomingMessage, name: string): string | undefined => {
+  const value = request.headers[name];
+  return Array.isArray(value) ? value[0] : value;
+};
+
+async function readBody(request: IncomingMessage, limit: number): Promise<Buffer> {
+  if (Number(request.headers["content-length"]) > limit) throw new Refusal(413, { error: "Too large" });
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request as AsyncIterable<Buffer>) {
+    size += chunk.length;
+    if (size > limit) throw new Refusal(413, { error: "Too large" });
+    chunks.push(chunk);
+  }
+  return Buffer.concat(chunks);
+}
+
+type Body = { readonly params: unknown; readonly file: UploadedFile | undefined };
+
+async function readParams(service: Service, request: IncomingMessage): Promise<Body> {
+  const type = headerOf(request, "content-type") ?? "";
+  if (type.startsWith("multipart/form-data")) {
+    const body = await readBody(request, service.settings.maxUploadBytes);
+    const form = await new Response(new Uint8Array(body), { headers: { "content-type": type } })
+      .formData()
+      .catch(() => {
+        throw new Refusal(400, { error: "Malformed upload" });
+      });
+    const file = form.get("file");
+    const params = form.get("body-params");
+    return {
+      params: typeof params === "string" && params !== "" ? receive(params) : {},
+      file:
+        file === null || typeof file === "string"
+          ? undefined
+          : { name: file.name, content: Buffer.from(await file.arrayBuffer()) },
+    };
+  }
+  const text = (await readBody(request, service.settings.maxBodyBytes)).toString("utf8");
+  if (type.startsWith("application/x-www-form-urlencoded"))
+    return { params: Object.fromEntries(new URLSearchParams(text)), file: undefined };
+  return { params: text === "" ? {} : receive(text), file: undefined };
+}
+
+async function run<Value>(served: Served<Value>, request: Request, args: readonly unknown[]): Promise<Value> {
+  if (served.anonymous) return served.run(request, ...args);
+  if (!request.account || !request.session)
+    throw new Refusal(401, { "backend.mutations/error": "Please sign in." });
+  return served.run(request as SignedIn, ...args);
+}
+
+/** A vector of a keyword and its arguments, as queries and actions are asked for. */
+function callOf(value: unknown): readonly [Keyword, ...unknown[]] {
+  if (!Array.isArray(value) || !isKeyword(value[0])) throw new Refusal(400, { error: "Malformed request" });
+  return value as unknown as readonly [Keyword, ...unknown[]];
+}
+
+const replyBody = ({ updates, then }: ActionReply): Fields => ({
+  "state-updates": updates,
+  "then-params": then,
+  "backend.mutations/response": then,
+});
+
+async function answerData(request: Request, params: Fields): Promise<unknown> {
+  if (params["mutation"] !== undefined) {
+    const [id, ...args] = callOf(params["mutation"]);
+    const served = actionOf(id);
+    if (!served) throw new Refusal(422, { "backend.mutations/error": "This isn't available yet." });
+    return replyBody(await run(served, request, args));
+  }
+  const query = callOf(params["query"]);
+  const served = queryOf(query[0]);
+  if (!served) throw new Refusal(404, { error: `Unknown query ${print(query[0])}` });
+  return run(served, request, query.slice(1));
+}
+
+/** Whether a page from there may talk to the service. */
+export const isOwnOrigin = (settings: Settings, origin: string, host: string | undefined): boolean =>
+  settings.allowedOrigins.includes(origin) ||
+  origin === settings.publicUrl ||
+  origin === `http://${host}` ||
+  origin === `https://${host}`;
+
+/** Handles every request that isn't the realtime channel's. */
+export function httpHandler(service: Service) {
+  const { settings, store, csrf } = service;
+
+  function allowOrigin(request: IncomingMessage, response: ServerResponse): void {
+    const { origin } = request.headers;
+    if (!origin || !settings.allowedOrigins.includes(origin)) return;
+    response.setHeader("access-control-allow-origin", origin);
+    response.setHeader("access-control-allow-credentials", "true");
+    response.setHeader("vary", "origin");
+    response.setHeader(
+      "access-control-allow-headers",
+      "X-CSRF-Token, X-App-Version, Authorization, Content-Type",
+    );
+    response.setHeader("access-control-max-age", "3600");
+  }
+
+  const browserCookie = (id: string): string =>
+    `browser=${id}; Path=/; HttpOnly; SameSite=Lax; Max-Age=${365 * 24 * 3600}`;
+
+  async function send(request: IncomingMessage, response: ServerResponse, answer: HttpAnswer): Promise<void> {
+    response.setHeader("cache-control", "no-store");
+    response.setHeader("x-content-type-options", "nosniff");
+    response.setHeader("content-type", answer.page === undefined ? TRANSIT : "text/html; charset=utf-8");
+    for (const [name, value] of Object.entries(answer.headers ?? {})) response.setHeader(name, value);
+    let body = answer.file ?? Buffer.from(answer.page ?? encode(answer.body ?? {}));
+    if (!answer.file && body.length > 4000 && /\bgzip\b/.test(headerOf(request, "accept-encoding") ?? "")) {
+      body = await compress(body, { level: 2 });
+      response.setHeader("content-encoding", "gzip");
+    }
+    response.writeHead(answer.status ?? 200, { "content-length": body.length });
+    response.end(request.method === "HEAD" ? undefined : body);
+  }
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<HttpAnswer | undefined> {
+    const url = new URL(request.url ?? "/", "http://service");
+    allowOrigin(request, response);
+    if (request.method === "OPTIONS") {
+      response.writeHead(204).end();
+      return undefined;
+    }
+    const browserId = browserIdOf(request);
+
+    if (url.pathname === "/hello" && request.method === "GET") {
+      const id = browserId ?? randomToken(18);
+      return {
+        body: { "csrf-token": csrf.tokenFor(id) },
+        headers: browserId ? {} : { "set-cookie": browserCookie(id) },
+      };
+    }
+
+    const isData = url.pathname === "/data" && request.method === "POST";
+    const route = isData ? undefined : routeOf(request.method, url.pathname);
+    if (!isData && !route) {
+      if (request.method !== "GET" && request.method !== "HEAD")
+        throw new Refusal(404, { error: "Not found" });
+      if (await sendStaticFile(settings.clientDir, url.pathname, request, response)) return undefined;
+      const id = browserId ?? randomToken(18);
+      return {
+        page: await applicationPage(settings.clientDir, csrf.tokenFor(id), signUpFacts(settings)),
+        headers: { "set-cookie": browserCookie(id) },
+      };
+    }
+
+    const version = headerOf(request, "x-app-version");
+    if (version && isOlder(version, settings.oldestClient))
+      throw new Refusal(400, { "upgrade-required?": true, "upgrade-reason": "This version is too old." });
+    if (request.method === "POST" && !route?.["plain-form?"]) {
+      const { origin, host } = request.headers;
+      const isForeign = origin !== undefined && !isOwnOrigin(settings, origin, host);
+      if (isForeign || !csrf.isValid(headerOf(request, "x-csrf-token"), browserId)) throw new Refusal(403);
+    }
+
+    const token = /^Bearer (\S+)$/i.exec(headerOf(request, "authorization") ?? "")?.[1];
+    const session: Session | undefined = sessionOfToken(store, token);
+    if (token && !session && !route?.["any-session?"])
+      throw new Refusal(401, { "force-logout?": true, "backend.mutations/error": "Please sign in again." });
+    const accountOf = (of: Session | undefined): Account | undefined =>
+      store.get(":accounts", of?.["account-id"]);
+
+    const { params, file } =
+      request.method === "POST" ? await readParams(service, request) : { params: {}, file: undefined };
+    const asked: Request = {
+      ...service,
+      session,
+      account: accountOf(session),
+      file,
+      address: visitorAddress(
+        request.socket.remoteAddress ?? "",
+        headerOf(request, "x-forwarded-for"),
+        settings.trustedProxies,
+      ),
+      "user-agent": headerOf(request, "user-agent") ?? "",
+    };
+    if (!route) return { body: await answerData(asked, fieldsOf(params)) };
+    const httpRequest: HttpRequest = {
+      ...asked,
+      params,
+      query: url.searchParams,
+      named: route.pattern.exec(url.pathname)?.groups ?? {},
+      visitor: accountOf(session ?? sessionOfToken(store, cookiesOf(request).get("session"))),
+    };
+    return route.run(httpRequest);
+  }
+
+  return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
+    try {
+      const result = await answer(request, response);
+      if (result) await send(request, response, result);
+    } catch (error) {
+      if (response.headersSent) {
+        response.destroy();
+        return;
+      }
+      if (!(error instanceof Refusal))
+        log.error(`${request.method} ${request.url?.split("?")[0]} failed`, error);
+      const { status, body } =
+        error instanceof Refusal
+          ? error
+          : { status: 500, body: { "backend.mutations/error": "Something went wrong. Please try again." } };
+      // What is left of a body that nobody reads would stand in front of the next request.
+      if (!request.complete) response.setHeader("connection", "close");
+      await send(request, response, { status, body });
+    }
+  };
+}

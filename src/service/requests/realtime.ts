@@ -1,0 +1,81 @@
+import type { Server as HttpServer } from "node:http";
+import { version as newestVersion } from "@model/product/build";
+import { type Handshake, PIECE_LENGTH, socketPath } from "@model/product/realtime-protocol";
+import { sessionOfToken } from "@service/accounts/sessions";
+import type { Service } from "@service/start";
+import { Server, type Socket } from "socket.io";
+import { openInbox } from "./connections";
+import { browserIdOf, isOwnOrigin } from "./http";
+import { isOlder } from "./versions";
+
+const textOf = (value: unknown): string | undefined =>
+  typeof value === "string" && value !== "" && value.length < 1000 ? value : undefined;
+
+/** A code unit takes at most three bytes, also when it is escaped. */
+const MAX_FRAME_BYTES = 4 * PIECE_LENGTH;
+
+/** Hands on whole messages. Who sends more than `most` bytes as one, or no text, is cut off. */
+function onMessages(socket: Socket, most: number, receive: (text: string) => void): void {
+  let pieces: string[] = [];
+  let bytes = 0;
+  const add = (text: unknown): boolean => {
+    bytes += typeof text === "string" ? Buffer.byteLength(text) : Number.POSITIVE_INFINITY;
+    if (bytes <= most) pieces.push(String(text));
+    else socket.conn.close();
+    return bytes <= most;
+  };
+  socket.on("piece", (text: unknown, acknowledge: unknown) => {
+    if (add(text) && typeof acknowledge === "function") acknowledge();
+  });
+  socket.on("message", (text: unknown) => {
+    if (!add(text)) return;
+    receive(pieces.join(""));
+    pieces = [];
+    bytes = 0;
+  });
+}
+
+/** The realtime channel: checks who connects and hands on what they send, in its order. */
+export function openRealtime(service: Service, server: HttpServer) {
+  const { settings, store, csrf, connections } = service;
+  const inbox = openInbox(service);
+  const io = new Server(server, {
+    path: socketPath,
+    serveClient: false,
+    transports: ["websocket", "polling"],
+    maxHttpBufferSize: MAX_FRAME_BYTES,
+    cors: { origin: [...settings.allowedOrigins], credentials: true },
+    allowRequest: (request, decide) => {
+      const { origin, host } = request.headers;
+      decide(null, origin === undefined || isOwnOrigin(settings, origin, host));
+    },
+  });
+
+  io.use((socket, next) => {
+    const { "csrf-token": csrfToken } = socket.handshake.auth as Partial<Handshake>;
+    next(csrf.isValid(textOf(csrfToken), browserIdOf(socket.request)) ? undefined : new Error("csrf-token"));
+  });
+
+  io.on("connection", (socket) => {
+    const handshake = socket.handshake.auth as Partial<Handshake>;
+    const token = textOf(handshake["auth-token"]);
+    const session = sessionOfToken(store, token);
+    const line = {
+      send: (text: string) => void socket.send(text),
+      close: () => void socket.disconnect(true),
+      drop: () => void socket.conn.close(),
+    };
+    const connection = connections.add(line, session);
+    socket.on("disconnect", () => inbox.end(connection));
+    onMessages(socket, session ? settings.maxMessageBytes : PIECE_LENGTH, (text) =>
+      inbox.receive(connection, text),
+    );
+    if (token && !session) connection.send(":logout", { "force?": true });
+    const version = textOf(handshake["app-version"]);
+    if (version && isOlder(version, settings.oldestClient))
+      connection.send(":backend/force-upgrade", { reason: "This version is too old." });
+    else if (version && isOlder(version, newestVersion)) connection.send(":backend/update-recommended", {});
+  });
+
+  return { close: () => io.close() };
+}

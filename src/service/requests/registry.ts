@@ -1,0 +1,130 @@
+import type { Dict, Keyword, Path } from "@model/data";
+import type { Account, Session } from "@service/accounts/records";
+import type { Service } from "@service/start";
+import type { Connection } from "./connections";
+
+/** What a client stores in its state: each value replaces what is at its path. */
+export type StateUpdates = Dict<Path, unknown>;
+
+export type UploadedFile = { readonly name: string; readonly content: Buffer };
+
+/** Who asks, as the service itself found out. Nothing in it comes from the request's parameters. */
+export type Request = Service & {
+  readonly account: Account | undefined;
+  readonly session: Session | undefined;
+  readonly file: UploadedFile | undefined;
+  /** Where the request came from, to slow down guessing. */
+  readonly address: string;
+  readonly "user-agent": string;
+};
+
+export type SignedIn = Request & { readonly account: Account; readonly session: Session };
+
+/** The answer to an action; `then` goes to the event that follows it in the client. */
+export type ActionReply = {
+  readonly updates?: StateUpdates;
+  readonly then?: Readonly<Record<string, unknown>>;
+};
+
+type Result<Value> = Value | Promise<Value>;
+type Handler<Asker, Value> = (request: Asker, ...args: readonly unknown[]) => Result<Value>;
+
+export type Served<Value> =
+  | { readonly anonymous: true; readonly run: Handler<Request, Value> }
+  | { readonly anonymous: false; readonly run: Handler<SignedIn, Value> };
+
+const queries = new Map<Keyword, Served<StateUpdates>>();
+const actions = new Map<Keyword, Served<ActionReply>>();
+const messages = new Map<Keyword, MessageHandler>();
+
+/** Answers a query of signed-in clients. The handler checks the right to every record that it names. */
+export function serveQuery(id: Keyword, run: Handler<SignedIn, StateUpdates>): void {
+  queries.set(id, { anonymous: false, run });
+}
+
+/** Answers a query also for visitors without an account. */
+export function servePublicQuery(id: Keyword, run: Handler<Request, StateUpdates>): void {
+  queries.set(id, { anonymous: true, run });
+}
+
+/** Runs an action of signed-in clients. The handler checks the right to every record that it names. */
+export function serveAction(id: Keyword, run: Handler<SignedIn, ActionReply>): void {
+  actions.set(id, { anonymous: false, run });
+}
+
+export function servePublicAction(id: Keyword, run: Handler<Request, ActionReply>): void {
+  actions.set(id, { anonymous: true, run });
+}
+
+/** A request to an address of its own, beside "/data". */
+export type HttpRequest = Request & {
+  readonly params: unknown;
+  readonly query: URLSearchParams;
+  /** The parts of the path that the pattern names. */
+  readonly named: Readonly<Record<string, string>>;
+  /** The signed-in account of a plain navigation, which carries a cookie and no other proof. */
+  readonly visitor: Account | undefined;
+};
+
+export type HttpAnswer = {
+  readonly status?: number;
+  readonly body?: unknown;
+  /** Sent instead of a body in Transit JSON. */
+  readonly page?: string;
+  /** Sent as it is, under the type that the headers name. */
+  readonly file?: Buffer;
+  readonly headers?: Readonly<Record<string, string | readonly string[]>>;
+};
+
+export type Route = {
+  readonly method: "GET" | "POST";
+  readonly pattern: RegExp;
+  /** Also answers who presents an expired login; everybody else is told to sign in again. */
+  readonly "any-session?"?: boolean;
+  /** A form that the service's own page posts; it checks its token itself. */
+  readonly "plain-form?"?: boolean;
+  readonly run: (request: HttpRequest) => Result<HttpAnswer>;
+};
+
+const routes: Route[] = [];
+
+/** Answers an address such as "/drafts/:draft/export". */
+export function serveRoute(
+  address: `${Route["method"]} /${string}`,
+  run: Route["run"],
+  options: Pick<Route, "any-session?" | "plain-form?"> = {},
+): void {
+  const [method, path = ""] = address.split(" ");
+  const pattern = new RegExp(`^${path.replace(/:(\w+)/g, "(?<$1>[^/]+)")}$`);
+  routes.push({ method: method as Route["method"], pattern, run, ...options });
+}
+
+export const routeOf = (method: string | undefined, path: string): Route | undefined =>
+  routes.find((route) => route.method === method && route.pattern.test(path));
+
+export type MessageHandler = (service: Service, connection: Connection, payload: unknown) => void;
+
+/** Handles a message of the realtime channel. Those of one connection are handled in their order. */
+export function serveMessage(id: Keyword, handler: MessageHandler): void {
+  messages.set(id, handler);
+}
+
+export type DisconnectHandler = (service: Service, connection: Connection) => void;
+const disconnectHandlers: DisconnectHandler[] = [];
+
+/** Runs after a connection has gone, for whatever reason. */
+export const onDisconnect = (handler: DisconnectHandler): void => void disconnectHandlers.push(handler);
+export const disconnected = (service: Service, connection: Connection): void => {
+  for (const handler of disconnectHandlers) handler(service, connection);
+};
+
+/** All that can be asked for, so that a test can try each of them as a stranger. */
+export const servedIds = () => ({
+  queries: [...queries.keys()],
+  actions: [...actions.keys()],
+  messages: [...messages.keys()],
+});
+
+export const queryOf = (id: Keyword) => queries.get(id);
+export const actionOf = (id: Keyword) => actions.get(id);
+export const messageOf = (id: Keyword) => messages.get(id);

@@ -1,0 +1,268 @@
+import { randomUUID } from "node:crypto";
+import { type Dict, encode, entries, type Keyword, keys, type Path } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import { PIECE_LENGTH, socketPath } from "@model/product/realtime-protocol";
+import { log } from "@service/log";
+import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
+import { io } from "socket.io-client";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { servedIds } from "./registry";
+
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 60_000 });
+
+const SECRET = "Rosebud";
+
+let service: Awaited<ReturnType<typeof testService>>;
+let ada: TestClient;
+let eve: TestClient;
+const failures = vi.spyOn(log, "error");
+
+beforeAll(async () => {
+  vi.spyOn(console, "log").mockReturnValue();
+  service = await testService({ maxMessageBytes: 3 * PIECE_LENGTH });
+  [ada, eve] = [await signedUp(service, "Ada"), await signedUp(service, "Eve")];
+  await Promise.all([ada.connected(), eve.connected()]);
+});
+afterAll(async () => {
+  ada.close();
+  eve.close();
+  await service.close();
+});
+
+const made = async (client: TestClient, name: string, ...mutation: readonly unknown[]) =>
+  field(field((await client.mutate(...mutation)).body, "then-params"), name) as string;
+
+/** All that the service has sent until it has handled what came before. */
+async function answersOf(client: TestClient) {
+  const received: unknown[] = [];
+  client.onMessage = (message) => received.push(message);
+  const before = client.received.splice(0);
+  client.send(":authorization/invalidate-topic-cache", { "request-id": "last" });
+  while ((await client.next(":backend/authorization-cache-invalidated"))["request-id"] !== "last");
+  return [...before, ...received];
+}
+
+async function typing(client: TestClient, draft: string, i: string) {
+  const { document, "change-id": base } = await client.ask([":drafts", draft]);
+  const id = (document as Document)["paragraph-order"][0];
+  const opss = [[[":change-content", { "paragraph-id": id, change: [{ p: 0, i }] }]]];
+  return { topic: [":drafts", draft], "envelope-id": randomUUID(), "base-id": base, opss };
+}
+
+/** One record of every kind, under the names by which requests give them. */
+async function belongings(client: TestClient, word: string) {
+  const project = await made(client, "project-id", ":projects/create", { name: word });
+  const folder = await made(client, "folder-id", ":folders/add", { "project-id": project, label: word });
+  const { script, draft } = await newScript(client, { title: word, "project-id": project });
+  const link = await made(client, "invitation-id", ":invitations/create", {
+    "link?": true,
+    "script-id": script,
+  });
+  const envelope = await typing(client, draft, word);
+  client.send(":editor/opss", envelope);
+  await client.next(":backend/ack");
+  const snapshots = await client.ask([":snapshots/for-draft", draft], [":snapshots", ":drafts", draft]);
+  const [grant] = (await client.ask([":scripts", script]))["collab-ids"] as string[];
+  const ids = {
+    "project-id": project,
+    "folder-id": folder,
+    "parent-id": folder,
+    "script-id": script,
+    "draft-id": draft,
+    "duplicate-of": project,
+    "snapshot-id": [...keys(snapshots["by-id"] as Dict<string, unknown>)][0],
+    "collaborator-id": grant,
+    "collab-id": grant,
+    "account-id": (await client.ask([":current-account"]))["id"],
+    id: link,
+    ids: [script],
+    topic: envelope.topic,
+  };
+  return { ids, opss: envelope.opss };
+}
+
+const requestWith = (ids: object, opss: unknown) => ({
+  ...ids,
+  ...{ name: "x", label: "x", title: "x", description: "x", role: "admin", color: "red", "link?": true },
+  ...{ "base-id": 1, "log-id": 1, opss, outbox: { "base-id": 2, buffer: opss }, fields: { title: "x" } },
+  ...Object.fromEntries(
+    ["envelope-id", "work-id", "open-id", "merge.ops/paragraph-id"].map((name) => [name, randomUUID()]),
+  ),
+});
+
+test("with another account's ids, in all fields or in one, nothing is shown and nothing changes", async () => {
+  const { ids: foreign, opss } = await belongings(ada, SECRET);
+  const seenByAda = async () => {
+    const queries = [
+      [":desk"],
+      [":drafts", foreign["draft-id"]],
+      [":snapshots/for-draft", foreign["draft-id"]],
+    ];
+    const answers = await Promise.all(queries.map((query) => ada.query(...query)));
+    return answers.map(
+      ({ body }) =>
+        new Map(Array.from(entries(body as Dict<Path, unknown>), ([p, v]) => [encode(p), encode(v)])),
+    );
+  };
+  const before = await seenByAda();
+  const { queries, actions, messages } = servedIds();
+  const check = (id: Keyword, answer: unknown) => expect(encode(answer), id).not.toContain(SECRET);
+
+  // Guessing at tokens is slow on purpose.
+  for (const id of queries.filter((each) => !each.endsWith("/by-token"))) {
+    for (const argument of [...Object.values(foreign), foreign]) check(id, await eve.query(id, argument));
+  }
+  const mixtures = (own: object) => [
+    foreign,
+    ...Object.entries(foreign).map(([name, id]) => ({ ...own, [name]: id })),
+  ];
+  // Those of the account itself name no record, and some would end the stranger's login.
+  for (const id of actions.filter((each) => !/^:(accounts?|support)\//.test(each))) {
+    for (const ids of mixtures((await belongings(eve, "own")).ids))
+      check(id, await eve.mutate(id, requestWith(ids, opss)));
+  }
+  const own = (await belongings(eve, "own")).ids;
+  for (const ids of mixtures(own)) check(":scripts", await eve.post("/scripts", ids));
+  for (const id of messages) {
+    for (const ids of mixtures(own))
+      eve.send(
+        id,
+        requestWith(
+          ids,
+          opss.map(() => []),
+        ),
+      );
+    eve.send(id, requestWith(foreign, [[[":no-op", {}]]]));
+    check(id, await answersOf(eve));
+  }
+  check(":desk", await eve.query(":desk"));
+  expect(await seenByAda()).toEqual(before);
+
+  ada.send(":editor/opss", await typing(ada, foreign["draft-id"], SECRET));
+  await ada.next(":backend/ack");
+  check(":backend/remote-ops", await answersOf(eve));
+  expect(failures).not.toHaveBeenCalled();
+});
+
+const roles = ["readonly", "comment", "author", "admin"] as const;
+
+test.each(["project-id", "script-id", "draft-id"] as const)(
+  "what each role may, given by %s",
+  async (level) => {
+    for (const role of roles) {
+      const { ids } = await belongings(ada, "shared");
+      await share(ada, eve, { [level]: ids[level] }, role);
+      const draft = ids["draft-id"];
+      const acts = async (id: Keyword, params: object) => (await eve.mutate(id, params)).status === 200;
+      const gets = async (answer: Keyword, id: Keyword, params: object = {}) => {
+        eve.send(id, {
+          ...(await typing(ada, draft, "x")),
+          "merge.ops/paragraph-id": randomUUID(),
+          ...params,
+        });
+        return encode(await answersOf(eve)).includes(answer);
+      };
+      const changes = async (id: Keyword) => {
+        const head = async () => (await ada.ask([":draft-infos", draft]))["change-id"];
+        const before = await head();
+        await gets(":backend/ack", id);
+        return (await head()) !== before;
+      };
+      const script = { "script-id": ids["script-id"] };
+      const project = { "project-id": ids["project-id"] };
+      const writes = role === "author" || role === "admin";
+      const isAdmin = role === "admin";
+      const [overScript, overProject] = [level !== "draft-id", level === "project-id"];
+      const table = [
+        ["join", await gets(":backend/subscribed", ":editor/join"), true],
+        ["edit", await changes(":editor/opss"), writes],
+        ["revert", await changes(":revert-mode/revert!"), writes],
+        ["edit in a merge", await changes(":merge.ops/change-content"), writes],
+        ["snapshot", await gets(":snapshots/added", ":snapshots/create"), writes],
+        ["fork", await gets(":backend/forked", ":editor/fork", { outbox: { "base-id": 1 } }), writes],
+        ["title", await acts(":scripts/update", { ...script, fields: { title: "x" } }), writes && overScript],
+        ["folder", await acts(":folders/add", { ...project, label: "x" }), writes && overProject],
+        [
+          "invite to the draft",
+          await acts(":invitations/create", { "link?": true, "draft-id": draft }),
+          isAdmin,
+        ],
+        [
+          "invite to the script",
+          await acts(":invitations/create", { "link?": true, ...script }),
+          isAdmin && overScript,
+        ],
+        ["duplicate", (await eve.post("/scripts", script)).status === 200, isAdmin && overScript],
+        ["archive", await acts(":scripts/archive", script), isAdmin && overScript],
+        ["delete", await acts(":scripts/delete", script), false],
+        ["delete the project", await acts(":projects/delete", project), false],
+      ] as const;
+      expect(
+        table.filter(([, may, expected]) => may !== expected).map(([what]) => what),
+        role,
+      ).toEqual([]);
+    }
+  },
+);
+
+test("nobody learns who works in a copy that they may not see", async () => {
+  const { ids } = await belongings(ada, "shared");
+  await share(ada, eve, { "script-id": ids["script-id"] });
+  const joinMain = () => eve.send(":editor/join", { topic: ids.topic, "base-id": 1 });
+  joinMain();
+  await answersOf(eve);
+  ada.send(":editor/fork", { topic: ids.topic, outbox: { "base-id": 1 } });
+  const copy = (await ada.next(":backend/forked"))["draft-id"] as string;
+  ada.send(":editor/join", { topic: [":drafts", copy], "base-id": 1 });
+  await ada.next(":backend/subscribed");
+  joinMain();
+  expect(encode(await answersOf(eve))).not.toContain(copy);
+});
+
+test("a script's info takes nothing that its co-writers' desks couldn't draw", async () => {
+  const { script } = await newScript(eve);
+  const change = async (changes: object) =>
+    (await eve.mutate(":scripts/update", { "script-id": script, "info-changes": changes })).status;
+  expect([await change({ tags: [{}] }), await change({ tags: ["a"], mood: { any: 1 } })]).toEqual([400, 200]);
+});
+
+async function rawSocket(authToken: string | undefined) {
+  const auth = { "csrf-token": eve.csrfToken, "auth-token": authToken };
+  const socket = io(service.url, { path: socketPath, transports: ["websocket"], auth, reconnection: false });
+  onTestFinished(() => void socket.disconnect());
+  await new Promise<void>((resolve) => socket.once("connect", resolve));
+  return socket;
+}
+
+test("frames that are no messages are passed over, and the line stays usable", async () => {
+  const { ids } = await belongings(eve, "own");
+  const socket = await rawSocket(eve.authToken);
+  const answers: string[] = [];
+  socket.on("message", (text: string) => answers.push(text));
+  const marks = JSON.parse('{ "__proto__": { "b": true } }');
+  const envelope = await typing(eve, ids["draft-id"], "x");
+  const frames = [
+    ...["", "{", "null", "[]", '["^0"]', '["~#cmap",5]', "[".repeat(50_000) + "]".repeat(50_000)],
+    '["~:editor/open",["~#evil",1]]',
+    encode([":editor/opss", { ...envelope, marks }]),
+    ...servedIds().messages.flatMap((id) =>
+      [null, 5, { topic: [":drafts", {}] }].map((payload) => encode([id, payload])),
+    ),
+  ];
+  for (const frame of frames) socket.send(frame);
+  socket.send(encode([":editor/join", { topic: ids.topic, "base-id": 1 }]));
+  await expect.poll(() => answers.at(-1), { timeout: 20_000 }).toContain("backend/subscribed");
+  expect((await eve.ask([":draft-infos", ids["draft-id"]]))["change-id"]).toBe(envelope["base-id"]);
+  expect(failures).not.toHaveBeenCalled();
+});
+
+test.each([
+  ["a visitor's second piece", false, ["x".repeat(PIECE_LENGTH), "x"]],
+  ["pieces without end", true, Array(4).fill("x".repeat(PIECE_LENGTH))],
+  ["an oversized frame", true, ["x".repeat(5 * PIECE_LENGTH)]],
+  ["a piece that is no text", true, [{}]],
+])("%s cuts the line", async (_, isSignedIn, pieces) => {
+  const socket = await rawSocket(isSignedIn ? eve.authToken : undefined);
+  for (const piece of pieces) socket.emit("piece", piece);
+  await expect.poll(() => socket.connected, { timeout: 20_000 }).toBe(false);
+});

@@ -1,0 +1,76 @@
+import { mkdir, readFile, rename, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { HttpAnswer, UploadedFile } from "@service/requests/registry";
+import { refused } from "@service/requests/request-checks";
+import type { Service } from "@service/start";
+import { newId } from "./ids";
+
+type Kind = "image/png" | "image/jpeg" | "image/gif" | "application/pdf";
+export type ImageSize = readonly [width: number, height: number];
+
+const startsWith = (content: Buffer, ...bytes: readonly number[]): boolean =>
+  bytes.every((byte, index) => content[index] === byte);
+
+/** What a file is, told by its content; its name can say anything. */
+function kindOf(content: Buffer): Kind | undefined {
+  if (startsWith(content, 0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a)) return "image/png";
+  if (startsWith(content, 0xff, 0xd8, 0xff)) return "image/jpeg";
+  if (/^GIF8[79]a/.test(content.toString("latin1", 0, 6))) return "image/gif";
+  return content.toString("latin1", 0, 5) === "%PDF-" ? "application/pdf" : undefined;
+}
+
+function jpegSize(content: Buffer): ImageSize | undefined {
+  for (let at = 2; at + 9 <= content.length && content[at] === 0xff; ) {
+    const marker = content[at + 1]!;
+    if (marker === 0xff) {
+      at++;
+      continue;
+    }
+    // Frame headers; C4, C8 and CC in their midst are tables.
+    if (marker >= 0xc0 && marker <= 0xcf && marker !== 0xc4 && marker !== 0xc8 && marker !== 0xcc)
+      return [content.readUInt16BE(at + 7), content.readUInt16BE(at + 5)];
+    at += 2 + content.readUInt16BE(at + 2);
+  }
+  return undefined;
+}
+
+/** Width and height in pixels, from the head of the file. */
+export function imageSize(content: Buffer): ImageSize | undefined {
+  const kind = kindOf(content);
+  if (kind === "image/png" && content.length >= 24)
+    return [content.readUInt32BE(16), content.readUInt32BE(20)];
+  if (kind === "image/gif" && content.length >= 10) return [content.readUInt16LE(6), content.readUInt16LE(8)];
+  return kind === "image/jpeg" ? jpegSize(content) : undefined;
+}
+
+const folder = (service: Service): string => join(service.settings.dataDir, "files");
+const isId = (id: string): boolean => /^[a-z0-9]{16,64}$/.test(id);
+
+/** Keeps an uploaded image. Images are fetched without a login, so nobody must be able to guess their ids. */
+export async function keepImage(
+  service: Service,
+  file: UploadedFile | undefined,
+): Promise<{ readonly id: string; readonly size: ImageSize }> {
+  const size = file && imageSize(file.content);
+  if (!file || !size) throw refused("Only PNG, JPEG and GIF images can be used.");
+  const id = newId() + newId();
+  await mkdir(folder(service), { recursive: true, mode: 0o700 });
+  const path = join(folder(service), id);
+  await writeFile(`${path}.part`, file.content, { mode: 0o600 });
+  await rename(`${path}.part`, path);
+  return { id, size };
+}
+
+export async function sendFile(service: Service, id: string): Promise<HttpAnswer> {
+  const content = isId(id) ? await readFile(join(folder(service), id)).catch(() => undefined) : undefined;
+  const type = content && kindOf(content);
+  if (!content || !type) return { status: 404, body: {} };
+  return {
+    file: content,
+    headers: {
+      "content-type": type,
+      "content-security-policy": "default-src 'none'; sandbox",
+      "cache-control": "private, max-age=31536000, immutable",
+    },
+  };
+}

@@ -1,0 +1,347 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { decode, encode, type Keyword, lookup } from "@model/data";
+import Database from "libsql";
+
+/**
+ * Every kind of record that the service keeps, by its id. The folder that owns a kind declares it and
+ * registers the fields to find it by:
+ *
+ *     declare module "../store" {
+ *       interface Records { ":folders": Folder }
+ *     }
+ *     recordKind(":folders", ["project-id"]);
+ */
+// biome-ignore lint/suspicious/noEmptyInterface: the features fill it
+export interface Records {}
+
+export type RecordKind = keyof Records;
+
+const indexedFields = new Map<Keyword, readonly string[]>();
+
+/** Registers a kind of record with the fields that `find` can look for; they hold texts. */
+export function recordKind<Kind extends RecordKind>(
+  kind: Kind,
+  fields: readonly Extract<keyof Records[Kind], string>[] = [],
+): void {
+  indexedFields.set(kind as Keyword, fields);
+}
+
+/** One accepted step in the life of a draft. */
+export type Change = {
+  readonly "change-id": number;
+  readonly "envelope-id": string | null;
+  readonly account: string | null;
+  readonly "inserted-at": Date;
+  /** Transit text of the operations as they were applied. */
+  readonly ops: string;
+};
+
+export type StoredDocument = { readonly "change-id": number; readonly document: Buffer };
+
+export class DataFolderInUseError extends Error {}
+
+const SCHEMA = `
+CREATE TABLE IF NOT EXISTS meta (name TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS records (
+  kind TEXT NOT NULL, id TEXT NOT NULL, value TEXT NOT NULL, PRIMARY KEY (kind, id)
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS record_fields (
+  kind TEXT NOT NULL, field TEXT NOT NULL, value TEXT NOT NULL, id TEXT NOT NULL,
+  PRIMARY KEY (kind, field, value, id)
+) WITHOUT ROWID;
+CREATE TABLE IF NOT EXISTS changes (
+  draft_id TEXT NOT NULL, change_id INTEGER NOT NULL, envelope_id TEXT, account_id TEXT,
+  inserted_at INTEGER NOT NULL, ops TEXT NOT NULL, PRIMARY KEY (draft_id, change_id)
+) WITHOUT ROWID;
+CREATE UNIQUE INDEX IF NOT EXISTS changes_by_envelope ON changes (draft_id, envelope_id);
+CREATE TABLE IF NOT EXISTS documents (
+  draft_id TEXT NOT NULL, change_id INTEGER NOT NULL, document BLOB NOT NULL, PRIMARY KEY (draft_id, change_id)
+);
+`;
+
+type ChangeRow = {
+  change_id: number;
+  envelope_id: string | null;
+  account_id: string | null;
+  inserted_at: number;
+  ops: string;
+};
+
+const changeOf = (row: ChangeRow): Change => ({
+  "change-id": row.change_id,
+  "envelope-id": row.envelope_id,
+  account: row.account_id,
+  "inserted-at": new Date(row.inserted_at),
+  ops: row.ops,
+});
+
+export type Store = ReturnType<typeof openStore>;
+
+/**
+ * The only place that talks to the database. Everything runs at once and in order; what `transaction` has
+ * returned is on disk.
+ */
+export function openStore(dataDir: string) {
+  mkdirSync(dataDir, { recursive: true, mode: 0o700 });
+  const db = new Database(join(dataDir, "service.db"));
+  try {
+    // The orders of changes are kept in this process, so no other one may write.
+    db.exec("PRAGMA locking_mode=EXCLUSIVE");
+    db.exec("PRAGMA journal_mode=WAL");
+    db.exec("PRAGMA synchronous=FULL");
+    db.exec(SCHEMA);
+  } catch (error) {
+    db.close();
+    if (/locked|busy/i.test(String(error)))
+      throw new DataFolderInUseError(`Another running service already uses the data folder ${dataDir}`);
+    throw error;
+  }
+
+  const statements = new Map<string, Database.Statement<unknown[]>>();
+  const sql = (text: string): Database.Statement<unknown[]> => {
+    let statement = statements.get(text);
+    if (!statement) {
+      statement = db.prepare(text);
+      statements.set(text, statement);
+    }
+    return statement;
+  };
+  const one = <Row>(text: string, ...values: unknown[]) => sql(text).get(...values) as Row | undefined;
+  const all = <Row>(text: string, ...values: unknown[]) => sql(text).all(...values) as Row[];
+  let writes = 0;
+  const run = (text: string, ...values: unknown[]) => {
+    writes++;
+    return sql(text).run(...values);
+  };
+
+  let depth = 0;
+  let afterwards: (() => void)[] = [];
+  const decoded = new Map<string, unknown>();
+  const rollbackHandlers: (() => void)[] = [];
+
+  /** Runs the work whole or not at all. Inside another transaction it becomes a part of that one. */
+  function transaction<Result>(work: () => Result): Result {
+    const before = { writes, tasks: afterwards.length };
+    const [begin, commit, rollback] =
+      depth === 0
+        ? ["BEGIN IMMEDIATE", "COMMIT", "ROLLBACK"]
+        : [`SAVEPOINT s${depth}`, `RELEASE s${depth}`, `ROLLBACK TO s${depth}`];
+    db.exec(begin!);
+    depth++;
+    let result: Result;
+    try {
+      result = work();
+      db.exec(commit!);
+    } catch (error) {
+      afterwards.length = before.tasks;
+      if (db.inTransaction) db.exec(rollback!);
+      if (db.inTransaction) db.exec(commit!);
+      if (writes !== before.writes) {
+        decoded.clear();
+        for (const handler of rollbackHandlers) handler();
+      }
+      throw error;
+    } finally {
+      depth--;
+    }
+    if (depth > 0) return result;
+    const tasks = afterwards;
+    afterwards = [];
+    for (const task of tasks) task();
+    return result;
+  }
+
+  /** What others are told about a change waits until the change is on disk. */
+  function afterCommit(task: () => void): void {
+    if (depth > 0) afterwards.push(task);
+    else task();
+  }
+
+  const fieldsOf = (kind: Keyword, value: unknown): Map<string, string> => {
+    const found = new Map<string, string>();
+    for (const field of indexedFields.get(kind) ?? []) {
+      const text = lookup(value as { readonly [key: string]: unknown }, `:${field}`);
+      if (typeof text === "string") found.set(field, text);
+    }
+    return found;
+  };
+
+  function get<Kind extends RecordKind>(
+    kind: Kind,
+    id: string | null | undefined,
+  ): Records[Kind] | undefined {
+    if (typeof id !== "string") return undefined;
+    const key = `${String(kind)} ${id}`;
+    if (decoded.has(key)) return decoded.get(key) as Records[Kind];
+    const row = one<{ value: string }>("SELECT value FROM records WHERE kind = ? AND id = ?", kind, id);
+    if (!row) return undefined;
+    const value = decode(row.value);
+    if (decoded.size > 20_000) decoded.clear();
+    decoded.set(key, value);
+    return value as Records[Kind];
+  }
+
+  function put<Kind extends RecordKind>(kind: Kind, id: string, value: Records[Kind]): Records[Kind] {
+    transaction(() => {
+      const before = fieldsOf(kind as Keyword, get(kind, id));
+      const after = fieldsOf(kind as Keyword, value);
+      run("INSERT OR REPLACE INTO records (kind, id, value) VALUES (?, ?, ?)", kind, id, encode(value));
+      for (const [field, text] of before) {
+        if (after.get(field) !== text)
+          run(
+            "DELETE FROM record_fields WHERE kind = ? AND field = ? AND value = ? AND id = ?",
+            kind,
+            field,
+            text,
+            id,
+          );
+      }
+      for (const [field, text] of after) {
+        if (before.get(field) !== text)
+          run(
+            "INSERT OR REPLACE INTO record_fields (kind, field, value, id) VALUES (?, ?, ?, ?)",
+            kind,
+            field,
+            text,
+            id,
+          );
+      }
+      decoded.set(`${String(kind)} ${id}`, value);
+    });
+    return value;
+  }
+
+  function remove(kind: RecordKind, id: string): void {
+    transaction(() => {
+      for (const [field, text] of fieldsOf(kind as Keyword, get(kind, id)))
+        run(
+          "DELETE FROM record_fields WHERE kind = ? AND field = ? AND value = ? AND id = ?",
+          kind,
+          field,
+          text,
+          id,
+        );
+      run("DELETE FROM records WHERE kind = ? AND id = ?", kind, id);
+      decoded.delete(`${String(kind)} ${id}`);
+    });
+  }
+
+  /** The records whose registered field holds exactly this text. */
+  function find<Kind extends RecordKind>(
+    kind: Kind,
+    field: Extract<keyof Records[Kind], string>,
+    text: string | null | undefined,
+  ): Records[Kind][] {
+    if (!indexedFields.get(kind as Keyword)?.includes(field))
+      throw new Error(`${String(kind)} can't be found by ${field}`);
+    if (typeof text !== "string") return [];
+    const rows = all<{ id: string }>(
+      "SELECT id FROM record_fields WHERE kind = ? AND field = ? AND value = ? ORDER BY id",
+      kind,
+      field,
+      text,
+    );
+    return rows.map(({ id }) => get(kind, id)!);
+  }
+
+  const meta = {
+    get: (name: string): string | undefined =>
+      one<{ value: string }>("SELECT value FROM meta WHERE name = ?", name)?.value,
+    set: (name: string, value: string) =>
+      run("INSERT OR REPLACE INTO meta (name, value) VALUES (?, ?)", name, value),
+  };
+
+  /** A field that became findable in this version is entered for the records that are already there. */
+  for (const [kind, fields] of indexedFields) {
+    const name = `fields ${kind}`;
+    const known = fields.join(" ");
+    if (meta.get(name) === known) continue;
+    transaction(() => {
+      run("DELETE FROM record_fields WHERE kind = ?", kind);
+      for (const { id, value } of all<{ id: string; value: string }>(
+        "SELECT id, value FROM records WHERE kind = ?",
+        kind,
+      )) {
+        for (const [field, text] of fieldsOf(kind, decode(value)))
+          run(
+            "INSERT INTO record_fields (kind, field, value, id) VALUES (?, ?, ?, ?)",
+            kind,
+            field,
+            text,
+            id,
+          );
+      }
+      meta.set(name, known);
+    });
+  }
+
+  const columns = "change_id, envelope_id, account_id, inserted_at, ops";
+  return {
+    transaction,
+    afterCommit,
+    /** For whoever keeps in memory what it wrote: after a rollback nothing of that may be trusted. */
+    onRollback: (handler: () => void): void => void rollbackHandlers.push(handler),
+    get,
+    put,
+    remove,
+    find,
+    changes: {
+      append(draftId: string, change: Change): void {
+        run(
+          `INSERT INTO changes (draft_id, ${columns}) VALUES (?, ?, ?, ?, ?, ?)`,
+          draftId,
+          change["change-id"],
+          change["envelope-id"],
+          change.account,
+          change["inserted-at"].getTime(),
+          change.ops,
+        );
+      },
+      /** The last change of a draft, without what it did. */
+      last(draftId: string): Pick<Change, "change-id" | "inserted-at"> | undefined {
+        const row = one<Pick<ChangeRow, "change_id" | "inserted_at">>(
+          "SELECT change_id, inserted_at FROM changes WHERE draft_id = ? ORDER BY change_id DESC LIMIT 1",
+          draftId,
+        );
+        return row && { "change-id": row.change_id, "inserted-at": new Date(row.inserted_at) };
+      },
+      /** Those after the first id, up to and with the last. */
+      between: (draftId: string, after: number, last: number): Change[] =>
+        all<ChangeRow>(
+          `SELECT ${columns} FROM changes WHERE draft_id = ? AND change_id > ? AND change_id <= ? ORDER BY change_id`,
+          draftId,
+          after,
+          last,
+        ).map(changeOf),
+      idOfEnvelope: (draftId: string, envelopeId: string): number | undefined =>
+        one<{ change_id: number }>(
+          "SELECT change_id FROM changes WHERE draft_id = ? AND envelope_id = ?",
+          draftId,
+          envelopeId,
+        )?.change_id,
+    },
+    documents: {
+      put(draftId: string, changeId: number, document: Buffer): void {
+        run(
+          "INSERT OR REPLACE INTO documents (draft_id, change_id, document) VALUES (?, ?, ?)",
+          draftId,
+          changeId,
+          document,
+        );
+      },
+      /** The newest one that is not younger than the change. */
+      nearest(draftId: string, changeId: number): StoredDocument | undefined {
+        const row = one<{ change_id: number; document: Buffer }>(
+          "SELECT change_id, document FROM documents WHERE draft_id = ? AND change_id <= ? ORDER BY change_id DESC LIMIT 1",
+          draftId,
+          changeId,
+        );
+        return row && { "change-id": row.change_id, document: Buffer.from(row.document) };
+      },
+    },
+    close(): void {
+      db.close();
+    },
+  };
+}

@@ -1,9 +1,0 @@
-declare module "../core/events" {
-  interface Events {
-    ":notifications/reindex": null;
-    /** The collaborators of the open draft have been fetched anew. */
-    ":share-modal/reload": null;
-  }
-}
-
-export {};

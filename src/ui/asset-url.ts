@@ -1,9 +1,0 @@
-import { createContext } from "react";
-import { uploadHost } from "../core/build";
-import { pageInputs } from "../core/page-inputs";
-
-/** The address of one of the page's own files, such as "/img/icons.svg". */
-export const assetUrl = (path: string): string => pageInputs(window).assetUrl(path);
-
-/** The address of what somebody has uploaded. The page of controls has no service and brings its own pictures. */
-export const UploadUrl = createContext((path: string): string => `${uploadHost}${path}`);
