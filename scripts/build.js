@@ -7,7 +7,14 @@ import { build as bundle } from "vite";
 import { alias } from "./aliases.js";
 import { constants, flavourNamed, flavours, version } from "./flavours.js";
 import { Message, root } from "./install.js";
-import { checkFirstScreen, laterFiles, stylesOf, withImports } from "./script-files.js";
+import {
+  checkSize,
+  firstScreenLimit,
+  firstTextLimit,
+  laterFiles,
+  stylesOf,
+  withImports,
+} from "./script-files.js";
 
 /**
  * @import { Environment, Flavour } from "./flavours.js"
@@ -79,7 +86,15 @@ function page({ flavour, reloadAddress, isRelease }) {
 
         const scripts = { client: named("client"), features: named("features"), analyzer: named("analyzer") };
         const first = withImports(scripts.client, chunks);
-        if (isRelease) checkFirstScreen(first);
+        const beforeText = [...Object.values(scripts), named("field-editor"), named("WindowedList")];
+        // Tests' builds aren't minified, so their sizes say nothing.
+        if (isRelease) {
+          checkSize(first, firstScreenLimit);
+          checkSize(
+            beforeText.flatMap((script) => withImports(script, chunks)),
+            firstTextLimit,
+          );
+        }
         /** @type {Record<string, string>} */
         const values = {
           name: flavours[flavour].name,

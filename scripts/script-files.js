@@ -2,8 +2,21 @@ import { gzipSync } from "node:zlib";
 
 /** @typedef {import("rolldown").OutputChunk} Chunk */
 
-/** Bytes with gzip. */
-const FIRST_SCREEN_LIMIT = 400_000;
+/** @typedef {{ name: string, bytes: number, advice: string }} Limit of scripts with gzip */
+
+/** @type {Limit} */
+export const firstScreenLimit = {
+  name: "The first screen",
+  bytes: 400_000,
+  advice: "Look for an import that leads from src/first-screen.ts to something that signing in doesn't need.",
+};
+
+/** @type {Limit} */
+export const firstTextLimit = {
+  name: "The text of a draft",
+  bytes: 600_000,
+  advice: "Move what a first look doesn't need from a feature's client.ts to its late.ts.",
+};
 
 /**
  * A script with all that it imports at once, each after its own imports.
@@ -44,20 +57,22 @@ export function laterFiles(chunks, { client, features, analyzer }) {
   );
 }
 
-/** Throws when the first screen would wait for too much. @param {readonly Chunk[]} first */
-export function checkFirstScreen(first) {
-  const size = first.reduce((sum, { code }) => sum + gzipSync(code).length, 0);
-  if (size <= FIRST_SCREEN_LIMIT) return;
+/** Throws when somebody would wait for too much. @param {readonly Chunk[]} awaited @param {Limit} limit */
+export function checkSize(awaited, { name, bytes, advice }) {
+  const chunks = [...new Set(awaited)];
+  const size = chunks.reduce((sum, { code }) => sum + gzipSync(code).length, 0);
+  const waits = `${name} waits for ${(size / 1000).toFixed(1)} kB of scripts with gzip; the limit is ${bytes / 1000} kB.`;
+  if (size <= bytes && !process.env["SHOW_SIZES"]) return;
   /** @type {Map<string, number>} */
   const folders = new Map();
-  for (const [id, { renderedLength }] of first.flatMap((chunk) => Object.entries(chunk.modules))) {
-    const folder = /.*\/((?:src|node_modules)\/[^/]+)/.exec(id.replaceAll("\\", "/"))?.[1] ?? id;
+  for (const [id, { renderedLength }] of chunks.flatMap((chunk) => Object.entries(chunk.modules))) {
+    const folder = /.*\/(src\/[^/]+\/[^/]+|node_modules\/[^/]+)/.exec(id.replaceAll("\\", "/"))?.[1] ?? id;
     folders.set(folder, (folders.get(folder) ?? 0) + renderedLength);
   }
-  const largestFirst = [...folders].sort((a, b) => b[1] - a[1]).map(([folder]) => folder);
-  throw new Error(
-    `The first screen waits for ${(size / 1000).toFixed(1)} kB of scripts with gzip; the limit is ${FIRST_SCREEN_LIMIT / 1000} kB. ` +
-      `Look for an import that leads from src/first-screen.ts to something that signing in doesn't need. ` +
-      `It reaches, largest first: ${largestFirst.join(", ")}`,
-  );
+  const largestFirst = [...folders]
+    .sort((a, b) => b[1] - a[1])
+    .map(([folder, length]) => `${folder} ${Math.round(length / 1000)}`);
+  const reaches = `It reaches (kB of source): ${largestFirst.join(", ")}`;
+  if (size > bytes) throw new Error(`${waits} ${advice} ${reaches}`);
+  console.log(`${waits} ${reaches}`);
 }

@@ -3,7 +3,7 @@ import "@client/ui/styles";
 import "./first-screen";
 import { log } from "@client/core/errors/log";
 import type { System } from "@client/core/loop/components";
-import { awaitFeatures } from "@client/core/start/late-features";
+import { awaitFeatures, awaitLateCode } from "@client/core/start/late-features";
 import { loadLater } from "@client/core/start/later-code";
 import { browserPlatform } from "@client/core/start/platform";
 import { start } from "@client/core/start/start";
@@ -21,30 +21,44 @@ async function load(): Promise<void> {
   features = await import("./features");
 }
 
-function afterFeatures(): void {
-  // Long before a field needs it, and while the line is there.
-  void features?.loadEditorCode();
+/** Resolves when the page has nothing else to do, which a text that is being opened mustn't put off for long. */
+const idleMoment = () =>
+  new Promise((resolve) =>
+    "requestIdleCallback" in window
+      ? requestIdleCallback(resolve, { timeout: 500 })
+      : setTimeout(resolve, 100),
+  );
+
+async function warnOfMissingHandlers(): Promise<void> {
+  const { missingHandlers } = await import("@client/core/loop/missing-handlers");
+  const missing = missingHandlers();
+  if (missing.length > 0) log.warn("editor.core", "Events without a handler", missing);
+}
+
+/** Long before a field or a click needs them, and while the line is there. */
+async function loadAfterFeatures(system: System): Promise<void> {
+  const takeIn = awaitLateCode(system);
+  await features?.loadEditorCode();
+  await idleMoment();
+  await loadLater(["late"], async () => {
+    await import("./late");
+    takeIn();
+  });
   // Known while bundling, so that no release carries the check.
-  if (import.meta.env.DEV) {
-    void import("@client/core/loop/missing-handlers").then(({ missingHandlers }) => {
-      const missing = missingHandlers();
-      if (missing.length > 0) log.warn("editor.core", "Events without a handler", missing);
-    });
-  }
+  if (import.meta.env.DEV) await warnOfMissingHandlers();
 }
 
 function loadBehindFirstScreen(system: System): void {
   const takeIn = awaitFeatures(system);
   void loadLater(["features", "analyzer"], async () => {
     await load();
-    takeIn();
-    afterFeatures();
+    takeIn(() => void loadAfterFeatures(system));
   });
 }
 
 window.editor = {
   core: {
     load,
-    start: () => start(browserPlatform(window), features ? afterFeatures : loadBehindFirstScreen),
+    start: () => start(browserPlatform(window), features ? loadAfterFeatures : loadBehindFirstScreen),
   },
 };

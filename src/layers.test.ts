@@ -3,7 +3,7 @@ import { posix } from "node:path";
 import { expect, test } from "vitest";
 
 /** Each may import those before it. */
-const clientFolders = "core ui richtext editing selection clipboard page sync analyzer shell showcase"
+const clientFolders = "core ui richtext editing selection clipboard page sync analyzer shell"
   .split(" ")
   .map((name) => `client/${name}`);
 

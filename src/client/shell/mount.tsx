@@ -1,8 +1,10 @@
 import { component, type System } from "@client/core/loop/components";
+import { awaitsLateCode, watchLateCode } from "@client/core/loop/late-code";
 import { appOf } from "@client/core/views/app";
-import { AppContext } from "@client/core/views/view";
+import { AppContext, LateCodeContext } from "@client/core/views/view";
 import { installPageListeners } from "@client/core/window/page-listeners";
 import { flavourId } from "@model/product/build";
+import { useSyncExternalStore } from "react";
 import { createRoot } from "react-dom/client";
 import { RootView } from "./RootView";
 import "./shell.css";
@@ -12,6 +14,15 @@ declare module "@client/core/loop/components" {
     /** Draws the client into the page; returns how to take it away again. */
     readonly ":view": () => void;
   }
+}
+
+function Root() {
+  const isAwaited = useSyncExternalStore(watchLateCode, awaitsLateCode);
+  return (
+    <LateCodeContext value={isAwaited}>
+      <RootView />
+    </LateCodeContext>
+  );
 }
 
 function mount(system: System): () => void {
@@ -26,7 +37,7 @@ function mount(system: System): () => void {
   });
   root.render(
     <AppContext value={appOf(system)}>
-      <RootView />
+      <Root />
     </AppContext>,
   );
   return () => root.unmount();

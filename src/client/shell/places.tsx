@@ -1,6 +1,7 @@
+import { LateCodeContext } from "@client/core/views/view";
 import type { ModalProps } from "@client/ui/overlays/Modal";
 import type { Keyword } from "@model/data";
-import type { ComponentType, ReactNode } from "react";
+import { type ComponentType, type ReactNode, useContext } from "react";
 import type { AuxMode } from "./layout/layout-state";
 
 /** Where the features put their views into the window. */
@@ -49,7 +50,9 @@ export type Place =
   | "bottom-buttons"
   // The tabs of a narrow window, and the bars that three of them have in place of the draft's.
   | `narrow:${"contents" | "notes" | "comments" | "stash"}`
-  | `narrow-bar:${"notes" | "comments" | "stash"}`;
+  | `narrow-bar:${"notes" | "comments" | "stash"}`
+  // A feature's own, named after its folder: see `lateView`.
+  | `${string}/${string}`;
 
 const views = new Map<string, ComponentType>();
 
@@ -67,8 +70,11 @@ export function placeOverEditor(view: ComponentType): void {
   overEditor.push(view);
 }
 
-// biome-ignore lint/suspicious/noArrayIndexKey: the list is complete before the first drawing
-export const OverEditor = () => overEditor.map((View, index) => <View key={index} />);
+export function OverEditor() {
+  useContext(LateCodeContext);
+  // biome-ignore lint/suspicious/noArrayIndexKey: the list only grows
+  return overEditor.map((View, index) => <View key={index} />);
+}
 
 /** Registers the screen of an account topic, which fills the window by itself. */
 export function accountScreen(kind: Keyword, view: ComponentType): void {
@@ -82,8 +88,17 @@ type PlacedProps = {
 };
 
 export function Placed({ at, otherwise = null }: PlacedProps) {
+  useContext(LateCodeContext);
   const View = views.get(at);
   return View ? <View /> : otherwise;
+}
+
+/**
+ * A view that is empty until the feature's `late.ts` puts the real one at this place. For what must take its
+ * room from the start, such as a sidebar tab, so that the text doesn't jump.
+ */
+export function lateView(place: `${string}/${string}`): ComponentType {
+  return () => <Placed at={place} />;
 }
 
 /** The modals of the window in their order: a later one lies above. */

@@ -1,4 +1,5 @@
-import { type HandlerContext, handlerOf } from "@client/core/loop/events";
+import type { HandlerContext } from "@client/core/loop/events";
+import { willBeHandled } from "@client/core/loop/late-code";
 import type { EnvInfo, State } from "@client/core/state/state";
 import { flavourId } from "@model/product/build";
 import { type CommandEntry, type CommandGroup, eventsOf } from "./command-entry";
@@ -29,7 +30,7 @@ export function existsIn(environment: EnvInfo | undefined, entry: CommandEntry):
 function canRun(state: State, entry: CommandEntry): boolean {
   if (!entry.event && !entry.events) return true;
   const [first] = eventsOf(state, entry);
-  return first !== undefined && handlerOf(first[0]) !== undefined;
+  return first !== undefined && willBeHandled(first[0]);
 }
 
 function applies(state: State, entry: CommandEntry): boolean {

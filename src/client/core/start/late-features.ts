@@ -1,12 +1,12 @@
-// A visitor's sign-in screens run before the other features have come. Nothing else does.
+// Code that comes while the client runs: the features behind a visitor's sign-in screens, and their late parts.
 
 import type { System } from "../loop/components";
 import { type AppEvent, handlerOf } from "../loop/events";
+import { setAwaitsLateCode } from "../loop/late-code";
 import { watchPaths } from "../loop/path-watchers";
 import { whenHandled } from "../loop/when-handled";
 import { type Transition, topicMethod } from "../routes/topics";
 import { applyToState } from "../state/app-state";
-import type { State } from "../state/state";
 import { query } from "../views/queries";
 import { installPageListeners } from "../window/page-listeners";
 import { startAdded } from "./start-system";
@@ -27,27 +27,58 @@ const flag = [":env-info", ":awaits-features?"] as const;
 
 query(":system/awaits-features?", () => flag);
 
-function needsFeatures([id, payload]: AppEvent, state: State): boolean {
-  if (state["current-account"] || !handlerOf(id)) return true;
+function isUnknown([id, payload]: AppEvent): boolean {
+  if (!handlerOf(id)) return true;
   // Safe: the payload that this event is declared with.
   return id === ":transition" && !topicMethod((payload as Transition).topic?.[0], "transition");
 }
 
-/** Keeps the events that need the features; the returned function starts what they brought and hands these on. */
-export function awaitFeatures(system: System): () => void {
+/** Keeps the events that must wait; the returned function starts what has come and gives them back in order. */
+function keepEvents(system: System, mustWait: (next: AppEvent) => boolean): () => readonly AppEvent[] {
   const kept: AppEvent[] = [];
-  applyToState(system, [{ p: flag, set: true }]);
   system[":dispatcher"].divert((next) => {
-    const mustWait = needsFeatures(next, system[":app-state"].value);
-    if (mustWait) kept.push(next);
-    return mustWait;
+    const waits = mustWait(next);
+    if (waits) kept.push(next);
+    return waits;
   });
   return () => {
     startAdded(system);
     watchPaths(system);
     installPageListeners(system);
     system[":dispatcher"].divert(undefined);
+    return kept;
+  };
+}
+
+function handOn(system: System, events: readonly AppEvent[]): void {
+  for (const each of whenHandled(...events)) system.dispatch(each);
+}
+
+/**
+ * Keeps the events that need the features, and all from the moment of a login. The returned function takes
+ * the features in; it calls `beforeEvents` when they have started and nothing has been handed on yet.
+ */
+export function awaitFeatures(system: System): (beforeEvents: () => void) => void {
+  applyToState(system, [{ p: flag, set: true }]);
+  const isSignedIn = () => Boolean(system[":app-state"].value["current-account"]);
+  const release = keepEvents(system, (next) => isSignedIn() || isUnknown(next));
+  return (beforeEvents) => {
+    const kept = release();
+    beforeEvents();
     applyToState(system, [{ p: flag, set: false }]);
-    for (const each of whenHandled(...kept)) system.dispatch(each);
+    handOn(system, kept);
+  };
+}
+
+/** Keeps the events that have no handler yet; the returned function takes the late code in. */
+export function awaitLateCode(system: System): () => void {
+  const release = keepEvents(system, isUnknown);
+  setAwaitsLateCode(true);
+  return () => {
+    const kept = release();
+    // They may have been derived from a query that had no answer yet.
+    system[":derived-queries"].children.clear();
+    setAwaitsLateCode(false);
+    handOn(system, kept);
   };
 }

@@ -3,6 +3,7 @@ import { isDevelopment } from "@model/product/build";
 import { log } from "../errors/log";
 import type { Components } from "../loop/components";
 import { event } from "../loop/events";
+import { awaitsLateCode } from "../loop/late-code";
 import type { Platform } from "../start/platform";
 import { type Question, type RemoteSpec, specOf } from "./queries";
 import { Derived, PathTree, type Reference } from "./references";
@@ -38,7 +39,7 @@ export class Subscriptions {
     const [id, ...args] = question;
     const spec = specOf(id)?.(...(args as never[]));
     if (!spec) {
-      this.warn(question, [...chain, question], options);
+      if (!awaitsLateCode()) this.warn(question, [...chain, question], options);
       return nothing;
     }
     if (Array.isArray(spec)) return this.at(spec);

@@ -41,7 +41,11 @@ export interface App {
 
 export const AppContext = createContext<App | null>(null);
 
+/** Changes once, when the late code has come, so that every view looks again at what is registered. */
+export const LateCodeContext = createContext(false);
+
 export function useApp(): App {
+  useContext(LateCodeContext);
   const app = useContext(AppContext);
   if (!app) throw new Error("This view is outside the application's context");
   return app;
