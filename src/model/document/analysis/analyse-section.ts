@@ -7,6 +7,7 @@ import { fitsInLines, type PageEntry, pageBreakLines, paginateParagraph } from "
 import { imageLineCount } from "../lines/paragraph-lines";
 import type { NumberRecord, Paragraph } from "../paragraph";
 import type { ParagraphId } from "../rich-text";
+import { dualSpeeches } from "../screenplay/dual-dialogue";
 import { isNumberedScene } from "../screenplay/scene-number";
 import type {
   Analysis,
@@ -218,6 +219,8 @@ export function analyseSection(
     const height = top + current.height;
 
     const name = isCue ? current.parts["character/name"] || undefined : undefined;
+    const speakers = kind === ":dual" ? dualSpeeches(paragraph).map((side) => side.name) : name ? [name] : [];
+    if (kind === ":dual") for (const each of speakers) parts.add("character/name", each);
     const isContinued = isCue && name !== undefined && name === speaker;
     for (const [part, text] of Object.entries(current.parts)) {
       const value = text.toLowerCase().trim();
@@ -367,9 +370,9 @@ export function analyseSection(
     }
     totalLines += shownHeight;
 
-    if (name) {
-      const report = characters.get(name) ?? { lines: 0, "scene-ids": [], pages: [] };
-      characters.set(name, report);
+    for (const each of speakers) {
+      const report = characters.get(each) ?? { lines: 0, "scene-ids": [], pages: [] };
+      characters.set(each, report);
       report.lines++;
       if (outlineId && !report["scene-ids"].includes(outlineId)) report["scene-ids"].push(outlineId);
       if (report.pages.at(-1) !== ownPage) report.pages.push(ownPage);

@@ -44,7 +44,7 @@ declare module "../element-kinds" {
 const CHARS_PER_INCH = 10;
 const PX_PER_INCH = 96;
 const PX_PER_CM = PX_PER_INCH / 2.54;
-const COLUMN_CHARS = 28;
+export const COLUMN_CHARS = 28;
 /** What a column may take of a narrow view. */
 const COLUMN_SHARE = 0.48;
 

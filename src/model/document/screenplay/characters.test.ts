@@ -1,5 +1,7 @@
-import { dict, type Keyword, lookup } from "@model/data";
+import { dict, dictById, type Keyword, lookup } from "@model/data";
 import { expect, test } from "vitest";
+import { analyseDocument } from "../analysis/analyse-document";
+import { mergeAnalysis } from "../analysis/merge-analysis";
 import { newParagraph } from "../new-paragraph";
 import { countWords } from "../text-patterns";
 import { characterNamePattern, characterStats } from "./characters";
@@ -30,6 +32,22 @@ test("who appears in which scene, and how much each says", () => {
   expect(figures("mary ann")).toEqual([["s2"], [], 0, 0]);
   expect(figures("mary")).toBeUndefined();
   expect("any text".match(characterNamePattern([]))).toBeNull();
+});
+
+test("both speakers of a dual dialogue count", () => {
+  const dual = newParagraph(":dual", {
+    "force-id": "d",
+    character: { t: "ANN (V.O.)" },
+    content: { t: "    (softly)\nGo now." },
+    "right-character": { t: "BOB" },
+    "right-content": { t: "No." },
+  });
+  const paragraphs = [line("s", ":scene", "INT. HALL - DAY"), dual];
+  const document = { paragraphs: dictById(paragraphs), "paragraph-order": ["s", "d"] };
+  const analysis = mergeAnalysis(undefined, analyseDocument({ document }, { "analyzer?": true }));
+  expect([...lookup(analysis.characters, "bob")!["scene-ids"]]).toEqual(["s"]);
+  const { cast } = characterStats({ edit: { analysis } }, paragraphs, characterNamePattern([]));
+  expect(lookup(cast, "ann")).toMatchObject({ lines: 1, words: 2 });
 });
 
 test.each([

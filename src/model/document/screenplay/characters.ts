@@ -1,10 +1,13 @@
 import { type Dict, dict, entries, lookup, mapValues, setOf, type ValueSet } from "@model/data";
 import type { Analysis, CharacterReport } from "../analysis/analysis";
+import { COLUMN_CHARS } from "../lines/paragraph-lines";
+import { wrapByChars } from "../lines/wrap-lines";
 import { type HoldsDocument, orderParagraphs, type Paragraph } from "../paragraph";
 import { characterParts } from "../paragraph-parts";
 import { characterLookupName } from "../paragraph-text";
 import type { ParagraphId } from "../rich-text";
 import { countWords, escapeForPattern } from "../text-patterns";
+import { dualSpeeches } from "./dual-dialogue";
 
 export type HoldsAnalysis = HoldsDocument & {
   readonly edit?: { readonly analysis?: Partial<Analysis> | null } | null;
@@ -73,7 +76,8 @@ export function characterStats(
   };
   const analysed = state.edit?.analysis;
   let speaker: string | undefined;
-  for (const { id, kind, content } of paragraphs) {
+  for (const paragraph of paragraphs) {
+    const { id, kind, content } = paragraph;
     const text = content?.t ?? "";
     const analysis = lookup(analysed?.paragraphs, id);
     const sceneId = analysis?.["scene-id"];
@@ -86,6 +90,15 @@ export function characterStats(
       if (sceneId) figures.dialogueScenes.add(sceneId);
       figures.lines += lookup(analysed?.lines, id)?.length ?? 0;
       figures.words += analysis?.["word-count"] ?? countWords(text);
+    } else if (kind === ":dual") {
+      speaker = undefined;
+      for (const { name, spoken } of dualSpeeches(paragraph)) {
+        const figures = figuresOf(name);
+        if (sceneId) figures.scenes.add(sceneId);
+        if (sceneId && spoken.length > 0) figures.dialogueScenes.add(sceneId);
+        figures.lines += spoken.flatMap((line) => wrapByChars(line, COLUMN_CHARS)).length;
+        figures.words += countWords(spoken.join(" "));
+      }
     } else if (kind === ":action" && sceneId) {
       for (const [name] of text.matchAll(namePattern)) figuresOf(name.toLowerCase()).scenes.add(sceneId);
     }

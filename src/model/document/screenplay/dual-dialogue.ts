@@ -1,5 +1,6 @@
 import { newParagraph } from "../new-paragraph";
 import type { Paragraph } from "../paragraph";
+import { characterParts } from "../paragraph-parts";
 import { emptyRichText, joinRichTexts, type RichText, splitRichText } from "../rich-text";
 
 export const isDialoguePart = ({ kind }: Pick<Paragraph, "kind">): boolean =>
@@ -72,4 +73,25 @@ export function breakDualDialogue(dual: Paragraph): readonly Paragraph[] {
     ...cue(dual["right-character"]),
     ...speech(dual["right-content"]),
   ];
+}
+
+export type DualSpeech = {
+  /** In lower case, as the analysis keeps names. */
+  readonly name: string;
+  /** The spoken lines, without the parentheticals. */
+  readonly spoken: readonly string[];
+};
+
+/** Who speaks in a dual dialogue, left before right; a side without a cue is left out. */
+export function dualSpeeches(dual: Paragraph): readonly DualSpeech[] {
+  const sides = [
+    [dual.character, dual.content],
+    [dual["right-character"], dual["right-content"]],
+  ] as const;
+  return sides.flatMap(([cue, speech]) => {
+    const name = characterParts(cue?.t ?? "")["character/name"];
+    const lines = (speech?.t ?? "").split("\n");
+    const spoken = lines.filter((line) => line !== "" && !line.startsWith(`${PARENTHETICAL_INDENT.t}(`));
+    return name ? [{ name, spoken }] : [];
+  });
 }

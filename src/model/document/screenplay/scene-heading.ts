@@ -104,3 +104,15 @@ export const headingPrefixOfLocation = (location: {
   readonly ie?: string | null;
   readonly title?: { readonly t: string } | null;
 }): string => `${location.ie === ":ext" ? "EXT." : "INT."} ${location.title?.t.toUpperCase() ?? ""} `;
+
+/** The first letter in upper case, the rest in lower case. */
+export const capitalised = (text: string): string => {
+  const [first = "", ...rest] = text;
+  return first.toUpperCase() + rest.join("").toLowerCase();
+};
+
+/** The set that a heading names, "Ranch - Barn"; nothing when it names no place. */
+export function sceneSetName(parts: Partial<SceneParts> | null | undefined): string | undefined {
+  const places = [parts?.["scene/location"], parts?.["scene/sub-location"]];
+  return places.flatMap((place) => capitalised(place?.trim() ?? "") || []).join(" - ") || undefined;
+}
