@@ -15,7 +15,7 @@ export const paragraphTextLength = (paragraph: WithFields | null | undefined): n
 const CONTENT: readonly Keyword[] = [":content"];
 
 /** Where a field stands inside its paragraph; no field means the content. */
-export const fieldPath = (field: Field | null | undefined): readonly Keyword[] =>
+export const fieldPath = (field: Field | null | undefined): readonly string[] =>
   !field ? CONTENT : typeof field === "string" ? [field] : field;
 
 export const isSameField = (a: Field | null | undefined, b: Field | null | undefined): boolean =>

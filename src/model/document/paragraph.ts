@@ -9,10 +9,12 @@ export type OrderPath = readonly (string | number)[];
 export const mainOrder = [":document", ":paragraph-order"] as const satisfies OrderPath;
 
 /** The order path of what a note or stash item holds, or of a paragraph's alternates. */
-export const childOrder = (
-  containerId: ParagraphId,
-  field: ":paragraph-order" | ":alts" = ":paragraph-order",
-): OrderPath => [":document", ":paragraphs", containerId, field];
+export const childOrder = (containerId: ParagraphId, field: Keyword = ":paragraph-order"): OrderPath => [
+  ":document",
+  ":paragraphs",
+  containerId,
+  field,
+];
 
 /** A page or scene number as it was locked or typed. */
 export type NumberRecord = {

@@ -51,8 +51,8 @@ export type RichText = { readonly t: string; readonly ms?: readonly MarkRange[] 
 
 export type ParagraphId = Id<"paragraph">;
 
-/** A field of a paragraph that holds rich text, or the path of one inside the paragraph. */
-export type Field = Keyword | readonly Keyword[];
+/** A field of a paragraph that holds rich text, or the path of one inside the paragraph, which may lead over ids. */
+export type Field = Keyword | readonly string[];
 
 export const emptyRichText: RichText = { t: "" };
 

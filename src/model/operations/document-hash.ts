@@ -1,4 +1,5 @@
-import { entrySum } from "@model/data";
+import { entrySum, getIn } from "@model/data";
+import { childIds, childOrderFields, documentOrders } from "@model/document/orders";
 import type { Document, Paragraph } from "@model/document/paragraph";
 
 const seed = 0x811c9dc5 | 0;
@@ -61,7 +62,7 @@ function orderHash(ids: Order, known: Order | undefined): number {
 }
 
 /** An order that was never made is as good as an empty one. */
-function withOrder(hash: number, ids: Order | undefined): number {
+function withOrder(hash: number, ids: unknown): number {
   if (!Array.isArray(ids) || ids.length === 0) return mixed(hash + 1);
   let own = orderHashes.get(ids);
   if (own === undefined) {
@@ -80,8 +81,8 @@ const paragraphsHash = entrySum((paragraph: Paragraph | null, id) => {
     paragraph?.["right-character"]?.t,
     paragraph?.title?.t,
   ];
-  return [paragraph?.["paragraph-order"], paragraph?.alts].reduce(
-    withOrder,
+  return childOrderFields.reduce(
+    (hash, field) => withOrder(hash, childIds(paragraph, field)),
     texts.reduce<number>(withText, seed),
   );
 });
@@ -91,17 +92,8 @@ const paragraphsHash = entrySum((paragraph: Paragraph | null, id) => {
  * reads the whole document; for a later state of it, only what has changed is read.
  */
 export function documentHash(document: Document): string {
-  const { outline } = document;
-  const orders = [
-    document["paragraph-order"],
-    document.notes,
-    document.stash,
-    document.footnotes,
-    outline?.beats,
-    outline?.plots,
-    outline?.characters,
-    outline?.locations,
-    outline?.storylines,
-  ];
-  return (orders.reduce(withOrder, paragraphsHash(document.paragraphs)) >>> 0).toString(16).padStart(8, "0");
+  const orders = documentOrders.map((path) => getIn({ document }, path));
+  return (orders.reduce<number>(withOrder, paragraphsHash(document.paragraphs)) >>> 0)
+    .toString(16)
+    .padStart(8, "0");
 }

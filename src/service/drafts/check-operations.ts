@@ -1,9 +1,11 @@
 import { entries, isKeyword, isRecord, isUuid, type Keyword } from "@model/data";
+import { isIds, isNothing } from "@model/data/shapes";
+import { isMarks } from "@model/document/field-shapes";
+import { isChildOrderField, isOrderPath, reachesOrder } from "@model/document/orders";
+import { isServiceField, isSoundParagraph } from "@model/document/sound-document";
 import { withOwnParams } from "@model/operations/own-params";
 import type { DocumentOperation } from "@model/operations/types";
 import { Refusal } from "@service/requests/request-checks";
-import { isNothing } from "@service/requests/shapes";
-import { isMarks, isSoundParagraph } from "./sound-document";
 
 const bad = (): never => {
   throw new Refusal(422, { error: "Malformed operation" });
@@ -11,44 +13,35 @@ const bad = (): never => {
 
 type Params = Readonly<Record<string, unknown>>;
 
-const ORDERS: ReadonlySet<unknown> = new Set([":paragraph-order", ":notes", ":stash", ":footnotes"]);
-const OUTLINE_ORDERS: ReadonlySet<unknown> = new Set([
-  ":beats",
-  ":plots",
-  ":characters",
-  ":locations",
-  ":storylines",
-]);
-const CHILD_ORDERS: ReadonlySet<unknown> = new Set([":paragraph-order", ":alts"]);
-
-/** An operation's path leads into the state of everybody who receives it, so only the orders may be named. */
-export function isOrderPath(value: unknown): boolean {
-  if (!Array.isArray(value) || value[0] !== ":document") return false;
-  const [, second, third, fourth] = value as unknown[];
-  if (value.length === 2) return ORDERS.has(second);
-  if (value.length === 3) return second === ":outline" && OUTLINE_ORDERS.has(third);
-  return value.length === 4 && second === ":paragraphs" && isUuid(third) && CHILD_ORDERS.has(fourth);
-}
-
 const optional = (test: (value: unknown) => boolean, value: unknown): boolean =>
   isNothing(value) || test(value);
-const isIds = (value: unknown): boolean => Array.isArray(value) && value.every(isUuid);
 const isPosition = (value: unknown): boolean => Number.isSafeInteger(value) && (value as number) >= 0;
-const isWords = (value: unknown): value is readonly Keyword[] =>
-  Array.isArray(value) &&
-  value.length > 0 &&
-  value.length < 20 &&
-  value.every((key) => isKeyword(key) || isUuid(key));
 
-/** A field of a paragraph, or a path to one; a paragraph's id can't be changed. */
-const isField = (value: unknown): boolean =>
-  (isKeyword(value) || isWords(value)) && value !== ":id" && (value as readonly unknown[])[0] !== ":id";
+/** A keyword, or the id of an account, a picture or the like. No map may get a key that `receive` refuses. */
+const isSegment = (key: unknown): boolean =>
+  typeof key === "string" &&
+  (key.startsWith(":") ? isKeyword(key) && key !== ":__proto__" : key.length > 0 && key.length <= 200);
 
-/** Fields of the document itself. Paragraphs and their orders change by operations of their own. */
-const isDocumentField = (value: unknown): boolean => {
-  const first = isKeyword(value) ? value : isWords(value) ? value[0] : undefined;
-  return first !== undefined && first !== ":paragraphs" && first !== ":cards" && !ORDERS.has(first);
-};
+/** The path of a field that is given by its name or its path; nothing for anything else. */
+function pathOf(field: unknown): readonly [Keyword, ...string[]] | undefined {
+  const path: readonly unknown[] = Array.isArray(field) ? field : [field];
+  // Safe: this has just been tested.
+  return isKeyword(path[0]) && path.length < 20 && path.every(isSegment)
+    ? (path as [Keyword, ...string[]])
+    : undefined;
+}
+
+/** A field of a paragraph, or a path to one. Its id can't be changed, and orders change by operations of their own. */
+function isField(value: unknown): boolean {
+  const first = pathOf(value)?.[0];
+  return first !== undefined && first !== ":id" && !isChildOrderField(first);
+}
+
+function isDocumentField(value: unknown): boolean {
+  const path = pathOf(value);
+  if (!path) return false;
+  return path[0] !== ":paragraphs" && path[0] !== ":cards" && !isServiceField(path[0]) && !reachesOrder(path);
+}
 
 const isParagraph = (value: unknown): boolean =>
   isRecord(value) && isUuid(value["id"]) && isSoundParagraph(value);
@@ -69,7 +62,7 @@ const isTextEdit = (value: unknown): boolean => {
 
 const isTextChange = (value: unknown): boolean => Array.isArray(value) && value.every(isTextEdit);
 
-/** What each kind of operation must look like. */
+/** What each kind of operation must look like. Its paths lead into everybody's state, so only orders may be named. */
 const KINDS: Readonly<Record<string, (params: Params) => boolean>> = {
   ":no-op": () => true,
   ":insert-paragraphs-after": (params) => isPlaced(params, params["only-refs?"] ? isReference : isParagraph),
@@ -118,7 +111,9 @@ const KINDS: Readonly<Record<string, (params: Params) => boolean>> = {
   ":cards/remove": (params) => isReference(params["paragraph"]),
 };
 
-const isChildOrder = (field: unknown): boolean => CHILD_ORDERS.has(Array.isArray(field) ? field[0] : field);
+const isChildOrder = (field: unknown): boolean =>
+  isChildOrderField(Array.isArray(field) && field.length === 1 ? field[0] : field);
+const isAnyField = (field: unknown): boolean => pathOf(field) !== undefined;
 
 function isPlaced(params: Params, isItem: (value: unknown) => boolean): boolean {
   return (
@@ -127,7 +122,7 @@ function isPlaced(params: Params, isItem: (value: unknown) => boolean): boolean 
     optional((path) => isOrderPath(path) || (Array.isArray(path) && path.length === 0), params["path"]) &&
     optional(isUuid, params["paragraph-id"]) &&
     // With a container the field names one of its orders; without one it only tells where the caret goes.
-    optional(isNothing(params["paragraph-id"]) ? isField : isChildOrder, params["field"]) &&
+    optional(isNothing(params["paragraph-id"]) ? isAnyField : isChildOrder, params["field"]) &&
     optional(isUuid, params["after-paragraph-id"])
   );
 }

@@ -1,4 +1,5 @@
 import { type Dict, dict, type Path } from "@model/data";
+import { isOrderPath } from "@model/document/orders";
 import { documentHash } from "@model/operations/document-hash";
 import type { DocumentOperation } from "@model/operations/types";
 import { log } from "@service/log";
@@ -9,7 +10,7 @@ import { draftInfo, scriptEntries, scriptView, updatesOf } from "@service/script
 import { draftFor } from "@service/sharing/access";
 import type { Role } from "@service/sharing/records";
 import type { Service } from "@service/start";
-import { checkOperationLists, isOrderPath } from "./check-operations";
+import { checkOperationLists } from "./check-operations";
 import type { LoggedChange } from "./documents";
 import { applied, Conflict, rebase } from "./rebase";
 import type { Draft } from "./records";

@@ -1,9 +1,9 @@
 import { lookup } from "@model/data";
 import type { Document } from "@model/document/paragraph";
+import { hasSoundSettings, isSoundParagraph } from "@model/document/sound-document";
 import { applyDocumentOperations, opsParagraphIds } from "@model/operations/document-operations";
 import { rebaseEnvelope } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
-import { hasSoundSettings, isSoundParagraph } from "./sound-document";
 
 type Operations = readonly DocumentOperation[];
 

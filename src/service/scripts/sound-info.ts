@@ -1,5 +1,5 @@
+import { between, isPlain, listOf, recordOf } from "@model/data/shapes";
 import { isText } from "@service/requests/request-checks";
-import { between, isPlain, listOf, recordOf } from "@service/requests/shapes";
 
 const isTemplateText = recordOf({ t: isText });
 const isMargin = recordOf({}, isTemplateText);

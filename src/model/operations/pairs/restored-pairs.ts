@@ -1,4 +1,5 @@
 import { dict, entries, equal, getIn, hashValue, setIn } from "@model/data";
+import { isChildOrderField } from "@model/document/orders";
 import { childOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import {
   emptyRichText,
@@ -48,9 +49,6 @@ const letterByLetter = (change: TextChange): TextChange =>
     (edit): TextChange => (isDelete(edit) ? Array.from(edit.d, (d) => ({ ...edit, d })) : [edit]),
   );
 
-const isOrder = (field: unknown): field is ":paragraph-order" | ":alts" =>
-  field === ":paragraph-order" || field === ":alts";
-
 /** The first order, with each id that only the second one has after its neighbour there. */
 const bothOrders = (first: Ids, second: Ids): Ids =>
   second.reduce(
@@ -62,7 +60,7 @@ const bothOrders = (first: Ids, second: Ids): Ids =>
 const bothCopies = (first: Paragraph, second: Paragraph): Paragraph =>
   Array.from(entries(second)).reduce((copy, [field, value]) => {
     const own = getIn(first, [field]);
-    if (isOrder(field) && Array.isArray(value))
+    if (isChildOrderField(field) && Array.isArray(value))
       return setIn(copy, [field], Array.isArray(own) ? bothOrders(own, value) : value);
     return isRichText(value) ? setIn(copy, [field], isRichText(own) ? bothTexts(own, value) : value) : copy;
   }, first);
@@ -105,7 +103,7 @@ function patch(old: Paragraph, wanted: Paragraph): readonly DocumentOperation[] 
   return Array.from(entries({ ...old, ...wanted })).flatMap(([field]): readonly DocumentOperation[] => {
     const [from, to] = [getIn(old, [field]), getIn(wanted, [field])];
     if (equal(from, to)) return [];
-    if (isOrder(field) && Array.isArray(to) && to.length > 0)
+    if (isChildOrderField(field) && Array.isArray(to) && to.length > 0)
       return reordering(childOrder(wanted.id, field), Array.isArray(from) ? from : [], to);
     if (isRichText(to)) {
       const typing = (change: TextChange): TextOperation => [":change-content", { ...target, field, change }];

@@ -1,11 +1,15 @@
 // Tests of what one client writes and others will show.
-import { entriesOf, isMap, isRecord } from "@model/data";
+import { isUuid } from "./keyword";
+import { entriesOf, isMap } from "./maps";
+import { isRecord, ValueSet } from "./values";
 
 export type Shape = (value: unknown) => boolean;
 type Shapes<Of> = { readonly [Name in keyof Of]?: Shape };
 
 export const isNothing: Shape = (value) => value === undefined || value === null;
 export const isPlain: Shape = (value) => typeof value !== "object";
+
+export const isText: Shape = (value) => typeof value === "string";
 
 export const between =
   (least: number, most: number): Shape =>
@@ -16,6 +20,14 @@ export const listOf =
   (isItem: Shape): Shape =>
   (value) =>
     Array.isArray(value) && value.every(isItem);
+
+export const setWith =
+  (isItem: Shape): Shape =>
+  (value) =>
+    value instanceof ValueSet && [...value].every(isItem);
+
+export const isIds = listOf(isUuid);
+export const isIdSet = setWith(isUuid);
 
 export const dictOf =
   (isItem: Shape): Shape =>

@@ -1,0 +1,9 @@
+import type { Orders } from "@model/document/orders";
+
+export default {
+  document: [
+    [":production", ":taggings"],
+    [":production", ":shot-lists"],
+  ],
+  children: ["shot-order"],
+} satisfies Orders;

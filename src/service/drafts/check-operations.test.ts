@@ -1,0 +1,43 @@
+import { dict, newId, setOf } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { allOrderPaths } from "@model/document/orders";
+import type { Document } from "@model/document/paragraph";
+import { documentHash } from "@model/operations/document-hash";
+import { shotListsOrder, shotOrder } from "@model/production/types";
+import { expect, test } from "vitest";
+import { checkOperationLists } from "./check-operations";
+import { applied } from "./rebase";
+
+const [line, list] = [newParagraph(":action"), newParagraph(":production/shot-list")];
+const shots = [newParagraph(":production/shot"), newParagraph(":production/shot")] as const;
+const take = (document: Document, ...operations: unknown[]) =>
+  applied(document, checkOperationLists([operations]));
+
+const planned = take(
+  { paragraphs: dict([[line.id, line]]), "paragraph-order": [line.id] },
+  [":insert-paragraphs-after", { path: shotListsOrder, paragraphs: [list] }],
+  [":insert-paragraphs-after", { path: shotOrder(list.id), paragraphs: shots }],
+);
+
+test("an order that a subject adds is taken, listed and seen by the hash", () => {
+  const path = shotOrder(list.id);
+  const move = { "paragraph-ids": [shots[0].id], "from-path": path, "to-path": path, "to-id": shots[1].id };
+  expect(documentHash(take(planned, [":paragraphs/move", move]))).not.toBe(documentHash(planned));
+  expect(allOrderPaths(planned)).toContainEqual(path);
+});
+
+test.each([
+  ["a set of subjects", shots[0].id, ":subjects", setOf([newId()]), true],
+  ["a text as subjects", shots[0].id, ":subjects", "JOHN", false],
+  ["a path over a picture's id", line.id, [":images", "img_4f2"], true, true],
+  ["a map of pictures on a shot", shots[0].id, [":images", "img_4f2"], true, false],
+  ["the prototype", line.id, [":info", ":__proto__"], 1, false],
+  ["a paragraph's order", list.id, ":shot-order", [], false],
+  ["an order of the document", null, [":production", ":taggings"], [], false],
+  ["the map around an order", null, ":production", {}, false],
+  ["the neighbour of an order", null, [":production", ":page-lock-level"], 1, true],
+])("setting %s", (_, id, field, value, isTaken) => {
+  const setting = () => take(planned, [":set-fields", { "paragraph-id": id, to: dict([[field, value]]) }]);
+  if (isTaken) expect(setting).not.toThrow();
+  else expect(setting).toThrow();
+});
