@@ -37,6 +37,15 @@ const present = (entries) =>
     )
   );
 
+/** What the service runs in threads of their own; `service/jobs/heavy-job.ts` finds them by these names. */
+const jobEntries = () =>
+  Object.fromEntries(
+    readdirSync(join(root, "src/service"), { recursive: true, encoding: "utf8" })
+      .map((file) => file.replaceAll("\\", "/"))
+      .filter((file) => file.endsWith(".job.ts") && !file.includes("/test-"))
+      .map((file) => [`jobs/${file.slice(0, -".job.ts".length)}`, `src/service/${file}`]),
+  );
+
 /** The page's files keep their names; the map gives each an address that changes with its content. */
 function assetAddresses() {
   const folder = join(root, "public");
@@ -185,6 +194,7 @@ export async function build(product = {}) {
         input: present({
           "service/main": "src/service/main.ts",
           "desktop-host/main": "src/desktop-host/main.ts",
+          ...jobEntries(),
         }),
         output: { entryFileNames: "[name].js", chunkFileNames: "shared/[name]-[hash].js" },
       },

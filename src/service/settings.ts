@@ -43,7 +43,7 @@ export type Settings = {
 const here = dirname(fileURLToPath(import.meta.url));
 
 /** The project's folder, from the source as well as from a built bundle. */
-function projectDir(): string {
+export function projectDir(): string {
   for (let dir = here; dirname(dir) !== dir; dir = dirname(dir)) {
     if (existsSync(join(dir, "package.json"))) return dir;
   }

@@ -1,0 +1,22 @@
+import { expect, test } from "vitest";
+import { heavyJob } from "./heavy-job";
+import type job from "./test-limits.job";
+
+const run = heavyJob<typeof job>("jobs/test-limits", { seconds: 25, megabytes: 128 });
+
+test("more jobs than threads are all answered, also beside one that throws", async () => {
+  const failing = expect(run("throw")).rejects.toThrow("As wished");
+  const answers = await Promise.all(Array.from({ length: 5 }, () => run("answer")));
+  expect(new Set(answers).size).toBe(5);
+  await failing;
+});
+
+test("a job that takes too much memory is ended, and the next one runs", async () => {
+  await expect(run("hoard")).rejects.toMatchObject({ limit: "memory" });
+  expect(await run("answer")).toBeTypeOf("string");
+});
+
+test("a job that takes too long is ended", async () => {
+  const hurried = heavyJob<typeof job>("jobs/test-limits", { seconds: 1, megabytes: 128 });
+  await expect(hurried("loop")).rejects.toMatchObject({ limit: "time" });
+});

@@ -1,0 +1,133 @@
+// This one process acknowledges everybody's typing, so whatever takes long runs in a thread of its own.
+import { existsSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { fileURLToPath, pathToFileURL } from "node:url";
+import { Worker, type WorkerOptions } from "node:worker_threads";
+import { projectDir } from "@service/settings";
+import { JOB_THREAD, type Job, type JobReply } from "./define-job";
+
+export type JobLimits = { readonly seconds: number; readonly megabytes: number };
+
+/** The job was ended by a limit, or never begun since too many wait. What a job throws itself arrives as it is. */
+export class JobLimitError extends Error {
+  constructor(readonly limit: "time" | "memory" | "queue") {
+    super(`The job was beyond the limit of its ${limit}`);
+  }
+}
+
+const MOST_AT_ONCE = 3;
+const MOST_WAITING = 200;
+/** A thread that has loaded its libraries is kept this long for the next job of its kind. */
+const IDLE_MS = 120_000;
+const MB = 1024 * 1024;
+
+function startThread(name: string, { megabytes }: JobLimits): Worker {
+  const options: WorkerOptions = {
+    workerData: JOB_THREAD,
+    resourceLimits: { maxOldGenerationSizeMb: megabytes },
+  };
+  // In a build this file is part of service/main.js or of a chunk in shared/.
+  const built = join(dirname(fileURLToPath(import.meta.url)), "..", "jobs", `${name}.js`);
+  if (existsSync(built)) return new Worker(built, options);
+  const source = pathToFileURL(join(projectDir(), "src", "service", `${name}.job.ts`)).href;
+  const loader = `import("tsx/esm/api").then((tsx) => (tsx.register(), import(${JSON.stringify(source)})))`;
+  return new Worker(loader, { ...options, eval: true, execArgv: [] });
+}
+
+let running = 0;
+const waiting: (() => void)[] = [];
+
+async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  if (running < MOST_AT_ONCE) running++;
+  else if (waiting.length >= MOST_WAITING) throw new JobLimitError("queue");
+  else await new Promise<void>((resolve) => waiting.push(resolve));
+  try {
+    return await work();
+  } finally {
+    const next = waiting.shift();
+    if (next) next();
+    else running--;
+  }
+}
+
+/** Rejects when the thread has failed or must be ended. */
+function ask(thread: Worker, input: unknown, limits: JobLimits): Promise<JobReply> {
+  const { promise, resolve, reject } = deferred<JobReply>();
+  const deadline = setTimeout(() => reject(new JobLimitError("time")), limits.seconds * 1000);
+  // The thread's own limit leaves out buffers. Only the whole process can be measured, other jobs included.
+  const mostBytes = process.memoryUsage.rss() + Math.max(2 * limits.megabytes, 1024) * MB;
+  const watch = setInterval(() => {
+    if (process.memoryUsage.rss() > mostBytes) reject(new JobLimitError("memory"));
+  }, 100);
+  const failed = (error: Error & { code?: string }) =>
+    reject(error.code === "ERR_WORKER_OUT_OF_MEMORY" ? new JobLimitError("memory") : error);
+  const ended = () => reject(new Error("The job's thread ended without an answer"));
+  thread.once("message", resolve).once("error", failed).once("exit", ended);
+  try {
+    thread.postMessage(input);
+  } catch (error) {
+    reject(error);
+  }
+  return promise.finally(() => {
+    clearTimeout(deadline);
+    clearInterval(watch);
+    thread.off("message", resolve).off("error", failed).off("exit", ended);
+  });
+}
+
+function deferred<Value>() {
+  let resolve!: (value: Value) => void;
+  let reject!: (reason: unknown) => void;
+  const promise = new Promise<Value>((...settle) => {
+    [resolve, reject] = settle;
+  });
+  return { promise, resolve, reject };
+}
+
+/**
+ * The function that runs `src/service/<name>.job.ts` in a thread:
+ *
+ *     const convert = heavyJob<typeof convertJob>("imports/convert", { seconds: 60, megabytes: 1024 });
+ *
+ * Import only the type of the job. Input and output are copied as `structuredClone` does: a Buffer arrives as a
+ * Uint8Array, and whatever holds a `Dict` or a set must travel through `encode`.
+ */
+export function heavyJob<Run extends Job<never, unknown>>(
+  name: string,
+  limits: JobLimits,
+): (input: Parameters<Run>[0]) => Promise<Awaited<ReturnType<Run>>> {
+  let idle: { readonly thread: Worker; readonly timer: NodeJS.Timeout } | undefined;
+
+  function takeThread(): Worker {
+    const kept = idle;
+    idle = undefined;
+    clearTimeout(kept?.timer);
+    if (kept) return kept.thread;
+    const thread = startThread(name, limits);
+    const forget = () => {
+      if (idle?.thread !== thread) return;
+      clearTimeout(idle.timer);
+      idle = undefined;
+    };
+    return thread.on("error", forget).on("exit", forget);
+  }
+
+  function keep(thread: Worker): void {
+    if (idle) return void thread.terminate();
+    thread.unref();
+    idle = { thread, timer: setTimeout(() => void takeThread().terminate(), IDLE_MS).unref() };
+  }
+
+  return (input) =>
+    inTurn(async (): Promise<Awaited<ReturnType<Run>>> => {
+      const thread = takeThread();
+      const reply = await ask(thread, input, limits).catch((error: unknown) => {
+        void thread.terminate();
+        throw error;
+      });
+      keep(thread);
+      if ("error" in reply) throw reply.error;
+      // What the job of this name returned.
+      return reply.output as Awaited<ReturnType<Run>>;
+    });
+}
