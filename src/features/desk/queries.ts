@@ -43,8 +43,6 @@ declare module "@client/core/views/queries" {
     ":nanowrimo/days": () => unknown;
     ":statuses.desk/by-id": (projectId: string, kind: string, id: string) => unknown;
     ":statuses.desk/script-order": (projectId: string) => readonly unknown[] | undefined;
-    ":print-view/open?": () => boolean | undefined;
-    ":print-view/data": () => unknown;
   }
 }
 
@@ -70,8 +68,6 @@ pathQueries({
     project,
     ":script-order",
   ],
-  ":print-view/open?": [":desk/state", ":print-view", ":open?"],
-  ":print-view/data": [":desk/state", ":print-view", ":data"],
 });
 
 query(":desk", () => ({ remote: question(":desk"), path: [":desk"], "max-age": minutes(1) }));

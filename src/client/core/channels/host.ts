@@ -27,11 +27,12 @@ declare module "../loop/effects" {
   }
 }
 
+export function sendToHost({ desktopHost, webkit }: Window, message: HostMessage): void {
+  const text = encode(message);
+  if (desktopHost) desktopHost.sendEvent(text);
+  else webkit?.messageHandlers?.iosListener?.postMessage(text);
+}
+
 effect("host/events", (messages, { platform }) => {
-  const { desktopHost, webkit } = platform.window;
-  for (const message of messages) {
-    const text = encode(message);
-    if (desktopHost) desktopHost.sendEvent(text);
-    else webkit?.messageHandlers?.iosListener?.postMessage(text);
-  }
+  for (const message of messages) sendToHost(platform.window, message);
 });

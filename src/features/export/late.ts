@@ -1,0 +1,2 @@
+import "./print-view/PrintView";
+import "./print-view/print-events";
