@@ -34,7 +34,10 @@ for (const count of [2_500, 100_000]) {
       outbox: { "base-id": 1 },
       edit: { "base-document": document, "subscribed?": true },
     },
-    given: { ":channel": { publish: encode }, ":analyzer": { post: encode } } as unknown as Partial<System>,
+    given: {
+      ":channel": { publish: encode, dropCursor() {} },
+      ":analyzer": { post: encode },
+    } as unknown as Partial<System>,
   });
   const type = (index: number) =>
     app.dispatch(

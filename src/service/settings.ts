@@ -3,6 +3,8 @@ import { isIP } from "node:net";
 import { dirname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { asksForCaptcha, type FlavourId, flavourId, supportEmail } from "@model/product/build";
+import type { ModelSettings } from "./ai/chat-completions";
+import { modelSettingsFrom } from "./ai/model-settings";
 
 /** What a deployment can choose. Every setting has a default that works on a writer's own machine. */
 export type Settings = {
@@ -30,6 +32,8 @@ export type Settings = {
   readonly mailFrom: string;
   /** Keys of the captcha that a sign-up has to answer, in builds that ask for one. */
   readonly captcha: { readonly siteKey: string; readonly secret: string } | undefined;
+  /** The language model behind every AI feature. Without one, these aren't offered. */
+  readonly model: ModelSettings | undefined;
   readonly maxBodyBytes: number;
   readonly maxUploadBytes: number;
   /** Of one message of the realtime channel, all its pieces together. */
@@ -73,6 +77,7 @@ export const defaultSettings = (): Settings => ({
   printsMails: false,
   mailFrom: supportEmail,
   captcha: undefined,
+  model: undefined,
   maxBodyBytes: 32 * MB,
   maxUploadBytes: 64 * MB,
   maxMessageBytes: 128 * MB,
@@ -113,6 +118,7 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     mailCommand: env["MAIL_COMMAND"] || undefined,
     printsMails: true,
     captcha: asksForCaptcha && siteKey && secret ? { siteKey, secret } : undefined,
+    model: modelSettingsFrom(env, number("AI_CONTEXT_CHARACTERS", 24_000)),
     mailFrom: env["MAIL_FROM"] || defaults.mailFrom,
     maxBodyBytes: number("MAX_BODY_BYTES", defaults.maxBodyBytes),
     maxUploadBytes: number("MAX_UPLOAD_BYTES", defaults.maxUploadBytes),

@@ -1,6 +1,8 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { networkInterfaces } from "node:os";
+import { chatCompletions } from "./ai/chat-completions";
+import { type Jobs, openJobs } from "./ai/jobs";
 import { type Documents, openDocuments } from "./drafts/documents";
 import { openPresence, type Presence } from "./drafts/presence";
 import { type Connections, openConnections } from "./requests/connections";
@@ -23,6 +25,7 @@ export type Service = {
   readonly presence: Presence;
   readonly csrf: ReturnType<typeof csrfTokens>;
   readonly mail: MailTransport;
+  readonly ai: Jobs;
 };
 
 export type RunningService = {
@@ -65,6 +68,7 @@ export async function startService(given: Partial<Settings> = {}): Promise<Runni
     presence: openPresence(),
     csrf: csrfTokens(loadKey(settings.dataDir)),
     mail: mailTransport(settings),
+    ai: openJobs(settings.model && chatCompletions(settings.model)),
   };
   server.on("request", httpHandler(service));
   const realtime = openRealtime(service, server);
@@ -74,6 +78,7 @@ export async function startService(given: Partial<Settings> = {}): Promise<Runni
     async close() {
       // Ends the connections and the server with them.
       const closed = new Promise((resolve) => server.once("close", resolve));
+      await service.ai.close();
       await realtime.close();
       server.closeAllConnections();
       await closed;

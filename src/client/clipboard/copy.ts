@@ -8,12 +8,12 @@ import { currentOrder, neighbourOf } from "@client/editing/focus/focus-ops";
 import { deletionMarkOps } from "@client/editing/paragraphs/operation-events";
 import { selectedParagraphsTrimmed, selectedParts } from "@client/richtext/selected-paragraphs";
 import { caretAfterEdit } from "@client/selection/span";
+import { uploadUrl } from "@client/ui/asset-url";
 import { encode, getIn } from "@model/data";
 import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { FOOTNOTE_MARKER } from "@model/files/markdown-inline";
 import { paragraphsToMarkdown } from "@model/files/markdown-writer";
-import { uploadHost } from "@model/product/build";
 import { paragraphsToHtml } from "./html-writer";
 
 declare module "@client/core/loop/events" {
@@ -61,9 +61,7 @@ query(":clipboard/cut?", () => cutPath);
 export const copiedParagraphs = (state: State): readonly Paragraph[] =>
   selectedParagraphsTrimmed(state) ?? selectedParts(state).map(([paragraph]) => paragraph);
 
-const imageFolder = (state: State) =>
-  new URL(`${uploadHost}/scripts/${editedScriptId(state)}`, globalThis.location?.href ?? "http://localhost")
-    .href;
+const imageFolder = (state: State) => uploadUrl(`/scripts/${editedScriptId(state)}`);
 
 function plainText(state: State, paragraphs: readonly Paragraph[]): string {
   const text = paragraphsToMarkdown(

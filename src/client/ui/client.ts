@@ -1,4 +1,5 @@
 // What this folder brings into the client: queries, handlers and views register as they load.
+import "./forms";
 import "./overlays/context-menu";
 import "./lists/fuzzy-searches";
 import "./interface-state";

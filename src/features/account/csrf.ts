@@ -3,6 +3,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { dict, getIn } from "@model/data";
+import { serviceFacts } from "@model/product/service-facts";
 
 type Renewal = {
   readonly redo?: HttpRequest;
@@ -81,11 +82,13 @@ handle(":login/hello", ({ state, now }, renewal = {}) => {
 
 handle(":login/csrf-token-received", ({ state, now }, { reply }) => {
   const token = getIn(reply, [":csrf-token"]);
+  const facts = getIn(reply, [":facts"]);
   if (typeof token !== "string") return { "dispatch-after": [event(":login/csrf-token-failed")] };
   return {
     "apply-ops": [
       ...idle,
       { p: [":csrf-token"], set: token },
+      { p: [":extra-data"], set: { ...serviceFacts(state["extra-data"]), ...serviceFacts(facts) } },
       { p: [":session", ":csrf-fetched-at"], set: now },
       { p: [":session", ":csrf-attempts"], set: 0 },
     ],

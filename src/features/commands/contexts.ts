@@ -3,6 +3,7 @@ import { isTrackingChanges, isUiToggled, uiSetting } from "@client/core/state/ac
 import { isGuest } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
 import { focusedId, focusPosition } from "@client/editing/focus/focus-ops";
+import { isAiEnabled } from "@features/ai/enabled";
 import { equal, getIn, type Keyword, lookup, values } from "@model/data";
 import { type ContainerKind, containerKind } from "@model/document/containers";
 import { screenplayElementTable } from "@model/document/element-kinds";
@@ -72,7 +73,7 @@ const tests = {
 
   "guest?": (state) => isGuest(state["current-account"]),
   "admin?": (state) => state["current-account"]?.["admin?"],
-  "ai-features?": at(":current-account", ":settings", ":ai-features?"),
+  "ai-features?": isAiEnabled,
   "table-read?": at(":current-account", ":settings", ":table-reads?"),
   "desktop?": at(":env-info", ":desktop?"),
   "ios?": at(":env-info", ":ios?"),

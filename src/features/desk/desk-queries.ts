@@ -13,8 +13,8 @@ import type { Topic } from "@client/core/routes/topics";
 import type { AccountSettings } from "@client/core/state/account";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { serviceFacts } from "@features/account/service-facts";
 import { type Dict, type Keyword, lookup, size, values } from "@model/data";
+import { serviceFacts } from "@model/product/service-facts";
 import type { DeskData } from "./desk-state";
 import {
   type Folder,

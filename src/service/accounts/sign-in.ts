@@ -1,6 +1,6 @@
+import { tellFacts } from "@service/requests/facts";
 import { type HttpAnswer, type HttpRequest, serveRoute } from "@service/requests/registry";
 import { fieldsOf, optionalText, Refusal } from "@service/requests/request-checks";
-import type { Settings } from "@service/settings";
 import { guestByToken } from "@service/sharing/accepting";
 import { accountByEmail, attempt, createAccount, emailOf, sendConfirmation } from "./accounts";
 import { passesCaptcha } from "./captcha";
@@ -8,11 +8,10 @@ import { isPassword } from "./passwords";
 import type { Account } from "./records";
 import { findToken, spendToken, startSession } from "./sessions";
 
-/** What the sign-up screens have to know about this service. */
-export const signUpFacts = ({ mailCommand, captcha }: Settings) => ({
-  "local-mail?": !mailCommand,
-  "captcha-site-key": captcha?.siteKey,
-});
+tellFacts(({ settings }) => ({
+  "local-mail?": !settings.mailCommand,
+  "captcha-site-key": settings.captcha?.siteKey,
+}));
 
 const MAX_AGES: ReadonlySet<unknown> = new Set([0, 30, 90, 3650]);
 

@@ -4,11 +4,11 @@ import { gzip } from "node:zlib";
 import { encode, isKeyword, type Keyword, print } from "@model/data";
 import type { Account, Session } from "@service/accounts/records";
 import { sessionOfToken } from "@service/accounts/sessions";
-import { signUpFacts } from "@service/accounts/sign-in";
 import { log } from "@service/log";
 import type { Settings } from "@service/settings";
 import type { Service } from "@service/start";
 import { randomToken } from "@service/storage/secrets";
+import { factsOf } from "./facts";
 import {
   type ActionReply,
   actionOf,
@@ -169,7 +169,7 @@ export function httpHandler(service: Service) {
     if (url.pathname === "/hello" && request.method === "GET") {
       const id = browserId ?? randomToken(18);
       return {
-        body: { "csrf-token": csrf.tokenFor(id) },
+        body: { "csrf-token": csrf.tokenFor(id), facts: factsOf(service) },
         headers: browserId ? {} : { "set-cookie": browserCookie(id) },
       };
     }
@@ -182,7 +182,7 @@ export function httpHandler(service: Service) {
       if (await sendStaticFile(settings.clientDir, url.pathname, request, response)) return undefined;
       const id = browserId ?? randomToken(18);
       return {
-        page: await applicationPage(settings.clientDir, csrf.tokenFor(id), signUpFacts(settings)),
+        page: await applicationPage(settings.clientDir, csrf.tokenFor(id), factsOf(service)),
         headers: { "set-cookie": browserCookie(id) },
       };
     }

@@ -33,11 +33,10 @@ component(":csrf-token-store", {
   start(parts, { window }) {
     const { isDesktop, isIos } = pageInputs(window);
     if (!isDesktop && !isIos) return { value: pageCsrfToken(window) };
-    // The pages of the shells don't come from the service, so they have to ask for a first token.
-    const stored = lookup(parts[":editor.system/storage"].startData, "csrf-token");
-    if (typeof stored === "string") return { value: stored };
+    // The pages of the shells don't come from the service, so they ask for a token and for what it can do.
     parts[":main-events"].put(event(":login/hello"));
-    return { value: null };
+    const stored = lookup(parts[":editor.system/storage"].startData, "csrf-token");
+    return { value: typeof stored === "string" ? stored : null };
   },
   resume: kept,
 });

@@ -10,7 +10,7 @@ function declaredEvents(source: string): readonly Keyword[] {
     let depth = 1;
     for (const [token, id] of source
       .slice(index + start.length)
-      .matchAll(/"(:[^"]+)"(?=:)|[{}]|\/\*[\s\S]*?\*\//g)) {
+      .matchAll(/"(:[^"\s]+)"(?=:)|[{}]|\/\*[\s\S]*?\*\//g)) {
       if (id && depth === 1) ids.push(id as Keyword);
       else if (token === "{") depth += 1;
       else if (token === "}") depth -= 1;

@@ -1,12 +1,12 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { uploadUrl } from "@client/ui/asset-url";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { Icon } from "@client/ui/icons/Icon";
 import { ImageUpload } from "@client/ui/inputs/ImageUpload";
 import { classes } from "@client/ui/styles/colors";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
-import { uploadHost } from "@model/product/build";
 import { lines } from "./paragraph-box";
 
 declare module "@model/document/paragraph" {
@@ -74,7 +74,7 @@ export function ImageParagraph(props: Props) {
   const preview = useQuery(":paragraph/edit-info", id)?.["preview-url"];
   if (!preview && !imageId && paragraph["source-url"]) return <FailedUpload {...props} />;
   const owner = templateId ? `templates/${templateId}` : `scripts/${scriptId}`;
-  const url = preview ?? (imageId && `${uploadHost}/${owner}/${imageId}`);
+  const url = preview ?? (imageId && uploadUrl(`/${owner}/${imageId}`));
   const tool = (label: string) => ({ size: 16, keepFocus: true, tooltip: label, "aria-label": label });
   return (
     <div

@@ -1,12 +1,12 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { uploadUrl } from "@client/ui/asset-url";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { ImageUpload } from "@client/ui/inputs/ImageUpload";
 import { classes } from "@client/ui/styles/colors";
 import { getIn, type Keyword } from "@model/data";
 import { sectionWidth } from "@model/document/lines/headers-footers";
-import { uploadHost } from "@model/product/build";
 import { memo } from "react";
 import { HeaderFooterField, templateClasses } from "../HeaderFooter";
 import { PlaceholderPanel } from "../paragraphs/PlaceholderPanel";
@@ -39,7 +39,7 @@ function ImageWell() {
       ) : (
         <ImageUpload onUpload={upload} disabled={!mayWrite} aria-label={label}>
           {imageId ? (
-            <img alt="" src={`${uploadHost}/scripts/${page["image-script-id"] ?? script.id}/${imageId}`} />
+            <img alt="" src={uploadUrl(`/scripts/${page["image-script-id"] ?? script.id}/${imageId}`)} />
           ) : (
             mayWrite && (
               <>

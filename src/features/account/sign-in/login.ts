@@ -6,7 +6,7 @@ import { isGuest, isOnboarded } from "@client/core/state/account";
 import type { UrlTarget } from "@client/core/state/initial-state";
 import { dict, getIn, lookup, nameOf } from "@model/data";
 import type { PathOperation } from "@model/operations/types";
-import { type Provider, serviceFacts } from "../service-facts";
+import { type Provider, serviceFacts } from "@model/product/service-facts";
 import { type Login, loginSuccessEffects } from "./login-success";
 
 type LoginFields = {

@@ -2,7 +2,7 @@ import { event } from "@client/core/loop/events";
 import type { Topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
-import { type Provider, serviceFacts } from "../service-facts";
+import { type Provider, serviceFacts } from "@model/product/service-facts";
 import { SiteLink } from "./form-parts";
 
 export const useServiceFacts = () => serviceFacts(useQuery(":extra-data"));

@@ -4,8 +4,8 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { topic } from "@client/core/routes/topics";
 import type { SignupForm, State } from "@client/core/state/state";
 import { entries, getIn } from "@model/data";
+import { serviceFacts } from "@model/product/service-facts";
 import { keepIntent } from "../intent";
-import { serviceFacts } from "../service-facts";
 import { formChanges, type LoginTarget, serviceFailure } from "./login";
 import { type Login, loginSuccessEffects } from "./login-success";
 

@@ -6,8 +6,8 @@ import { isDeskTopic } from "@client/core/records/desk-records";
 import type { ProjectId } from "@client/core/records/script-records";
 import { selectionFocusId, selectionOrderPath } from "@client/core/state/accessors";
 import { capitalizeWords } from "@client/core/views/texts";
-import { serviceFacts } from "@features/account/service-facts";
 import { equal, getIn } from "@model/data";
+import { serviceFacts } from "@model/product/service-facts";
 import { currentProjectId, warning } from "../desk-state";
 import { changeNewScript } from "../scripts/new-script";
 

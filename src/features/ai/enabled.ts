@@ -1,0 +1,21 @@
+import type { State } from "@client/core/state/state";
+import { query, question } from "@client/core/views/queries";
+import { serviceFacts } from "@model/product/service-facts";
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    /** The service has a model, and the writer has AI features on. */
+    ":ai/enabled?": () => boolean;
+  }
+}
+
+const isEnabled = (extraData: unknown, isWanted: boolean | undefined): boolean =>
+  Boolean(isWanted && serviceFacts(extraData)["model?"]);
+
+export const isAiEnabled = (state: State): boolean =>
+  isEnabled(state["extra-data"], state["current-account"]?.settings?.["ai-features?"]);
+
+query(":ai/enabled?", () => ({
+  inputs: [question(":extra-data"), question(":settings/ai-features?")],
+  derive: isEnabled,
+}));

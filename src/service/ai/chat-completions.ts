@@ -1,0 +1,107 @@
+// A model behind the common chat-completions protocol, on the operator's machine or hosted.
+import { setTimeout as pause } from "node:timers/promises";
+import { createParser } from "eventsource-parser";
+import { type Model, ModelFailure, type ModelRequest, type ModelUse } from "./model";
+
+export type ModelSettings = {
+  /** Without "/chat/completions". It is the operator's, so it may be a private address. */
+  readonly url: string;
+  readonly key: string | undefined;
+  readonly names: Readonly<Record<ModelUse, string>>;
+  readonly contextCharacters: number;
+};
+
+type Chunk = {
+  readonly choices?: readonly {
+    readonly delta?: { readonly content?: unknown };
+    readonly finish_reason?: unknown;
+  }[];
+};
+
+const TIMEOUT_MS = 120_000;
+const RETRY_PAUSES_MS = [500, 2000];
+const MOST_ANSWER_BYTES = 32_000_000;
+
+/** Some models think aloud first. While they do, there is no answer yet. */
+const withoutThoughts = (text: string): string => text.replace(/^\s*<think>[\s\S]*?(?:<\/think>\s*|$)/, "");
+
+function post(settings: ModelSettings, request: ModelRequest, signal: AbortSignal): Promise<Response> {
+  const { use, system, messages, shape } = request;
+  return fetch(`${settings.url}/chat/completions`, {
+    method: "POST",
+    redirect: "error",
+    signal,
+    headers: {
+      "content-type": "application/json",
+      ...(settings.key && { authorization: `Bearer ${settings.key}` }),
+    },
+    body: JSON.stringify({
+      model: settings.names[use],
+      stream: true,
+      messages: [{ role: "system", content: system }, ...messages],
+      ...(shape && {
+        response_format: { type: "json_schema", json_schema: { name: "answer", schema: shape } },
+      }),
+    }),
+  });
+}
+
+async function accepted(
+  settings: ModelSettings,
+  first: ModelRequest,
+  signal: AbortSignal,
+): Promise<Response> {
+  const pauses = [...RETRY_PAUSES_MS];
+  for (let request = first; ; ) {
+    const response = await post(settings, request, signal);
+    if (response.ok) return response;
+    await response.body?.cancel();
+    // Not every server knows `response_format`; the prompt names the shape too.
+    if (response.status === 400 && request.shape) request = { ...request, shape: undefined };
+    else if (response.status !== 429 && response.status < 500) throw new ModelFailure("refused");
+    else if (pauses.length === 0) throw new ModelFailure("busy");
+    else await pause(pauses.shift(), undefined, { signal });
+  }
+}
+
+async function readAnswer(response: Response, onText: ModelRequest["onText"]): Promise<string> {
+  let text = "";
+  let finish: unknown;
+  const parser = createParser({
+    onEvent({ data }) {
+      if (data === "[DONE]") return;
+      // Safe: whatever it holds is checked below, and what throws here counts as a cut answer.
+      const choice = (JSON.parse(data) as Chunk).choices?.[0];
+      if (typeof choice?.delta?.content === "string") text += choice.delta.content;
+      finish = choice?.finish_reason ?? finish;
+    },
+  });
+  const decoder = new TextDecoder();
+  let bytes = 0;
+  for await (const piece of response.body ?? []) {
+    bytes += piece.length;
+    if (bytes > MOST_ANSWER_BYTES) break;
+    const before = text;
+    parser.feed(decoder.decode(piece, { stream: true }));
+    if (text !== before) onText?.(withoutThoughts(text));
+  }
+  // A stream that the server ends early raises no error.
+  if (finish !== "stop") throw new ModelFailure(finish === "content_filter" ? "refused" : "cut");
+  return withoutThoughts(text);
+}
+
+export const chatCompletions = (settings: ModelSettings): Model => ({
+  contextCharacters: settings.contextCharacters,
+  async ask(request) {
+    const timeout = AbortSignal.timeout(request.timeoutMs ?? TIMEOUT_MS);
+    let response: Response | undefined;
+    try {
+      response = await accepted(settings, request, AbortSignal.any([request.signal, timeout]));
+      return await readAnswer(response, request.onText);
+    } catch (error) {
+      if (request.signal.aborted) throw new ModelFailure("cancelled");
+      if (timeout.aborted) throw new ModelFailure("timed out");
+      throw error instanceof ModelFailure ? error : new ModelFailure(response ? "cut" : "unreachable");
+    }
+  },
+});

@@ -1,0 +1,48 @@
+export type Message = { readonly role: "user" | "assistant"; readonly content: string };
+
+export type JsonSchema = Readonly<Record<string, unknown>>;
+
+/** An operator may name another model for each. */
+export type ModelUse = "default" | "label" | "answer" | "research";
+
+export type ModelRequest = {
+  readonly use: ModelUse;
+  readonly system: string;
+  readonly messages: readonly Message[];
+  /** Asks for JSON of this shape. A model may not keep to it: `askForJson` checks. */
+  readonly shape?: JsonSchema;
+  readonly timeoutMs?: number;
+  readonly signal: AbortSignal;
+  onText?(soFar: string): void;
+};
+
+/** The one language model of the service. It has no tools, and sees only what a request holds. */
+export interface Model {
+  /** How much text a request may hold. */
+  readonly contextCharacters: number;
+  /** The whole answer; throws a `ModelFailure` otherwise. */
+  ask(request: ModelRequest): Promise<string>;
+}
+
+const reasons = {
+  absent: "No AI model is set up on this service.",
+  off: "AI features are turned off for your account.",
+  limited: "You have made many AI requests this hour. Please try again later.",
+  unreachable: "The AI model could not be reached.",
+  refused: "The AI model refused the request.",
+  busy: "The AI model is busy. Please try again later.",
+  cut: "The AI model's answer was cut off.",
+  unusable: "The AI model's answer could not be used.",
+  "timed out": "The AI model took too long to answer.",
+  cancelled: "The request was cancelled.",
+} as const;
+
+export type FailureReason = keyof typeof reasons;
+
+/** Its message is for the writer. What the provider said is never part of it. */
+export class ModelFailure extends Error {
+  override name = "ModelFailure";
+  constructor(readonly reason: FailureReason) {
+    super(reasons[reason]);
+  }
+}

@@ -1,0 +1,51 @@
+import { once } from "node:events";
+import { createServer, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { json } from "node:stream/consumers";
+import { modelSettingsFrom } from "./model-settings";
+
+export type Asked = {
+  readonly model: string;
+  readonly messages: readonly { readonly role: string; readonly content: string }[];
+  readonly response_format?: unknown;
+};
+
+/** A text to stream, a status to refuse with, or a text whose stream ends too early. */
+export type Scripted = string | number | { readonly cut: string };
+
+function stream(response: ServerResponse, text: string, isWhole: boolean): void {
+  const send = (choice: object) => response.write(`data: ${JSON.stringify({ choices: [choice] })}\n\n`);
+  response.writeHead(200, { "content-type": "text/event-stream" });
+  for (const content of text.match(/[\s\S]{1,16}/gu) ?? []) send({ delta: { content } });
+  if (isWhole) send({ delta: {}, finish_reason: "stop" });
+  response.end("data: [DONE]\n\n");
+}
+
+/** A model server on loopback that answers as a test says. */
+export async function testModel(answer: (asked: Asked) => Scripted | Promise<Scripted>) {
+  const asked: Asked[] = [];
+  const server = createServer(async (request, response) => {
+    const question = (await json(request)) as Asked;
+    asked.push(question);
+    const scripted = await answer(question);
+    if (typeof scripted === "number") response.writeHead(scripted).end("The provider's own words");
+    else if (typeof scripted === "string") stream(response, scripted, true);
+    else stream(response, scripted.cut, false);
+  });
+  await once(server.listen(0, "127.0.0.1"), "listening");
+  const env = {
+    AI_URL: `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`,
+    AI_MODEL: "scripted",
+  };
+  return {
+    asked,
+    /** For a service in a process of its own. */
+    env,
+    /** For `testService({ model })`. */
+    settings: modelSettingsFrom(env, 24_000)!,
+    close(): void {
+      server.closeAllConnections();
+      server.close();
+    },
+  };
+}

@@ -1,0 +1,12 @@
+import type { ServiceFacts } from "@model/product/service-facts";
+import type { Service } from "@service/start";
+
+type Teller = (service: Service) => ServiceFacts;
+
+const tellers: Teller[] = [];
+
+/** Registers what a subject tells every client, also a visitor's, about what this service can do. */
+export const tellFacts = (teller: Teller): void => void tellers.push(teller);
+
+export const factsOf = (service: Service): ServiceFacts =>
+  Object.assign({}, ...tellers.map((teller) => teller(service)));
