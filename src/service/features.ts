@@ -21,4 +21,6 @@ import "./sharing/accepting";
 import "./sharing/collaborators";
 import "./sharing/invitations";
 import "./sharing/records";
+import "./statuses/script-status";
+import "./statuses/table-actions";
 import "./support/reports";

@@ -1,10 +1,10 @@
 import { event } from "@client/core/loop/events";
 import { topicProjectId } from "@client/core/records/desk-records";
-import type { ProjectId, Script, ScriptId } from "@client/core/records/script-records";
+import type { ProjectId, ScriptId } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
 import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { type Dict, getIn, type Keyword, type ValueSet } from "@model/data";
+import type { Dict, Keyword, ValueSet } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { PathOperation } from "@model/operations/types";
 import type { Folders, Project } from "./projects/project-records";
@@ -58,12 +58,6 @@ declare module "@client/core/state/account" {
 
 export const currentProjectId = (state: State): ProjectId | undefined =>
   topicProjectId(state.topic) ?? undefined;
-
-/** Changes a script's record and its entry on the desk, as far as they are there. */
-export const changeScriptOps = (state: State, id: ScriptId, changes: Script): readonly PathOperation[] =>
-  ([":scripts", ":scripts/stale"] as const)
-    .filter((root) => getIn(state, [root, id, ":id"]))
-    .flatMap((root) => Object.entries(changes).map(([name, set]) => ({ p: [root, id, `:${name}`], set })));
 
 export const setDeskState = (changes: DeskState): readonly PathOperation[] =>
   Object.entries(changes).map(([name, set]) => ({ p: [":desk/state", `:${name}`], set }));

@@ -25,11 +25,9 @@ declare module "@client/core/views/queries" {
     ":scripts/info": (id: ScriptId) => ScriptInfo | undefined;
     ":scripts/stale": (id: ScriptId) => Script | undefined;
     ":scripts/stale-all": () => Dict<ScriptId, Script> | undefined;
-    ":scripts/current-status": (id: ScriptId) => unknown;
     ":scripts/archived-drafts": (id: ScriptId) => unknown;
     ":scripts/custom-tags*": () => Dict<string, CustomTag> | undefined;
     ":scripts/custom-tags": (id: ScriptId) => readonly CustomTag[];
-    ":scripts/edited-status": () => unknown;
     ":scripts.notes/categories": () => Dict<string, unknown> | undefined;
     ":scripts.notes/category": (key: string) => unknown;
     ":scripts.current/revisions": () => Dict<string, unknown> | undefined;
@@ -41,8 +39,6 @@ declare module "@client/core/views/queries" {
     ":desk/scripts-view": (kind?: ScriptsViewKind) => ScriptsView | undefined;
     ":desk/filtered-scripts": (kind?: ScriptsViewKind | null, all?: boolean) => FilteredScripts;
     ":nanowrimo/days": () => unknown;
-    ":statuses.desk/by-id": (projectId: string, kind: string, id: string) => unknown;
-    ":statuses.desk/script-order": (projectId: string) => readonly unknown[] | undefined;
   }
 }
 
@@ -51,23 +47,13 @@ pathQueries({
   ":scripts/info": (id) => [":scripts", id, ":info"],
   ":scripts/stale": (id) => [":scripts/stale", id],
   ":scripts/stale-all": [":scripts/stale"],
-  ":scripts/current-status": (id) => [":scripts/current-status", id],
   ":scripts/archived-drafts": (id) => [":scripts/archived-drafts", id],
   ":scripts/custom-tags*": [":scripts/custom-tags*"],
-  ":scripts/edited-status": [":edit", ":script-status"],
   ":edited-script-id": [":edit", ":draft", ":script-id"],
   ":target/selected?": [":edit", ":target", ":selected?"],
   ":target/script-id": [":edit", ":target", ":script-id"],
   ":desk/scripts-view": (kind = ":all") => [":desk/state", ":scripts-view", kind],
   ":nanowrimo/days": [":nanowrimo", ":days"],
-  ":statuses.desk/by-id": (project, kind, id) => [":desk/state", ":statuses", ":projects", project, kind, id],
-  ":statuses.desk/script-order": (project) => [
-    ":desk/state",
-    ":statuses",
-    ":projects",
-    project,
-    ":script-order",
-  ],
 });
 
 query(":desk", () => ({ remote: question(":desk"), path: [":desk"], "max-age": minutes(1) }));

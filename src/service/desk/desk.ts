@@ -3,6 +3,7 @@ import { emailOf } from "@service/accounts/accounts";
 import { serveQuery } from "@service/requests/registry";
 import { scriptEntries, scriptView } from "@service/scripts/views";
 import { scriptsOf } from "@service/sharing/access";
+import { statusEntries } from "@service/statuses/stored-statuses";
 import { projectEntries, projectsOf } from "./projects";
 
 /** The newest scripts come whole, since their cards show more than a line of the list. */
@@ -42,6 +43,9 @@ serveQuery(":desk", (request) => {
     [[":scripts/stale"], stale],
     ...views.slice(0, SCRIPTS_SENT_WHOLE).flatMap(({ script }) => scriptEntries(request, account.id, script)),
     ...projects.flatMap((project) => projectEntries(request, account.id, project)),
+    ...[...new Set(views.map(({ script }) => script["project-id"]))].flatMap((id) =>
+      statusEntries(store, id),
+    ),
     ...invitations.map((invitation) => [[":invitations", invitation.id], invitation] as const),
   ]);
 });

@@ -13,6 +13,7 @@ import { scriptEntries } from "@service/scripts/views";
 import { pendingInvitations, projectRole, scriptFor } from "@service/sharing/access";
 import { implies, type Role } from "@service/sharing/records";
 import type { Service } from "@service/start";
+import { statusEntries } from "@service/statuses/stored-statuses";
 import { newId } from "@service/storage/ids";
 import type { Folder, Project } from "./records";
 
@@ -51,6 +52,7 @@ export function projectEntries({ store }: Service, accountId: string, project: P
   };
   return [
     [[":projects", project.id], record],
+    ...statusEntries(store, project.id),
     ...members.flatMap((member): Entry[] => [
       [[":projects/members", member.id], member],
       [[":collaborators", member.id], member],

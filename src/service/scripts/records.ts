@@ -1,3 +1,4 @@
+import type { CurrentStatus } from "@model/statuses/statuses";
 import { recordKind } from "@service/storage/store";
 
 /** What a script keeps for itself; the lists of what belongs to it are worked out for each reader. */
@@ -15,6 +16,7 @@ export type Script = {
   readonly "inserted-at": Date;
   readonly "archived?"?: boolean;
   readonly "deleted-at"?: Date;
+  readonly "current-status"?: CurrentStatus;
   readonly info: Readonly<Record<string, unknown>>;
 };
 

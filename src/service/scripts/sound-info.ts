@@ -1,5 +1,6 @@
 import { between, isPlain, listOf, recordOf } from "@model/data/shapes";
 import { isText } from "@service/requests/request-checks";
+import { isSoundStatuses } from "@service/statuses/stored-statuses";
 
 const isTemplateText = recordOf({ t: isText });
 const isMargin = recordOf({}, isTemplateText);
@@ -8,6 +9,7 @@ const isPage = between(-10_000, 10_000);
 /** A script's info is a free map, but these keys are drawn on every co-writer's desk and page. */
 export const isSoundInfo = recordOf({
   tags: listOf(isText),
+  statuses: isSoundStatuses,
   episode: isPlain,
   "written-by": isText,
   "page-target": isPlain,

@@ -4,6 +4,7 @@ import type { Draft } from "@service/drafts/records";
 import { collaboratorsOf, draftRole, invitationsOf, scriptRole } from "@service/sharing/access";
 import type { Collaborator } from "@service/sharing/records";
 import type { Service } from "@service/start";
+import { statusEntries } from "@service/statuses/stored-statuses";
 import type { Script } from "./records";
 
 type Entry = readonly [Path, unknown];
@@ -79,6 +80,7 @@ export function scriptEntries(service: Service, accountId: string, script: Scrip
   const invitations = (record["invite-ids"] as readonly string[]).map((id) => store.get(":invitations", id));
   return [
     [[":scripts", script.id], record],
+    ...statusEntries(store, script["project-id"]),
     ...drafts.map((draft): Entry => [[":draft-infos", draft.id], draftInfo(service, draft, collaborators)]),
     ...collaborators.map((collaborator): Entry => [[":collaborators", collaborator.id], collaborator]),
     ...invitations.map((invitation): Entry => [[":invitations", invitation!.id], invitation]),

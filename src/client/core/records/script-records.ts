@@ -1,6 +1,8 @@
 import { type Dict, type Id, lookup, type ValueSet } from "@model/data";
 import type { PageSettings, TemplateText } from "@model/document/lines/headers-footers";
 import type { DraftId } from "@model/document/paragraph";
+import type { PathOperation } from "@model/operations/types";
+import type { CurrentStatus, Statuses } from "@model/statuses/statuses";
 import type { State } from "../state/state";
 
 export type ScriptId = Id<"script">;
@@ -34,6 +36,8 @@ export type ScriptInfo = {
   readonly episode?: number | string | null;
   readonly notes?: { readonly categories?: Dict<string, unknown> };
   readonly production?: { readonly revisions?: Dict<string, unknown> };
+  /** They count only while the script has no project. */
+  readonly statuses?: Partial<Statuses> | null;
   readonly [key: string]: unknown;
 };
 
@@ -57,6 +61,8 @@ export type Script = {
   readonly "archived?"?: boolean | null;
   readonly "last-edited-at"?: Date | number | null;
   readonly "tag-ids"?: readonly string[];
+  readonly "collab-ids"?: readonly string[];
+  readonly "current-status"?: CurrentStatus | null;
   readonly showrunner?: boolean;
   readonly info?: ScriptInfo;
   readonly "scripts/stale?"?: boolean;
@@ -97,6 +103,14 @@ export const knownScript = (
 
 export const findScript = (state: State, id: ScriptId): Script | undefined =>
   knownScript(state.scripts, state["scripts/stale"], id);
+
+/** Changes a script's record and its entry on the desk, as far as they are there. */
+export const changeScriptOps = (state: State, id: ScriptId, changes: Script): readonly PathOperation[] =>
+  (["scripts", "scripts/stale"] as const)
+    .filter((root) => lookup(state[root], id)?.id)
+    .flatMap((root) =>
+      Object.entries(changes).map(([name, set]) => ({ p: [`:${root}`, id, `:${name}`], set })),
+    );
 
 export const editedScriptId = (state: State): ScriptId | undefined => state.edit?.draft?.["script-id"];
 

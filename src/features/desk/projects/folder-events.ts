@@ -4,6 +4,7 @@ import { refetchDesk, topicFolderId } from "@client/core/records/desk-records";
 import type { MutationRequest } from "@client/core/records/mutate";
 import { type Action, action } from "@client/core/records/mutations";
 import {
+  changeScriptOps,
   type FolderId,
   findScript,
   type ProjectId,
@@ -12,7 +13,7 @@ import {
 import { topic } from "@client/core/routes/topics";
 import type { State } from "@client/core/state/state";
 import { lookup } from "@model/data";
-import { changeScriptOps, currentProjectId, typedText, warning } from "../desk-state";
+import { currentProjectId, typedText, warning } from "../desk-state";
 import { type Folder, folderPath, foldersOf } from "./project-records";
 
 type Of = { readonly "folder-id": FolderId };

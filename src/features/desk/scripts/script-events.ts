@@ -5,6 +5,7 @@ import { event, handle } from "@client/core/loop/events";
 import { refetchDesk } from "@client/core/records/desk-records";
 import { action } from "@client/core/records/mutations";
 import {
+  changeScriptOps,
   draftToOpen,
   editedAt,
   editedScriptId,
@@ -20,7 +21,7 @@ import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { dict, lookup, type Path, setOf, values } from "@model/data";
-import { changeScriptOps, setDeskState, typedText } from "../desk-state";
+import { setDeskState, typedText } from "../desk-state";
 import { isLoadedProject, type LoadedProject } from "../projects/project-records";
 
 type Of = { readonly "script-id": ScriptId };

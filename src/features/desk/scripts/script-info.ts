@@ -1,9 +1,8 @@
 import { event, handle } from "@client/core/loop/events";
 import { isDeskTopic, refetchDesk } from "@client/core/records/desk-records";
 import { action } from "@client/core/records/mutations";
-import { editedScriptId, type ScriptId } from "@client/core/records/script-records";
+import { changeScriptOps, editedScriptId, type ScriptId } from "@client/core/records/script-records";
 import { type Dict, entries, type Path } from "@model/data";
-import { changeScriptOps } from "../desk-state";
 
 type TextFields = { readonly [Field in "title" | "subtitle" | "written-by" | "genre" | "logline"]?: string };
 

@@ -9,10 +9,6 @@ declare module "../queries" {
     ":outline/beat-order": () => readonly ParagraphId[] | undefined;
     ":document/cards": () => ValueSet<ParagraphId> | undefined;
     ":outline/acts": () => unknown;
-    ":statuses/beat-order": () => readonly unknown[] | undefined;
-    ":statuses/script-order": () => readonly unknown[] | undefined;
-    ":statuses/current": () => unknown;
-    ":statuses/by-id": (kind: string, id: string) => unknown;
     ":section-input/open": () => boolean | undefined;
     ":bible.notes/category": (key: string) => unknown;
   }
@@ -24,10 +20,6 @@ pathQueries({
   ":outline/beat-order": [":document", ":outline", ":beats"],
   ":document/cards": [":document", ":cards"],
   ":outline/acts": [":document", ":outline", ":acts"],
-  ":statuses/beat-order": [":edit", ":statuses", ":beat-order"],
-  ":statuses/script-order": [":edit", ":statuses", ":script-order"],
-  ":statuses/current": [":edit", ":statuses", ":current"],
-  ":statuses/by-id": (kind, id) => [":edit", ":statuses", kind, id],
   ":section-input/open": [":edit", ":section-input", ":open?"],
   ":bible.notes/category": (key) => [":edit", ":bible-script", ":info", ":notes", ":categories", key],
 });

@@ -1,0 +1,26 @@
+import { formatDateShort, monthShortNames, todayPlainDate } from "@client/core/views/time-text";
+import { useApp } from "@client/core/views/view";
+import { Icon } from "@client/ui/icons/Icon";
+import { classes } from "@client/ui/styles/colors";
+import type { Day } from "@model/statuses/statuses";
+
+export const monthAndDay = ({ month, day }: Day): string => `${monthShortNames[month - 1]} ${day}`;
+
+/** Within half a year of today nobody wonders which year is meant. */
+function isNear({ year, month }: Day): boolean {
+  const today = todayPlainDate();
+  return Math.abs(12 * (year - today.year) + month - today.month) < 6;
+}
+
+export function DeadlineChip({ deadline, active }: { readonly deadline: Day; readonly active?: boolean }) {
+  const { text } = useApp();
+  return (
+    <span
+      className={classes("deadline-chip", active && "is-active")}
+      title={`${text("status/due-date", "Due date")}: ${formatDateShort(deadline)}`}
+    >
+      <Icon icon=":phosphor/clock" size={14} noColor />
+      {isNear(deadline) ? monthAndDay(deadline) : formatDateShort(deadline)}
+    </span>
+  );
+}

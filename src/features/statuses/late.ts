@@ -1,0 +1,2 @@
+import "./table-events";
+import "./script-status-events";

@@ -1,0 +1,94 @@
+import { CalendarDate } from "@internationalized/date";
+import { dict, isKeyword } from "@model/data";
+import { isNothing } from "@model/data/shapes";
+import { type CurrentStatus, type Day, findStatus, type StatusChange } from "@model/statuses/statuses";
+import { serveAction, serveQuery } from "@service/requests/registry";
+import {
+  type Fields,
+  fieldsOf,
+  isText,
+  notFound,
+  optionalText,
+  Refusal,
+  refused,
+  requiredId,
+  wholeNumber,
+} from "@service/requests/request-checks";
+import { scriptFor, scriptRole } from "@service/sharing/access";
+import { newId } from "@service/storage/ids";
+import { recordKind } from "@service/storage/store";
+import { accountsWithScript, windowsOf } from "./audience";
+import { scriptStatuses } from "./stored-statuses";
+
+declare module "@service/storage/store" {
+  interface Records {
+    ":status-changes": StatusChange;
+  }
+}
+
+recordKind(":status-changes", ["script-id"]);
+
+function deadlineIn(fields: Fields): Day | null {
+  if (isNothing(fields["deadline"])) return null;
+  const given = fieldsOf(fields["deadline"]);
+  const [year, month, day] = [
+    wholeNumber(given, "year"),
+    wholeNumber(given, "month"),
+    wholeNumber(given, "day"),
+  ];
+  const real = new CalendarDate(year, month, day);
+  if (real.year !== year || real.month !== month || real.day !== day) throw new Refusal(400);
+  return { year, month, day };
+}
+
+/** Somebody who has lost the script since they were assigned drops out; nobody new may be a stranger. */
+function assigneesIn(
+  fields: Fields,
+  present: ReadonlySet<string>,
+  before: readonly string[],
+): readonly string[] {
+  const given = fields["assigned"] ?? [];
+  if (!Array.isArray(given) || !given.every(isText)) throw new Refusal(400);
+  if (given.some((id) => !present.has(id) && !before.includes(id)))
+    throw refused("Only people who have the script can be assigned.");
+  return [...new Set(given)].filter((id) => present.has(id));
+}
+
+serveAction(":scripts/set-status", (request, params) => {
+  const { store, account } = request;
+  const fields = fieldsOf(params);
+  const { script } = scriptFor(store, account.id, requiredId(fields, "script-id"), "author");
+  const { step } = fields;
+  const entry = isKeyword(step) ? findStatus(scriptStatuses(store, script), ":script", step) : undefined;
+  if (!isNothing(step) && !entry) throw refused("This status has been removed.");
+  const audience = accountsWithScript(store, script);
+  const current: CurrentStatus = {
+    step: entry?.status ?? null,
+    deadline: deadlineIn(fields),
+    assigned: assigneesIn(fields, audience, script["current-status"]?.assigned ?? []),
+  };
+  const change: StatusChange = {
+    ...current,
+    id: newId(),
+    "script-id": script.id,
+    message: optionalText(fields, "message").trim(),
+    ...(entry && { "step-entry": entry }),
+    "created-by": account.id,
+    "inserted-at": new Date(),
+    serial: store.find(":status-changes", "script-id", script.id).length,
+  };
+  const told = { "script-id": script.id, "current-status": current };
+  store.transaction(() => {
+    store.put(":status-changes", change.id, change);
+    store.put(":scripts", script.id, { ...script, "current-status": current });
+    for (const window of windowsOf(request, audience)) window.send(":scripts/status-changed", told);
+  });
+  return { then: told };
+});
+
+serveQuery(":scripts/status-history", ({ store, account }, id) => {
+  const { script } = scriptFor(store, account.id, String(id), "readonly");
+  if (!scriptRole(store, account.id, script)) throw notFound();
+  const changes = store.find(":status-changes", "script-id", script.id).sort((a, b) => b.serial - a.serial);
+  return dict([[[":scripts/status-history", script.id], { changes }]]);
+});
