@@ -94,9 +94,9 @@ export type StructureTemplate = {
 
 declare module "./paragraph" {
   interface Paragraph {
-    readonly "starred?"?: boolean;
+    readonly "key-beat?"?: boolean;
     readonly "act-name"?: string | null;
-    readonly sequence?: string | null;
+    readonly sequence?: { readonly name?: string | null } | null;
     /** What a beat is for in the structure of a story. */
     readonly role?: string | null;
     readonly "pinned?"?: boolean;
@@ -127,7 +127,7 @@ export type StructureOptions = CopyOptions & {
   readonly app?: string;
 };
 
-const BEAT_FIELDS = ["info", "starred?", "act-name", "sequence"] as const;
+const BEAT_FIELDS = ["info", "key-beat?", "act-name", "sequence"] as const;
 
 const NOTE_FIELDS = [
   "title",

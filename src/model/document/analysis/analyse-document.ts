@@ -1,4 +1,5 @@
 import { changedKeys, dict, entries, equal, lookup } from "@model/data";
+import { beatLinksOf } from "../beat-links";
 import { type CitationFailure, footnoteCitations } from "../citations/citations";
 import { type DocumentFormat, effectiveFormat, type HoldsFormat } from "../document-format";
 import {
@@ -297,6 +298,10 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
     for (const { section } of previous!.chunks.map(({ result }) => result))
       for (const [footnote, holders] of section.footnotes) if (ids.has(footnote)) holders.forEach(remeasure);
   }
+  const spareLinks = isMain ? beatLinksOf(document).spare : new Set<ParagraphId>();
+  const spareBefore = previous?.surroundings.spareLinks ?? spareLinks;
+  for (const id of [...spareLinks, ...spareBefore])
+    if (spareLinks.has(id) !== spareBefore.has(id)) changed.add(id);
   for (const id of changed) {
     const section = sectionOf(cached, id);
     if (section !== undefined) dirty.add(section);
@@ -342,14 +347,15 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
       ? drafts.flatMap((draft) => draft.locks).filter((lock, i, all) => i === 0 || !equal(lock, all[i - 1]))
       : [],
     revisions: document?.["revisions-info"],
+    spareLinks,
     paragraphById,
   };
   const isSurroundedAlike =
     previous !== undefined &&
     isMeasuredAlike &&
     equal(
-      { ...previous.surroundings, format: null, paragraphById: null },
-      { ...found, format: null, paragraphById: null },
+      { ...previous.surroundings, format: null, paragraphById: null, spareLinks: null },
+      { ...found, format: null, paragraphById: null, spareLinks: null },
     );
 
   const oldChunks = previous?.chunks ?? [];

@@ -33,6 +33,8 @@ export type Surroundings = {
   /** The locked pages in order, each once. */
   readonly lockedPages: readonly NumberRecord[];
   readonly revisions: RevisionsInfo | null | undefined;
+  /** Paragraphs whose link to a beat doesn't count. */
+  readonly spareLinks: ReadonlySet<ParagraphId>;
   readonly paragraphById: (id: ParagraphId) => Paragraph | undefined;
 };
 
@@ -235,7 +237,8 @@ export function analyseSection(
     const hasTempNumber = hasTempNumbers && isNumbered && !ownNumber;
     if (isNumbered || ownNumber) numbers.push([paragraphId, ownNumber ?? null]);
 
-    const beatId = paragraph.del ? undefined : (paragraph["beat-id"] ?? undefined);
+    const isUnlinked = paragraph.del || surroundings.spareLinks.has(paragraphId);
+    const beatId = isUnlinked ? undefined : (paragraph["beat-id"] ?? undefined);
     const itemBefore = navigation.context.item;
     const place = isMain
       ? navigation.add({

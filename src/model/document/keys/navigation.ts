@@ -206,7 +206,7 @@ export class NavigationBuilder {
     const level = this.hasHeadings ? headingLevel(paragraph.kind) : 0;
     if (level === 0) return undefined;
     const { top } = this.context;
-    const startsAct = Boolean(beat?.["act-name"]);
+    const startsAct = typeof beat?.["act-name"] === "string";
     const path = startsAct ? [] : this.context.path;
     if (startsAct || path.length === 0) this.isRestarted = true;
     const shownLevel = path.length === 0 || !top || level <= top.level ? 1 : level;

@@ -1,0 +1,229 @@
+import { entries, type Keyword } from "@model/data";
+import { beatLinksOf } from "@model/document/beat-links";
+import { headingKindOrder } from "@model/document/element-kinds";
+import { type NewFields, newParagraph } from "@model/document/new-paragraph";
+import {
+  type HoldsDocument,
+  mainOrder,
+  type OrderPath,
+  orderIds,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import type { DocumentOperation } from "@model/operations/types";
+import { beatsPath, cardPath, isBeat, setFieldOps, startsAct } from "./cards";
+import { beatHeadedBy, beatOrder, type Ids, idAfter, idBefore, sectionIds } from "./outline";
+
+export type Operations = readonly DocumentOperation[];
+
+/** A document with the flavour that it is written in. The state of a window is one. */
+export type HoldsOutline = HoldsDocument & { readonly "env-info"?: { readonly app?: string } };
+
+/** In a document a column's first beat is its title, and headings stand for beats. */
+export const hasBlockColumns = (state: HoldsOutline): boolean => state["env-info"]?.app === "plumetta";
+
+/** Builds each step on the result of the one before. */
+export function inSteps<State extends HoldsDocument, Item>(
+  state: State,
+  items: Iterable<Item>,
+  step: (state: State, item: Item) => Operations,
+): Operations {
+  let current = state;
+  return [...items].flatMap((item) => {
+    const operations = step(current, item);
+    current = applyDocumentOperations(current, operations);
+    return operations;
+  });
+}
+
+export const insertOp = (
+  path: OrderPath,
+  after: ParagraphId | null | undefined,
+  paragraphs: readonly Paragraph[],
+): DocumentOperation => [
+  ":insert-paragraphs-after",
+  { path, "after-paragraph-id": after ?? null, paragraphs },
+];
+
+export function removeOps(state: HoldsDocument, path: OrderPath, ids: Ids): Operations {
+  if (ids.length === 0) return [];
+  const after = idBefore(orderIds(state, path), ids[0]);
+  const paragraphs = orderParagraphs(state, null, ids);
+  return [[":remove-paragraphs-after", { path, "after-paragraph-id": after, paragraphs }]];
+}
+
+/** Nothing when the paragraphs stand there already, or would go after one of themselves. */
+export function moveOps(state: HoldsDocument, path: OrderPath, ids: Ids, to: ParagraphId | null): Operations {
+  const from = idBefore(orderIds(state, path), ids[0]);
+  if (ids.length === 0 || from === to || (to && ids.includes(to))) return [];
+  const move = { "paragraph-ids": ids, "from-path": path, "to-path": path, "from-id": from, "to-id": to };
+  return [[":paragraphs/move", move]];
+}
+
+/** What goes to the front of the script goes after this: a document's title stays on top. */
+export function frontOfScript(state: HoldsDocument): ParagraphId | null {
+  const first = paragraphById(state, orderIds(state)[0]);
+  return first?.kind === ":title" && !beatHeadedBy(state, first.id) ? first.id : null;
+}
+
+/** Where the text of a beat that follows this one goes. */
+export const endOfSection = (
+  state: HoldsDocument,
+  beatId: ParagraphId | null | undefined,
+): ParagraphId | null => sectionIds(state, beatId).at(-1) ?? frontOfScript(state);
+
+/** The empty paragraph that a script needs when all these leave it. */
+export const placeholderFor = (state: HoldsOutline, leaving: Ids): Paragraph | undefined =>
+  leaving.length > 0 && leaving.length >= orderIds(state).length
+    ? newParagraph(hasBlockColumns(state) ? ":general" : ":action")
+    : undefined;
+
+export function removeTextOps(state: HoldsOutline, ids: Ids): Operations {
+  const placeholder = placeholderFor(state, ids);
+  return [
+    ...(placeholder ? [insertOp(mainOrder, orderIds(state).at(-1), [placeholder])] : []),
+    ...removeOps(state, mainOrder, ids),
+  ];
+}
+
+/** An empty heading that stands for the beat in the script. */
+export const newHeading = (
+  state: HoldsOutline,
+  beatId: ParagraphId,
+  kind?: Keyword | null,
+  fields?: NewFields,
+): Paragraph =>
+  newParagraph(kind ?? (hasBlockColumns(state) ? ":heading-1" : ":scene"), {
+    ...fields,
+    "beat-id": beatId,
+    "auto-added?": true,
+  });
+
+export type NewBeat = {
+  readonly fields?: NewFields;
+  /** The beat that it follows; without one it is the first of the outline and its heading ends the script. */
+  readonly "previous-beat-id"?: ParagraphId | null;
+  /** It gets a heading in the script; else it lies in the inbox. */
+  readonly "connect?"?: boolean;
+  readonly "scene-kind"?: Keyword | null;
+  /** The paragraph that the heading follows, in place of the usual one; null is the very front. */
+  readonly "previous-scene-id"?: ParagraphId | null;
+};
+
+function headingAnchor(state: HoldsDocument, options: NewBeat): ParagraphId | null | undefined {
+  const { "previous-scene-id": named, "previous-beat-id": previous } = options;
+  if (named !== undefined) return named;
+  return previous ? endOfSection(state, previous) : orderIds(state).at(-1);
+}
+
+export function newBeatOps(
+  state: HoldsOutline,
+  options: NewBeat,
+): { readonly beat: Paragraph; readonly scene: Paragraph | undefined; readonly ops: Operations } {
+  const beat = newParagraph(":outline/beat", { title: emptyRichText, ...options.fields });
+  const scene = options["connect?"] ? newHeading(state, beat.id, options["scene-kind"]) : undefined;
+  const previous = orderIds(state, beatsPath).find((id) => id === options["previous-beat-id"]);
+  const ops = [
+    insertOp(beatsPath, previous, [beat]),
+    ...(scene ? [insertOp(mainOrder, headingAnchor(state, options), [scene])] : []),
+    ...setFieldOps(paragraphById(state, beat["note-id"]), ":card-id", beat.id),
+  ];
+  return { beat, scene, ops };
+}
+
+export const isHeadingKind = (kind: Keyword | undefined): boolean =>
+  (headingKindOrder as readonly unknown[]).includes(kind);
+
+/** A new beat for each of the paragraphs that has none, named after it where it is a heading. */
+export function newBeatsForParagraphs(state: HoldsOutline, ids: Ids): Operations {
+  return orderParagraphs(state, null, ids).flatMap((paragraph) => {
+    if (paragraph.del || beatHeadedBy(state, paragraph.id)) return [];
+    const isNamed = paragraph.kind === ":scene" || isHeadingKind(paragraph.kind);
+    const isColumn = hasBlockColumns(state) && paragraph.kind === ":heading-1";
+    const { beat, ops } = newBeatOps(state, {
+      fields: {
+        title: { t: (isNamed && paragraph.content?.t) || "" },
+        ...(isColumn && { "act-name": "New column" }),
+      },
+    });
+    return [...ops, ...setFieldOps(paragraph, ":beat-id", beat.id)];
+  });
+}
+
+/** Clears the further links of these beats, which would begin to count once the first has moved or gone. */
+export function spareLinkOps(state: HoldsDocument, beatIds: Ids): Operations {
+  return orderParagraphs(state, null, [...beatLinksOf(state.document).spare]).flatMap((paragraph) =>
+    beatIds.some((id) => id === paragraph["beat-id"]) ? setFieldOps(paragraph, ":beat-id", null) : [],
+  );
+}
+
+/** An act or sequence stays where it is when its first beat leaves: the beat after those that leave takes the name. */
+export function handOverOps(
+  state: HoldsDocument,
+  leaving: Ids,
+  what: { readonly act: boolean; readonly sequence: boolean },
+): Operations {
+  const first = paragraphById(state, leaving[0]);
+  const next = paragraphById(state, idAfter(beatOrder(state), leaving.at(-1)));
+  if (!first || !next || startsAct(next)) return [];
+  return [
+    ...(what.act && startsAct(first) ? setFieldOps(next, ":act-name", first["act-name"]) : []),
+    ...(what.sequence && first.sequence && !next.sequence
+      ? setFieldOps(next, ":sequence", first.sequence)
+      : []),
+  ];
+}
+
+/** The note stays, as one of its own. */
+export function detachNoteOps(state: HoldsDocument, card: Paragraph): Operations {
+  const note = paragraphById(state, card["note-id"]);
+  return note?.["card-id"] === card.id ? setFieldOps(note, ":card-id", null) : [];
+}
+
+export type BeatRemoval = {
+  /** The text stays in the script. */
+  readonly "keep-script?"?: boolean;
+  /** The beat stays, in the inbox. */
+  readonly "keep-beat?"?: boolean;
+};
+
+/** Takes a beat off the board, by default with its text. Nothing when it is gone already. */
+export function removeBeatOps(
+  state: HoldsOutline,
+  beatId: ParagraphId,
+  options: BeatRemoval = {},
+): Operations {
+  const beat = paragraphById(state, beatId);
+  if (!isBeat(beat)) return [];
+  const leaving = options["keep-script?"] ? [] : sectionIds(state, beatId);
+  const handsOver = !hasBlockColumns(state);
+  const gone = new Set(leaving);
+  const inScript = new Set(orderIds(state));
+  // A stashed section finds its beat again as long as that is there.
+  const unlinks = (paragraph: Paragraph) =>
+    paragraph["beat-id"] === beatId &&
+    !gone.has(paragraph.id) &&
+    (!options["keep-beat?"] || inScript.has(paragraph.id));
+  return [
+    ...handOverOps(state, [beatId], { act: handsOver, sequence: handsOver }),
+    ...Array.from(entries(state.document?.paragraphs)).flatMap(([, paragraph]) =>
+      unlinks(paragraph) ? setFieldOps(paragraph, ":beat-id", null) : [],
+    ),
+    ...removeTextOps(state, leaving),
+    ...(options["keep-beat?"]
+      ? [...setFieldOps(beat, ":act-name", null), ...setFieldOps(beat, ":sequence", null)]
+      : [...removeOps(state, beatsPath, [beatId]), ...detachNoteOps(state, beat)]),
+  ];
+}
+
+export const removeBeatsOps = (state: HoldsOutline, beatIds: Ids, options?: BeatRemoval): Operations =>
+  inSteps(state, beatIds, (current, id) => removeBeatOps(current, id, options));
+
+/** Removes a storyline, character or location. References to it stay, so that undo brings all back. */
+export const removeElementOps = (state: HoldsDocument, card: Paragraph): Operations => [
+  ...removeOps(state, cardPath(card), [card.id]),
+  ...detachNoteOps(state, card),
+];

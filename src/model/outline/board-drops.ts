@@ -1,0 +1,135 @@
+import { setOf } from "@model/data";
+import { mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { stashParagraphsOps } from "@model/operations/stash";
+import {
+  endOfSection,
+  type HoldsOutline,
+  handOverOps,
+  insertOp,
+  moveOps,
+  newHeading,
+  type Operations,
+  placeholderFor,
+  removeTextOps,
+  spareLinkOps,
+} from "./beat-ops";
+import { beatsPath, isBeat, setFieldOps, startsAct } from "./cards";
+import { beatOrder, columnOf, type Ids, idBefore, isOnBoard, sectionIds } from "./outline";
+
+export type BeatDrop = {
+  /** Neighbours in the order of the board, or one beat of the inbox. */
+  readonly "beat-ids": Ids;
+  /** The beat after which they land; none is the front. */
+  readonly "to-id"?: ParagraphId | null;
+  /** They land before that beat instead, and take over its column. */
+  readonly "new-column?"?: boolean;
+  readonly "inbox?"?: boolean;
+  /** They are a whole sequence, whose name travels with them. */
+  readonly "sequence?"?: boolean;
+  readonly now: Date;
+};
+
+const sectionsOf = (state: HoldsOutline, beatIds: Ids): Ids => beatIds.flatMap((id) => sectionIds(state, id));
+
+/** Text is stashed; headings that the board made and nobody wrote in just go. */
+function leaveScriptOps(state: HoldsOutline, beatIds: Ids, now: Date): Operations {
+  const ids = sectionsOf(state, beatIds);
+  const isUnwritten =
+    ids.length === beatIds.length &&
+    orderParagraphs(state, null, ids).every((heading) => heading["auto-added?"] && !heading.content?.t);
+  if (isUnwritten) return removeTextOps(state, ids);
+  const placeholder = placeholderFor(state, ids);
+  const [, insert, move] = stashParagraphsOps(
+    state,
+    { "beat-ids": setOf(beatIds), ...(placeholder && { "placeholder-id": placeholder.id }) },
+    { "move-ids": ids, now },
+  );
+  return [
+    ...(placeholder ? [insertOp(mainOrder, orderIds(state).at(-1), [placeholder])] : []),
+    insert,
+    ...(move ? [move] : []),
+  ];
+}
+
+/** The names of act and sequence stay behind. */
+function leavePlaceOps(state: HoldsOutline, ids: Ids, keepsSequence: boolean): Operations {
+  const first = paragraphById(state, ids[0]);
+  return [
+    ...setFieldOps(first, ":act-name", null),
+    ...(keepsSequence ? [] : setFieldOps(first, ":sequence", null)),
+    ...handOverOps(state, ids, { act: true, sequence: !keepsSequence }),
+  ];
+}
+
+function intoInboxOps(state: HoldsOutline, ids: Ids, drop: BeatDrop): Operations {
+  const placing = moveOps(state, beatsPath, ids, drop["to-id"] ?? null);
+  if (!isOnBoard(state, ids[0])) return placing;
+  const first = paragraphById(state, ids[0]);
+  return [
+    ...spareLinkOps(state, ids),
+    ...leavePlaceOps(state, ids, Boolean(drop["sequence?"])),
+    ...(drop["sequence?"] ? setFieldOps(first, ":sequence", null) : []),
+    ...setFieldOps(first, ":minute", null),
+    ...leaveScriptOps(state, ids, drop.now),
+    ...(drop["to-id"] ? placing : []),
+  ];
+}
+
+function travelOps(state: HoldsOutline, ids: Ids, after: ParagraphId | null, drop: BeatDrop): Operations {
+  const anchor = endOfSection(state, after);
+  const move = isOnBoard(state, ids[0])
+    ? moveOps(state, mainOrder, sectionsOf(state, ids), anchor)
+    : [
+        insertOp(
+          mainOrder,
+          anchor,
+          ids.map((id) => newHeading(state, id)),
+        ),
+      ];
+  return [
+    ...spareLinkOps(state, ids),
+    ...move,
+    ...leavePlaceOps(state, ids, Boolean(drop["new-column?"] || drop["sequence?"])),
+    ...(move.length > 0 ? setFieldOps(paragraphById(state, ids[0]), ":minute", null) : []),
+  ];
+}
+
+/** What a drop of beats does: their text follows them, and a column's name stays with the column. */
+export function dropBeatsOps(state: HoldsOutline, drop: BeatDrop): Operations {
+  const ids = drop["beat-ids"].filter((id) => isBeat(paragraphById(state, id)));
+  const target = drop["to-id"] ?? null;
+  if (ids.length === 0 || (target && (ids.includes(target) || !paragraphById(state, target)))) return [];
+  if (drop["inbox?"]) return intoInboxOps(state, ids, drop);
+  if (target && !isOnBoard(state, target)) return [];
+
+  const head = drop["new-column?"] ? paragraphById(state, target) : undefined;
+  const after = head ? idBefore(beatOrder(state), head.id) : target;
+  const travel = after && ids.includes(after) ? [] : travelOps(state, ids, after, drop);
+  if (!head) return travel;
+  const arrived = paragraphById(applyDocumentOperations(state, travel), ids[0]);
+  return [
+    ...travel,
+    ...setFieldOps(head, ":act-name", null),
+    ...setFieldOps(arrived, ":act-name", head["act-name"]),
+  ];
+}
+
+/** Moves the column of this beat behind that of the other, or to the front. */
+export function dropColumnOps(
+  state: HoldsOutline,
+  beatId: ParagraphId,
+  toId: ParagraphId | null,
+): Operations {
+  const column = columnOf(state, beatId);
+  const order = beatOrder(state);
+  const target = toId && columnOf(state, toId).at(-1);
+  if (column.length === 0 || target === undefined || target === idBefore(order, column[0])) return [];
+  const move = moveOps(state, mainOrder, sectionsOf(state, column), endOfSection(state, target));
+  if (move.length === 0) return [];
+  // A first column needs no name, but without one it would join whatever comes before it.
+  const first = paragraphById(state, order[0]);
+  const losesFront = !startsAct(first) && (target === null || first?.id === column[0]);
+  return [...spareLinkOps(state, order), ...move, ...(losesFront ? setFieldOps(first, ":act-name", "") : [])];
+}

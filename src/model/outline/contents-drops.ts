@@ -1,0 +1,117 @@
+import type { NavigationKind } from "@model/document/analysis/analysis";
+import { beatLinksOf } from "@model/document/beat-links";
+import { NavigationBuilder, startOfNavigation } from "@model/document/keys/navigation";
+import { mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import {
+  type HoldsOutline,
+  handOverOps,
+  hasBlockColumns,
+  isHeadingKind,
+  moveOps,
+  type Operations,
+  spareLinkOps,
+} from "./beat-ops";
+import { setFieldOps } from "./cards";
+import { beatHeadedBy, beatOrder, type Ids, idBefore } from "./outline";
+
+export type ContentsItem = {
+  readonly id: ParagraphId;
+  readonly kind: NavigationKind | undefined;
+  readonly "beat-id": ParagraphId | undefined;
+  readonly "paragraph-id": ParagraphId;
+  readonly "paragraph-ids": Ids;
+  readonly "child-ids": Ids;
+};
+
+/** The items of the contents as the document has them now; the analysis may be some letters behind. */
+export function contentsItems(state: HoldsOutline): ReadonlyMap<ParagraphId, ContentsItem> {
+  const { spare } = beatLinksOf(state.document);
+  const builder = new NavigationBuilder(0, hasBlockColumns(state), startOfNavigation);
+  for (const paragraph of orderParagraphs(state)) {
+    const beatId = paragraph.del || spare.has(paragraph.id) ? undefined : (paragraph["beat-id"] ?? undefined);
+    const number = paragraph["scene-number"];
+    builder.add({
+      paragraph,
+      beat: paragraphById(state, beatId),
+      "beat-id": beatId,
+      "scene-number": number,
+      "numbered?": Boolean(number || paragraph["scene-number?"]),
+      height: 0,
+      "full-height": 0,
+      page: 0,
+    });
+  }
+  const items = new Map<ParagraphId, ContentsItem>();
+  for (const [id, { head, kind, "paragraph-ids": ids, "child-ids": children }] of builder.entries) {
+    if (!head) continue;
+    const own = { "beat-id": head["beat-id"], "paragraph-id": head["paragraph-id"] };
+    items.set(id, { id, kind: kind ?? head.kind, ...own, "paragraph-ids": ids, "child-ids": children });
+  }
+  return items;
+}
+
+const relinkOps = (
+  state: HoldsOutline,
+  beatId: ParagraphId,
+  from: ParagraphId,
+  to: ParagraphId,
+): Operations => [
+  ...setFieldOps(paragraphById(state, from), ":beat-id", null),
+  ...setFieldOps(paragraphById(state, to), ":beat-id", beatId),
+];
+
+/** The act stays where it is when its first beat moves away, with all the beats inside its item. */
+function leaveActOps(state: HoldsOutline, item: ContentsItem): Operations {
+  const moving = item["paragraph-ids"].flatMap((id) => beatHeadedBy(state, id)?.id ?? []);
+  // The heading of a document is its column, and takes it along.
+  if (moving[0] !== item.id || hasBlockColumns(state)) return [];
+  return [
+    ...setFieldOps(paragraphById(state, item.id), ":act-name", null),
+    ...handOverOps(state, moving, { act: true, sequence: false }),
+  ];
+}
+
+/** Drops an item of the contents after another. A scene that is dropped on a beat becomes its first. */
+export function dropContentsItemOps(state: HoldsOutline, id: ParagraphId, targetId: ParagraphId): Operations {
+  const items = contentsItems(state);
+  const [item, target] = [items.get(id), items.get(targetId)];
+  if (!item || !target || id === targetId || item.kind === ":inner-beat") return [];
+  const ids = item["paragraph-ids"];
+  // The first of a beat's several scenes carries its link, and leaves it to the second.
+  const ownBeatId = item.kind === ":scene" ? item["beat-id"] : undefined;
+  if (targetId === ownBeatId || ids.includes(target["paragraph-id"])) return [];
+  const scenes = (ownBeatId && items.get(ownBeatId)?.["child-ids"]) || [];
+  const nextScene = scenes.filter((child) => paragraphById(state, child)?.kind === ":scene")[1];
+  const leavesBeat = ownBeatId && nextScene ? relinkOps(state, ownBeatId, id, nextScene) : [];
+
+  const oldHeading = target.kind === ":beat" && item.kind === ":scene" ? target["paragraph-id"] : undefined;
+  const to = oldHeading ? idBefore(orderIds(state), oldHeading) : (target["paragraph-ids"].at(-1) ?? null);
+  const move = moveOps(state, mainOrder, ids, to);
+  const joinsBeat = oldHeading ? relinkOps(state, targetId, oldHeading, id) : [];
+  if (move.length + leavesBeat.length + joinsBeat.length === 0) return [];
+  return [
+    ...spareLinkOps(state, beatOrder(state)),
+    ...(move.length > 0 ? leaveActOps(state, item) : []),
+    ...leavesBeat,
+    ...joinsBeat,
+    ...move,
+  ];
+}
+
+/** The scene headings of a screenplay, the headings of a document. */
+export const headingIds = (state: HoldsOutline): Ids =>
+  orderParagraphs(state).flatMap(({ id, kind }) => (kind === ":scene" || isHeadingKind(kind) ? [id] : []));
+
+/** Drops a heading, with what stands under it up to the next one, after another's. */
+export function dropHeadingOps(state: HoldsOutline, id: ParagraphId, targetId: ParagraphId): Operations {
+  const order = orderIds(state);
+  const headings = new Set(headingIds(state));
+  const under = (heading: ParagraphId): Ids => {
+    const start = order.indexOf(heading);
+    const end = order.findIndex((each, index) => index > start && headings.has(each));
+    return start < 0 ? [] : order.slice(start, end < 0 ? undefined : end);
+  };
+  const to = under(targetId).at(-1);
+  return to ? moveOps(state, mainOrder, under(id), to) : [];
+}

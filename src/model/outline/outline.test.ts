@@ -1,0 +1,135 @@
+import { analyseDocument } from "@model/document/analysis/analyse-document";
+import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
+import { childOrder, mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { exactOperations } from "@model/operations/exact-operations";
+import { inverse } from "@model/operations/inverse";
+import { expect, test } from "vitest";
+import { type HoldsOutline, insertOp, newBeatOps, removeBeatsOps, removeOps } from "./beat-ops";
+import { type BeatDrop, dropBeatsOps, dropColumnOps } from "./board-drops";
+import { beatsPath, setFieldOps } from "./cards";
+import { dropContentsItemOps } from "./contents-drops";
+import { sectionIds } from "./outline";
+import { after, boardOf, id, outline, scriptOf } from "./test-outline";
+
+const story = "One: A B | Two: C D | inbox: X";
+const set = (state: HoldsOutline, name: string, field: `:${string}`, value: unknown) =>
+  after(state, setFieldOps(paragraphById(state, id(name)), field, value));
+const drop = (state: HoldsOutline, beats: string, to: string | null, how: Partial<BeatDrop> = {}) =>
+  dropBeatsOps(state, {
+    "beat-ids": beats.split(" ").map(id),
+    "to-id": to === null ? to : id(to),
+    now: new Date(),
+    ...how,
+  });
+const title = { "new-column?": true };
+const inbox = { "inbox?": true };
+
+test.each([
+  ["A", "C", {}, "One: B | Two: C A D | inbox: X", "B1 B2 C1 C2 A1 A2 D1 D2"],
+  ["C", "B", {}, "One: A B C | Two: D | inbox: X", "A1 A2 B1 B2 C1 C2 D1 D2"],
+  ["D", "C", title, "One: A B | Two: D C | inbox: X", "A1 A2 B1 B2 D1 D2 C1 C2"],
+  ["B", "C", title, "One: A | Two: B C D | inbox: X", "A1 A2 B1 B2 C1 C2 D1 D2"],
+  ["C", "A", title, "One: C A B | Two: D | inbox: X", "C1 C2 A1 A2 B1 B2 D1 D2"],
+  ["A B", "B", {}, story, "A1 A2 B1 B2 C1 C2 D1 D2"],
+  ["C D", "A", {}, "One: A C D B | inbox: X", "A1 A2 C1 C2 D1 D2 B1 B2"],
+  ["X", "B", {}, "One: A B X | Two: C D", "A1 A2 B1 B2 _ C1 C2 D1 D2"],
+  ["C", "X", inbox, "One: A B | Two: D | inbox: X C", "A1 A2 B1 B2 D1 D2"],
+  ["A", "gone", {}, story, "A1 A2 B1 B2 C1 C2 D1 D2"],
+])("%s dropped on %s %o, and one undo", (beats, to, how, board, script) => {
+  const before = outline(story);
+  const operations = exactOperations(before, drop(before, beats, to, how));
+  const dropped = applyDocumentOperations(before, operations);
+  expect([boardOf(dropped), scriptOf(dropped)]).toEqual([board, script]);
+  const undone = applyDocumentOperations(dropped, operations.map(inverse).reverse());
+  expect([boardOf(undone), scriptOf(undone)]).toEqual([story, scriptOf(before)]);
+});
+
+test("the text of a beat that goes to the inbox is stashed, and the script is never empty", () => {
+  const before = outline("One: A");
+  const state = after(before, drop(before, "A", null, inbox));
+  expect(orderIds(state, childOrder(state.document!.stash![0]!))).toEqual(["A1", "A2"]);
+  expect(scriptOf(state)).toBe("_");
+});
+
+test("a heading in which nobody wrote leaves no stash item", () => {
+  const before = outline(story);
+  const placed = after(before, drop(before, "X", "B"));
+  const back = after(placed, drop(placed, "X", null, inbox));
+  expect([scriptOf(back), back.document?.stash]).toEqual([scriptOf(before), undefined]);
+});
+
+test("a sequence stays behind its first beat, unless the whole of it is dragged", () => {
+  const state = set(outline(story), "A", ":sequence", { name: "Night" });
+  const names = (result: HoldsOutline) =>
+    ["A", "B", "C"].map((each) => paragraphById(result, id(each))?.sequence?.name);
+  expect(names(after(state, drop(state, "A", "D")))).toEqual([undefined, "Night", undefined]);
+  expect(names(after(state, drop(state, "A B", "D", { "sequence?": true })))).toEqual([
+    "Night",
+    undefined,
+    undefined,
+  ]);
+  expect(names(after(state, removeBeatsOps(state, [id("A"), id("B")])))).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ]);
+});
+
+test.each([
+  ["C", null, "Two: C D | : A B"],
+  ["A", "D", "Two: C D | : A B"],
+  ["C", "A", "A B | Two: C D"],
+  ["C", "C", "A B | Two: C D"],
+])("the column of %s dropped after %s keeps the unnamed first one apart", (beat, to, board) => {
+  const state = outline("A B | Two: C D");
+  expect(boardOf(after(state, dropColumnOps(state, id(beat), to === null ? to : id(to))))).toBe(board);
+});
+
+test.each([
+  ["C", {}, "One: A B | Two: D | inbox: X", "A1 A2 B1 B2 D1 D2"],
+  ["C", { "keep-script?": true }, "One: A B | Two: D | inbox: X", "A1 A2 B1 B2 C1 C2 D1 D2"],
+  ["A", { "keep-beat?": true }, "One: B | Two: C D | inbox: A X", "B1 B2 C1 C2 D1 D2"],
+  ["A B C D X", {}, "", "_"],
+])("removing %s %o", (beats, how, board, script) => {
+  const before = outline(story);
+  const state = after(before, removeBeatsOps(before, beats.split(" ").map(id), how));
+  expect([boardOf(state), scriptOf(state)]).toEqual([board, script]);
+});
+
+test("nothing lands above a document's title", () => {
+  const plain = outline("One: A | Two: B | inbox: X", "plumetta");
+  const state = after(plain, [
+    insertOp(mainOrder, null, [{ id: id("T"), kind: ":title", content: { t: "T" } }]),
+  ]);
+  const added = newBeatOps(state, { "previous-beat-id": id("X"), "connect?": true }).ops;
+  expect(scriptOf(after(state, added))).toBe("T _ A1 A2 B1 B2");
+  expect(scriptOf(after(state, dropColumnOps(state, id("B"), null)))).toBe("T B1 B2 A1 A2");
+});
+
+test("the first link counts and a link without a beat is none, in the analysis too", () => {
+  let state = outline("One: A B C D");
+  let analysis = mergeAnalysis(undefined, analyseDocument(state));
+  const analysed = () => {
+    analysis = mergeAnalysis(analysis, analyseDocument(state, { "cached-result": analysis }));
+    return analysis["nav-items-order"].join(" ");
+  };
+  state = set(state, "C1", ":beat-id", "A");
+  expect(sectionIds(state, id("B"))).toEqual(["B1", "B2", "C1", "C2"]);
+  expect(analysed()).toBe("A B B1 C1 D");
+  state = after(state, removeOps(state, beatsPath, [id("D")]));
+  expect(analysed()).toBe("A B B1 C1 D1");
+  expect(boardOf(after(state, drop(state, "A", "B")))).toBe("One: B A | inbox: C");
+});
+
+test.each([
+  ["a beat takes its scenes along and leaves its act", "A", "D", "One: C D A", "C1 C2 D1 D2 A1 A2 B1 B2"],
+  ["a first scene leaves the beat to the second", "A1", "C", "One: A C D", "B1 B2 C1 C2 A1 A2 D1 D2"],
+  ["a scene on a beat becomes its first", "B1", "A", "One: A C D", "B1 B2 A1 A2 C1 C2 D1 D2"],
+  ["a beat on its own scene does nothing", "A", "B1", "One: A C D", "A1 A2 B1 B2 C1 C2 D1 D2"],
+])("in the contents %s", (_, item, target, board, script) => {
+  const plain = outline("One: A B C D");
+  const before = after(plain, removeBeatsOps(plain, [id("B")], { "keep-script?": true }));
+  const state = after(before, dropContentsItemOps(before, id(item), id(target)));
+  expect([boardOf(state), scriptOf(state)]).toEqual([board, script]);
+});

@@ -1,0 +1,130 @@
+// The script is the truth: sections, orders and columns follow from it and are never stored.
+
+import { indexOfId } from "@model/data";
+import { beatLinksOf } from "@model/document/beat-links";
+import { headingKindOrder } from "@model/document/element-kinds";
+import {
+  type HoldsDocument,
+  orderIds,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { beatsPath, startsAct } from "./cards";
+
+export type Ids = readonly ParagraphId[];
+
+/** The beats that the script links, in its order. */
+export const beatOrder = ({ document }: HoldsDocument): Ids => [...beatLinksOf(document).links.keys()];
+
+/** The beats that nothing links, in the order of the outline. */
+export function inboxOrder(state: HoldsDocument): Ids {
+  const { links } = beatLinksOf(state.document);
+  return orderIds(state, beatsPath).filter((id) => !links.has(id));
+}
+
+export const isOnBoard = ({ document }: HoldsDocument, beatId: ParagraphId | null | undefined): boolean =>
+  Boolean(beatId && beatLinksOf(document).links.has(beatId));
+
+/** The paragraph of the script that heads the beat's section. */
+export const linkedParagraph = (
+  state: HoldsDocument,
+  beatId: ParagraphId | null | undefined,
+): Paragraph | undefined =>
+  beatId ? paragraphById(state, beatLinksOf(state.document).links.get(beatId)) : undefined;
+
+/** The beat that this very paragraph heads. */
+export function beatHeadedBy(state: HoldsDocument, id: ParagraphId | undefined): Paragraph | undefined {
+  const beatId = paragraphById(state, id)?.["beat-id"];
+  return beatId && linkedParagraph(state, beatId)?.id === id ? paragraphById(state, beatId) : undefined;
+}
+
+export const idBefore = (ids: Ids, id: ParagraphId | undefined): ParagraphId | null =>
+  (id && ids[indexOfId(ids, id) - 1]) ?? null;
+
+export function idAfter(ids: Ids, id: ParagraphId | undefined): ParagraphId | null {
+  const index = id ? indexOfId(ids, id) : -1;
+  return index < 0 ? null : (ids[index + 1] ?? null);
+}
+
+/** From the linked paragraph to just before the next linked one; empty for a beat of the inbox. */
+export function sectionIds(state: HoldsDocument, beatId: ParagraphId | null | undefined): Ids {
+  const first = linkedParagraph(state, beatId);
+  if (!first || !beatId) return [];
+  const next = linkedParagraph(state, idAfter(beatOrder(state), beatId));
+  const order = orderIds(state);
+  const start = indexOfId(order, first.id);
+  return order.slice(start, next && indexOfId(order, next.id, start));
+}
+
+export const sectionParagraphs = (state: HoldsDocument, beatId: ParagraphId): readonly Paragraph[] =>
+  orderParagraphs(state, null, sectionIds(state, beatId));
+
+/** The beat in whose section a paragraph of the script lies. */
+export function beatAround(state: HoldsDocument, id: ParagraphId): ParagraphId | undefined {
+  const order = orderIds(state);
+  for (let index = indexOfId(order, id); index >= 0; index--) {
+    const beat = beatHeadedBy(state, order[index]);
+    if (beat) return beat.id;
+  }
+  return undefined;
+}
+
+/** The first beat opens an act, and so does each one with an act name. */
+export function groupByAct(beats: readonly Paragraph[]): readonly (readonly Paragraph[])[] {
+  const acts: Paragraph[][] = [];
+  for (const beat of beats) {
+    if (acts.length === 0 || startsAct(beat)) acts.push([]);
+    acts.at(-1)!.push(beat);
+  }
+  return acts;
+}
+
+export const boardBeats = (state: HoldsDocument): readonly Paragraph[] =>
+  orderParagraphs(state, null, beatOrder(state));
+
+/** The columns of the board, each with its head first. */
+export const actsOf = (state: HoldsDocument): readonly Ids[] =>
+  groupByAct(boardBeats(state)).map((act) => act.map(({ id }) => id));
+
+export const columnOf = (state: HoldsDocument, beatId: ParagraphId): Ids =>
+  actsOf(state).find((act) => act.includes(beatId)) ?? [];
+
+export type OutlineAct = {
+  /** Null for the beats before the first act break. */
+  readonly name: string | null;
+  readonly beats: readonly { readonly beat: Paragraph; readonly section: Ids }[];
+};
+
+/** The whole outline, for printing, comparing and reviewing it. */
+export const outlineTree = (state: HoldsDocument): readonly OutlineAct[] =>
+  groupByAct(boardBeats(state)).map((beats) => ({
+    name: beats[0]?.["act-name"] ?? null,
+    beats: beats.map((beat) => ({ beat, section: sectionIds(state, beat.id) })),
+  }));
+
+/** The beats of the column that follow this one, up to the first that ends the run. */
+function runAfter(state: HoldsDocument, beatId: ParagraphId, ends: (id: ParagraphId) => boolean): Ids {
+  const column = columnOf(state, beatId);
+  const following = column.slice(column.indexOf(beatId) + 1);
+  const end = following.findIndex(ends);
+  return end < 0 ? following : following.slice(0, end);
+}
+
+/** The sequence that the beat starts, itself first. */
+export const sequenceIds = (state: HoldsDocument, beatId: ParagraphId): Ids => [
+  beatId,
+  ...runAfter(state, beatId, (id) => Boolean(paragraphById(state, id)?.sequence)),
+];
+
+function depthOf(state: HoldsDocument, beatId: ParagraphId): number {
+  const level = (headingKindOrder as readonly unknown[]).indexOf(linkedParagraph(state, beatId)?.kind);
+  return level < 0 ? headingKindOrder.length : level;
+}
+
+/** The following beats whose headings lie deeper. */
+export function subBeatIds(state: HoldsDocument, beatId: ParagraphId): Ids {
+  const depth = depthOf(state, beatId);
+  return runAfter(state, beatId, (id) => depthOf(state, id) <= depth);
+}
