@@ -6,8 +6,8 @@ declare module "@model/document/paragraph" {
   interface Paragraph {
     /** The marks that the kind's format implied have become marks of the text. */
     readonly "formatted?"?: boolean | null;
-    /** In a comparison only: the whole paragraph is new. */
-    readonly ins?: boolean;
+    /** In a comparison only: the whole paragraph is new. A text names the colour of its revision. */
+    readonly ins?: boolean | string;
   }
 }
 

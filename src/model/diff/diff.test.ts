@@ -1,0 +1,166 @@
+import { equal, lookup, setOf } from "@model/data";
+import { marked } from "@model/document/fixtures/marked";
+import { mainOrder, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import { markSegments, type RichText } from "@model/document/rich-text";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { splitParagraphOp } from "@model/operations/paragraph-ops";
+import { randomOf } from "@model/operations/random";
+import {
+  newSource,
+  randomChange,
+  randomDocument,
+  randomStep,
+} from "@model/operations/simulation/random-edits";
+import { scriptOf } from "@model/operations/test-documents";
+import { applyTextChange } from "@model/operations/text/text-change";
+import type { DocumentOperation } from "@model/operations/types";
+import { expect, test } from "vitest";
+import { annotateChangeGaps } from "./change-texts";
+import { charDiff } from "./char-diff";
+import { buildDiffDoc } from "./diff-document";
+import type { DiffOptions } from "./diff-info";
+import { diffInfoBetween, foldSnapshotAnalyses } from "./fold";
+import { documentHunks } from "./hunks";
+import { snapshotAnalysis } from "./snapshot-analysis";
+import { summariseOperations } from "./summary";
+import { retextKeepMarksOps, textDiffOps } from "./text-diff";
+
+const without = (mark: "ins" | "del", value: RichText = { t: "" }) =>
+  markSegments((text, marks) => (marks[mark] ? "" : text), value).join("");
+
+test("a diff never cuts a character of two units", () => {
+  expect(charDiff("a😀\uE000", "a😁\uE000")).toEqual([
+    [0, "a"],
+    [-1, "😀"],
+    [1, "😁"],
+    [0, "\uE000"],
+  ]);
+  expect(charDiff(undefined, "a")).toBeNull();
+});
+
+test("text operations say only what differs, and a deletion keeps its own marks", () => {
+  expect(textDiffOps(marked("abc", [1, 2, { i: true }]), { t: "aXc" })).toEqual([
+    { p: 1, d: "b", m: { i: true } },
+    { p: 1, i: "X" },
+  ]);
+  expect(textDiffOps({ t: "one two" }, marked("one two", [4, 7, { b: true }]))).toEqual([
+    { p: 4, l: 3, m: { b: true } },
+  ]);
+  const bold = marked("Hello world", [0, 5, { b: true }]);
+  expect(applyTextChange(bold, retextKeepMarksOps(bold, "Hellos big world")).ms?.[0]?.end).toBeGreaterThan(5);
+});
+
+test("the operations turn any marked text into any other", () => {
+  for (let seed = 1; seed <= 300; seed++) {
+    const [random, source] = [randomOf(seed), newSource()];
+    const edited = (value: RichText) =>
+      [1, 2, 3, 4].reduce((text) => applyTextChange(text, randomChange(random, text, source)), value);
+    const a = edited({ t: source.newLetters(20) });
+    const b = edited(a);
+    expect(equal(applyTextChange(a, textDiffOps(a, b) ?? []), b), `seed ${seed}`).toBe(true);
+  }
+});
+
+function shown(base: string, current: string, options: DiffOptions = {}) {
+  const diff = buildDiffDoc(scriptOf(base), scriptOf(current), options);
+  if (diff === ":error") return diff;
+  return orderParagraphs(diff)
+    .map((each) => [each.id, each.ins && "+", each.del && "-", each.mov && "~", each["del-after?"] && ">"])
+    .map((signs) => signs.filter(Boolean).join(""))
+    .join(" ");
+}
+
+test.each<[string, string, DiffOptions, string]>([
+  ["A B C D", "A C D B", { moved: setOf(["B"]) }, "A C D B~"],
+  ["A B C D", "A C D B", {}, ":error"],
+  ["A B C", "A C", {}, "A> B- C"],
+  ["A B", "B", {}, "A- B"],
+  ["A B C", "A X C", { "hide-del?": true }, "A> X+ C"],
+])("%s to %s", (base, current, options, expected) => {
+  expect(shown(base, current, options)).toBe(expected);
+});
+
+test("what a summary makes of coming and going", () => {
+  const script = scriptOf("Y:yes");
+  const [x, y] = [{ id: "X", kind: ":action" } as const, paragraphById(script, "Y")!];
+  const insert = (paragraph: typeof y): DocumentOperation => [
+    ":insert-paragraphs-after",
+    { paragraphs: [paragraph] },
+  ];
+  const remove = (paragraph: typeof y): DocumentOperation => [
+    ":remove-paragraphs-after",
+    { paragraphs: [paragraph] },
+  ];
+  const sets = (...operations: DocumentOperation[]) => {
+    const { inserted, removed, moved, edited, pairs } = summariseOperations(operations);
+    return [inserted.size, removed.size, moved.size, edited.size, pairs.length];
+  };
+  expect(sets(insert(x), remove(x))).toEqual([0, 0, 0, 0, 0]);
+  expect(sets(remove(y), insert(y))).toEqual([0, 0, 1, 0, 0]);
+  expect(sets(splitParagraphOp(mainOrder, y, 1))).toEqual([0, 0, 0, 2, 1]);
+  expect(sets(splitParagraphOp(mainOrder, y, 3))).toEqual([1, 0, 0, 0, 0]);
+});
+
+test("an unchanged paragraph ends a hunk", () => {
+  const hunks = (current: string) => {
+    const { document } = scriptOf(current);
+    const info = diffInfoBetween(scriptOf("A B D C").document, document);
+    return documentHunks(document, info).map((hunk) => hunk["paragraph-ids"].join(""));
+  };
+  expect(hunks("A:1 B:2 D:3 C")).toEqual(["ABD"]);
+  expect(hunks("A:1 B:2 D C:3")).toEqual(["AB", "C"]);
+});
+
+test("changes take the colour of the nearest newer revision", () => {
+  const edit = (id: string) => ({ paragraphs: { edited: setOf([id]) } });
+  const { touched } = foldSnapshotAnalyses([
+    { analysis: edit("A") },
+    { analysis: edit("B"), "revision-color": "blue" },
+    { analysis: edit("C") },
+  ]);
+  expect(["A", "B", "C"].map((id) => lookup(touched, id)?.["revision-color"])).toEqual([
+    null,
+    "blue",
+    "blue",
+  ]);
+});
+
+test("after any edits and snapshots, a diff document reads as both versions", () => {
+  const keepsTexts = ([kind]: DocumentOperation) => kind !== ":set-fields";
+  for (let seed = 1; seed <= 400; seed++) {
+    const [random, source] = [randomOf(seed), newSource()];
+    const base = randomDocument(random, source);
+    let current = base;
+    const snapshots = [1, 2, 3].map(() => {
+      const older = current.document;
+      const changes = [1, 2, 3, 4].map(() => {
+        const ops = randomStep(random, current, source, keepsTexts);
+        current = applyDocumentOperations(current, ops);
+        return { ops };
+      });
+      return { analysis: snapshotAnalysis(older, current.document, changes) };
+    });
+    const documents = { "base-doc": base.document, "current-doc": current.document };
+    const folded = foldSnapshotAnalyses(snapshots.reverse(), documents);
+    for (const info of [folded, diffInfoBetween(base.document, current.document)]) {
+      const diff = buildDiffDoc(base, current, info);
+      if (diff === ":error") throw new Error(`seed ${seed}`);
+      const now = orderParagraphs(diff).filter((each) => !each.del && !each["mov-out"]);
+      expect(
+        now.map(({ content }) => without("del", content)),
+        `seed ${seed}`,
+      ).toEqual(orderParagraphs(current).map(({ content }) => content?.t ?? ""));
+      for (const { id, content } of now.filter((each) => !each.ins))
+        expect(without("ins", content), `seed ${seed}`).toBe(paragraphById(base, id)?.content?.t ?? "");
+    }
+  }
+});
+
+test("gaps between changes", () => {
+  const label = (seconds: number) =>
+    annotateChangeGaps(
+      [0, seconds].map((at) => ({ "inserted-at": new Date(at * 1000) })),
+      () => "time",
+    )[1]?.["gap-label"];
+  expect([0, 90, 91, 300 * 60 + 59, 301 * 60].map(label)).toEqual(["1sec", "1min", "2min", "301min", "time"]);
+});

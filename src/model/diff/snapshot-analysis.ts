@@ -1,0 +1,194 @@
+import { type Dict, dict, entries, lookup, setOf, type ValueSet } from "@model/data";
+import { type DocumentFormat, effectiveFormat } from "@model/document/document-format";
+import { paragraphHeightLines } from "@model/document/lines/page-geometry";
+import { paragraphLines } from "@model/document/lines/paragraph-lines";
+import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { characterParts } from "@model/document/paragraph-parts";
+import type { ParagraphId } from "@model/document/rich-text";
+import { countWords } from "@model/document/text-patterns";
+import type { DocumentOperation } from "@model/operations/types";
+import {
+  type ChangeKind,
+  type ChangeSummary,
+  emptySummary,
+  type Ids,
+  type ParagraphChanges,
+} from "./diff-info";
+import { removedRunsByParagraph } from "./order-diff";
+import { summariseOperations } from "./summary";
+
+export type Change = {
+  readonly ops: readonly DocumentOperation[];
+  readonly "created-by"?: string | null;
+  readonly "inserted-at"?: Date;
+};
+
+/** Changes of one kind that a reader sees together. `count` is lines, but paragraphs for a `:change`. */
+export type EditRun = {
+  readonly kind: ChangeKind;
+  readonly "first-paragraph": ParagraphId;
+  readonly count: number;
+  readonly words?: number;
+  /** The removed scene headings. */
+  readonly scenes?: readonly string[];
+};
+
+export type SnapshotAnalysis = {
+  readonly paragraphs: ParagraphChanges;
+  readonly "changed-containers": ChangeSummary["changed-containers"];
+  readonly cards: { readonly inserted: Ids; readonly removed: Ids };
+  readonly "cards-added": number;
+  readonly editors: ValueSet<string>;
+  readonly "change-count": number;
+  readonly times: { readonly start?: Date; readonly end?: Date };
+  readonly length: { readonly lines: number; readonly words: number; readonly characters: number };
+  readonly lines: number;
+  readonly edits: readonly EditRun[];
+  readonly stats: { readonly [Kind in "insert" | "change" | "move" | "remove"]?: number };
+  /** Who speaks, by the name in small letters. */
+  readonly characters: Dict<string, { readonly lines: number }>;
+};
+
+const MOST_LINES_BETWEEN = 12;
+
+type Size = { readonly height: number; readonly lines: number; readonly words: number };
+
+// One version has most paragraphs in common with the next.
+const sizes = new WeakMap<Paragraph, Size & { readonly format: DocumentFormat }>();
+
+function sizeOf(paragraph: Paragraph, format: DocumentFormat): Size {
+  const known = sizes.get(paragraph);
+  if (known?.format === format) return known;
+  const size = {
+    format,
+    height: paragraphHeightLines(paragraph, format),
+    lines:
+      paragraph.kind === ":dialogue" || paragraph.kind === ":dual"
+        ? paragraphLines(paragraph, format).length
+        : 0,
+    words: countWords(paragraph.content?.t ?? ""),
+  };
+  sizes.set(paragraph, size);
+  return size;
+}
+
+const sum = <Item>(items: readonly Item[], amount: (item: Item) => number): number =>
+  items.reduce((total, item) => total + amount(item), 0);
+
+function ownRun(paragraph: Paragraph, changes: ParagraphChanges, size: Size): EditRun | undefined {
+  const { id } = paragraph;
+  const whole = { "first-paragraph": id, count: size.height, words: size.words };
+  if (changes.inserted.has(id)) return { kind: ":insert", ...whole };
+  if (changes.edited.has(id)) return { kind: ":change", "first-paragraph": id, count: 1 };
+  return changes.moved.has(id) ? { kind: ":move", ...whole } : undefined;
+}
+
+/** Two runs of one kind as one. */
+export function mergeKindCounts(previous: EditRun | undefined, next: EditRun): readonly EditRun[] {
+  if (previous?.kind !== next.kind) return previous ? [previous, next] : [next];
+  const words = previous.words === undefined ? undefined : previous.words + (next.words ?? 0);
+  return [{ ...previous, count: previous.count + next.count, words }];
+}
+
+function editRuns(older: Document, newer: Document, changes: ParagraphChanges, format: DocumentFormat) {
+  const staying = new Set(newer["paragraph-order"]);
+  const oldOrder = older["paragraph-order"].filter((id) => staying.has(id) || changes.removed.has(id));
+  const removedRuns = removedRunsByParagraph(oldOrder, (id) => changes.removed.has(id));
+  const runs: EditRun[] = [];
+  let [isOpen, gap] = [false, 0];
+  const addRemovedAfter = (id: ParagraphId | null) => {
+    const removed = orderParagraphs({ document: older }, null, removedRuns.get(id) ?? []);
+    if (!removed[0]) return;
+    isOpen = false;
+    runs.push({
+      kind: ":remove",
+      "first-paragraph": removed[0].id,
+      count: sum(removed, (paragraph) => sizeOf(paragraph, format).height),
+      scenes: removed.filter(({ kind }) => kind === ":scene").map(({ content }) => content?.t ?? ""),
+    });
+  };
+  addRemovedAfter(null);
+  for (const paragraph of orderParagraphs({ document: newer })) {
+    const size = sizeOf(paragraph, format);
+    const run = ownRun(paragraph, changes, size);
+    if (run) runs.push(...mergeKindCounts(isOpen ? runs.pop() : undefined, run));
+    gap = run ? 0 : gap + size.height;
+    isOpen = Boolean(run) || (isOpen && gap <= MOST_LINES_BETWEEN);
+    if (removedRuns.has(paragraph.id)) addRemovedAfter(paragraph.id);
+  }
+  return runs;
+}
+
+function spokenLines(
+  paragraphs: readonly Paragraph[],
+  format: DocumentFormat,
+): SnapshotAnalysis["characters"] {
+  const spoken = new Map<string, { readonly lines: number }>();
+  const add = (cue: string | undefined, lines: number) => {
+    const name = characterParts(cue ?? "")["character/name"];
+    if (name) spoken.set(name, { lines: (spoken.get(name)?.lines ?? 0) + lines });
+  };
+  let cue: string | undefined;
+  for (const paragraph of paragraphs) {
+    if (paragraph.kind === ":character") cue = paragraph.content?.t;
+    if (paragraph.kind === ":dialogue") add(cue, sizeOf(paragraph, format).lines);
+    if (paragraph.kind === ":dual")
+      for (const own of [paragraph.character, paragraph["right-character"]])
+        add(own?.t, sizeOf(paragraph, format).lines);
+  }
+  return dict(spoken);
+}
+
+const outlineItemIds = ({
+  outline: { beats = [], plots = [], characters = [], locations = [] } = {},
+}: Document) => setOf([...beats, ...plots, ...characters, ...locations]);
+
+/** What came or went as a whole is in no other set. */
+function settled({ "changed-containers": _, ...changes }: ChangeSummary): ParagraphChanges {
+  const gone = changes.inserted.with(changes.removed);
+  const others = <Value>(map: Dict<ParagraphId, Value>) =>
+    dict([...entries(map)].filter(([id]) => !gone.has(id)));
+  return {
+    ...changes,
+    edited: changes.edited.without(gone),
+    moved: changes.moved.without(gone),
+    "edited-fields": others(changes["edited-fields"]),
+    "set-keys": others(changes["set-keys"]),
+  };
+}
+
+/** What the changes, in the order of time, did to the older document to make the newer one. */
+export function snapshotAnalysis(
+  older: Document,
+  newer: Document,
+  changes: readonly Change[],
+): SnapshotAnalysis {
+  const summary = changes.reduce((known, { ops }) => summariseOperations(ops, known), emptySummary);
+  const paragraphs = settled(summary);
+  const format = effectiveFormat({ document: newer });
+  const text = orderParagraphs({ document: newer });
+  const edits = editRuns(older, newer, paragraphs, format);
+  const [oldCards, newCards] = [outlineItemIds(older), outlineItemIds(newer)];
+  const cards = { inserted: newCards.without(oldCards), removed: oldCards.without(newCards) };
+  const lines = sum(text, (paragraph) => sizeOf(paragraph, format).height);
+  const stats: Record<string, number> = {};
+  for (const { kind, count } of edits) stats[kind.slice(1)] = (lookup(stats, kind) ?? 0) + count;
+  return {
+    paragraphs,
+    "changed-containers": summary["changed-containers"],
+    cards,
+    "cards-added": cards.inserted.size,
+    editors: setOf(changes.flatMap((change) => change["created-by"] ?? [])),
+    "change-count": changes.length,
+    times: { start: changes[0]?.["inserted-at"], end: changes.at(-1)?.["inserted-at"] },
+    length: {
+      lines,
+      words: sum(text, (paragraph) => sizeOf(paragraph, format).words),
+      characters: sum(text, ({ content }) => content?.t.length ?? 0),
+    },
+    lines,
+    edits,
+    stats,
+    characters: spokenLines(text, format),
+  };
+}
