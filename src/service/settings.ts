@@ -3,6 +3,7 @@ import { isIP } from "node:net";
 import { dirname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { asksForCaptcha, type FlavourId, flavourId, supportEmail } from "@model/product/build";
+import { type FeatureFlag, featureFlags, isFeatureFlag } from "@model/product/feature-flags";
 import type { ModelSettings } from "./ai/chat-completions";
 import { modelSettingsFrom } from "./ai/model-settings";
 
@@ -34,6 +35,7 @@ export type Settings = {
   readonly captcha: { readonly siteKey: string; readonly secret: string } | undefined;
   /** The language model behind every AI feature. Without one, these aren't offered. */
   readonly model: ModelSettings | undefined;
+  readonly featuresOff: readonly FeatureFlag[];
   readonly maxBodyBytes: number;
   readonly maxUploadBytes: number;
   /** Of one message of the realtime channel, all its pieces together. */
@@ -78,6 +80,7 @@ export const defaultSettings = (): Settings => ({
   mailFrom: supportEmail,
   captcha: undefined,
   model: undefined,
+  featuresOff: [],
   maxBodyBytes: 32 * MB,
   maxUploadBytes: 64 * MB,
   maxMessageBytes: 128 * MB,
@@ -86,6 +89,13 @@ export const defaultSettings = (): Settings => ({
 });
 
 export class SettingsError extends Error {}
+
+function featureNamed(name: string): FeatureFlag {
+  const flag = `:${name.replace(/^:/, "")}`;
+  if (isFeatureFlag(flag)) return flag;
+  const known = featureFlags.map((each) => each.slice(1)).join(", ");
+  throw new SettingsError(`FEATURES_OFF names "${name}", which is none of ${known}`);
+}
 
 export function settingsFrom(env: Readonly<Record<string, string | undefined>>): Settings {
   const defaults = defaultSettings();
@@ -120,6 +130,7 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     captcha: asksForCaptcha && siteKey && secret ? { siteKey, secret } : undefined,
     model: modelSettingsFrom(env, number("AI_CONTEXT_CHARACTERS", 24_000)),
     mailFrom: env["MAIL_FROM"] || defaults.mailFrom,
+    featuresOff: list("FEATURES_OFF").map(featureNamed),
     maxBodyBytes: number("MAX_BODY_BYTES", defaults.maxBodyBytes),
     maxUploadBytes: number("MAX_UPLOAD_BYTES", defaults.maxUploadBytes),
     maxMessageBytes: number("MAX_MESSAGE_BYTES", defaults.maxMessageBytes),

@@ -37,3 +37,4 @@ import "./routes/transition";
 import "./views/translation";
 import "./channels/window-channel";
 import "./window/window-events";
+import "./state/feature-flags";

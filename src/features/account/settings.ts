@@ -28,7 +28,6 @@ declare module "@client/core/loop/events" {
     ":settings/display-mode": { readonly mode: DisplayMode };
     ":settings/set-locale": { readonly locale: Keyword };
     ":settings/sync-tz-offset": null;
-    ":settings/open": { readonly tab?: Keyword; readonly "project-id"?: string };
   }
 }
 

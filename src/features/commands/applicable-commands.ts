@@ -5,7 +5,7 @@ import { flavourId } from "@model/product/build";
 import { type CommandEntry, type CommandGroup, eventsOf } from "./command-entry";
 import { commandGroups } from "./command-groups";
 import { type CommandContext, isActive, specificity } from "./contexts";
-import { isFeatureEnabled } from "./feature-flags";
+import { hasFeature } from "./feature-flags";
 
 type Context = Pick<HandlerContext, "state" | "text">;
 
@@ -41,7 +41,7 @@ function applies(state: State, entry: CommandEntry): boolean {
     (!contexts?.length || contexts.some(holds)) &&
     (entry["required-contexts"]?.every(holds) ?? true) &&
     (!matches || Boolean(matches(state))) &&
-    (!flag || isFeatureEnabled(flag)) &&
+    (!flag || hasFeature(state, flag)) &&
     existsIn(state["env-info"], entry) &&
     canRun(state, entry)
   );

@@ -1,4 +1,8 @@
-import { type EventId, handlerOf } from "@client/core/loop/events";
+import type { EventId } from "@client/core/loop/events";
+import { willBeHandled } from "@client/core/loop/late-code";
+import { isFeatureEnabled } from "@client/core/state/feature-flags";
+import type { State } from "@client/core/state/state";
+import { isFeatureFlag } from "@model/product/feature-flags";
 
 /**
  * Each feature with an event that it handles. An entry names one when its own event doesn't tell: a flag can be
@@ -18,4 +22,5 @@ const features = {
 
 export type FeatureFlag = keyof typeof features;
 
-export const isFeatureEnabled = (flag: FeatureFlag): boolean => handlerOf(features[flag]) !== undefined;
+export const hasFeature = (state: State, flag: FeatureFlag): boolean =>
+  willBeHandled(features[flag]) && (!isFeatureFlag(flag) || isFeatureEnabled(state, flag));

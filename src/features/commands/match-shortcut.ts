@@ -1,3 +1,4 @@
+import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { KeyDescriptor } from "@client/richtext/keys/key-descriptor";
 import type { KeyPlace } from "@client/richtext/keys/key-listeners";
@@ -63,6 +64,8 @@ export function matchShortcut(
   pressed: KeyDescriptor,
   place: KeyPlace,
 ): CommandEntry | undefined {
+  // The settings hide the text, so an undo there would take back words unseen.
+  if (place["in-dialog?"] && isUiToggled(state, ":settings/modal-open?")) return undefined;
   // What is typed into text is text, whatever panel is open beside it.
   if (place["in-text?"] && isCharacter(pressed.key) && isPlain(pressed)) return undefined;
   for (const entries of candidateLists(state, pressed)) {

@@ -49,7 +49,6 @@ function AccountMenu() {
   const { dispatch, text } = useApp();
   const account = useQuery(":current-account");
   const isOpen = useOpen(accountFlag);
-  const hasSettings = handlerOf(":settings/open") !== undefined;
   const trigger = (
     <button
       type="button"
@@ -71,12 +70,12 @@ function AccountMenu() {
       anchorCorner="bottom left"
       menuCorner="top left"
       items={[
-        hasSettings && {
+        {
           label: text("desk/account-settings", "Account Settings"),
           icon: ":phosphor/gear-six",
-          "on-click": event(":settings/open", { tab: ":profile" }),
+          "on-click": event(":settings/open", { tab: ":account/profile" }),
         },
-        hasSettings && { label: ":separator" },
+        { label: ":separator" },
         {
           label: text("settings/sign-out", "Sign out"),
           icon: ":settings/sign-out",

@@ -2,7 +2,6 @@ import type { Keyword } from "@model/data";
 
 declare module "@client/core/loop/events" {
   interface Events {
-    ":settings-menu/open-tab": { readonly tab: Keyword };
     ":doc-menu/switch-kind": { readonly kind: Keyword };
     /** Applies the template that the setting `:template-to-apply` names. */
     ":templates/apply-format": null;

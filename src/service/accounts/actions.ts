@@ -8,6 +8,7 @@ import {
   serveRoute,
 } from "@service/requests/registry";
 import { fieldsOf, optionalText, Refusal, refused, requiredText } from "@service/requests/request-checks";
+import type { Service } from "@service/start";
 import { keepImage, sendFile } from "@service/storage/files";
 import { randomToken } from "@service/storage/secrets";
 import {
@@ -25,15 +26,16 @@ import { isPassword } from "./passwords";
 import { normalisePhrase, randomPhrase } from "./phrases";
 import type { Account, Token } from "./records";
 import { findToken, issueToken, spendTokensOf, startSession } from "./sessions";
+import { accountView } from "./view";
 
 const accountPath: Path = [":current-account"];
 
-const withAccount = (account: Account, then?: ActionReply["then"]): ActionReply => ({
-  updates: dict([[accountPath, account]]),
+const withAccount = (service: Service, account: Account, then?: ActionReply["then"]): ActionReply => ({
+  updates: dict([[accountPath, accountView(service, account)]]),
   ...(then && { then }),
 });
 
-serveQuery(":current-account", ({ account }) => dict([[accountPath, account]]));
+serveQuery(":current-account", (request) => dict([[accountPath, accountView(request, request.account)]]));
 
 // Mail programs open links too, so the words work until the account has its password.
 servePublicAction(":accounts/confirm-email", async (request, params) => {
@@ -53,6 +55,7 @@ servePublicAction(":accounts/confirm-email", async (request, params) => {
     }
     const isSignedIn = request.account?.id === account.id;
     return withAccount(
+      request,
       account,
       isSignedIn ? undefined : { token: startSession(store, account, 3650, request["user-agent"]) },
     );
@@ -91,7 +94,7 @@ serveAction(":accounts/edit", async (request, params) => {
       edited = setPassword(request, edited, hash);
       endSessions(request, account.id, session.id);
     }
-    return withAccount(edited);
+    return withAccount(request, edited);
   });
 });
 
@@ -145,7 +148,7 @@ serveAction(":accounts/set-avatar", async (request) => {
   const { store, account, file } = request;
   const image = file ? (await keepImage(request, file)).id : undefined;
   const current = store.get(":accounts", account.id) ?? account;
-  return withAccount(store.put(":accounts", account.id, { ...current, "image-id": image }));
+  return withAccount(request, store.put(":accounts", account.id, { ...current, "image-id": image }));
 });
 
 serveRoute("GET /profiles/:account/:image", (request) => sendFile(request, request.named["image"] ?? ""), {
@@ -195,7 +198,7 @@ serveAction(":account/confirm-email-change", async (request, params) => {
     spendTokensOf(store, account.id, ":reset-password");
     spendTokensOf(store, account.id, ":confirm-email");
     const current = store.get(":accounts", account.id) ?? account;
-    return withAccount(store.put(":accounts", account.id, { ...current, email }));
+    return withAccount(request, store.put(":accounts", account.id, { ...current, email }));
   });
 });
 

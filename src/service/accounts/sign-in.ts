@@ -7,6 +7,7 @@ import { passesCaptcha } from "./captcha";
 import { isPassword } from "./passwords";
 import type { Account } from "./records";
 import { findToken, spendToken, startSession } from "./sessions";
+import { accountView } from "./view";
 
 tellFacts(({ settings }) => ({
   "local-mail?": !settings.mailCommand,
@@ -26,7 +27,7 @@ const sessionCookie = ({ url }: HttpRequest, token: string, maxAge: number): str
 function logIn(request: HttpRequest, account: Account, maxAge: number, more?: object): HttpAnswer {
   const token = startSession(request.store, account, maxAge, request["user-agent"]);
   return {
-    body: { account, token, ...more },
+    body: { account: accountView(request, account), token, ...more },
     headers: { "set-cookie": sessionCookie(request, token, maxAge) },
   };
 }

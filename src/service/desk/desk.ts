@@ -1,5 +1,6 @@
 import { type Dict, dict, type Path } from "@model/data";
 import { emailOf } from "@service/accounts/accounts";
+import { featureWhitelist } from "@service/accounts/view";
 import { serveQuery } from "@service/requests/registry";
 import { scriptEntries, scriptView } from "@service/scripts/views";
 import { scriptsOf } from "@service/sharing/access";
@@ -36,6 +37,7 @@ serveQuery(":desk", (request) => {
         "template-ids": [],
         "invitation-ids": invitations.map(({ id }) => id),
         "review-ids": [],
+        "feature-whitelist": featureWhitelist(request.settings),
         banners: null,
         "sidebar-cta": null,
       },

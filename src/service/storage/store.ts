@@ -227,12 +227,7 @@ export function openStore(dataDir: string) {
     });
   }
 
-  /** The records whose registered field holds exactly this text. */
-  function find<Kind extends RecordKind>(
-    kind: Kind,
-    field: Extract<keyof Records[Kind], string>,
-    text: string | null | undefined,
-  ): Records[Kind][] {
+  function idsOf(kind: RecordKind, field: string, text: string | null | undefined): string[] {
     if (!indexedFields.get(kind as Keyword)?.includes(field))
       throw new Error(`${String(kind)} can't be found by ${field}`);
     if (typeof text !== "string") return [];
@@ -242,7 +237,27 @@ export function openStore(dataDir: string) {
       field,
       text,
     );
-    return rows.map(({ id }) => get(kind, id)!);
+    return rows.map(({ id }) => id);
+  }
+
+  /** The records whose registered field holds exactly this text. */
+  function find<Kind extends RecordKind>(
+    kind: Kind,
+    field: Extract<keyof Records[Kind], string>,
+    text: string | null | undefined,
+  ): Records[Kind][] {
+    return idsOf(kind, field, text).map((id) => get(kind, id)!);
+  }
+
+  /** Removes what `find` would give. */
+  function removeAll<Kind extends RecordKind>(
+    kind: Kind,
+    field: Extract<keyof Records[Kind], string>,
+    text: string,
+  ): void {
+    transaction(() => {
+      for (const id of idsOf(kind, field, text)) remove(kind, id);
+    });
   }
 
   const meta = {
@@ -286,6 +301,7 @@ export function openStore(dataDir: string) {
     put,
     remove,
     find,
+    removeAll,
     changes: {
       append(draftId: string, change: Change): void {
         run(

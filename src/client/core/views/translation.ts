@@ -34,6 +34,8 @@ export function addTexts(locale: Keyword, texts: Texts): void {
   languages.set(locale, { ...languages.get(locale), ...texts });
 }
 
+export const hasTexts = (locale: Keyword): boolean => languages.has(locale);
+
 export function openTranslation(locale: Keyword | null, toFlavour: (text: string) => string): Translation {
   let texts = languages.get(locale ?? "");
   // The same few hundred texts are asked for at every drawing.

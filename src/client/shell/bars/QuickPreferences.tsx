@@ -1,4 +1,4 @@
-import { type AppEvent, event, handlerOf } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon } from "@client/ui/icons/Icon";
@@ -186,7 +186,7 @@ export function QuickPreferences() {
   const close = event(":ui/toggle-off", { flag: ":settings/popover-open?" });
   return (
     <section aria-label={title} className="preferences">
-      {!isNarrow && handlerOf(":settings/open") && (
+      {!isNarrow && (
         <IconButton
           {...entry}
           icon=":phosphor/gear-six"

@@ -1,0 +1,3 @@
+import "./modal-events";
+import "./SettingsModal";
+import "./panels/AiPanel";

@@ -1,0 +1,45 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { SettingSwitch, SettingsHeading } from "@client/ui/displays/SettingRow";
+import type { Keyword } from "@model/data";
+import { placeSettingsTab } from "../registry";
+
+function AccountSwitch({ label, setting }: { readonly label: string; readonly setting: Keyword }) {
+  const { dispatch } = useApp();
+  const isOn = Boolean(useQuery(":settings/value", [setting]));
+  const toggle = () => dispatch(event(":settings/toggle", { path: [setting] }));
+  return <SettingSwitch label={label} on={isOn} onClick={toggle} />;
+}
+
+function AiPanel() {
+  const { text } = useApp();
+  const isDocument = useQuery(":plumetta?");
+  return (
+    <>
+      <SettingsHeading
+        label={text("settings.ai/title", "AI features")}
+        description={text(
+          "settings.ai/description",
+          "By default, no data will be shared with third parties – only when using the features data is sent. Your data will not be used to train AI models.",
+        )}
+      />
+      {isDocument ? (
+        <AccountSwitch label={text("settings.ai/tools", "AI Tools")} setting=":ai-features?" />
+      ) : (
+        <>
+          <AccountSwitch
+            label={text("settings.ai/research", "AI research assistant")}
+            setting=":ai-features?"
+          />
+          <AccountSwitch label={text("settings.ai/table-reads", "Table reads")} setting=":table-reads?" />
+          <AccountSwitch
+            label={text("settings.ai/images", "Image generation")}
+            setting=":image-generation?"
+          />
+        </>
+      )}
+    </>
+  );
+}
+
+placeSettingsTab(":account/ai-preferences", AiPanel);

@@ -1,0 +1,14 @@
+import { setOf } from "@model/data";
+import { featureFlags } from "@model/product/feature-flags";
+import type { Settings } from "@service/settings";
+import type { Service } from "@service/start";
+import type { Account } from "./records";
+
+export const featureWhitelist = ({ featuresOff }: Settings) =>
+  setOf(featureFlags.filter((flag) => !featuresOff.includes(flag)));
+
+/** The account as its own windows get it, with what follows from other records and from the settings. */
+export const accountView = (service: Service, account: Account) => ({
+  ...account,
+  "feature-whitelist": featureWhitelist(service.settings),
+});
