@@ -1,0 +1,288 @@
+// Which elements occur in which scene. Nothing of it is stored, and it needs no pages: it reads the document alone.
+import { lookup, setOf } from "@model/data";
+import {
+  type HoldsDocument,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import { characterParts } from "@model/document/paragraph-parts";
+import type { ParagraphId } from "@model/document/rich-text";
+import { dualSpeeches } from "@model/document/screenplay/dual-dialogue";
+import { capitalised, parseSceneHeading, sceneSetName } from "@model/document/screenplay/scene-heading";
+import { documentTaggings, normalizeTitle, type TaggedRange, taggedRanges, taggingTitle } from "./taggings";
+import { tagOfKind } from "./tags";
+import type { ProductionTag, Tagging, TagId } from "./types";
+
+/** What a scene holds of one category. */
+export type SceneTag = {
+  readonly id: TagId;
+  readonly taggings: readonly ParagraphId[];
+  readonly "auto-taggings": readonly Tagging[];
+};
+
+export type SceneBreakdown = {
+  /** Its place among the scenes that aren't omitted, from 0. */
+  readonly index: number;
+  /** With the heading. */
+  readonly "paragraph-ids": readonly ParagraphId[];
+  readonly tags: ReadonlyMap<TagId, SceneTag>;
+  /** Its set and its speakers, as far as the document has no tagging of that title. */
+  readonly "auto-taggings": readonly Tagging[];
+};
+
+export type Occurrences = {
+  readonly "scene-ids": ReadonlySet<ParagraphId>;
+  /** In the order of the script. */
+  readonly ranges: readonly TaggedRange[];
+};
+
+export type Breakdown = {
+  /** By the id of the heading, in the order of the script, without omitted scenes. */
+  readonly "nav-items": ReadonlyMap<ParagraphId, SceneBreakdown>;
+  readonly "scene-of": ReadonlyMap<ParagraphId, ParagraphId>;
+  /** Every tagging of the document, also one that occurs nowhere. */
+  readonly taggings: ReadonlyMap<ParagraphId, Occurrences>;
+  /** By their first scene; those without one come last. */
+  readonly "taggings-by-tag": ReadonlyMap<TagId, readonly Tagging[]>;
+  /** Proposals, each with all the scenes that it is made for. They are not in the document. */
+  readonly "auto-taggings": ReadonlyMap<ParagraphId, Tagging>;
+};
+
+type Facts = { readonly ranges: readonly TaggedRange[]; readonly speakers: readonly string[] };
+
+const knownFacts = new WeakMap<Paragraph, Facts>();
+
+function speakersOf(paragraph: Paragraph): readonly string[] {
+  if (paragraph.kind === ":dual") return dualSpeeches(paragraph).map(({ name }) => name);
+  return paragraph.kind === ":character"
+    ? [characterParts(paragraph.content?.t ?? "")["character/name"]]
+    : [];
+}
+
+function factsOf(paragraph: Paragraph): Facts {
+  const facts = knownFacts.get(paragraph) ?? {
+    ranges: taggedRanges(paragraph),
+    speakers: speakersOf(paragraph),
+  };
+  knownFacts.set(paragraph, facts);
+  return facts;
+}
+
+export type Scene = { readonly heading: Paragraph; readonly paragraphs: readonly Paragraph[] };
+
+/** The scenes that aren't omitted; the heading is the first of a scene's paragraphs. */
+export function scenesOf(paragraphs: readonly Paragraph[]): readonly Scene[] {
+  const scenes: { heading: Paragraph; paragraphs: Paragraph[] }[] = [];
+  for (const paragraph of paragraphs) {
+    if (paragraph.kind === ":scene") scenes.push({ heading: paragraph, paragraphs: [] });
+    scenes.at(-1)?.paragraphs.push(paragraph);
+  }
+  return scenes.filter(({ heading }) => !heading["omitted?"]);
+}
+
+const titleKey = (tagId: TagId | undefined, title: string): string => `${tagId} ${normalizeTitle(title)}`;
+
+/** FNV-1a, as eight digits. */
+function hexHash(text: string): string {
+  let hash = 0x811c9dc5;
+  for (let k = 0; k < text.length; k++) hash = Math.imul(hash ^ text.charCodeAt(k), 0x01000193);
+  return (hash >>> 0).toString(16).padStart(8, "0");
+}
+
+/** The same in every run and every window, so two writers who accept one proposal add one tagging. */
+function proposalId(state: HoldsDocument, key: string, sceneId: ParagraphId): ParagraphId {
+  for (let attempt = 0; ; attempt++) {
+    const word = (k: number) => hexHash(`${k} ${attempt} ${key} ${sceneId}`);
+    const id = [0, 1, 2, 3]
+      .map(word)
+      .join("")
+      .replace(/^(.{8})(.{4})(.{4})(.{4})/, "$1-$2-$3-$4-");
+    if (!paragraphById(state, id)) return id;
+  }
+}
+
+function entryOf<Key, Value>(map: Map<Key, Value>, key: Key, make: () => NoInfer<Value>): Value {
+  if (!map.has(key)) map.set(key, make());
+  return map.get(key)!;
+}
+
+type Named = readonly [tag: ProductionTag | undefined, title: string | undefined];
+
+/** The set and the speakers of a scene, each under its category. */
+function namedIn(
+  state: HoldsDocument,
+  tags: readonly ProductionTag[],
+  { heading, paragraphs }: Scene,
+): readonly Named[] {
+  const times = lookup(state.document?.format?.elements, ":scene")?.["times-of-day"] ?? undefined;
+  const speakers = new Set(paragraphs.flatMap((paragraph) => factsOf(paragraph).speakers));
+  const cast = tagOfKind(tags, ":tag/cast");
+  return [
+    [tagOfKind(tags, ":tag/set"), sceneSetName(parseSceneHeading(heading.content?.t ?? "", times))],
+    ...[...speakers].map((name): Named => [cast, capitalised(name.trim())]),
+  ];
+}
+
+type OpenSceneTag = { id: TagId; taggings: ParagraphId[]; "auto-taggings": Tagging[] };
+type OpenScene = Pick<SceneBreakdown, "index" | "paragraph-ids"> & {
+  tags: Map<TagId, OpenSceneTag>;
+  "auto-taggings": Tagging[];
+};
+
+const sceneTag = (scene: OpenScene, id: TagId) =>
+  entryOf(scene.tags, id, () => ({ id, taggings: [], "auto-taggings": [] }));
+
+/** A mark of an unknown tagging, and a scene id that is no scene, count for nothing. */
+export function taggingsByScene(tags: readonly ProductionTag[], state: HoldsDocument): Breakdown {
+  const paragraphs = orderParagraphs(state);
+  const scenes = scenesOf(paragraphs);
+  const all = new Map(documentTaggings(state).map((tagging) => [tagging.id, tagging]));
+  const found = new Map(
+    Array.from(all.keys(), (id) => [
+      id,
+      { "scene-ids": new Set<ParagraphId>(), ranges: [] as TaggedRange[] },
+    ]),
+  );
+  const items = new Map<ParagraphId, OpenScene>();
+  const sceneOf = new Map<ParagraphId, ParagraphId>();
+  for (const [index, { heading, paragraphs: own }] of scenes.entries()) {
+    items.set(heading.id, {
+      index,
+      "paragraph-ids": own.map(({ id }) => id),
+      tags: new Map(),
+      "auto-taggings": [],
+    });
+    for (const { id } of own) sceneOf.set(id, heading.id);
+  }
+
+  const occurs = (tagging: Tagging, sceneId: ParagraphId | undefined) => {
+    const [scene, sceneIds] = [sceneId && items.get(sceneId), found.get(tagging.id)!["scene-ids"]];
+    if (!sceneId || !scene || sceneIds.has(sceneId)) return;
+    sceneIds.add(sceneId);
+    if (tagging["tag-id"]) sceneTag(scene, tagging["tag-id"]).taggings.push(tagging.id);
+  };
+
+  const byTitle = new Map<string, Tagging>();
+  for (const tagging of all.values()) {
+    entryOf(byTitle, titleKey(tagging["tag-id"], taggingTitle(tagging)), () => tagging);
+    for (const sceneId of tagging["scene-ids"] ?? []) occurs(tagging, sceneId);
+  }
+
+  const proposed = new Map<string, { tagId: TagId; title: string; sceneIds: ParagraphId[] }>();
+  for (const scene of scenes) {
+    for (const [tag, title] of namedIn(state, tags, scene)) {
+      if (!tag || !title) continue;
+      const key = titleKey(tag.id, title);
+      const tagging = byTitle.get(key);
+      if (tagging) occurs(tagging, scene.heading.id);
+      else
+        entryOf(proposed, key, () => ({ tagId: tag.id, title, sceneIds: [] })).sceneIds.push(
+          scene.heading.id,
+        );
+    }
+  }
+
+  for (const paragraph of paragraphs) {
+    for (const range of factsOf(paragraph).ranges) {
+      const tagging = all.get(range["tagging-id"]);
+      if (!tagging) continue;
+      found.get(tagging.id)!.ranges.push(range);
+      occurs(tagging, sceneOf.get(paragraph.id));
+    }
+  }
+
+  const proposals = new Map<ParagraphId, Tagging>();
+  for (const [key, { tagId, title, sceneIds }] of proposed) {
+    const id = proposalId(state, key, sceneIds[0]!);
+    const proposal: Tagging = {
+      id,
+      kind: ":production/tagging",
+      content: { t: title },
+      "tag-id": tagId,
+      "scene-ids": setOf(sceneIds),
+      "auto-added?": true,
+    };
+    proposals.set(id, proposal);
+    for (const sceneId of new Set(sceneIds)) {
+      items.get(sceneId)!["auto-taggings"].push(proposal);
+      sceneTag(items.get(sceneId)!, tagId)["auto-taggings"].push(proposal);
+    }
+  }
+
+  const partial = { "nav-items": items, "scene-of": sceneOf, taggings: found, "auto-taggings": proposals };
+  const firstScenes = new Map(Array.from(all.keys(), (id) => [id, firstSceneIndex(partial, id)]));
+  const byTag = new Map<TagId, Tagging[]>();
+  for (const tagging of [...all.values()].sort((a, b) => firstScenes.get(a.id)! - firstScenes.get(b.id)!))
+    if (tagging["tag-id"]) entryOf(byTag, tagging["tag-id"], () => []).push(tagging);
+  return { ...partial, "taggings-by-tag": byTag };
+}
+
+type Placed = Pick<Breakdown, "nav-items" | "taggings">;
+
+const sceneIndex = (breakdown: Placed, sceneId: ParagraphId | undefined): number =>
+  (sceneId ? breakdown["nav-items"].get(sceneId)?.index : undefined) ?? Number.MAX_SAFE_INTEGER;
+
+/** The scenes in which a tagging occurs, in the order of the script. */
+export const taggingSceneIds = (breakdown: Placed, id: ParagraphId): readonly ParagraphId[] =>
+  [...(breakdown.taggings.get(id)?.["scene-ids"] ?? [])].sort(
+    (a, b) => sceneIndex(breakdown, a) - sceneIndex(breakdown, b),
+  );
+
+const firstSceneIndex = (breakdown: Placed, id: ParagraphId): number =>
+  sceneIndex(breakdown, taggingSceneIds(breakdown, id)[0]);
+
+export const markedParagraphIds = (breakdown: Breakdown, id: ParagraphId): readonly ParagraphId[] => [
+  ...new Set(breakdown.taggings.get(id)?.ranges.map((range) => range["paragraph-id"])),
+];
+
+export type SceneGroup = {
+  readonly "scene-id": ParagraphId;
+  readonly "paragraph-ids": readonly ParagraphId[];
+};
+
+export function taggingSceneGroups(breakdown: Breakdown, id: ParagraphId): readonly SceneGroup[] {
+  const marked = markedParagraphIds(breakdown, id);
+  return taggingSceneIds(breakdown, id).map((sceneId) => ({
+    "scene-id": sceneId,
+    "paragraph-ids": marked.filter((paragraphId) => breakdown["scene-of"].get(paragraphId) === sceneId),
+  }));
+}
+
+export type TaggingSort = { readonly column: ":name" | ":scene-ids"; readonly direction: ":asc" | ":desc" };
+
+export function tagTaggingsSorted(
+  breakdown: Breakdown,
+  tagId: TagId | undefined,
+  sort: TaggingSort,
+): readonly Tagging[] {
+  const keyed = ((tagId && breakdown["taggings-by-tag"].get(tagId)) || []).map((tagging) => ({
+    tagging,
+    title: taggingTitle(tagging).toLowerCase(),
+    scene: firstSceneIndex(breakdown, tagging.id),
+  }));
+  keyed.sort((a, b) => {
+    const [byTitle, byScene] = [a.title.localeCompare(b.title), a.scene - b.scene];
+    return sort.column === ":scene-ids" ? byScene || byTitle : byTitle || byScene;
+  });
+  const sorted = keyed.map(({ tagging }) => tagging);
+  return sort.direction === ":desc" ? sorted.reverse() : sorted;
+}
+
+const countedLabels = { Cast: "cast", Extra: "extra", FX: "fx", Stunt: "stunt" } as const;
+
+export type TagCounts = { readonly [Name in (typeof countedLabels)[keyof typeof countedLabels]]?: number };
+
+/** How many of the elements that make a scene hard to shoot it has. They are told by their category's label. */
+export function productionTagCounts(
+  tags: readonly ProductionTag[],
+  breakdown: Breakdown,
+  sceneId: ParagraphId,
+): TagCounts {
+  const counted = Object.entries(countedLabels).flatMap(([label, name]) => {
+    const tag = tags.findLast((each) => each.label === label);
+    const entry = tag && breakdown["nav-items"].get(sceneId)?.tags.get(tag.id);
+    return entry ? [[name, entry.taggings.length] as const] : [];
+  });
+  return Object.fromEntries(counted);
+}

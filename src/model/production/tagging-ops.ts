@@ -1,0 +1,259 @@
+// Every change of taggings. The marks in the text are the truth: each builder reads them from the document as it
+// is, in the script and wherever else text lies, and writes the tagging's own list anew.
+import { dict, entries, lookup, setOf, values } from "@model/data";
+import {
+  type HoldsDocument,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import { joinRichTexts, type ParagraphId, type RichText } from "@model/document/rich-text";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { insertionOf, replacementOf } from "@model/operations/text/text-change";
+import type { DocumentOperation } from "@model/operations/types";
+import type { Breakdown } from "./breakdown";
+import { changeFields } from "./set-fields";
+import { type TaggedRange, taggedRanges, taggingById, taggingTitle } from "./taggings";
+import { type MarkEntry, type Shot, type Tagging, type TagId, taggingsOrder } from "./types";
+
+type Operations = readonly DocumentOperation[];
+type Step = (state: HoldsDocument) => Operations;
+
+/** Builds each step on the document that the ones before it leave. */
+export function inTurn(state: HoldsDocument, steps: readonly Step[]): Operations {
+  let current: HoldsDocument = { document: state.document };
+  return steps.flatMap((step) => {
+    const operations = step(current);
+    current = applyDocumentOperations(current, operations);
+    return operations;
+  });
+}
+
+/** Those of the script in its order, then those in the stash, in notes and in alternates. */
+export function rangesOf(state: HoldsDocument, taggingId: ParagraphId): readonly TaggedRange[] {
+  const paragraphs = new Set([...orderParagraphs(state), ...values(state.document?.paragraphs)]);
+  return [...paragraphs]
+    .flatMap((paragraph) => (paragraph?.id ? taggedRanges(paragraph) : []))
+    .filter((range) => range["tagging-id"] === taggingId);
+}
+
+export type Words = Pick<TaggedRange, "paragraph-id" | "field" | "offset" | "length" | "text">;
+
+/** Tagging is no change of the text, so it earns no revision mark. */
+export const markOp = (words: Words, taggingId: ParagraphId | null): DocumentOperation => [
+  ":change-content",
+  {
+    "paragraph-id": words["paragraph-id"],
+    field: words.field,
+    change: [{ p: words.offset, l: words.length, m: { "production-tagging": taggingId } }],
+    "skip-changemarks?": true,
+  },
+];
+
+/** One entry for each paragraph; those that the taggings had keep their text. */
+export function markEntries(ranges: readonly Words[], ...earlier: readonly Tagging[]): readonly MarkEntry[] {
+  const known = earlier.flatMap(({ marks }) => marks ?? []);
+  const byParagraph = new Map<ParagraphId, MarkEntry>();
+  for (const { "paragraph-id": id, text } of ranges) {
+    if (byParagraph.has(id)) continue;
+    byParagraph.set(
+      id,
+      known.find((entry) => entry["paragraph-id"] === id) ?? { "paragraph-id": id, "original-text": text },
+    );
+  }
+  return [...byParagraph.values()];
+}
+
+export const newTagging = (
+  id: ParagraphId,
+  tagId: TagId | undefined,
+  title: string,
+  fields: Partial<Tagging>,
+): Tagging => ({
+  id,
+  kind: ":production/tagging",
+  content: { t: title },
+  ...(tagId && { "tag-id": tagId }),
+  ...fields,
+});
+
+export const insertTaggingOp = (tagging: Tagging): DocumentOperation => [
+  ":insert-paragraphs-after",
+  // Safe: a tagging is a paragraph with fields of its own.
+  { path: taggingsOrder, "after-paragraph-id": null, paragraphs: [tagging as Paragraph] },
+];
+
+export const removalOp = (tagging: Tagging): DocumentOperation => [
+  ":remove-paragraphs-after",
+  { path: taggingsOrder, paragraphs: [tagging as Paragraph] },
+];
+
+/** A new tagging on these words. Its title is their text on one line. */
+export function createTaggingOps(id: ParagraphId, tagId: TagId, words: Words): Operations {
+  const title = words.text.trim().replace(/\s+/g, " ");
+  return [insertTaggingOp(newTagging(id, tagId, title, { marks: markEntries([words]) })), markOp(words, id)];
+}
+
+/** Adds a proposal for one scene; in the others it is found by its title. */
+export const acceptProposalOp = (proposal: Tagging, sceneId: ParagraphId): DocumentOperation =>
+  insertTaggingOp(
+    newTagging(proposal.id, proposal["tag-id"], taggingTitle(proposal), { "scene-ids": setOf([sceneId]) }),
+  );
+
+export const insertAutoTaggingsOps = (breakdown: Breakdown, sceneId: ParagraphId): Operations =>
+  (breakdown["nav-items"].get(sceneId)?.["auto-taggings"] ?? []).map((proposal) =>
+    acceptProposalOp(proposal, sceneId),
+  );
+
+/** Adds the proposals of all scenes, each once. */
+export const insertAllAutoTaggingsOps = (breakdown: Breakdown): Operations =>
+  Array.from(breakdown["auto-taggings"].values(), (proposal) => {
+    const sceneId = [...breakdown["nav-items"].keys()].find((id) => proposal["scene-ids"]?.has(id));
+    return acceptProposalOp(proposal, sceneId!);
+  });
+
+export const addToSceneOps = (tagging: Tagging, sceneId: ParagraphId): Operations =>
+  changeFields(tagging, { "scene-ids": (tagging["scene-ids"] ?? setOf<ParagraphId>()).add(sceneId) });
+
+export function renameTaggingOps(tagging: Tagging, title: string): Operations {
+  if (title === taggingTitle(tagging)) return [];
+  const change = replacementOf(tagging.content ?? { t: "" }, { t: title });
+  return [[":change-content", { "paragraph-id": tagging.id, field: ":content", change }]];
+}
+
+export type Reach = {
+  /** Without them, all marks. */
+  readonly "paragraph-ids"?: readonly ParagraphId[];
+  /** The scene that the tagging leaves; the paragraphs are those of that scene. */
+  readonly "scene-id"?: ParagraphId;
+  /** The tagging that takes the marks over. */
+  readonly "replacement-id"?: ParagraphId;
+};
+
+/** Takes marks away. With its last mark the tagging goes, unless it only leaves one of its scenes. */
+export function removeTaggingOps(state: HoldsDocument, id: ParagraphId, reach: Reach = {}): Operations {
+  const tagging = taggingById(state, id);
+  if (!tagging) return [];
+  const { "paragraph-ids": ids, "scene-id": sceneId } = reach;
+  const ranges = rangesOf(state, id);
+  const taken = ranges.filter((range) => !ids || ids.includes(range["paragraph-id"]));
+  if (ids && !sceneId && taken.length === 0) return [];
+  const kept = ranges.filter((range) => !taken.includes(range));
+  const sceneIds = sceneId ? tagging["scene-ids"]?.delete(sceneId) : undefined;
+  const unmarking = taken.map((range) => markOp(range, reach["replacement-id"] ?? null));
+  if (kept.length === 0 && !sceneIds?.size) return [...unmarking, removalOp(tagging)];
+  return [
+    ...unmarking,
+    ...changeFields(tagging, {
+      marks: markEntries(kept, tagging),
+      ...(sceneIds && { "scene-ids": sceneIds }),
+    }),
+  ];
+}
+
+function descriptionOps(target: Tagging, source: Tagging): Operations {
+  const [own, added] = [target.description?.t ?? "", source.description];
+  if (!added?.t.trim() || own.includes(added.t)) return [];
+  if (!target.description) return changeFields(target, { description: added });
+  const appended: RichText = own ? joinRichTexts({ t: "\n" }, added) : added;
+  return [
+    [
+      ":change-content",
+      { "paragraph-id": target.id, field: ":description", change: insertionOf(appended, own.length) },
+    ],
+  ];
+}
+
+function pictureOps(target: Tagging, source: Tagging): Operations {
+  const added = [...entries(source.images)].filter(([id]) => !lookup(target.images, id));
+  if (added.length === 0) return [];
+  const by = (pick: (image: unknown) => unknown) =>
+    dict(added.map(([id, image]) => [[":images", id], pick(image)] as const));
+  return [[":set-fields", { "paragraph-id": target.id, from: by(() => null), to: by((image) => image) }]];
+}
+
+function subjectOps(state: HoldsDocument, from: ParagraphId, to: ParagraphId): Operations {
+  return [...values(state.document?.paragraphs)].flatMap((paragraph) => {
+    // Safe: the kind says so.
+    const shot = paragraph?.kind === ":production/shot" ? (paragraph as Shot) : undefined;
+    return shot?.subjects?.has(from)
+      ? changeFields(shot, { subjects: shot.subjects.delete(from).add(to) })
+      : [];
+  });
+}
+
+/** Moves a tagging's marks, or those of one paragraph. When none is left, all else that it had moves too. */
+function mergeOne(
+  state: HoldsDocument,
+  fromId: ParagraphId,
+  toId: ParagraphId,
+  only?: MovedParagraph,
+): Operations {
+  const [source, target] = [taggingById(state, fromId), taggingById(state, toId)];
+  if (!source || !target || fromId === toId) return [];
+  const removal = removeTaggingOps(state, fromId, {
+    "replacement-id": toId,
+    ...(only && { "paragraph-ids": [only.id] }),
+  });
+  if (removal.length === 0) return [];
+  const isGone = removal.at(-1)![0] === ":remove-paragraphs-after";
+  const marks = markEntries(rangesOf(applyDocumentOperations(state, removal), toId), target, source);
+  const scenes = [
+    ...(target["scene-ids"] ?? []),
+    ...((isGone && source["scene-ids"]) || []),
+    ...(only?.sceneId ? [only.sceneId] : []),
+  ];
+  return [
+    ...removal,
+    ...changeFields(target, { marks, ...(scenes.length > 0 && { "scene-ids": setOf(scenes) }) }),
+    ...(isGone
+      ? [...descriptionOps(target, source), ...pictureOps(target, source), ...subjectOps(state, fromId, toId)]
+      : []),
+  ];
+}
+
+type MovedParagraph = { readonly id: ParagraphId; readonly sceneId: ParagraphId | undefined };
+
+export const mergeTaggingsOps = (
+  state: HoldsDocument,
+  fromIds: readonly ParagraphId[],
+  toId: ParagraphId,
+  only?: MovedParagraph,
+): Operations =>
+  inTurn(
+    state,
+    fromIds.map((fromId) => (current) => mergeOne(current, fromId, toId, only)),
+  );
+
+/** Gives the marks in some paragraphs to a new tagging of the same title. Nothing when the source would be empty. */
+export function splitTaggingOps(
+  state: HoldsDocument,
+  breakdown: Breakdown,
+  id: ParagraphId,
+  paragraphIds: readonly ParagraphId[],
+  newId: ParagraphId,
+): Operations {
+  const source = taggingById(state, id);
+  const ranges = rangesOf(state, id);
+  const taken = ranges.filter((range) => paragraphIds.includes(range["paragraph-id"]));
+  const kept = ranges.filter((range) => !taken.includes(range));
+  if (!source || taken.length === 0 || (kept.length === 0 && !source["scene-ids"]?.size)) return [];
+  const sceneIds = setOf(taken.flatMap((range) => breakdown["scene-of"].get(range["paragraph-id"]) ?? []));
+  const split = newTagging(newId, source["tag-id"], taggingTitle(source), {
+    "scene-ids": sceneIds,
+    marks: markEntries(taken, source),
+  });
+  return [
+    insertTaggingOp(split),
+    ...taken.map((range) => markOp(range, newId)),
+    ...changeFields(source, { marks: markEntries(kept, source) }),
+  ];
+}
+
+/** The first tagging by hand sets a scene to "in progress". */
+export function startSceneOps(state: HoldsDocument, sceneId: ParagraphId | undefined): Operations {
+  const heading = paragraphById(state, sceneId);
+  return heading && !heading["breakdown-status"]
+    ? changeFields(heading, { "breakdown-status": ":tagged" })
+    : [];
+}

@@ -1,0 +1,87 @@
+import { entries, type Keyword, keywordOf } from "@model/data";
+import {
+  type HoldsDocument,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+import { type Tagging, type TagId, taggingsOrder } from "./types";
+
+/** Words that carry the mark of a tagging. A paragraph may hold several of one tagging. */
+export type TaggedRange = {
+  readonly "tagging-id": ParagraphId;
+  readonly "paragraph-id": ParagraphId;
+  readonly field: Keyword;
+  readonly offset: number;
+  readonly length: number;
+  readonly text: string;
+};
+
+/** Safe: the service lets a paragraph of this kind have no other shapes. */
+export const asTagging = (paragraph: Paragraph | undefined): Tagging | undefined =>
+  paragraph?.kind === ":production/tagging" ? (paragraph as Tagging) : undefined;
+
+export const taggingById = (state: HoldsDocument, id: ParagraphId | null | undefined) =>
+  asTagging(paragraphById(state, id));
+
+export const documentTaggings = (state: HoldsDocument): readonly Tagging[] =>
+  orderParagraphs(state, taggingsOrder).flatMap((paragraph) => asTagging(paragraph) ?? []);
+
+export const taggingsOfTag = (state: HoldsDocument, tagId: TagId | undefined): readonly Tagging[] =>
+  documentTaggings(state).filter((tagging) => tagging["tag-id"] === tagId);
+
+export const taggingTitle = (tagging: Pick<Tagging, "content">): string => tagging.content?.t ?? "";
+
+export const normalizeTitle = (title: string | undefined): string => title?.trim().toLowerCase() ?? "";
+
+export function findTaggingByTitle(
+  taggings: readonly Tagging[],
+  name: string | undefined,
+): Tagging | undefined {
+  const wanted = normalizeTitle(name);
+  return wanted ? taggings.find((tagging) => normalizeTitle(tagging.content?.t) === wanted) : undefined;
+}
+
+export const enabledImageIds = ({ images }: Tagging): readonly string[] =>
+  [...entries(images)].filter(([, image]) => image === true || image?.["enabled?"]).map(([id]) => id);
+
+const textFields = ["character", "content", "right-character", "right-content"] as const;
+const noRanges: readonly TaggedRange[] = [];
+
+/** Neighbours that differ only in other marks count as one range. */
+export function taggedRanges(paragraph: Paragraph): readonly TaggedRange[] {
+  const found: TaggedRange[] = [];
+  for (const name of textFields) {
+    const value = paragraph[name];
+    if (!value?.ms) continue;
+    const field = keywordOf(name);
+    for (const { start, end, marks } of value.ms) {
+      const id = marks["production-tagging"];
+      if (!id) continue;
+      const last = found.at(-1);
+      const goesOn =
+        last?.["tagging-id"] === id && last.field === field && last.offset + last.length === start;
+      const offset = goesOn ? found.pop()!.offset : start;
+      const text = value.t.slice(offset, end);
+      found.push({
+        "tagging-id": id,
+        "paragraph-id": paragraph.id,
+        field,
+        offset,
+        length: end - offset,
+        text,
+      });
+    }
+  }
+  return found.length > 0 ? found : noRanges;
+}
+
+/** The scene's number; without one, three signs in brackets that tell it from the others. */
+export function shortSceneLabel(scene: Paragraph): string {
+  const { id, "scene-number": number, "temp-scene-number": temporary } = scene;
+  return number
+    ? formatSceneNumber(number)
+    : `[${(temporary ? formatSceneNumber(temporary) : id).slice(0, 3)}]`;
+}

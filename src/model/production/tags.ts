@@ -1,0 +1,43 @@
+import { lookup, values } from "@model/data";
+import { paletteColor } from "@model/document/colors";
+import type { ProductionTag, ProjectProduction, TagKind } from "./types";
+
+const byCreation = (a: ProductionTag, b: ProductionTag): number =>
+  Number(a["created-at"] ?? 0) - Number(b["created-at"] ?? 0) || (a.id < b.id ? -1 : 1);
+
+/** A project's tags as they are shown: those of its order, then the others by their age. */
+export function sortProductionTags(
+  production: ProjectProduction | null | undefined,
+): readonly ProductionTag[] {
+  const order = new Set(production?.["tag-order"] ?? []);
+  const ordered = [...order].flatMap((id) => lookup(production?.tags, id) ?? []);
+  const others = [...values(production?.tags)].filter(({ id }) => !order.has(id));
+  return [...ordered, ...others.sort(byCreation)];
+}
+
+export const tagOfKind = (tags: readonly ProductionTag[], kind: TagKind): ProductionTag | undefined =>
+  tags.find((tag) => tag.kind === kind);
+
+export const isEnabledTag = (tag: ProductionTag): boolean => !tag["disabled?"];
+
+/** Offered when text is tagged. */
+export const isVisibleTag = (tag: ProductionTag): boolean => !tag["disabled?"] && !tag["hidden?"];
+
+/** Its name ends up in a style sheet, so nothing else may pass. */
+export const isTagColor = (color: unknown): color is `:${string}` =>
+  typeof color === "string" && color.startsWith(":") && paletteColor(color, 20) !== undefined;
+
+/** What a project starts with. The schedule counts by the labels of cast, extras, stunts and effects. */
+export const defaultTags: readonly Omit<ProductionTag, "id">[] = [
+  { label: "Set", kind: ":tag/set", color: ":teal", shortcut: { key: "s" } },
+  { label: "Cast", kind: ":tag/cast", color: ":red", shortcut: { key: "c" } },
+  { label: "Extra", kind: ":tag/extra", color: ":green", shortcut: { key: "e" } },
+  { label: "Crew", kind: ":tag/crew", color: ":indigo", shortcut: { key: "r" } },
+  { label: "Stunt", color: ":orange", shortcut: { key: "t" } },
+  { label: "FX", color: ":blue", shortcut: { key: "f" } },
+  { label: "Props", color: ":violet", shortcut: { key: "p" } },
+  { label: "Wardrobe", color: ":yellow", shortcut: { key: "w" } },
+  { label: "Makeup", color: ":pink", shortcut: { key: "m" } },
+  { label: "Vehicles", color: ":cyan", shortcut: { key: "v" } },
+  { label: "Sound", color: ":lime", shortcut: { key: "o" } },
+];
