@@ -24,3 +24,5 @@ import "./sharing/records";
 import "./statuses/script-status";
 import "./statuses/table-actions";
 import "./support/reports";
+import "./templates/actions";
+import "./templates/records";

@@ -1,12 +1,9 @@
 import { event, handle } from "@client/core/loop/events";
 import { getIn, type Keyword } from "@model/data";
 
-type Template = { readonly id: string; readonly description: string };
-
 handle(":doc-menu/apply-template-prompt", ({ state, text }) => {
-  const templates = [":outline", ":format"].flatMap(
-    (kind) => (getIn(state, [":desk/state", ":templates", kind]) ?? []) as readonly Template[],
-  );
+  const { outline = [], format = [] } = state["desk/state"]?.templates ?? {};
+  const templates = [...outline, ...format];
   const question = event(":ui.prompt/open", {
     message: text("templates/apply-format", "Apply formatting template"),
     body: (

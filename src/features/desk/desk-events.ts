@@ -4,7 +4,6 @@ import { setDeskState } from "./desk-state";
 
 declare module "@client/core/loop/events" {
   interface Events {
-    ":desk/add-draft-to-history": { readonly "draft-id": string };
     /** The message with this key is not shown again until the client starts anew. */
     ":desk/dismiss": { readonly item: string };
     ":desk/undismiss": { readonly item: string };

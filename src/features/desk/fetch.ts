@@ -19,7 +19,6 @@ declare module "@client/core/loop/events" {
     ":desk/restore": { readonly path: Path; readonly data?: unknown };
     ":desk/?fetch-scripts": null;
     ":projects/fetch-scripts": { readonly "project-id": ProjectId };
-    ":templates/fetch": null;
   }
 }
 
@@ -75,7 +74,7 @@ handle(":desk/loaded", (context, payload) => {
       ...(received ? catchUpOps(state, received) : []),
     ],
     dispatch: whenHandled(
-      received && event(":templates/fetch"),
+      received && event(":templates/fetch", { "if-old?": true }),
       received && projectId && event(":desk/resolve-topic"),
       projectId && event(":projects/fetch-scripts", { "project-id": projectId }),
       allIds && event(":desk/?fetch-scripts"),

@@ -63,7 +63,7 @@ function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)
       event(":spellcheck/init"),
       event(":comments/reload-for-draft"),
       event(":document/index"),
-      event(":desk/add-draft-to-history", { "draft-id": id! }),
+      event(":templates/fetch", { "if-old?": true }),
     ),
     event(":drafts/index-script"),
     // A copy from this device knows neither its collaborators nor what has become of its script.

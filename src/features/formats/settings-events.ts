@@ -3,7 +3,5 @@ import type { Keyword } from "@model/data";
 declare module "@client/core/loop/events" {
   interface Events {
     ":doc-menu/switch-kind": { readonly kind: Keyword };
-    /** Applies the template that the setting `:template-to-apply` names. */
-    ":templates/apply-format": null;
   }
 }

@@ -1,6 +1,7 @@
 import { type Dict, dict, entries, InvariantError, lookup } from "@model/data";
 import type { Paragraph } from "./paragraph";
-import { type MarkRange, normaliseRichText, type ParagraphId } from "./rich-text";
+import { richTextKeys } from "./paragraph-parts";
+import { type MarkRange, type Marks, normaliseRichText, type ParagraphId } from "./rich-text";
 
 /** The new id of every copied paragraph by its old one. */
 export type IdReplacements = Dict<ParagraphId, { readonly id: ParagraphId }>;
@@ -38,6 +39,37 @@ export function replaceParagraphLinks(
     });
   const ranges = (content.ms ?? []).flatMap((range) => replaceParagraphLinkMark(replacements, range) ?? []);
   return { ...paragraph, content: normaliseRichText(content.t, ranges) };
+}
+
+function marksOfCopy(marks: Marks, replacements: IdReplacements): Marks {
+  const { footnote, "container-ref": ref, comment: _thread, "production-tagging": _tag, ...kept } = marks;
+  const copyOf = (id: ParagraphId | null | undefined) => (id ? lookup(replacements, id)?.id : undefined);
+  const footnoteId = copyOf(footnote);
+  const targetId = copyOf(ref?.["paragraph-id"]);
+  const path = ref?.["order-path"]?.map((step) => copyOf(String(step)) ?? step);
+  return {
+    ...kept,
+    ...(footnoteId && { footnote: footnoteId }),
+    ...(targetId && {
+      "container-ref": { ...ref, "paragraph-id": targetId, ...(path && { "order-path": path }) },
+    }),
+  };
+}
+
+/**
+ * For a copy in another document: footnotes and references in its texts lead to their copies. Marks for what stays
+ * behind, such as comments, go; their words stay.
+ */
+export function replaceMarkReferences<Item extends Paragraph>(
+  paragraph: Item,
+  replacements: IdReplacements,
+): Item {
+  return richTextKeys(paragraph).reduce((copy, key) => {
+    const text = paragraph[key];
+    if (!text?.ms?.length) return copy;
+    const ranges = text.ms.map((range) => ({ ...range, marks: marksOfCopy(range.marks, replacements) }));
+    return Object.assign({}, copy, { [key]: normaliseRichText(text.t, ranges) });
+  }, paragraph);
 }
 
 /** The copy with everything that names another paragraph turned to that one's copy. */

@@ -4,7 +4,12 @@ import type { ElementFormat } from "./element-kinds";
 import { childOrder, orderIds, orderParagraphs, type Paragraph, paragraphById } from "./paragraph";
 import { richTextKeys } from "./paragraph-parts";
 import { type PlaceholderData, placeholderNames } from "./placeholders";
-import { type CopyOptions, type IdReplacements, replaceParagraphReferences } from "./replace-references";
+import {
+  type CopyOptions,
+  type IdReplacements,
+  replaceMarkReferences,
+  replaceParagraphReferences,
+} from "./replace-references";
 import { emptyRichText, type ParagraphId, stripAuthorMarks, stripRevisionMarks } from "./rich-text";
 
 export type NoteCategory = {
@@ -189,11 +194,11 @@ export function copyDocumentWithIds(state: HoldsScript, options: StructureOption
   );
   const copyId = (id: ParagraphId): ParagraphId => lookup(replacements, id)?.id ?? newId();
   const copy = (paragraph: Paragraph): Paragraph => ({
-    ...replaceParagraphReferences(paragraph, replacements, options),
+    ...replaceMarkReferences(replaceParagraphReferences(paragraph, replacements, options), replacements),
     id: copyId(paragraph.id),
   });
 
-  /** The service copies the picture under its new id when the template is used. */
+  /** The service puts the id of the original picture back when it stores the template. */
   const withOwnImage = <Item extends Partial<Paragraph>>(item: Item): Item =>
     item.kind !== ":image" || !item["image-id"] || item["template-origin-id"]
       ? item

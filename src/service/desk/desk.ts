@@ -5,6 +5,7 @@ import { serveQuery } from "@service/requests/registry";
 import { scriptEntries, scriptView } from "@service/scripts/views";
 import { scriptsOf } from "@service/sharing/access";
 import { statusEntries } from "@service/statuses/stored-statuses";
+import { templatesOf } from "@service/templates/lists";
 import { projectEntries, projectsOf } from "./projects";
 
 /** The newest scripts come whole, since their cards show more than a line of the list. */
@@ -34,7 +35,7 @@ serveQuery(":desk", (request) => {
       {
         "script-ids": views.map(({ script }) => script.id),
         "project-ids": projects.map(({ id }) => id),
-        "template-ids": [],
+        "template-ids": templatesOf(request, account.id).map(({ id }) => id),
         "invitation-ids": invitations.map(({ id }) => id),
         "review-ids": [],
         "feature-whitelist": featureWhitelist(request.settings),

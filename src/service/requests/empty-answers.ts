@@ -34,7 +34,6 @@ const queriesWithoutAnswer: readonly Keyword[] = [
   ":teams",
   ":teams/mine",
   ":teams/stats",
-  ":templates",
 ];
 
 /** Where the client looks for the answer, when that is not the query itself. */

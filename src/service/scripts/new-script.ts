@@ -16,6 +16,7 @@ import { draftFor, projectRole, scriptFor } from "@service/sharing/access";
 import { implies } from "@service/sharing/records";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
+import { keepUserSettings, startFromTemplate } from "@service/templates/script-from-template";
 import type { Script } from "./records";
 
 const TEXT_FIELDS = ["title", "subtitle", "written-by", "genre", "logline"] as const;
@@ -87,24 +88,28 @@ serveRoute("POST /scripts", (request) => {
     : {};
 
   const copiedId = optionalId(fields, "script-id");
-  if (fields["template"]) throw refused("Templates aren't available yet.");
   const copied = copiedId ? scriptFor(store, account.id, copiedId, "admin").script : undefined;
+  const start = fields["template"] && !copied ? startFromTemplate(request, account.id, fields) : undefined;
   const pageTarget = fields["page-target"];
   const script = createScript(request, account.id, {
     document: copied
       ? documents.head(draftFor(store, account.id, copied["master-id"], "admin").draft.id).document
-      : firstDocument(settings.flavour, fields["level"]),
+      : (start?.document ?? firstDocument(settings.flavour, fields["level"])),
     fields: {
       ...(starterScripts.has(fields["level"]) && {
         title: "My First Script",
         "written-by": account.name ?? "",
       }),
-      ...(copied && { ...textFieldsOf(copied), info: copied.info }),
-      ...(typeof pageTarget === "number" && { info: { "page-target": pageTarget } }),
+      ...(copied && textFieldsOf(copied)),
+      info: {
+        ...(copied ?? start)?.info,
+        ...(typeof pageTarget === "number" && { "page-target": pageTarget }),
+      },
       ...textFieldsOf(fields),
       ...place,
     },
   });
+  keepUserSettings(request, account.id, script.id, start?.userSettings);
   const draftId = script["master-id"];
   return {
     body: {

@@ -32,6 +32,8 @@ export interface FirstTopic {
   readonly topic: Topic | undefined;
   /** The address needs an account that isn't there: what the last one left must go. */
   readonly "force-logout?"?: boolean;
+  /** The address is the link to a template. */
+  readonly "share-id"?: string;
 }
 
 const signedOutPaths = ["try", "welcome", "invites", "signup", "oauth", "beta", "login"];
@@ -86,6 +88,10 @@ export function firstTopic(inputs: FirstTopicInputs): FirstTopic {
     return go(":oauth-idp/authorize", dict(given.filter(([, value]) => value !== undefined)));
   }
   if (first === "collaborate") return go(":collaborate", s2);
+  if (first === "template" && s2) {
+    const screen = mustOnboard ? go(":welcome", null) : go(isSignedIn ? ":desk" : ":login");
+    return { ...screen, "share-id": s2 };
+  }
   if (!isSignedIn && first === "drafts" && s2) {
     const token = lookup(inputs.guestTokens as Dict<string, unknown> | undefined, s2);
     if (isTruthy(token)) return go(":collaborate", token);
@@ -115,8 +121,7 @@ export function firstTopic(inputs: FirstTopicInputs): FirstTopic {
   }
   if (first === "desk" && s2 === "projects" && s4 === "folders" && r1)
     return go(":desk/project-folder", s3, r1);
-  if (!s2) return go(keywordOf(first));
-  if (first === "template") return go(":desk");
+  if (!s2) return go(first === "template" ? ":desk" : keywordOf(first));
   return s3 ? go(keywordOf(first), s2, s3) : go(keywordOf(first), s2);
 }
 
@@ -134,6 +139,8 @@ component(":editor.system/topic", {
       guestTokens,
     });
     if (found["force-logout?"]) parts[":main-events"].put(event(":logout", { "force?": true }));
+    const shareId = found["share-id"];
+    if (shareId) parts[":main-events"].put(event(":templates/accept", { "share-id": shareId }));
     return found.topic;
   },
 });

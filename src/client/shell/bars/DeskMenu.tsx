@@ -6,7 +6,8 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
-import type { MenuItems } from "@client/ui/overlays/menu-item";
+import type { MenuItem, MenuItems } from "@client/ui/overlays/menu-item";
+import { hasPlaceholders } from "@model/templates/template";
 
 const createFlag = ":nav-bar/create-open?";
 
@@ -40,6 +41,7 @@ function CreateButton() {
   const { text } = useApp();
   const topic = useQuery(":topic");
   const isDocument = useQuery(":plumetta?");
+  const templates = useQuery(":desk/templates")?.outline ?? [];
   const projectId = topicProjectId(topic);
   const isFolder = topic?.[0] === ":desk/project-folder";
   const newProject = text("desk/new-project", "New Project");
@@ -53,6 +55,14 @@ function CreateButton() {
     ? text("desk/new-script-in-folder", "New Script in Folder")
     : text("desk/new-script-in-project", "New Script in Project");
   const alone = isDocument ? text("desk/empty-script", "Empty Script") : text("new-script", "New Script");
+  const fromTemplates = templates.map(
+    (template): MenuItem => ({
+      key: template.id,
+      label: <span className="truncate">{template.description}</span>,
+      icon: hasPlaceholders(template) ? ":settings/templates" : ":_",
+      "on-click": event(":scripts.new/create", { template, "project-id": projectId }),
+    }),
+  );
   const items: MenuItems = [
     {
       label: projectId ? inProject : alone,
@@ -68,6 +78,9 @@ function CreateButton() {
           "on-click": event(":folders/add-prompt", { "project-id": projectId }),
         }
       : { label: newProject, icon: ":phosphor/squares-four", "on-click": event(":projects/new") },
+    templates.length > 0 && { label: ":separator" },
+    templates.length > 0 && { label: text("desk/use-template", "Use template"), icon: ":_", "header?": true },
+    ...fromTemplates,
   ];
   return (
     <MenuButton

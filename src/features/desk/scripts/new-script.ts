@@ -6,15 +6,10 @@ import type { ProjectId, ScriptId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { type Dict, getIn, isEmptyMap, lookup } from "@model/data";
+import { type Dict, getIn, lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
+import { hasPlaceholders, type Template, type TemplateLists } from "@model/templates/template";
 import { currentProjectId, setDeskState } from "../desk-state";
-
-export type Template = {
-  readonly id: string;
-  readonly description?: string;
-  readonly info?: { readonly structure?: { readonly "mustache-data"?: object | null } };
-};
 
 export type NewScriptDialog = {
   readonly "open?"?: boolean;
@@ -43,7 +38,7 @@ declare module "../desk-state" {
   interface DeskState {
     readonly "scripts/new"?: NewScriptDialog | null;
     readonly "scripts.new/meta-data"?: NewScriptMetaData | null;
-    readonly templates?: { readonly [Kind in "outline" | "notes" | "format"]?: readonly Template[] };
+    readonly templates?: TemplateLists;
   }
 }
 
@@ -64,7 +59,7 @@ declare module "@client/core/loop/events" {
       /** It starts with a text for a beginner. */
       readonly level?: ":first-script" | ":dabbled";
       readonly template?: Template;
-      readonly "template-data"?: Dict<string, string> | object;
+      readonly "template-data"?: Dict<string, string>;
       readonly "no-template?"?: boolean;
       readonly info?: { readonly title?: string; readonly filename?: string };
       readonly "remaining-files"?: readonly File[];
@@ -150,7 +145,7 @@ function contentOf(state: State, request: Request, template: Template | undefine
   return {
     ...metaData,
     ...request.info,
-    ...(template && { template, "template-data": request["template-data"] ?? {} }),
+    ...(template && { template: { id: template.id }, "template-data": request["template-data"] ?? {} }),
   };
 }
 
@@ -160,8 +155,7 @@ handle(":scripts.new/create", ({ state }, payload): Effects | undefined => {
   if (dialogOf(state)["creating?"] && !request.file) return undefined;
   const projectId = request["project-id"] ?? metaDataOf(state)["project-id"] ?? null;
   const template = templateFor(state, request, projectId);
-  const fields = template?.info?.structure?.["mustache-data"];
-  if (template && fields && !isEmptyMap(fields) && !request["template-data"]) {
+  if (template && hasPlaceholders(template) && !request["template-data"]) {
     return {
       "apply-ops": changeNewScript(state, {}, { template, "project-id": projectId }),
       dispatch: [event(":ui/toggle-on", { flag: ":script/template-data-prompt?" })],

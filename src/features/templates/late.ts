@@ -1,0 +1,6 @@
+import "./lists";
+import "./keeping";
+import "./using";
+import "./CreateTemplateDialog";
+import "./TemplateDataPrompt";
+import "./templates.css";
