@@ -8,10 +8,10 @@ import {
   type Script,
   type ScriptId,
 } from "@client/core/records/script-records";
-import type { State } from "@client/core/state/state";
+import type { EditState, State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { type Dict, getIn, type Keyword, lookup } from "@model/data";
+import { type Dict, type Keyword, lookup } from "@model/data";
 import {
   type CurrentStatus,
   findStatus,
@@ -64,10 +64,8 @@ export function statusesOfScript(ofProjects: OfProjects, script: Script | undefi
     : statusesOf(undefined, script?.info?.statuses);
 }
 
-function ownerOf(settingsMenu: unknown, script: Script | undefined): StatusOwner {
-  const chosen = getIn(settingsMenu, [":project-id"]);
-  if (typeof chosen === "string" && chosen !== script?.["project-id"])
-    return { "project-id": chosen, "script-id": null };
+function ownerOf(chosen: ProjectId | null | undefined, script: Script | undefined): StatusOwner {
+  if (chosen && chosen !== script?.["project-id"]) return { "project-id": chosen, "script-id": null };
   return { "project-id": script?.["project-id"] ?? null, "script-id": script?.id ?? null };
 }
 
@@ -82,7 +80,7 @@ const openScript = (state: State): Script | undefined => {
 };
 
 export const currentStatusOwner = (state: State): StatusOwner =>
-  ownerOf(lookup(state.edit as Dict<Keyword, unknown> | undefined, ":settings-menu"), openScript(state));
+  ownerOf(state.edit?.["settings-menu"]?.["project-id"], openScript(state));
 
 /** What `:statuses/current` answers, for handlers. */
 export const currentStatuses = (state: State): Statuses =>
@@ -113,8 +111,8 @@ query(":statuses/of-script", (id) => ({
 query(":statuses/owner", () => ({
   "check-equals?": true,
   inputs: [question(":settings-menu"), question(":scripts/all"), question(":edited-script-id")],
-  derive: (menu: unknown, scripts: Scripts, id: ScriptId | undefined) =>
-    ownerOf(menu, id && lookup(scripts, id)),
+  derive: (menu: EditState["settings-menu"], scripts: Scripts, id: ScriptId | undefined) =>
+    ownerOf(menu?.["project-id"], id && lookup(scripts, id)),
 }));
 query(":statuses/current", () => ({
   "check-equals?": true,

@@ -1,7 +1,15 @@
 import { CalendarDate } from "@internationalized/date";
 import { dict, isKeyword } from "@model/data";
 import { isNothing } from "@model/data/shapes";
-import { type CurrentStatus, type Day, findStatus, type StatusChange } from "@model/statuses/statuses";
+import {
+  type CurrentStatus,
+  type Day,
+  findStatus,
+  type StatusChange,
+  statusName,
+} from "@model/statuses/statuses";
+import { forgetWith } from "@service/accounts/forgetting";
+import { notify } from "@service/notifications/notify";
 import { serveAction, serveQuery } from "@service/requests/registry";
 import {
   type Fields,
@@ -27,6 +35,7 @@ declare module "@service/storage/store" {
 }
 
 recordKind(":status-changes", ["script-id"]);
+forgetWith(":scripts", ":status-changes", "script-id");
 
 function deadlineIn(fields: Fields): Day | null {
   if (isNothing(fields["deadline"])) return null;
@@ -81,6 +90,10 @@ serveAction(":scripts/set-status", (request, params) => {
   store.transaction(() => {
     store.put(":status-changes", change.id, change);
     store.put(":scripts", script.id, { ...script, "current-status": current });
+    const info = { "status-id": current.step ?? null, ...(entry && { "status-label": statusName(entry) }) };
+    const where = { "script-id": script.id, "draft-id": script["master-id"] };
+    const sharers = [...audience].filter((id) => scriptRole(store, id, script));
+    notify(request, { kind: "draft-status-changed", "performer-id": account.id, ...where, info }, sharers);
     for (const window of windowsOf(request, audience)) window.send(":scripts/status-changed", told);
   });
   return { then: told };

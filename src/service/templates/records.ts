@@ -1,4 +1,5 @@
 import type { TemplateContent, TemplateKind } from "@model/templates/template";
+import { forgetWith } from "@service/accounts/forgetting";
 import { recordKind } from "@service/storage/store";
 
 export type StoredTemplate = {
@@ -25,3 +26,6 @@ declare module "@service/storage/store" {
 
 recordKind(":templates", ["account-id", "share-id"]);
 recordKind(":template-contents", ["account-id"]);
+
+forgetWith(":accounts", ":templates", "account-id");
+forgetWith(":accounts", ":template-contents", "account-id");

@@ -34,7 +34,6 @@ test.each<[path: string, account: object | null, expected: unknown, rest?: Parti
   ["/desk/projects/p1/folders/f1", writer, [":desk/project-folder", "p1", "f1"]],
   ["/documents/create/A%20plan/100%", writer, [":quick-create", "A%20plan/100%"]],
   ["/documents/create/A%20plan", writer, [":quick-create", "A plan"]],
-  ["/template/t1", writer, [":desk"]],
   ["/admin/compare", admin, [":admin/compare"]],
   ["/admin/other", admin, undefined],
   ["/admin/other", writer, [":desk"]],
@@ -63,4 +62,10 @@ test("the consent screen gets the request's parameters alone", () => {
   ]);
   const { topic } = firstTopic({ path: "/oauth/authorize", queryParams });
   expect(topic).toEqual([":oauth-idp/authorize", dict([["client_id", "c"]])]);
+});
+
+test("a template's link is remembered, also on the way through the login", () => {
+  const path = "/template/t1";
+  expect(firstTopic({ path, account: writer })).toEqual({ topic: [":desk"], "share-id": "t1" });
+  expect(firstTopic({ path })).toEqual({ topic: [":login"], "share-id": "t1" });
 });

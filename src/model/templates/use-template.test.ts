@@ -1,0 +1,87 @@
+import { dict, dictById, keys, newId, values } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { childOrder, type Document, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import { copyDocumentWithIds, type StructureTemplate } from "@model/document/structure-template";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { expect, test } from "vitest";
+import { type TemplateUse, templateOperations } from "./use-template";
+
+const empty: Document = { paragraphs: dict(), "paragraph-order": [], notes: [], outline: { beats: [] } };
+
+function use(document: Document, structure: StructureTemplate, options: Partial<TemplateUse> = {}) {
+  const used = templateOperations(document, structure, { app: "kestranepro", ...options });
+  return { ...used, document: applyDocumentOperations({ document }, used.operations).document };
+}
+
+const line = (t: string, paragraphs?: StructureTemplate["notes"]) => ({
+  id: newId(),
+  content: { t },
+  paragraphs,
+});
+const textsIn = (document: Document, id?: string) =>
+  orderParagraphs({ document }, id ? childOrder(id) : undefined).map(({ content }) => content?.t);
+
+const root = {
+  id: newId(),
+  title: { t: "Cast" },
+  "category-id": "c",
+  paragraphs: [line("a", [line("b", [line("c")])])],
+};
+const notes: StructureTemplate = {
+  notes: [root],
+  "note-id": root.id,
+  "note-categories": [{ id: "c", name: "People" }],
+};
+
+test("a second import shares no id with the first, at any depth", () => {
+  const first = use(empty, notes);
+  const second = use(first.document, notes);
+  expect([...values(second.document.paragraphs)]).toHaveLength(8);
+  const note = paragraphById(second, second.rootNoteId);
+  expect([...keys(second.categories)]).toEqual([note?.["category-id"]]);
+  expect([...keys(first.categories)]).not.toEqual([...keys(second.categories)]);
+});
+
+test("a note that takes in a template keeps its title and what it holds", () => {
+  const own = { id: newId(), title: { t: "Mine" }, paragraphs: [line("first")] };
+  const { document, rootNoteId } = use(empty, { notes: [own], "note-id": own.id });
+  const filled = use(document, notes, { noteId: rootNoteId });
+  expect(filled.document.notes).toEqual([rootNoteId]);
+  expect(paragraphById(filled, rootNoteId)?.title?.t).toBe("Mine");
+  expect(textsIn(filled.document, rootNoteId)).toEqual(["first", "a"]);
+});
+
+test("placeholders are filled as plain text, and one without a text stays", () => {
+  const t = "{{ name }}, {{ constructor }}, {{ __proto__ }}, {{ left }}";
+  const data = dict(Object.entries({ name: "Tom & Ann", left: "" }).concat([["__proto__", "x"]]));
+  const { document } = use(empty, { "main-order": [newParagraph(":action", { content: { t } })] }, { data });
+  expect(textsIn(document)).toEqual(["Tom & Ann, {{ constructor }}, x, {{ left }}"]);
+});
+
+test("beats get scenes of their own only when the template has no text", () => {
+  const beat = { id: newId(), role: "Midpoint" };
+  const scene = newParagraph(":scene", { content: { t: "INT. BOAT" }, "beat-id": beat.id });
+  expect(textsIn(use(empty, { beats: [beat] }).document)).toEqual([""]);
+  const { document } = use(empty, { beats: [beat], "main-order": [scene] });
+  expect(orderParagraphs({ document }).map((each) => each["beat-id"])).toEqual(document.outline?.beats);
+});
+
+test.each([true, false])(
+  "a reference follows its note, or leaves its words (with notes: %s)",
+  (withNotes) => {
+    const note = newParagraph(":document/note", { title: { t: "Tide" }, "paragraph-order": [] });
+    const marks = { "container-ref": { "paragraph-id": note.id }, comment: "thread", b: true } as const;
+    const action = newParagraph(":action", { content: { t: "See", ms: [{ start: 0, end: 3, marks }] } });
+    const source = { paragraphs: dictById([note, action]), "paragraph-order": [action.id], notes: [note.id] };
+    const structure = copyDocumentWithIds(
+      { document: source },
+      { "include-main-order?": true, "include-notes?": withNotes },
+    );
+    const { document } = use(empty, structure);
+    const kept = { b: true, ...(withNotes && { "container-ref": { "paragraph-id": document.notes?.[0] } }) };
+    expect(orderParagraphs({ document })[0]?.content).toEqual({
+      t: "See",
+      ms: [{ start: 0, end: 3, marks: kept }],
+    });
+  },
+);

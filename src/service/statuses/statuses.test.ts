@@ -1,0 +1,82 @@
+import { findStatus, type Statuses } from "@model/statuses/statuses";
+import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
+import { afterAll, beforeAll, expect, test } from "vitest";
+
+let service: Awaited<ReturnType<typeof testService>>;
+let ada: TestClient;
+let eve: TestClient;
+
+beforeAll(async () => {
+  service = await testService();
+  [ada, eve] = [await signedUp(service, "Ada"), await signedUp(service, "Eve")];
+  await eve.connected();
+}, 60_000);
+afterAll(async () => {
+  eve.close();
+  await service.close();
+});
+
+async function episode() {
+  const { body } = await ada.mutate(":projects/create", { name: "Saltmarsh" });
+  const project = field(field(body, "then-params"), "project-id") as string;
+  const { script, draft } = await newScript(ada, { "project-id": project });
+  const statuses = async (client: TestClient) =>
+    (await client.ask([":scripts", script], [":desk/state", ":statuses", ":projects", project])) as Statuses;
+  return { inProject: { "project-id": project }, of: { "script-id": script }, script, draft, statuses };
+}
+
+test("a project's statuses reach somebody who has only one script, who can't change them", async () => {
+  const { inProject, of, statuses } = await episode();
+  await share(ada, eve, of, "admin");
+  const done = { kind: ":beat", "status-id": ":done" };
+  await ada.mutate(":status/change-attribute", { ...inProject, ...done, label: ` ${"x".repeat(150)}` });
+  const pushed = (await eve.next(":statuses/changed"))["statuses"] as Statuses;
+  expect(findStatus(pushed, ":beat", ":done")?.label).toBe("x".repeat(100));
+  expect(findStatus(pushed, ":script", ":done")?.label).toEqual([":status/done", "Done"]);
+
+  const own = (await eve.mutate(":projects/create", { name: "Mine" })).body;
+  const elsewhere = field(own, "then-params") as object;
+  expect((await eve.mutate(":status/remove", { ...elsewhere, ...of, ...done })).status).toBe(422);
+  expect(await statuses(eve)).toEqual(pushed);
+});
+
+test("an order from a window that is behind loses no status and brings none back", async () => {
+  const { inProject, statuses } = await episode();
+  const change = (id: string, fields: object) => ada.mutate(id, { ...inProject, kind: ":draft", ...fields });
+  await change(":status/add", { "status-id": ":status-1" });
+  await change(":status/remove", { "status-id": ":in-progress" });
+  await change(":statuses/set-order", { "new-order": [":needs-review", ":in-progress", ":needs-revision"] });
+  expect((await statuses(ada))["draft-order"]).toEqual([":needs-review", ":needs-revision", ":status-1"]);
+  expect((await change(":status/change-attribute", { "status-id": ":in-progress", label: "x" })).status).toBe(
+    422,
+  );
+});
+
+test("a script's status is checked, and its history outlives a removed step", async () => {
+  const { inProject, of, script, draft } = await episode();
+  const eveId = (await eve.ask([":current-account"]))["id"];
+  const set = async (fields: object) =>
+    (await ada.mutate(":scripts/set-status", { ...of, ...fields })).status;
+  expect(await set({ step: ":not-started" })).toBe(422);
+  expect(await set({ assigned: [eveId] })).toBe(422);
+  expect(await set({ deadline: { year: 2027, month: 2, day: 30 } })).toBe(400);
+
+  await share(ada, eve, { "draft-id": draft });
+  await set({ step: ":writing", assigned: [eveId], message: "Go" });
+  expect(await eve.next(":scripts/status-changed")).toMatchObject({ "current-status": { step: ":writing" } });
+  await set({ step: ":done" });
+  await ada.mutate(":status/remove", { ...inProject, kind: ":script", "status-id": ":writing" });
+  expect((await ada.ask([":scripts/status-history", script]))["changes"]).toMatchObject([
+    { step: ":done" },
+    { message: "Go", "step-entry": { color: ":yellow" } },
+  ]);
+  expect((await eve.query(":scripts/status-history", script)).status).toBe(404);
+});
+
+test("a script's info takes no statuses that couldn't be drawn", async () => {
+  const { script } = await newScript(ada);
+  const statuses = { beat: { done: { status: ":done", label: {} } } };
+  expect(
+    (await ada.mutate(":scripts/update", { "script-id": script, "info-changes": { statuses } })).status,
+  ).toBe(400);
+});
