@@ -66,3 +66,24 @@ const spread = (change: TextChange, from: number) => change.map((each, index) =>
 measure("the same, all in different paragraphs", () =>
   transformOpLists(spread(theirs, 0), spread(ours, 1000)),
 );
+
+/** Keys as people type them, with Enter and Backspace, in new paragraphs after the given one. */
+function writingOn(from: number, keys: number): readonly DocumentOperation[] {
+  const random = randomOf(from);
+  let { id } = paragraphAt(from);
+  let length = t.length;
+  return Array.from({ length: keys }, (): DocumentOperation => {
+    if (random.once(60)) {
+      const paragraph: Paragraph = { id: crypto.randomUUID(), kind: ":action" };
+      const split: DocumentOperation = [":split", { "paragraph-id": id, paragraph, deletion: [] }];
+      [id, length] = [paragraph.id, 0];
+      return split;
+    }
+    const change = length > 0 && random.once(10) ? { p: --length, d: "x" } : { p: length++, i: "x" };
+    return [":change-content", { "paragraph-id": id, change: [change] }];
+  });
+}
+for (const keys of [4000, 21_000]) {
+  const [online, offline] = [writingOn(1, keys), writingOn(2, keys)];
+  measure(`back from offline, ${keys} keys on each side (aim: 1 s)`, () => transformOpLists(online, offline));
+}

@@ -23,6 +23,8 @@ type RemoteOperations = {
   readonly "doc-hash"?: string;
   readonly account?: AccountId | null;
   readonly "no-cursor?"?: boolean;
+  /** So much has happened that the service doesn't list it. */
+  readonly "far-behind?"?: boolean;
 };
 
 declare module "@client/core/loop/events" {
@@ -92,6 +94,8 @@ handle(":backend/remote-ops", ({ state }, payload) => {
   // Something was missed; joining brings it.
   if (payload["base-id"] > baseId)
     return { "apply-ops": [{ p: [":edit", ":subscribed?"], set: false }], dispatch: [event(":rejoin")] };
+  if (payload["far-behind?"])
+    return { ...reloadEffects(state, "sync--far-behind"), "error-tracker": undefined };
   const ops = payload.opss.flat();
   const base = tryApplyOps(edit["base-document"], ops);
   if (!base) return reloadEffects(state, "sync--remote-ops-misfit");

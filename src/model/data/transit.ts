@@ -1,5 +1,5 @@
 import { isKeyword, isUuid } from "./keyword";
-import { isRecord, PersistentMap, setOf, Tagged, ValueSet } from "./values";
+import { hashValue, isRecord, PersistentMap, setOf, Tagged, ValueSet } from "./values";
 
 type Json = null | boolean | number | string | Json[];
 
@@ -188,6 +188,7 @@ const numberKey = (value: number): string => `${Number.isInteger(value) ? "i" : 
 
 /** The text and the value that each code stands for; `name` is set for a keyword, the key of a record. */
 type Cached = {
+  readonly length: number;
   readonly value: unknown;
   readonly name: string | undefined;
   readonly tag: string | undefined;
@@ -240,14 +241,40 @@ function parseString(text: string): unknown {
   }
 }
 
-/** Reads Transit JSON; throws a `SyntaxError` when the text is none. */
-export function decode(text: string): unknown {
+/** Our own texts stay far below: a code stands for a key, and a value follows it. */
+const MOST_GROWTH = 16;
+const MOST_WITH_ONE_HASH = 32;
+
+/** Each member would be compared with all the others of its hash. Among texts the map guards itself. */
+function refuseCollisions(members: readonly unknown[]): void {
+  if (members.length <= MOST_WITH_ONE_HASH) return;
+  const counts = new Map<number, number>();
+  for (const member of members) {
+    if (typeof member === "string") continue;
+    const code = hashValue(member);
+    const count = (counts.get(code) ?? 0) + 1;
+    if (count > MOST_WITH_ONE_HASH) throw new SyntaxError("Too many keys have one hash");
+    counts.set(code, count);
+  }
+}
+
+/**
+ * Reads Transit JSON; throws a `SyntaxError` when the text is none. A foreign text is also refused when it is
+ * made to cost far more than its length.
+ */
+export function decode(text: string, { isForeign = false } = {}): unknown {
+  let room = isForeign ? MOST_GROWTH * text.length : Number.POSITIVE_INFINITY;
+  const dictionary = (pairs: readonly (readonly [unknown, unknown])[]): PersistentMap => {
+    if (isForeign) refuseCollisions(pairs.map(([key]) => key));
+    return PersistentMap.from(pairs);
+  };
   const cache: Cached[] = [];
   let next = 0;
   const keep = (raw: string): Cached => {
     if (next === CACHE_SIZE) next = 0;
     const kind = raw.charCodeAt(0) === 126 ? raw.charCodeAt(1) : 0;
     const entry: Cached = {
+      length: raw.length,
       value: kind === 35 ? raw : parseString(raw),
       name: kind === 58 ? raw.slice(2) : undefined,
       tag: kind === 35 ? raw.slice(2) : undefined,
@@ -258,6 +285,8 @@ export function decode(text: string): unknown {
   const cached = (code: string): Cached => {
     const entry = cache[codeIndex(code)];
     if (!entry) throw new SyntaxError(`Unknown cache code ${code}`);
+    room -= entry.length;
+    if (room < 0) throw new SyntaxError("The codes stand for too much");
     return entry;
   };
   const isCode = (raw: string): boolean => raw.charCodeAt(0) === 94 && raw !== "^ ";
@@ -301,7 +330,7 @@ export function decode(text: string): unknown {
     }
     if (!others) return record ?? {};
     for (const name in record) others.push([`:${name}`, record[name]]);
-    return PersistentMap.from(others);
+    return dictionary(others);
   };
   const tagged = (tag: string, rep: Json): unknown => {
     const value = take(rep);
@@ -310,12 +339,13 @@ export function decode(text: string): unknown {
       case "list":
         return value;
       case "set":
+        if (isForeign) refuseCollisions(Array.from(value as unknown[]));
         return setOf(value as unknown[]);
       case "cmap": {
         const items = value as unknown[];
         const pairs: [unknown, unknown][] = [];
         for (let i = 0; i < items.length; i += 2) pairs.push([items[i], items[i + 1]]);
-        return PersistentMap.from(pairs);
+        return dictionary(pairs);
       }
       default:
         return new Tagged(tag, value);

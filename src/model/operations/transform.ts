@@ -4,9 +4,18 @@ import type { TransformedPair } from "./pairs/arrange-paragraphs";
 import { staysBehind, type TextOperation, textOperation, wasMerged } from "./pairs/pair-basics";
 import { transformPair } from "./pairs/transform-pair";
 import { type TransformOptions, transformTextChangeRows } from "./text/transform-text";
+import { touchedBy } from "./touched-by";
 import type { DocumentOperation, TextChange } from "./types";
 
 type Operations = readonly DocumentOperation[];
+
+export type ListOptions = TransformOptions & {
+  /** Hears of work before it is done, in pairs of typed letters, and may throw to end it. */
+  spend?(work: number): void;
+};
+
+/** Two operations that go through the rules cost about as much as so many pairs of letters. */
+const RULE_WORK = 20;
 
 /** The local operation as it applies after the base. */
 export const rebase = (base: DocumentOperation, operation: DocumentOperation): Operations =>
@@ -91,7 +100,7 @@ function byField(operations: readonly TextOperation[]): ReadonlyMap<string, read
 function transformTyping(
   remote: readonly TextOperation[],
   local: readonly TextOperation[],
-  options: TransformOptions | undefined,
+  options: ListOptions | undefined,
 ): TransformedPair {
   const remoteChanges = remote.map(([, { change }]) => change);
   const localChanges = local.map(([, { change }]) => change);
@@ -99,6 +108,7 @@ function transformTyping(
   const cross = (remotePlaces: readonly number[], places: readonly number[]) => {
     const theirs = remotePlaces.map((place) => remoteChanges[place]!);
     const ours = places.map((place) => localChanges[place]!);
+    options?.spend?.(theirs.flat().length * ours.flat().length);
     const [bases, changes] = staysBehind(remote[remotePlaces[0]!]!, local[places[0]!]!, options)
       ? transformTextChangeRows(ours, theirs).toReversed()
       : transformTextChangeRows(theirs, ours, options);
@@ -115,13 +125,17 @@ function transformTyping(
   return [rewritten(remote, remoteChanges), rewritten(local, localChanges)];
 }
 
+const editsIn = (operations: Operations): number =>
+  operations.reduce((sum, each) => sum + (isText(each) ? each[1].change.length : 1), 0);
+
 function transformRuns(
   remote: Operations,
   local: Operations,
-  options: TransformOptions | undefined,
+  options: ListOptions | undefined,
 ): TransformedPair {
   const areMany = remote.length * local.length > 8;
   if (areMany && remote.every(isText) && local.every(isText)) return transformTyping(remote, local, options);
+  options?.spend?.(RULE_WORK * editsIn(remote) * editsIn(local));
   let after = remote;
   const rebased: DocumentOperation[] = [];
   for (const operation of local) {
@@ -132,28 +146,87 @@ function transformRuns(
   return [after, rebased];
 }
 
+/** The remote runs in their order, to be found by what they touch. */
+class RemoteRuns {
+  private readonly runs: Operations[];
+  /** For each paragraph the places of the runs that touch it, rising. */
+  private readonly places = new Map<string, number[]>();
+
+  constructor(operations: Operations) {
+    this.runs = [...runsOf(operations)];
+    for (const [place, run] of this.runs.entries()) this.set(place, run);
+  }
+
+  at(place: number): Operations | undefined {
+    return this.runs[place];
+  }
+
+  set(place: number, run: Operations): void {
+    this.runs[place] = run;
+    for (const name of namesIn(run)) {
+      const places = this.places.get(name) ?? [];
+      this.places.set(name, places);
+      const at = firstFrom(places, place);
+      if (places[at] !== place) places.splice(at, 0, place);
+    }
+  }
+
+  /** The first place from this one on whose run shares something with the operations. */
+  nextMeeting(operations: Operations, from: number): number {
+    let next = this.runs.length;
+    for (const name of namesIn(operations)) {
+      const places = this.places.get(name) ?? [];
+      next = Math.min(next, places[firstFrom(places, from)] ?? next);
+    }
+    return next;
+  }
+
+  all(): Operations {
+    return this.runs.flat();
+  }
+}
+
+const namesIn = (operations: Operations): ReadonlySet<string> => new Set(operations.flatMap(touchedBy));
+
+/** The index of the first of the rising numbers that is at least this one. */
+function firstFrom(numbers: readonly number[], least: number): number {
+  let [low, high] = [0, numbers.length];
+  while (low < high) {
+    const middle = (low + high) >>> 1;
+    if (numbers[middle]! < least) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}
+
+const replacesDocument = ([kind]: DocumentOperation): boolean => kind === ":start-with";
+
 /**
  * The remote operations as they apply after all local ones, and the local ones as they apply after them: one list,
- * or none when nothing is left to do.
+ * or none when nothing is left to do. Runs that share no paragraph pass each other without a look.
  */
 export function transformOpLists(
   remote: Operations,
   local: Operations,
-  options?: TransformOptions,
+  options?: ListOptions,
 ): readonly [remote: Operations, local: readonly Operations[]] {
-  let after = remote;
-  const rebased: Operations[] = [];
-  for (const run of runsOf(local)) {
+  if (remote.length === 0 || local.length === 0) return [remote, local.length > 0 ? [local] : []];
+  const remoteRuns = new RemoteRuns(remote);
+  const allMeet = remote.some(replacesDocument) || local.some(replacesDocument);
+  const operations = runsOf(local).flatMap((run) => {
     let current = run;
-    after = runsOf(after).flatMap((remoteRun) => {
-      const [newRemote, operations] = transformRuns(remoteRun, current, options);
-      current = operations;
-      return newRemote;
-    });
-    rebased.push(current);
-  }
-  const operations = rebased.flat();
-  return [after, operations.length > 0 ? [operations] : []];
+    const next = (from: number) => (allMeet ? from : remoteRuns.nextMeeting(current, from));
+    for (let place = next(0); remoteRuns.at(place); place = next(place + 1)) {
+      const after = runsOf(remoteRuns.at(place)!).flatMap((remoteRun) => {
+        const [newRemote, rebased] = transformRuns(remoteRun, current, options);
+        current = rebased;
+        return newRemote;
+      });
+      remoteRuns.set(place, after);
+    }
+    return current;
+  });
+  return [remoteRuns.all(), operations.length > 0 ? [operations] : []];
 }
 
 /**
@@ -164,11 +237,12 @@ export function transformOpLists(
 export function rebaseEnvelope(
   since: Operations,
   lists: readonly Operations[],
+  options?: ListOptions,
 ): { readonly lists: readonly Operations[]; readonly since: Operations } {
   let after = since;
   const rebased: Operations[] = [];
   for (const list of lists) {
-    const [newSince, operations] = transformOpLists(after, list);
+    const [newSince, operations] = transformOpLists(after, list, options);
     after = newSince;
     rebased.push(...operations);
   }

@@ -9,7 +9,7 @@ import {
 } from "@service/requests/registry";
 import { fieldsOf, optionalText, Refusal, refused, requiredText } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
-import { keepImage, sendFile } from "@service/storage/files";
+import { keepImage, removeFile, sendFile } from "@service/storage/files";
 import { randomToken } from "@service/storage/secrets";
 import {
   accountByEmail,
@@ -148,7 +148,9 @@ serveAction(":accounts/set-avatar", async (request) => {
   const { store, account, file } = request;
   const image = file ? (await keepImage(request, file)).id : undefined;
   const current = store.get(":accounts", account.id) ?? account;
-  return withAccount(request, store.put(":accounts", account.id, { ...current, "image-id": image }));
+  const reply = withAccount(request, store.put(":accounts", account.id, { ...current, "image-id": image }));
+  await removeFile(request, current["image-id"]);
+  return reply;
 });
 
 serveRoute("GET /profiles/:account/:image", (request) => sendFile(request, request.named["image"] ?? ""), {

@@ -3,13 +3,22 @@ import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from "node:c
 // 64 MB and about 0.2 s for each attempt, off the main thread.
 const COST = { N: 2 ** 16, r: 8, p: 1 };
 
-const derive = (password: string, salt: Buffer, cost: typeof COST): Promise<Buffer> =>
+const scryptKey = (password: string, salt: Buffer, cost: typeof COST): Promise<Buffer> =>
   new Promise((resolve, reject) => {
     const options: ScryptOptions = { ...cost, maxmem: 256 * cost.N * cost.r };
     scrypt(password.normalize("NFKC"), salt, 32, options, (error, key) =>
       error ? reject(error) : resolve(key),
     );
   });
+
+/** Two at a time: files and compression need the other threads of Node's pool. */
+const lanes: Promise<unknown>[] = [Promise.resolve(), Promise.resolve()];
+
+function derive(password: string, salt: Buffer, cost: typeof COST): Promise<Buffer> {
+  const key = lanes.shift()!.then(() => scryptKey(password, salt, cost));
+  lanes.push(key.catch(() => undefined));
+  return key;
+}
 
 /** The hash with all that is needed to check it, so that the cost can rise later. */
 export async function hashPassword(password: string): Promise<string> {

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { log } from "@service/log";
 import { hashToken, randomToken } from "@service/storage/secrets";
 import type { Store } from "@service/storage/store";
 import type { Account, Session, Token, TokenPurpose } from "./records";
@@ -31,18 +32,29 @@ export function startSession(store: Store, account: Account, maxAge: number, use
   return token;
 }
 
+/** On a full disk people must still be able to read. */
+function tidy(write: () => void): void {
+  try {
+    write();
+  } catch (error) {
+    log.error("A login's record could not be written", error);
+  }
+}
+
 /** The login of a token; its last use is written at most once an hour. */
 export function sessionOfToken(store: Store, token: string | undefined): Session | undefined {
   if (!token || token.length > 200) return undefined;
   const session = store.find(":sessions", "token-hash", hashToken(token))[0];
   if (!session) return undefined;
   if (!isLive(session)) {
-    store.remove(":sessions", session.id);
+    tidy(() => store.remove(":sessions", session.id));
     return undefined;
   }
   const now = new Date();
   if (now.getTime() - session["last-used-at"].getTime() < 60 * 60_000) return session;
-  return store.put(":sessions", session.id, { ...session, "last-used-at": now });
+  const used = { ...session, "last-used-at": now };
+  tidy(() => store.put(":sessions", session.id, used));
+  return used;
 }
 
 /** Keeps only the token's hash. */

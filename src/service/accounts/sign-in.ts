@@ -7,6 +7,7 @@ import { passesCaptcha } from "./captcha";
 import { isPassword } from "./passwords";
 import type { Account } from "./records";
 import { findToken, spendToken, startSession } from "./sessions";
+import { slowDown } from "./slow-down";
 import { accountView } from "./view";
 
 tellFacts(({ settings }) => ({
@@ -32,17 +33,21 @@ function logIn(request: HttpRequest, account: Account, maxAge: number, more?: ob
   };
 }
 
+/** Against one password tried on many accounts. A whole class may share the address, and mistype. */
+const attemptOfSender = slowDown(undefined, 50);
+
 async function accountByPassword(
   request: HttpRequest,
   email: string,
   password: string,
 ): Promise<Account | undefined> {
   const address = emailOf(email);
-  return attempt(`login ${address} ${request.address}`, async () => {
+  const check = async () => {
     const account = accountByEmail(request, address);
     const secrets = request.store.get(":account-secrets", account?.id);
     return (await isPassword(password.slice(0, 1000), secrets?.["password-hash"])) ? account : undefined;
-  });
+  };
+  return attempt(`login ${address} ${request.address}`, () => attemptOfSender(request.address, check));
 }
 
 function accountByToken(request: HttpRequest, token: string): Account | undefined {
@@ -81,6 +86,10 @@ serveRoute(
     if (known?.["confirmed-at"]) throw refuse("There is an account with this email address. Please sign in.");
     const account = known ?? createAccount(request, email);
     await sendConfirmation(request, account);
+    // What an invitation gave to whoever signed up with this address before is not for the next who names it.
+    const isInvited = request.store.find(":collaborators", "account-id", account.id).length > 0;
+    if (isInvited && request.account?.id !== account.id)
+      throw refuse("Please follow the link in the email that we have just sent to this address.");
     return logIn(request, account, 3650);
   },
   { "any-session?": true },

@@ -11,7 +11,10 @@ type Attempts = { failures: number; waiting: number; lastAt: number; queue: Prom
  * Makes guessing slow: after a few failures each further attempt under the same key waits longer, and they
  * run one after the other, so that asking in parallel gains nothing.
  */
-export function slowDown(wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms).unref())) {
+export function slowDown(
+  wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms).unref()),
+  freeFailures = FREE_FAILURES,
+) {
   const attempts = new Map<string, Attempts>();
 
   const forgetOld = (now: number): void => {
@@ -33,8 +36,8 @@ export function slowDown(wait = (ms: number) => new Promise((resolve) => setTime
     if (own.waiting >= MAX_WAITING) throw new Refusal(429, { error: "Too many attempts. Try again later." });
     own.waiting++;
     const turn = own.queue.then(async () => {
-      if (own.failures >= FREE_FAILURES)
-        await wait(Math.min(LONGEST_WAIT_MS, 500 * 2 ** (own.failures - FREE_FAILURES)));
+      if (own.failures >= freeFailures)
+        await wait(Math.min(LONGEST_WAIT_MS, 500 * 2 ** (own.failures - freeFailures)));
       const result = await run();
       // Only time forgives: a guesser could put a right answer of their own between any two guesses.
       if (result === undefined || result === false) {

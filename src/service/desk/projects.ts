@@ -11,6 +11,7 @@ import {
 } from "@service/requests/request-checks";
 import { scriptEntries } from "@service/scripts/views";
 import { pendingInvitations, projectRole, scriptFor } from "@service/sharing/access";
+import { endProjectGrants } from "@service/sharing/collaborators";
 import { implies, type Role } from "@service/sharing/records";
 import type { Service } from "@service/start";
 import { statusEntries } from "@service/statuses/stored-statuses";
@@ -123,6 +124,7 @@ serveAction(":projects/delete", (request, params) => {
   const { store, account } = request;
   const project = projectFor(request, account.id, requiredId(fieldsOf(params), "project-id"), "owner");
   store.transaction(() => {
+    endProjectGrants(request, project.id);
     store.put(":projects", project.id, { ...project, "deleted-at": new Date() });
     for (const script of store.find(":scripts", "project-id", project.id))
       store.put(":scripts", script.id, { ...script, "archived?": true });

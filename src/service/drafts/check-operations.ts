@@ -5,7 +5,7 @@ import { isChildOrderField, isOrderPath, reachesOrder } from "@model/document/or
 import { isServiceField, isSoundParagraph } from "@model/document/sound-document";
 import { withOwnParams } from "@model/operations/own-params";
 import type { DocumentOperation } from "@model/operations/types";
-import { Refusal } from "@service/requests/request-checks";
+import { isStorable, Refusal } from "@service/requests/request-checks";
 
 const bad = (): never => {
   throw new Refusal(422, { error: "Malformed operation" });
@@ -81,14 +81,13 @@ const KINDS: Readonly<Record<string, (params: Params) => boolean>> = {
   ":set-fields": (params) => {
     const isAllowed = isNothing(params["paragraph-id"]) ? isDocumentField : isField;
     const unset = params["unset"] ?? [];
-    const fields = Array.from(
-      entries(params["to"] as never) as Iterable<[unknown, unknown]>,
-      ([field]) => field,
-    );
+    const written = Array.from(entries(params["to"] as never) as Iterable<[unknown, unknown]>);
+    const fields = written.map(([field]) => field);
     return (
       optional(isUuid, params["paragraph-id"]) &&
       Array.isArray(unset) &&
       fields.every(isAllowed) &&
+      written.every(([field, value]) => isStorable(value, pathOf(field)?.length)) &&
       unset.every(isAllowed)
     );
   },

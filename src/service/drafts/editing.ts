@@ -5,7 +5,14 @@ import type { DocumentOperation } from "@model/operations/types";
 import { log } from "@service/log";
 import { type Connection, message } from "@service/requests/connections";
 import { onDisconnect, type StateUpdates, serveMessage, serveQuery } from "@service/requests/registry";
-import { type Fields, fieldsOf, Refusal, requiredUuid, wholeNumber } from "@service/requests/request-checks";
+import {
+  type Fields,
+  fieldsOf,
+  optionalId,
+  Refusal,
+  requiredUuid,
+  wholeNumber,
+} from "@service/requests/request-checks";
 import { draftInfo, scriptEntries, scriptView, updatesOf } from "@service/scripts/views";
 import { draftFor } from "@service/sharing/access";
 import type { Role } from "@service/sharing/records";
@@ -45,7 +52,9 @@ serveQuery(":draft-infos", (request, draftId) => {
 });
 
 serveMessage(":editor/open", (service, connection, payload) => {
-  const { topic, "open-id": openId } = fieldsOf(payload);
+  const fields = fieldsOf(payload);
+  const { topic } = fields;
+  const openId = optionalId(fields, "open-id");
   let data: Dict<Path, unknown> = dict();
   let changeId: number | null = null;
   try {
@@ -132,6 +141,14 @@ export function refuseAccess(service: Service, connection: Connection, draftId: 
   });
 }
 
+/** A window that has missed more loads the draft anew, which is cheaper for both sides. */
+const MOST_CHANGES_ON_JOINING = 5000;
+/** Edits that have missed more become a copy of the draft: reading these takes a second, and everybody waits. */
+const MOST_CHANGES_TO_REBASE = 50_000;
+
+const changesAfter = ({ documents }: Service, draftId: string, baseId: number): number =>
+  documents.head(draftId)["change-id"] - baseId;
+
 /** Subscribes the window and tells it what happened after its base. */
 function join(service: Service, connection: Connection, fields: Fields): void {
   const draftId = draftIdOf(fields["topic"]);
@@ -142,7 +159,8 @@ function join(service: Service, connection: Connection, fields: Fields): void {
     return;
   }
   const baseId = "base-id" in fields ? wholeNumber(fields, "base-id") : headOf(service, draftId)["change-id"];
-  const since = service.documents.since(draftId, baseId);
+  const isFarBehind = changesAfter(service, draftId, baseId) > MOST_CHANGES_ON_JOINING;
+  const since = isFarBehind ? [] : service.documents.since(draftId, baseId);
   if (!since) {
     crashed(connection, "unknown-base", draftId);
     return;
@@ -154,6 +172,7 @@ function join(service: Service, connection: Connection, fields: Fields): void {
     "base-id": baseId,
     ...headOf(service, draftId),
     opss: listsOf(since),
+    ...(isFarBehind && { "far-behind?": true }),
     account: null,
     "no-cursor?": true,
     "tracking-base-id": draft["tracking-base-id"] ?? null,
@@ -236,6 +255,8 @@ export function accept(
   connection?: Connection,
 ): { readonly missed: Operations; readonly since: readonly LoggedChange[] } | undefined {
   const { documents } = service;
+  if (changesAfter(service, draftId, base) > MOST_CHANGES_TO_REBASE)
+    throw new Conflict("The base is too old");
   const before = documents.since(draftId, base);
   if (!before) return undefined;
   const known = documents.changeOfEnvelope(draftId, id);

@@ -4,19 +4,28 @@ import { hasSoundSettings, isSoundParagraph } from "@model/document/sound-docume
 import { applyDocumentOperations, opsParagraphIds } from "@model/operations/document-operations";
 import { rebaseEnvelope } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
+import { isStorable } from "@service/requests/request-checks";
 
 type Operations = readonly DocumentOperation[];
 
 /** Late operations don't fit what others did meanwhile; their writer gets a copy of the draft. */
 export class Conflict extends Error {}
 
+/** About two seconds, during which everybody waits. It takes hours of typing by two in the same paragraph. */
+const MOST_WORK = 80_000_000;
+
 /** Both sides rebased: the ordered operations to follow the late ones, the late ones to follow the ordered. */
 export function rebase(
   ordered: Operations,
   late: Operations,
 ): { readonly ordered: Operations; readonly late: Operations } {
+  let left = MOST_WORK;
+  const spend = (work: number): void => {
+    left -= work;
+    if (left < 0) throw new Error("It would take too long");
+  };
   try {
-    const { since, lists } = rebaseEnvelope(ordered, [late]);
+    const { since, lists } = rebaseEnvelope(ordered, [late], { spend });
     return { ordered: since, late: lists.flat() };
   } catch (error) {
     throw new Conflict("The operations can't be rebased", { cause: error });
@@ -26,7 +35,7 @@ export function rebase(
 function isSoundAfter(document: Document, operations: Operations): boolean {
   for (const id of opsParagraphIds(operations)) {
     const paragraph = lookup(document.paragraphs, id);
-    if (paragraph !== undefined && !isSoundParagraph(paragraph)) return false;
+    if (paragraph !== undefined && !(isSoundParagraph(paragraph) && isStorable(paragraph))) return false;
   }
   const setsOwnFields = operations.some(
     ([kind, params]) => kind === ":set-fields" && !params["paragraph-id"],

@@ -85,8 +85,19 @@ export function openConnections(store: Service["store"]) {
 
 export type Connections = ReturnType<typeof openConnections>;
 
+/** Without an answer the window would wait for good. Told so, it keeps its work and says that something is wrong. */
+function readMessage(connection: Connection, text: string): unknown {
+  try {
+    return receive(text);
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    connection.send(":backend/crashed", { "crash-reason": "unreadable-message" });
+    return undefined;
+  }
+}
+
 function handleMessage(service: Service, connection: Connection, text: string): void {
-  const received = receive(text);
+  const received = readMessage(connection, text);
   if (!Array.isArray(received) || !isKeyword(received[0])) return;
   const [id, payload] = received;
   try {
@@ -99,6 +110,9 @@ function handleMessage(service: Service, connection: Connection, text: string): 
   }
 }
 
+/** Whose message takes longer than this waits as long with the next, so that the others get their turn. */
+const LONG_MS = 250;
+
 type Task = { readonly connection: Connection; readonly run: () => void };
 
 /**
@@ -108,21 +122,42 @@ type Task = { readonly connection: Connection; readonly run: () => void };
 export function openInbox(service: Service) {
   const { store, connections } = service;
   let waiting: Task[] = [];
+  let isClosed = false;
+
+  /** Accounts whose last message held everybody up; all visitors count as one. */
+  const resting = new Map<string, Task[]>();
+
+  function rest(accountId: string, milliseconds: number): void {
+    const kept: Task[] = [];
+    resting.set(accountId, kept);
+    setTimeout(() => {
+      resting.delete(accountId);
+      if (waiting.length === 0) setImmediate(runAll);
+      waiting = [...kept, ...waiting];
+    }, milliseconds).unref();
+  }
+
+  function runOne(task: Task): void {
+    const { accountId } = task.connection;
+    const kept = resting.get(accountId);
+    if (kept) return void kept.push(task);
+    const start = performance.now();
+    try {
+      store.transaction(task.run);
+    } catch (error) {
+      if (error instanceof Refusal) log.info(`Refused a message with ${error.status}`);
+      else log.error("A message could not be handled", error);
+    }
+    const took = performance.now() - start;
+    if (took > LONG_MS) rest(accountId, took);
+  }
 
   function runAll(): void {
     const tasks = waiting;
     waiting = [];
+    if (isClosed) return;
     try {
-      store.transaction(() => {
-        for (const { run } of tasks) {
-          try {
-            store.transaction(run);
-          } catch (error) {
-            if (error instanceof Refusal) log.info(`Refused a message with ${error.status}`);
-            else log.error("A message could not be handled", error);
-          }
-        }
-      });
+      store.transaction(() => tasks.forEach(runOne));
     } catch (error) {
       log.error("Messages could not be stored", error);
       // Nobody has had an answer. After they have connected again, the clients repeat what they sent.
@@ -137,6 +172,10 @@ export function openInbox(service: Service) {
   return {
     receive: (connection: Connection, text: string): void =>
       add({ connection, run: () => handleMessage(service, connection, text) }),
+    /** What still waits gets no answer, so its windows send it again. */
+    close(): void {
+      isClosed = true;
+    },
     /** The last that comes from a connection. */
     end: (connection: Connection): void =>
       add({

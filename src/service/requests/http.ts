@@ -4,11 +4,13 @@ import { gzip } from "node:zlib";
 import { encode, isKeyword, type Keyword, print } from "@model/data";
 import type { Account, Session } from "@service/accounts/records";
 import { sessionOfToken } from "@service/accounts/sessions";
+import { isConfirmed, requireConfirmed } from "@service/accounts/unconfirmed";
 import { log } from "@service/log";
 import type { Settings } from "@service/settings";
 import type { Service } from "@service/start";
 import { randomToken } from "@service/storage/secrets";
 import { factsOf } from "./facts";
+import { applicationPolicy, framePolicy } from "./page-policy";
 import {
   type ActionReply,
   actionOf,
@@ -27,6 +29,8 @@ import { isOlder } from "./versions";
 import { visitorAddress } from "./visitor-address";
 
 const TRANSIT = "application/transit+json";
+/** Of a request without a login, or with an address that nobody has confirmed. */
+const MAX_STRANGER_BYTES = 256 * 1024;
 const compress = promisify(gzip);
 
 const cookiesOf = (request: IncomingMessage): ReadonlyMap<string, string> =>
@@ -59,10 +63,10 @@ async function readBody(request: IncomingMessage, limit: number): Promise<Buffer
 
 type Body = { readonly params: unknown; readonly file: UploadedFile | undefined };
 
-async function readParams(service: Service, request: IncomingMessage): Promise<Body> {
+async function readParams({ settings }: Service, request: IncomingMessage, most: number): Promise<Body> {
   const type = headerOf(request, "content-type") ?? "";
   if (type.startsWith("multipart/form-data")) {
-    const body = await readBody(request, service.settings.maxUploadBytes);
+    const body = await readBody(request, Math.min(most, settings.maxUploadBytes));
     const form = await new Response(new Uint8Array(body), { headers: { "content-type": type } })
       .formData()
       .catch(() => {
@@ -78,7 +82,7 @@ async function readParams(service: Service, request: IncomingMessage): Promise<B
           : { name: file.name, content: Buffer.from(await file.arrayBuffer()) },
     };
   }
-  const text = (await readBody(request, service.settings.maxBodyBytes)).toString("utf8");
+  const text = (await readBody(request, Math.min(most, settings.maxBodyBytes))).toString("utf8");
   if (type.startsWith("application/x-www-form-urlencoded"))
     return { params: Object.fromEntries(new URLSearchParams(text)), file: undefined };
   return { params: text === "" ? {} : receive(text), file: undefined };
@@ -108,6 +112,7 @@ async function answerData(request: Request, params: Fields): Promise<unknown> {
     const [id, ...args] = callOf(params["mutation"]);
     const served = actionOf(id);
     if (!served) throw new Refusal(422, { "backend.mutations/error": "This isn't available yet." });
+    if (!served.anonymous && request.account) requireConfirmed(request.account, id);
     return replyBody(await run(served, request, args));
   }
   const query = callOf(params["query"]);
@@ -147,6 +152,7 @@ export function httpHandler(service: Service) {
     response.setHeader("cache-control", "no-store");
     response.setHeader("x-content-type-options", "nosniff");
     response.setHeader("content-type", answer.page === undefined ? TRANSIT : "text/html; charset=utf-8");
+    if (answer.page !== undefined) response.setHeader("content-security-policy", framePolicy);
     for (const [name, value] of Object.entries(answer.headers ?? {})) response.setHeader(name, value);
     let body = answer.file ?? Buffer.from(answer.page ?? encode(answer.body ?? {}));
     if (!answer.file && body.length > 4000 && /\bgzip\b/.test(headerOf(request, "accept-encoding") ?? "")) {
@@ -158,7 +164,9 @@ export function httpHandler(service: Service) {
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<HttpAnswer | undefined> {
-    const url = new URL(request.url ?? "/", "http://service");
+    const base = "http://service";
+    if (!URL.canParse(request.url ?? "/", base)) throw new Refusal(400, { error: "Malformed address" });
+    const url = new URL(request.url ?? "/", base);
     allowOrigin(request, response);
     if (request.method === "OPTIONS") {
       response.writeHead(204).end();
@@ -181,9 +189,13 @@ export function httpHandler(service: Service) {
         throw new Refusal(404, { error: "Not found" });
       if (await sendStaticFile(settings.clientDir, url.pathname, request, response)) return undefined;
       const id = browserId ?? randomToken(18);
+      const page = await applicationPage(settings.clientDir, csrf.tokenFor(id), factsOf(service));
       return {
-        page: await applicationPage(settings.clientDir, csrf.tokenFor(id), factsOf(service)),
-        headers: { "set-cookie": browserCookie(id) },
+        page,
+        headers: {
+          "set-cookie": browserCookie(id),
+          "content-security-policy": applicationPolicy(page, settings),
+        },
       };
     }
 
@@ -203,8 +215,11 @@ export function httpHandler(service: Service) {
     const accountOf = (of: Session | undefined): Account | undefined =>
       store.get(":accounts", of?.["account-id"]);
 
+    const account = accountOf(session);
+    const isKnown = account !== undefined && isConfirmed(account);
+    const most = isKnown || route?.["any-size?"] ? Number.POSITIVE_INFINITY : MAX_STRANGER_BYTES;
     const { params, file } =
-      request.method === "POST" ? await readParams(service, request) : { params: {}, file: undefined };
+      request.method === "POST" ? await readParams(service, request, most) : { params: {}, file: undefined };
     const asked: Request = {
       ...service,
       session,
@@ -218,6 +233,7 @@ export function httpHandler(service: Service) {
       "user-agent": headerOf(request, "user-agent") ?? "",
     };
     if (!route) return { body: await answerData(asked, fieldsOf(params)) };
+    if (account && route.method === "POST" && !route["any-session?"]) requireConfirmed(account);
     const httpRequest: HttpRequest = {
       ...asked,
       params,

@@ -2,6 +2,7 @@ import type { Server as HttpServer } from "node:http";
 import { version as newestVersion } from "@model/product/build";
 import { type Handshake, PIECE_LENGTH, socketPath } from "@model/product/realtime-protocol";
 import { sessionOfToken } from "@service/accounts/sessions";
+import { log } from "@service/log";
 import type { Service } from "@service/start";
 import { Server, type Socket } from "socket.io";
 import { openInbox } from "./connections";
@@ -56,7 +57,7 @@ export function openRealtime(service: Service, server: HttpServer) {
     next(csrf.isValid(textOf(csrfToken), browserIdOf(socket.request)) ? undefined : new Error("csrf-token"));
   });
 
-  io.on("connection", (socket) => {
+  function welcome(socket: Socket): void {
     const handshake = socket.handshake.auth as Partial<Handshake>;
     const token = textOf(handshake["auth-token"]);
     const session = sessionOfToken(store, token);
@@ -75,7 +76,23 @@ export function openRealtime(service: Service, server: HttpServer) {
     if (version && isOlder(version, settings.oldestClient))
       connection.send(":backend/force-upgrade", { reason: "This version is too old." });
     else if (version && isOlder(version, newestVersion)) connection.send(":backend/update-recommended", {});
+  }
+
+  io.on("connection", (socket) => {
+    try {
+      welcome(socket);
+    } catch (error) {
+      log.error("A window could not connect", error);
+      socket.conn.close();
+    }
   });
 
-  return { close: () => io.close() };
+  return {
+    async close(): Promise<void> {
+      await io.close();
+      // The ends of the connections are still in the inbox.
+      await new Promise(setImmediate);
+      inbox.close();
+    },
+  };
 }

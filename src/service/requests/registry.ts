@@ -83,6 +83,8 @@ export type Route = {
   readonly "any-session?"?: boolean;
   /** A form that the service's own page posts; it checks its token itself. */
   readonly "plain-form?"?: boolean;
+  /** Takes large bodies from visitors too, such as the work of somebody whose login has ended. */
+  readonly "any-size?"?: boolean;
   readonly run: (request: HttpRequest) => Result<HttpAnswer>;
 };
 
@@ -92,7 +94,7 @@ const routes: Route[] = [];
 export function serveRoute(
   address: `${Route["method"]} /${string}`,
   run: Route["run"],
-  options: Pick<Route, "any-session?" | "plain-form?"> = {},
+  options: Pick<Route, "any-session?" | "plain-form?" | "any-size?"> = {},
 ): void {
   const [method, path = ""] = address.split(" ");
   const pattern = new RegExp(`^${path.replace(/:(\w+)/g, "(?<$1>[^/]+)")}$`);

@@ -46,12 +46,26 @@ function checkValue(value: unknown, depth: number): void {
 export function receive(text: string): unknown {
   let value: unknown;
   try {
-    value = decode(text);
+    value = decode(text, { isForeign: true });
   } catch {
     throw malformed("data");
   }
   checkValue(value, 0);
   return value;
+}
+
+/** What is stored travels again inside operations, envelopes and outboxes, which need levels of their own. */
+const MAX_STORED_DEPTH = 30;
+
+/** Whether a client could send it back, when it is stored so many levels down. */
+export function isStorable(value: unknown, levelsDown = 0): boolean {
+  try {
+    checkValue(value, MAX_DEPTH - MAX_STORED_DEPTH + levelsDown);
+    return true;
+  } catch (error) {
+    if (error instanceof Refusal) return false;
+    throw error;
+  }
 }
 
 export type Fields = Readonly<Record<string, unknown>>;

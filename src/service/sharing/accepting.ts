@@ -47,6 +47,9 @@ const wasTakenSince = (store: Store, accountId: string, invitation: Invitation):
 function isValid(store: Store, invitation: Invitation, accountId: string | undefined): boolean {
   if (invitation["revoked-at"] || titleAt(store, invitation) === undefined) return false;
   const guestId = invitation["guest-id"];
+  // It holds only while its maker could make it again. A guest who is in already stays until they are removed.
+  const hasLetIn = guestId !== undefined || invitation["accepted-at"] !== undefined;
+  if (!hasLetIn && !implies(roleAt(store, invitation["created-by"], invitation), "admin")) return false;
   if (guestId && !invitation["accepted-at"] && !roleAt(store, guestId, invitation)) return false;
   return (
     !accountId ||

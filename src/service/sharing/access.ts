@@ -27,6 +27,8 @@ function grantTo(
   key: LevelKey,
   id: string | null | undefined,
 ): Role | undefined {
+  // Projects that were deleted by an older version still have their grants.
+  if (key === "project-id" && store.get(":projects", id ?? undefined)?.["deleted-at"]) return undefined;
   const own = grants(store, key, id).filter((record) => record["account-id"] === accountId);
   return roles.find((role) => own.some((record) => record.role === role));
 }

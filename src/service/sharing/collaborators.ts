@@ -63,6 +63,13 @@ function changeGrant(request: SignedIn, grant: Collaborator, change: Partial<Col
   return { updates: dict([...entries, [[":collaborators", grant.id], changed]]) };
 }
 
+/** Ends every grant of a project that is being deleted; the asker's own goes last. */
+export function endProjectGrants(request: SignedIn, projectId: string): void {
+  const isOwn = (grant: Collaborator) => Number(grant["account-id"] === request.account.id);
+  for (const grant of grants(request.store, "project-id", projectId).sort((a, b) => isOwn(a) - isOwn(b)))
+    changeGrant(request, grant, { "revoked-at": new Date() });
+}
+
 function namedGrant({ store }: SignedIn, fields: Fields): Collaborator {
   const grant = store.get(":collaborators", requiredId(fields, "collaborator-id"));
   if (!grant || grant["revoked-at"]) throw notFound();

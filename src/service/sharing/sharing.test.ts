@@ -35,8 +35,8 @@ const recordsIn = <Record_>(body: unknown, kind: string): Record_[] =>
 const given = ({ body }: Answer, key: string) => field(field(body, "then-params"), key) as string;
 const lastToken = (email: string) => /collaborate\/(\S+)/.exec(mailsTo(service.dataDir, email).at(-1)!)![1]!;
 
-async function link(request: object): Promise<Invitation> {
-  const answer = await ada.mutate(":invitations/create", { "link?": true, ...request });
+async function link(request: object, admin = ada): Promise<Invitation> {
+  const answer = await admin.mutate(":invitations/create", { "link?": true, ...request });
   const updates = field(answer.body, "state-updates") as Dict<Path, Invitation>;
   return lookup(updates, [":invitations", given(answer, "invitation-id")])!;
 }
@@ -239,4 +239,26 @@ test("words that come after the removal are kept once, without anything written 
   );
   expect(texts).toEqual(["mine"]);
   expect((await ada.query(":drafts", kept)).status).toBe(404);
+});
+
+test("the links of an admin end with their removal, also those for a draft", async () => {
+  const { script, draft } = await newScript(ada);
+  await accept(bea, await link({ "script-id": script, role: "admin" }));
+  const forScript = await link({ "script-id": script, role: "admin" }, bea);
+  const forDraft = await link({ "draft-id": draft, role: "author" }, bea);
+  await ada.mutate(":collaborators/revoke", await grantOf(bea, script));
+  expect([await accept(bea, forDraft), await accept(cleo, forScript)]).toEqual([422, 422]);
+});
+
+test("a deleted project's scripts are their owners' alone", async () => {
+  const project = given(await ada.mutate(":projects/create", { name: "Short-lived" }), "project-id");
+  await accept(bea, await link({ "project-id": project, role: "author" }));
+  const [adas, beas] = [
+    await newScript(ada, { "project-id": project }),
+    await newScript(bea, { "project-id": project }),
+  ];
+  expect((await bea.query(":scripts", adas.script)).status).toBe(200);
+  expect((await ada.mutate(":projects/delete", { "project-id": project })).status).toBe(200);
+  expect((await bea.query(":scripts", adas.script)).status).toBe(404);
+  expect([await roleIn(ada, adas.script), await roleIn(bea, beas.script)]).toEqual(["owner", "owner"]);
 });

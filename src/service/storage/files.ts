@@ -1,4 +1,4 @@
-import { mkdir, readFile, rename, writeFile } from "node:fs/promises";
+import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { HttpAnswer, UploadedFile } from "@service/requests/registry";
 import { refused } from "@service/requests/request-checks";
@@ -59,6 +59,10 @@ export async function keepImage(
   await writeFile(`${path}.part`, file.content, { mode: 0o600 });
   await rename(`${path}.part`, path);
   return { id, size };
+}
+
+export async function removeFile(service: Service, id: string | null | undefined): Promise<void> {
+  if (id && isId(id)) await rm(join(folder(service), id), { force: true });
 }
 
 export async function sendFile(service: Service, id: string): Promise<HttpAnswer> {

@@ -128,7 +128,7 @@ serveRoute(
     });
     return { body: {} };
   },
-  { "any-session?": true },
+  { "any-session?": true, "any-size?": true },
 );
 
 serveRoute(

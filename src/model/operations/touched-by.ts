@@ -1,0 +1,41 @@
+import type { OrderPath } from "@model/document/paragraph";
+import { isArranging, rearrangementOf } from "./pairs/arrange-paragraphs";
+import type { Place } from "./pairs/known-orders";
+import { orderOf } from "./pairs/pair-basics";
+import type { DocumentOperation } from "./types";
+
+/** Stands for the document's own fields. */
+const DOCUMENT = "document";
+
+const containerOf = (path: OrderPath): readonly string[] =>
+  path.length > 3 && path[1] === ":paragraphs" ? [String(path[2])] : [];
+
+const namesOf = (place: Place | undefined): readonly string[] =>
+  place ? [place.after ?? place.path.join("\0"), ...containerOf(place.path)] : [];
+
+/**
+ * The paragraphs that an operation names in any way, and the orders at whose front it acts. Two operations
+ * that share none of these pass each other unchanged, unless one replaces the whole document.
+ */
+export function touchedBy(operation: DocumentOperation): readonly string[] {
+  if (isArranging(operation)) {
+    const { ids, from, to } = rearrangementOf(operation);
+    return [...ids, ...namesOf(from), ...namesOf(to)];
+  }
+  switch (operation[0]) {
+    case ":change-content":
+    case ":set-fields":
+      return [operation[1]["paragraph-id"] ?? DOCUMENT];
+    case ":split":
+      return [operation[1]["paragraph-id"], operation[1].paragraph.id, ...containerOf(orderOf(operation))];
+    case ":merge":
+      return [operation[1]["base-id"], operation[1].paragraph.id, ...containerOf(orderOf(operation))];
+    case ":cards/add":
+    case ":cards/remove":
+      return [operation[1].paragraph.id];
+    case ":no-op":
+      return operation[1]["restored-id"] ? [operation[1]["restored-id"]] : [];
+    case ":start-with":
+      return [];
+  }
+}
