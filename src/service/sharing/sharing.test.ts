@@ -246,7 +246,7 @@ test("the links of an admin end with their removal, also those for a draft", asy
   await accept(bea, await link({ "script-id": script, role: "admin" }));
   const forScript = await link({ "script-id": script, role: "admin" }, bea);
   const forDraft = await link({ "draft-id": draft, role: "author" }, bea);
-  await ada.mutate(":collaborators/revoke", await grantOf(bea, script));
+  await ada.mutate(":collaborators/remove", await grantOf(bea, script));
   expect([await accept(bea, forDraft), await accept(cleo, forScript)]).toEqual([422, 422]);
 });
 
