@@ -183,7 +183,7 @@ describe("a document", () => {
     await type(page, "\n{Home}{Shift+ArrowRight}");
     await click("Highlight text");
     await page.getByRole("button", { name: "Yellow" }).click();
-    await click("Choose element");
+    await toolbar.getByRole("button", { name: "Choose element" }).click();
     await page.getByRole("menuitemradio", { name: "Quote" }).click();
     await type(page, "!");
     await expect

@@ -96,6 +96,30 @@ describe.each([
     for (const each of [page, other]) await expectEverywhere(each, `Left${theirs} | right${mine}`);
   });
 
+  test("a composition is undone whole", async () => {
+    const { page, expectEverywhere } = await write("Ab");
+    const session = await page.context().newCDPSession(page);
+    for (const text of ["n", "に", "にほn", "にほん"])
+      await session.send("Input.imeSetComposition", {
+        text,
+        selectionStart: text.length,
+        selectionEnd: text.length,
+      });
+    await session.send("Input.insertText", { text: "日本" });
+    await expectEverywhere(page, "Ab日本");
+    await page.keyboard.press("Control+z");
+    await expectEverywhere(page, "Ab");
+  });
+
+  test("without a caret, selecting all takes the text and not what is drawn of it", async () => {
+    const { page, expectEverywhere } = await write(...Array.from({ length: 300 }, (_, k) => `Line ${k}`));
+    await editorOf(page).blur();
+    await page.keyboard.press("Control+a");
+    await page.locator(".paragraph-text .selection, .paragraph-text [class*=select]").first().waitFor();
+    await page.keyboard.type("X");
+    await expectEverywhere(page, "X");
+  });
+
   test("a co-writer's edit waits for the end of a composition", async () => {
     const { page, open, remote, expectEverywhere } = await write("Ab");
     const witness = await open();

@@ -3,14 +3,16 @@ import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { bundleOf } from "../../scripts/from-source.js";
 
 /** A service in a process of its own, which a test can kill. Tests and benchmarks run in the project's folder. */
 export async function serviceProcess() {
   const dataDir = mkdtempSync(join(tmpdir(), "service-"));
+  const bundle = await bundleOf("src/service/main.ts");
   let child: ChildProcess;
 
   async function start(port: string): Promise<string> {
-    child = spawn(process.execPath, ["--import", "tsx", "src/service/main.ts"], {
+    child = spawn(process.execPath, [bundle.file], {
       env: { ...process.env, PORT: port, DATA_DIR: dataDir },
       stdio: ["ignore", "pipe", "inherit"],
     });
@@ -33,6 +35,7 @@ export async function serviceProcess() {
     startAgain: async (): Promise<void> => void (await start(new URL(url).port)),
     async close(): Promise<void> {
       await kill();
+      bundle.remove();
       rmSync(dataDir, { recursive: true, force: true });
     },
   };

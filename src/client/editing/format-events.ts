@@ -18,7 +18,14 @@ import { fieldTextLength, fieldValue } from "@model/document/paragraph-text";
 import { formatFieldOps } from "@model/operations/document-operations";
 import { closeParagraphPanelOps, setChangedOps } from "@model/operations/path-operations";
 import type { StyleMark } from "./events";
-import { changeTextCommand, currentOrder, focusedId, selectionOps, textFormatOps } from "./focus/focus-ops";
+import {
+  changeTextCommand,
+  currentOrder,
+  focusedId,
+  focusPosition,
+  selectionOps,
+  textFormatOps,
+} from "./focus/focus-ops";
 import { formatsAt, impliedMarks, isInCapitals, paragraphMenuPath, selectedCountOps } from "./format-state";
 import { setFieldsOp } from "./paragraphs/set-fields-op";
 import type { TextFormatState } from "./state";
@@ -93,7 +100,20 @@ function formatField(state: State, request: Format): Effects | undefined {
   const laid = request.format?.some((mark) => implied.includes(nameOf(mark)))
     ? formatFieldOps(paragraph, field, paragraphFormat(effectiveFormat(state), paragraph))
     : null;
+  const isFieldNamed = request.field ?? selected?.field ?? focusPosition(state, id)?.field;
   return {
+    "error-tracker": !isFieldNamed && {
+      "error-msg": "format--missing-field",
+      severity: "warning",
+      format: request.format,
+      kind: request.kind,
+      "text-format": {
+        offset: tfm?.offset,
+        length: tfm?.length,
+        "macro?": tfm?.["macro?"],
+        "changed?": tfm?.["changed?"],
+      },
+    },
     "document-ops": laid?.ops,
     "send-commands": [
       laid && changeTextCommand(id, field, laid.change),

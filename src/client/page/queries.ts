@@ -13,6 +13,8 @@ import type { ParagraphId } from "@model/document/rich-text";
 
 /** What the window notes about a paragraph beside the document. Features add their keys. */
 export interface ParagraphEditInfo {
+  readonly "image-drop-target?"?: boolean;
+  readonly "file-drag?"?: boolean;
   readonly "extra-class"?: string | null;
   /** Of a picture that is on its way to the service. */
   readonly "preview-url"?: string | null;

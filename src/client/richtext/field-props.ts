@@ -26,6 +26,8 @@ export type TextProps = {
   readonly renderPageBreak?: (entry: PageEntry) => ReactNode;
   /** Shows while the text is empty. */
   readonly placeholder?: string;
+  /** What a screen reader calls the editor. */
+  readonly label?: string;
 };
 
 export type SelectionInfo = {

@@ -16,7 +16,15 @@ declare module "@client/core/loop/effects" {
   }
 }
 
-handle(":richtext/composing", (_, isOpen) => ({ "server-events": isOpen ? ":hold" : ":release" }));
+handle(":richtext/composing", ({ state }, isOpen) => ({
+  "apply-ops": [
+    {
+      p: [":edit", ":history", ":composing-after"],
+      set: isOpen ? (state.edit?.history?.undos?.length ?? 0) : null,
+    },
+  ],
+  "server-events": isOpen ? ":hold" : ":release",
+}));
 effect("server-events", (what, system) => system[":dispatcher"].holdServerEvents(what === ":hold"));
 
 export const mountedEditors = new Set<FieldEditor>();

@@ -1,6 +1,7 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { whenHandled } from "@client/core/loop/when-handled";
 import type { App } from "@client/core/views/view";
+import { listenOnPage } from "@client/core/window/page-listeners";
 import type { FieldProps } from "@client/richtext/field-props";
 import { caretCoordsAtOffset } from "@client/richtext/text-offsets";
 import type { OrderPath } from "@model/document/paragraph";
@@ -54,3 +55,17 @@ export const fieldSelectionHandler =
       }),
     );
   };
+
+// Left to itself the browser would select the paragraphs that are drawn, which looks like the whole text.
+listenOnPage((system) => {
+  const { window } = system.platform;
+  window.addEventListener("keydown", (pressed) => {
+    const isAll =
+      (pressed.ctrlKey || pressed.metaKey) && !pressed.altKey && !pressed.shiftKey && pressed.key === "a";
+    if (!isAll || pressed.defaultPrevented || !system[":app-state"].value.edit?.["opened?"]) return;
+    const isTaken = (pressed.target as Element).closest?.("input, textarea, [contenteditable=true], dialog");
+    if (isTaken || !window.document.querySelector(".page .paragraph")) return;
+    pressed.preventDefault();
+    system.dispatch(event(":selection/all"));
+  });
+});

@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { whenHandled } from "@client/core/loop/when-handled";
+import { editedScript } from "@client/core/records/script-records";
 import type { LoadedDraft } from "@client/core/routes/load-draft";
 import {
   onTopic,
@@ -68,12 +69,15 @@ const carriedOver: ReadonlySet<string> = new Set([
   "after-load",
   "ui",
   "general?",
-  "sidebar-left",
+  "sidebar",
   "sidebar-right",
   "mutations",
   "ephemeral-window?",
   "alert-bar",
 ]);
+
+/** The tabs of a schedule are none of a script's. */
+const withoutTabs = (sidebar: EditState["sidebar"]) => sidebar && { ...sidebar, tab: null, "last-tab": null };
 
 /** An address may carry more after the id; the service, the cache and the stored work know the draft without. */
 const enterPlainTopic = (id: DraftId): Effects => ({
@@ -88,6 +92,10 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
   const wasOnBoard = getIn(state, [":current-account", ":settings", ":drafts", id, ":focus", ":board?"]);
   const edit = {
     ...Object.fromEntries(Object.entries(state.edit ?? {}).filter(([key]) => carriedOver.has(key))),
+    ...(editedScript(state)?.info?.["schedule?"] && {
+      sidebar: withoutTabs(state.edit?.sidebar),
+      "sidebar-right": withoutTabs(state.edit?.["sidebar-right"]),
+    }),
     "readonly?": true,
     cache: { "no-cache?": skipsCache, "loaded?": skipsCache },
     draft: { id, "script-id": left === ":desk" ? undefined : state.edit?.draft?.["script-id"] },

@@ -13,6 +13,7 @@ import { hasUnsentWork } from "@client/sync/outbox";
 import { fetchScript } from "@client/sync/service-messages";
 import { dict, equal, getIn, type Path } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
+import type { TemplateFormat } from "@model/document/structure-template";
 import { appName } from "@model/product/build";
 import { collaboratorOps } from "./collaborators";
 
@@ -47,6 +48,19 @@ function freshBranchEvents(state: State): readonly AppEvent[] {
   return isUiToggled(state, flag.flag) ? [off] : [];
 }
 
+/** A script made from a template brings its maker's keys, for a writer who has none for it. */
+function settingsOfFormat(state: State, scriptId: string): readonly AppEvent[] {
+  // Safe: a template's format is stored whole, and what is read here may be missing.
+  const format = state.document?.format as TemplateFormat | undefined;
+  const brought: readonly (readonly [Path, unknown])[] = [
+    [[":key-bindings", scriptId], format?.["user-settings"]?.["key-bindings"]],
+    [[":next-kinds", ":custom", scriptId], format?.["user-settings"]?.["next-kinds"]],
+  ];
+  return brought
+    .filter(([p, v]) => v && !getIn(state["current-account"]?.settings, p))
+    .map(([p, v]) => event(":settings/set", { p, v }));
+}
+
 const NARROW = 1024;
 
 function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)[] {
@@ -73,6 +87,7 @@ function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)
     ...((windowDimensions(state)?.[0] ?? Number.POSITIVE_INFINITY) <= NARROW
       ? [event(":sidebar-right/toggle-pin", { "close?": true })]
       : []),
+    ...settingsOfFormat(state, scriptId!),
     ...freshBranchEvents(state),
     event(":drafts/initial-view"),
     ...(state.edit?.["after-load"] ?? []),
@@ -150,7 +165,12 @@ handle(":drafts/initial-view", ({ state }) => ({
 
 handle(":drafts/scroll-to-intent", ({ state }) => {
   const id = state["url-target"]?.["paragraph-id"];
-  const scroll = event(":focus/scroll-to", { "paragraph-id": id, "order-path": mainOrder, "focus?": true });
+  const scroll = event(":focus/scroll-to", {
+    "paragraph-id": id,
+    "order-path": mainOrder,
+    "focus?": true,
+    "highlight?": true,
+  });
   return {
     "apply-ops": [{ p: [], unset: ":url-target" }],
     dispatch: [id ? { event: scroll, "delay-ms": 300 } : event(":settings/focus-last")],

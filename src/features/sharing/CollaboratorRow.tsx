@@ -123,13 +123,9 @@ function Face({ grant, canManage }: { readonly grant: Collaborator; readonly can
   );
   return (
     <PopoverAround open={flag} shadow anchorCorner="bottom left" popoverCorner="top left" content={picker}>
-      <button
-        type="button"
-        className="flex br-100"
-        aria-label={text("share/change-color", "Change color")}
-        onClick={() => dispatch(event(":ui/toggle", { flag }))}
-      >
+      <button type="button" className="flex br-100" onClick={() => dispatch(event(":ui/toggle", { flag }))}>
         {avatar}
+        <span className="off-screen">{text("share/change-color", "Change color")}</span>
       </button>
     </PopoverAround>
   );

@@ -26,7 +26,8 @@ const inlineRules: readonly (readonly [pattern: RegExp, marks: (found: RegExpExe
   ],
   [new RegExp(between(String.raw`\*\*\*`)), () => ({ b: true, i: true })],
   [new RegExp(`${between(String.raw`\*\*`)}(?!\\*)`), () => ({ b: true })],
-  [/(?<![\\*])\*(?![\s*])((?:\*\*|\\\*|[^*])+)\*(?!\*)/, () => ({ i: true })],
+  // Not between digits: "2*3*4" is a product.
+  [/(?<![\\*])(?!(?<=\d)\*\d)\*(?![\s*])((?:\*\*|\\\*|[^*])+)\*(?!\*)/, () => ({ i: true })],
   // Not inside a word: "file_name_here" is no markup.
   [/(?<![\p{L}\p{N}\\_])_(?![\s_])(.+?)(?<!\\)_(?![\p{L}\p{N}_])/u, () => ({ u: true })],
   [/==(?![\s=])(.+?)==/, () => ({ highlight: "yellow" })],

@@ -39,19 +39,31 @@ function prefixKind(line: string): Keyword | undefined {
   return /^\d+[.)]$/.test(word) ? ":list-numbered" : kindsByPrefix.get(word);
 }
 
-function screenplayKind(previous: Previous, line: string, isNextBlank: boolean): Keyword | undefined {
+type Neighbours = { readonly isLastBlank: boolean; readonly isNextBlank: boolean };
+
+function screenplayKind(
+  previous: Previous,
+  line: string,
+  { isLastBlank, isNextBlank }: Neighbours,
+): Keyword | undefined {
   const lower = line.toLowerCase();
   const isSpoken = previous === ":parens" || previous === ":character";
   if (lower === "fade in:") return ":action";
   const isForcedTransition = line.startsWith(">") && !line.endsWith("<");
-  if (lower === "fade to black." || lower === "fade out." || lower.endsWith(" to:") || isForcedTransition)
+  if (
+    lower === "fade to black." ||
+    lower === "fade out." ||
+    (line.endsWith(" TO:") && line === line.toUpperCase()) ||
+    isForcedTransition
+  )
     return ":transition";
   if (!isSpoken && (hasScenePrefix(line) || /^\.[^.]/.test(line))) return ":scene";
   if (line.startsWith("@")) return ":character";
   if (!isSpoken && line === line.toUpperCase() && !line.startsWith("!"))
     return isNextBlank ? ":shot" : ":character";
   if ((previous === ":dialogue" || previous === ":character") && line.startsWith("(")) return ":parens";
-  return isSpoken ? ":dialogue" : undefined;
+  const goesOn = previous === ":dialogue" && !isLastBlank && !line.startsWith("!");
+  return isSpoken || goesOn ? ":dialogue" : undefined;
 }
 
 function documentParagraph(line: string, level: number): Paragraph {
@@ -129,7 +141,8 @@ export function markdownToParagraphs(text: string, defaultKind: Keyword): readon
       continue;
     }
     const next = lines[index + 1];
-    const paragraph = screenplayParagraph(screenplayKind(previous, line, !next) ?? defaultKind, line);
+    const neighbours = { isLastBlank: !lines[index - 1], isNextBlank: !next };
+    const paragraph = screenplayParagraph(screenplayKind(previous, line, neighbours) ?? defaultKind, line);
     const [cue, speech] = paragraphs.slice(-2);
     const isSecondCue = paragraph.kind === ":character" && line.endsWith("^") && !lines[index + 2];
     if (!isSecondCue || cue?.kind !== ":character" || speech?.kind !== ":dialogue") {

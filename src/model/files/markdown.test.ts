@@ -42,3 +42,14 @@ test.each([
   expect(paragraphs.map((paragraph) => paragraph.kind.slice(1)).join(" ")).toBe(kinds);
   expect(paragraphsToMarkdown({}, paragraphs)).toBe(text);
 });
+
+test("a speech goes on in the lines right under it, and only capitals make a transition", () => {
+  const text = "MARA\n(softly)\nHello there.\nSecond line.\n(beat)\nMore.\n\nHe points to:\n\nCUT TO:";
+  expect(markdownToParagraphs(text, ":action").map(({ kind }) => kind)).toEqual(
+    ":character :parens :dialogue :dialogue :parens :dialogue :action :transition".split(" "),
+  );
+});
+
+test("stars between digits stay", () => {
+  expect(markdownToRichText("2*3*4")).toEqual({ t: "2*3*4" });
+});

@@ -160,6 +160,9 @@ const makeExact: Guard = ({ state }, effects) => {
 const isReplay = ([id, payload]: AppEvent): boolean =>
   id === ":undo" || id === ":redo" || Boolean(getIn(payload, [":undo?"]));
 
+const isTyping = (operations: readonly DocumentOperation[]): boolean =>
+  operations.every(([kind]) => kind === ":change-content");
+
 /**
  * Typing in one place grows one step of the history. An edit after a co-writer's one starts a new step,
  * since the older step has to be moved past that edit before it can be undone.
@@ -167,10 +170,16 @@ const isReplay = ([id, payload]: AppEvent): boolean =>
 const recordUndo: Guard = ({ state, event: handled }, effects) => {
   const operations = localOps(effects).map(withOwnParams);
   if (operations.length === 0 || isReplay(handled)) return effects;
-  const newest = state.edit?.history?.undos?.at(-1);
+  const { undos = [], "composing-after": before } = state.edit?.history ?? {};
+  const newest = undos.at(-1);
   const history: PathOperation[] = [{ p: [":edit", ":history", ":redos"], set: [] }];
   if (newest?.["remote-opss"]?.length) history.push(undoPushOp(":undos", operations));
-  else {
+  else if (typeof before === "number" && isTyping(operations)) {
+    // A composition is one step, whatever it showed on its way.
+    const begun = undos.length > before && newest && isTyping(newest.change) ? newest.change : undefined;
+    if (begun) history.push({ p: [":edit", ":history", ":undos"], pop: true });
+    history.push(undoPushOp(":undos", [...(begun ?? []), ...operations]));
+  } else {
     if (newest) history.push({ p: [":edit", ":history", ":undos"], pop: true });
     for (const list of squashOpLists(newest?.change, operations)) history.push(undoPushOp(":undos", list));
   }

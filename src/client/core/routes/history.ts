@@ -15,7 +15,12 @@ export type StackKey = ":undos" | ":redos";
 declare module "../state/state" {
   interface EditState {
     /** The newest entry is the last. */
-    readonly history?: { readonly undos?: readonly UndoEntry[]; readonly redos?: readonly UndoEntry[] };
+    readonly history?: {
+      readonly undos?: readonly UndoEntry[];
+      readonly redos?: readonly UndoEntry[];
+      /** While an input method composes: the number of steps before it. */
+      readonly "composing-after"?: number | null;
+    };
   }
 }
 

@@ -13,6 +13,7 @@ declare module "./queries" {
     ":system/platform": () => PlatformName | undefined;
     ":system/platform?": (platform: PlatformName) => boolean;
     /** The browser is too old to write in. */
+    ":system/warn-browser?": () => boolean | undefined;
     ":system/fail-browser?": () => boolean | undefined;
     ":settings/dark?": () => boolean;
   }
@@ -27,6 +28,7 @@ query(":system/platform?", (platform) => ({
   inputs: [question(":system/platform")],
   derive: (current: EnvironmentInfo["platform"]) => current === platform,
 }));
+query(":system/warn-browser?", () => [":env-info", ":warn-browser?"]);
 query(":system/fail-browser?", () => [":env-info", ":unsupported-browser?"]);
 
 const viewSettings = [":current-account", ":settings", ":view"] as const;

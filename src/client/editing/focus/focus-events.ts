@@ -45,7 +45,11 @@ handle(":focus/set", ({ state }, payload) => {
   const path = isMain ? mainOrder : given;
   const id = named ?? (path && orderIds(state, path).at(-1));
   if (isShifted || !id || !paragraphById(state, id) || (offset !== ":end" && offset < 0)) return;
-  const scroll = { "paragraph-id": id, "order-path": path, "conservative?": mode === ":conservatively" };
+  const scroll = {
+    "paragraph-id": id,
+    "order-path": path ?? currentOrder(state),
+    "conservative?": mode === ":conservatively",
+  };
   return mergeEffects(
     { "dispatch-first": clearSelection(state) },
     caretEffects(state, path, id, { ...position, offset }),

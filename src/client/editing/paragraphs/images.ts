@@ -2,7 +2,6 @@ import { withEntry } from "@client/core/channels/backend-request";
 import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { action } from "@client/core/records/mutations";
 import { editedScriptId, type ScriptId } from "@client/core/records/script-records";
 import { uiSetting } from "@client/core/state/accessors";
@@ -12,7 +11,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { type OrderPath, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { ReadParagraph } from "@model/files/markdown-reader";
-import { currentOrder, focusedId, neighbourOf, takesCaret, writableBeside } from "../focus/focus-ops";
+import { focusedId, neighbourOf, takesCaret, writableBeside } from "../focus/focus-ops";
 import { insertParagraphsAfter } from "./insert-events";
 import { defaultKind } from "./kind-choices";
 import { setFieldsOp } from "./set-fields-op";
@@ -23,6 +22,13 @@ type Place = {
   /** The picture takes the place of that paragraph's own. */
   readonly "replace?"?: boolean;
 };
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    /** The paragraph whose drop box is open. */
+    readonly "image-drop-id"?: ParagraphId | null;
+  }
+}
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -36,6 +42,9 @@ declare module "@client/core/loop/events" {
     /** Has the service fetch a pasted picture from its source once more. */
     ":image/retry-upload": { readonly "paragraph-id": ParagraphId };
     ":image/retried": { readonly paragraphs?: readonly Paragraph[] };
+    /** Asks for a file to put in after the paragraph. */
+    ":image/choose": { readonly "paragraph-id": ParagraphId; readonly "order-path": OrderPath };
+    ":image/close-drop-box": null;
     ":image/prepare-failed": { readonly "mutation/error"?: string };
     /** The service's answer. A paragraph whose picture it couldn't store still names the source. */
     ":paste/remote-images-uploaded": { readonly paragraphs?: readonly ReadParagraph[] };
@@ -73,13 +82,39 @@ effect("choose-image", (then, { dispatch, platform }) => {
   input.click();
 });
 
+handle(":image/choose", (_, place) => ({ "choose-image": event(":image/prep-upload", place) }));
+
+const dropTarget = (id: ParagraphId) => [":edit", ":paragraphs", id, ":image-drop-target?"] as const;
+
 handle(":images/add", ({ state }) => {
   const id = focusedId(state);
   return (
     id && {
-      "choose-image": event(":image/prep-upload", { "paragraph-id": id, "order-path": currentOrder(state) }),
+      "dispatch-first": [event(":image/close-drop-box")],
+      "apply-ops": [
+        { p: dropTarget(id), set: true },
+        { p: [":edit", ":image-drop-id"], set: id },
+      ],
     }
   );
+});
+
+handle(":image/close-drop-box", ({ state }) => {
+  const id = state.edit?.["image-drop-id"];
+  if (!id) return;
+  return {
+    "apply-ops": [
+      { p: dropTarget(id), set: false },
+      { p: [":edit", ":image-drop-id"], set: null },
+    ],
+  };
+});
+
+// An open drop box lights up as soon as a file is over the window.
+handle(":paragraphs/drag-over-file", ({ state }, drag) => {
+  const id = state.edit?.["image-drop-id"];
+  if (id)
+    return { "apply-ops": [{ p: [":edit", ":paragraphs", id, ":file-drag?"], set: !drag?.["leave?"] }] };
 });
 
 const warning = (message: string) =>
@@ -93,7 +128,7 @@ handle(":image/prep-upload", ({ text }, payload) => {
     "order-path": path,
     "replace?": replaces,
   } = payload;
-  const endDrag = whenHandled(event(":paragraphs/drag-over-file", { "leave?": true }));
+  const endDrag = [event(":paragraphs/drag-over-file", { "leave?": true }), event(":image/close-drop-box")];
   if (!file) return { dispatch: endDrag };
   if (!imageTypes.has(type))
     return { dispatch: [...endDrag, warning(text("image/not-supported", "%1 not supported", [type]))] };

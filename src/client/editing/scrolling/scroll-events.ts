@@ -18,6 +18,8 @@ declare module "@client/core/loop/events" {
       readonly "direct-scroll-top"?: number;
       readonly "note?"?: boolean;
       readonly "focus?"?: boolean;
+      /** Lights the paragraph up for a moment. */
+      readonly "highlight?"?: boolean;
     };
     /** The same for a paragraph that is drawn already, on the page or in a note. */
     ":focus/scroll-to-paragraph": {

@@ -76,6 +76,15 @@ handle(":focus/scroll-to", ({ state }, payload) => {
       ...(getIn(state, [":edit", ":doc-menu", ":open?"])
         ? [event(":doc-menu/toggle", { "close?": true, "keep-scroll?": true })]
         : []),
+      ...(payload["highlight?"]
+        ? [
+            event(":paragraphs/flash-class", {
+              class: ["bg-ui-off"],
+              "paragraph-ids": [id],
+              "delay-ms": 1500,
+            }),
+          ]
+        : []),
       ...(payload["focus?"]
         ? [event(":focus/set", { "paragraph-id": id, "order-path": path, offset: ":end" })]
         : []),

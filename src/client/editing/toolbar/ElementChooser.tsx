@@ -45,6 +45,7 @@ export function ElementChooser({ isInNote = false }: { readonly isInNote?: boole
     dispatch(event(":element-mode/toggle", { "close?": true }));
   };
   const label = text("elements/choose", "Choose element");
+  const caption = current && (current["short-label"] ?? current.label);
   return (
     <>
       <Tool
@@ -54,7 +55,8 @@ export function ElementChooser({ isInNote = false }: { readonly isInNote?: boole
         size={16}
         small
         label={label}
-        caption={(current && (current["short-label"] ?? current.label)) || " "}
+        caption={caption || " "}
+        aria-label={caption ? `${caption}: ${label}` : label}
         disabled={!current || kind === ":dual"}
         aria-haspopup="menu"
         aria-expanded={isOpen}

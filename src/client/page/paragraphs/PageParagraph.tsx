@@ -60,6 +60,8 @@ export const PageParagraph = memo(function PageParagraph({ isFirst, ...at }: Pro
       : beginsList && !paragraph["indent-level"]
         ? 1
         : (paragraphFormat(surface.format, paragraph).top ?? 0);
+  const isFileOver = hovering?.kind === ":file" || Boolean(info?.["file-drag?"]);
+  const hasDropBox = isFileOver || Boolean(info?.["image-drop-target?"]);
   const isMarked = !paragraph["un-marked?"] && surface.changeMarks !== ":hide";
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the menu key sends the same event from the text
@@ -74,7 +76,7 @@ export const PageParagraph = memo(function PageParagraph({ isFirst, ...at }: Pro
         paragraph.del && "changemark-del",
         isMarked ? paragraph.ins && "changemark-ins" : "un-marked",
         (hovering?.kind === ":beat" || hovering?.kind === ":stash") && "is-drop-target",
-        hovering?.kind === ":file" && "has-drop-box",
+        hasDropBox && "has-drop-box",
       )}
       style={{ paddingTop: lines(top) }}
       {...(own && pointer)}
@@ -93,7 +95,7 @@ export const PageParagraph = memo(function PageParagraph({ isFirst, ...at }: Pro
         {surface.isEditable && !surface.isNarrow && <ElementIcon {...at} />}
         {placedOnPage("left-margin", at)}
         {placedOnPage("right-gutter", at)}
-        {hovering?.kind === ":file" && <ImageDropBox />}
+        {hasDropBox && <ImageDropBox {...at} isFileOver={isFileOver} />}
       </ParagraphBody>
       {hovering?.offset !== undefined && <DropCaret id={id} offset={hovering.offset} />}
     </div>

@@ -13,6 +13,18 @@ import { LineDebug } from "./LineDebug";
 import { type FieldOptions, ParagraphField } from "./ParagraphField";
 import { lines, paragraphBox } from "./paragraph-box";
 
+const headingLevels: ReadonlyMap<string, number> = new Map([
+  [":title", 1],
+  [":heading-1", 1],
+  [":heading-2", 2],
+  [":heading-3", 3],
+  [":heading-4", 4],
+  [":scene", 2],
+]);
+
+const headingRole = (kind: string) =>
+  headingLevels.has(kind) && { role: "heading", "aria-level": headingLevels.get(kind) };
+
 /** Follows the name of somebody who goes on speaking, unless the writer has typed it. */
 function Continued({ id, content }: Paragraph) {
   const goesOn = useQuery(":analysis/paragraph", id)?.["contd?"];
@@ -65,6 +77,7 @@ export function ParagraphBody({ pages, fillsWidth, isCompact, hideReference, chi
       )}
       <div
         id={isStatic ? undefined : `p${id}-text`}
+        {...headingRole(kind)}
         className={classes(className, marksContinued && "is-cue")}
         style={fillsWidth ? { ...style, width: undefined, flexGrow: 1 } : style}
       >

@@ -5,7 +5,8 @@ import type { TextProps } from "@client/richtext/field-props";
 import { changemarkDecorationAttrs, deleteMarksOf } from "@client/richtext/marks/change-marks";
 import { RichTextField } from "@client/richtext/RichTextField";
 import { StaticText } from "@client/richtext/StaticText";
-import { getIn, type Keyword } from "@model/data";
+import { getIn, type Keyword, lookup } from "@model/data";
+import { elementKindTable } from "@model/document/element-kinds";
 import type { KeyContext } from "@model/document/keys/paragraph-keys";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
@@ -121,6 +122,10 @@ function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
       <RichTextField
         {...shown}
         {...handlers}
+        label={
+          lookup(surface.format.elements, paragraph.kind)?.label ??
+          lookup(elementKindTable, paragraph.kind)?.label
+        }
         paragraphId={id}
         orderPath={orderPath}
         docKind={props.docKind ?? ":document"}

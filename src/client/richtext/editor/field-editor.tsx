@@ -185,7 +185,7 @@ export class FieldEditor {
     const isNewlyAnalysed = props.pages?.length && before.lines !== props.lines && !this.isAheadOfAnalysis;
     if (isNewlyAnalysed || !equal(before.pages, props.pages))
       commands.push(this.replacingPageBreaks(this.presentPages()));
-    const looks = ["placeholder", "disableKeys", "disableBrowserSpellcheck"] as const;
+    const looks = ["label", "placeholder", "disableKeys", "disableBrowserSpellcheck"] as const;
     if (commands.length === 0 && looks.every((key) => before[key] === props[key])) return;
     // Drawing puts the browser's caret back to where the editor knows it.
     this.readSelection();
@@ -231,9 +231,10 @@ export class FieldEditor {
   }
 
   private attributes({ doc }: EditorState): Record<string, string> {
-    const { placeholder, disableBrowserSpellcheck, disableKeys } = this.props;
+    const { label, placeholder, disableBrowserSpellcheck, disableKeys } = this.props;
     return {
       role: "textbox",
+      "aria-label": label ?? placeholder ?? "Text",
       spellcheck: String(!disableBrowserSpellcheck),
       ...(disableKeys && { "aria-readonly": "true" }),
       ...(placeholder && { "aria-placeholder": placeholder }),

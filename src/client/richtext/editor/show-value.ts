@@ -25,6 +25,17 @@ function differenceOf(before: string, after: string): TextChange {
   ];
 }
 
+/** An input method may have left letters in the editor that whoever made the change didn't know. */
+function fits(change: TextChange, before: Node, after: Node): boolean {
+  let { size } = before.content;
+  for (const edit of change) {
+    const taken = isDelete(edit) ? edit.d.length : 0;
+    if (edit.p + taken > size) return false;
+    size += (isInsert(edit) ? edit.i.length : 0) - taken;
+  }
+  return size === after.content.size;
+}
+
 /** Gives a document of the same length the marks and references of the target, touching only what differs. */
 function align(transaction: Transaction, target: Node): void {
   target.forEach((node, from) => {
@@ -48,7 +59,8 @@ function align(transaction: Transaction, target: Node): void {
 export function showValue(state: EditorState, value: RichText, change?: TextChange): Transaction {
   const target = documentOf(state.schema, value);
   const transaction = state.tr.setMeta("origin", "api").setMeta("addToHistory", false);
-  for (const edit of change ?? differenceOf(state.doc.textContent, target.textContent)) {
+  const known = change && fits(change, state.doc, target) ? change : undefined;
+  for (const edit of known ?? differenceOf(state.doc.textContent, target.textContent)) {
     if (isDelete(edit)) transaction.delete(edit.p, edit.p + edit.d.length);
     else if (isInsert(edit) && edit.i) transaction.insert(edit.p, state.schema.text(edit.i));
   }

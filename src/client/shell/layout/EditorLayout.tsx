@@ -14,6 +14,7 @@ import { useNarrowTab } from "../bars/NarrowBars";
 import { Interruptions } from "../Interruptions";
 import { isPlaced, OverEditor, type Place, Placed, placeView } from "../places";
 import { Sidebar, useSidebar } from "../sidebar/Sidebar";
+import { UnsupportedBrowserBar } from "../UnsupportedBrowserBar";
 import "./editor-layout.css";
 
 /** The view that stands in place of the page. */
@@ -169,6 +170,7 @@ function EditorLayout() {
       {!isNarrow && <AuxView isResearch={isResearch} />}
       {!isResearch && <Sidebar side="sidebar-right" />}
       <OverEditor />
+      <UnsupportedBrowserBar />
       <Interruptions />
     </div>
   );

@@ -52,6 +52,13 @@ function TabBar({ side, tabs, active }: TabBarProps) {
     if (tab)
       bar.current?.scrollTo({ left: tab.offsetLeft + (tab.offsetWidth - bar.current.clientWidth) / 2 });
   }, [active]);
+  // The shown tab closes the right sidebar, also when it shows only because none was chosen yet.
+  const choose = (tab: Keyword) =>
+    dispatch(
+      side === "sidebar-right" && tab === active
+        ? event(":sidebar-right/close")
+        : event(`:${side}/set-tab`, { tab }),
+    );
   const scrollSideways = ({ currentTarget, deltaY }: WheelEvent) => currentTarget.scrollBy({ left: deltaY });
   const moveFocus = ({ key, target }: KeyboardEvent) => {
     const tab = target as HTMLElement;
@@ -81,7 +88,7 @@ function TabBar({ side, tabs, active }: TabBarProps) {
           aria-controls={`${side}-panel`}
           aria-selected={id === active}
           aria-disabled={isDisabled}
-          onClick={() => isDisabled || dispatch(event(`:${side}/set-tab`, { tab: id }))}
+          onClick={() => isDisabled || choose(id)}
         >
           {label}
           {badgeCount ? <CountBubble count={badgeCount} /> : null}

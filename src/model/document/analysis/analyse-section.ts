@@ -52,7 +52,8 @@ export type Context = {
   readonly "revision-ids": readonly string[];
   readonly "outline-id"?: ParagraphId;
   readonly "character-name"?: string;
-  readonly "list-orders": readonly number[];
+  /** The last item at each level of the list that goes on. */
+  readonly "list-orders": readonly (readonly [kind: Keyword, order: number] | null)[];
   readonly "scene-number"?: NumberRecord;
   readonly "numbered-scene-id"?: ParagraphId;
   readonly navigation: NavigationContext;
@@ -65,7 +66,7 @@ export const startOfOrder = (pageLines: number): Context => ({
   "unlocked-index": 0,
   revisions: [],
   "revision-ids": [],
-  "list-orders": [0],
+  "list-orders": [],
   navigation: startOfNavigation,
 });
 
@@ -211,10 +212,10 @@ export function analyseSection(
     let listOrder: number | undefined;
     if (listKinds.has(kind)) {
       const level = paragraph["indent-level"] ?? 0;
-      listOrder = (listOrders[level] ?? 0) + 1;
-      const order = listOrder;
-      listOrders = Array.from({ length: level + 1 }, (_, i) => (i === level ? order : (listOrders[i] ?? 0)));
-    } else if (listOrders.length !== 1 || listOrders[0] !== 0) listOrders = [0];
+      const [lastKind, last = 0] = listOrders[level] ?? [];
+      listOrder = lastKind === kind ? last + 1 : 1;
+      listOrders = [...Array.from({ length: level }, (_, i) => listOrders[i] ?? null), [kind, listOrder]];
+    } else if (listOrders.length > 0) listOrders = [];
 
     const startsPage = isFirst || (hasPageBreaks && linesLeft === pageLines);
     const top = startsPage ? 0 : listOrder === 1 ? 1 : (own.top ?? 0);

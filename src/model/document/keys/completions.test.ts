@@ -80,3 +80,7 @@ test("a name typed in full doesn't complete to itself when a longer one is offer
   expect(completionRest({ ...typed, "skip-exact-match?": true })).toBe("BY");
   expect(completionRest(typed)).toBe("");
 });
+
+test("a time of day that is typed in full comes before a longer one", () => {
+  expect(offer(":scene", "int. pub - same").suggestions).toEqual(["SAME", "SAME TIME"]);
+});

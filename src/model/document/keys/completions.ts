@@ -111,11 +111,15 @@ export function sceneHeadingCompletionPart(text: string): SceneHeadingPart {
 
 const upperCase = (names: Iterable<string>): string[] => sorted(names).map((name) => name.toUpperCase());
 
+/** Enter takes the first, and must not make "SAME TIME" of "same". */
+const typedFirst = (typed: string, suggestions: readonly string[]): readonly string[] =>
+  suggestions.toSorted((a, b) => Number(plain(b) === plain(typed)) - Number(plain(a) === plain(typed)));
+
 function sceneSuggestions(paragraph: Paragraph, text: string, state: HoldsCompletions): Completions {
   const [part, query, offset = 0, location] = sceneHeadingCompletionPart(text);
   const analysis = state.edit?.analysis;
   const found = (candidates: readonly string[]): Completions => ({
-    suggestions: completionFilter(query, candidates),
+    suggestions: typedFirst(query, completionFilter(query, candidates)),
     query,
     offset,
   });

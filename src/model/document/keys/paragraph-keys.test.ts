@@ -108,6 +108,7 @@ test.each<[string, string, Keyword, string, string[], Setup?]>([
   ["Backspace", "at the start", ":action", "^ab", ["^ab", ":paragraphs/join :up"]],
   ["Delete", "at the end", ":action", "ab^", ["ab^", ":paragraphs/join :down"]],
   ["Backspace", "in an empty heading", ":heading-1", "^", ["^", `${kind} :general`]],
+  ["Space", "after both markers", ":action", "int./ext.^", ["int./ext. ^", `${kind} :scene`]],
   ["Space", "after a marker", ":action", "Ext.^", ["ext. ^", `${kind} :scene`]],
 ])("%s %s of %s", (key, _, paragraphKind, shown, expected, setup) => {
   expect(press(key, paragraphKind, shown, setup)).toEqual(["handled", ...expected]);

@@ -54,6 +54,7 @@ const DEFAULT = true;
 const HANDLED = false;
 
 const SCENE_PREFIXES = new Set(["int", "int.", "ext", "ext.", "i/e", "i/e."]);
+const BOTH_PREFIXES = /^(int\.?\/ext|ext\.?\/int)\.?$/;
 export const MOST_INDENT = 8;
 
 const isBlank = ({ view }: KeyContext) => view.text.trim() === "";
@@ -325,8 +326,9 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
       const { send, paragraph, view } = context;
       if (isDoubleSpace(context)) return changeKind(context, ":character", "clear?");
       const text = view.text.toLowerCase();
-      if (!SCENE_PREFIXES.has(text)) return DEFAULT;
-      view.replaceText(`${text.slice(0, 3)}. `);
+      const isBoth = BOTH_PREFIXES.test(text);
+      if (!isBoth && !SCENE_PREFIXES.has(text)) return DEFAULT;
+      view.replaceText(isBoth ? `${text.replaceAll(".", "").replace("/", "./")}. ` : `${text.slice(0, 3)}. `);
       send(":paragraphs/set-kind", { "paragraph-id": paragraph.id, kind: ":scene" });
       return HANDLED;
     },

@@ -1,0 +1,17 @@
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { buildEntries } from "./build.js";
+import { root } from "./install.js";
+
+/**
+ * Bundles a source file for a Node.js process or thread of its own. A loader that translates file by file won't
+ * do, since the model gathers its subjects by `import.meta.glob`.
+ * @param {string} file from the project's folder
+ */
+export async function bundleOf(file) {
+  // Inside the project, where the bundle finds its packages.
+  mkdirSync(join(root, ".cache"), { recursive: true });
+  const folder = mkdtempSync(join(root, ".cache/source-"));
+  await buildEntries({ main: file }, { folder, forNode: true });
+  return { file: join(folder, "main.js"), remove: () => rmSync(folder, { recursive: true, force: true }) };
+}
