@@ -306,7 +306,8 @@ export class FieldEditor {
     if (!props.disableKeys && !isUndo && input.inputType !== "historyRedo") return false;
     // The browser's own history knows nothing of co-writers, or of other paragraphs.
     input.preventDefault();
-    if (props.disableKeys) return true;
+    // The browser also sends its undo here from a dialog, whose fields have nothing to take back.
+    if (props.disableKeys || !view.hasFocus()) return true;
     if (props.onTextChange) (isUndo ? undo : redo)(view.state, view.dispatch);
     else this.dispatch(isUndo ? event(":undo") : event(":redo"));
     return true;
