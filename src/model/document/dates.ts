@@ -14,3 +14,17 @@ export const weekdayAbbreviations = ["Mo", "Tu", "We", "Th", "Fr", "Sa", "Su"] a
 
 export const latestDate = (first: Date, ...others: readonly Date[]): Date =>
   others.reduce((latest, date) => (latest.getTime() > date.getTime() ? latest : date), first);
+
+/** A day of the calendar, without time or zone. */
+export type PlainDate = { readonly year: number; readonly month: number; readonly day: number };
+
+export const monthNames: readonly string[] =
+  "January February March April May June July August September October November December".split(" ");
+export const monthShortNames: readonly string[] = monthNames.map((name) => name.slice(0, 3));
+
+const padded = (value: number, digits: number): string => String(value).padStart(digits, "0");
+
+export const formatDateMdy = ({ year, month, day }: PlainDate): string =>
+  `${padded(month, 2)}/${padded(day, 2)}/${padded(year, 4)}`;
+export const formatDateLong = ({ year, month, day }: PlainDate): string =>
+  `${monthNames[month - 1]} ${day}, ${padded(year, 4)}`;

@@ -5,17 +5,12 @@ import {
   getLocalTimeZone,
   today,
 } from "@internationalized/date";
-import { relativeTimeUnits } from "@model/document/dates";
+import { formatDateLong, formatDateMdy, monthNames, monthShortNames, type PlainDate, relativeTimeUnits } from "@model/document/dates";
 import { zeroPad } from "./numbers";
 
-/** A day of the calendar, without time or zone. */
-export type PlainDate = Pick<CalendarDate, "year" | "month" | "day">;
-type Nothing = null | undefined;
+export { formatDateLong, formatDateMdy, monthNames, monthShortNames, type PlainDate };
 
-export const monthNames = [
-  ..."January February March April May June July August September October November December".split(" "),
-] as readonly string[];
-export const monthShortNames: readonly string[] = monthNames.map((name) => name.slice(0, 3));
+type Nothing = null | undefined;
 
 const quotient = (value: number, by: number) => Math.trunc(value / by);
 
@@ -37,11 +32,7 @@ export function formatDuration(value: number, options: { readonly "pad?"?: boole
   return `${high}${part(middle % 60)}:${zeroPad(value % 60, 2)}`;
 }
 
-export const formatDateMdy = ({ year, month, day }: PlainDate): string =>
-  `${zeroPad(month, 2)}/${zeroPad(day, 2)}/${zeroPad(year, 4)}`;
 export const formatDateMd = ({ month, day }: PlainDate): string => `${zeroPad(month, 2)}/${day}`;
-export const formatDateLong = ({ year, month, day }: PlainDate): string =>
-  `${monthNames[month - 1]} ${day}, ${zeroPad(year, 4)}`;
 export const formatDateShort = ({ year, month, day }: PlainDate): string =>
   `${monthShortNames[month - 1]} ${zeroPad(day, 2)}, ${zeroPad(year, 4)}`;
 

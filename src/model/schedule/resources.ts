@@ -1,0 +1,200 @@
+import { entries, lookup, setOf, type ValueSet } from "@model/data";
+import type { HoldsDocument } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { commonRanges } from "./dates";
+import { scheduleItem, scheduleResources, sheetById } from "./document";
+import type { DateRange, Day, Resource, Sheet, Strip } from "./types";
+import { DEFAULT_TRAVEL_MINUTES } from "./values";
+
+/** The resources of a schedule, ready to be asked about many sheets. */
+export type ResourceIndex = {
+  readonly all: readonly Resource[];
+  readonly byId: ReadonlyMap<ParagraphId, Resource>;
+  /** Those that the breakdown of the sheet's own version found in its scene. */
+  readonly taggedIn: (sheet: Sheet) => readonly Resource[];
+};
+
+export function indexResources(all: readonly Resource[]): ResourceIndex {
+  const byEntry = new Map<ParagraphId, Map<ParagraphId, Resource[]>>();
+  const scenesOf = (entryId: ParagraphId) => {
+    const scenes = new Map<ParagraphId, Resource[]>();
+    for (const resource of all) {
+      for (const sceneId of lookup(resource.snapshots, entryId)?.["scene-ids"] ?? []) {
+        const found = scenes.get(sceneId);
+        if (found) found.push(resource);
+        else scenes.set(sceneId, [resource]);
+      }
+    }
+    byEntry.set(entryId, scenes);
+    return scenes;
+  };
+  return {
+    all,
+    byId: new Map(all.map((resource) => [resource.id, resource])),
+    taggedIn: ({ "entry-id": entryId, "scene-id": sceneId }) =>
+      (entryId && sceneId && (byEntry.get(entryId) ?? scenesOf(entryId)).get(sceneId)) || [],
+  };
+}
+
+export const resourceIndexOf = (state: HoldsDocument): ResourceIndex => indexResources(scheduleResources(state));
+
+const known = ({ byId }: ResourceIndex, ids: ValueSet<ParagraphId> | null | undefined): readonly Resource[] =>
+  ids?.size ? Array.from(ids).flatMap((id) => byId.get(id) ?? []) : [];
+
+type Linking = Sheet | Strip | Day;
+
+const assignedTo = (item: Linking, resources: readonly Resource[]): readonly Resource[] => {
+  const unassigned = item["unassigned-resource-ids"];
+  return unassigned?.size ? resources.filter(({ id }) => !unassigned.has(id)) : resources;
+};
+
+/** What is linked to the item by hand. */
+export const ownResources = (index: ResourceIndex, item: Linking): readonly Resource[] =>
+  known(index, item["linked-resource-ids"]);
+
+/** What comes along with these. */
+const companions = (index: ResourceIndex, resources: readonly Resource[]): readonly Resource[] =>
+  resources.flatMap((resource) => known(index, resource["linked-resources"]));
+
+/** The inherited ones, the direct ones and their companions, less those that the item refuses. */
+export function resourcesOfItem(
+  index: ResourceIndex,
+  item: Linking,
+  inherited: readonly Resource[],
+  direct: readonly Resource[],
+): readonly Resource[] {
+  if (direct.length === 0) return assignedTo(item, inherited);
+  const added = direct.flatMap((resource) => [resource, ...companions(index, [resource])]);
+  return assignedTo(item, [...new Set([...inherited, ...added])]);
+}
+
+/** What a sheet or strip needs. */
+export type Needs = {
+  readonly resources: readonly Resource[];
+  /** The sets that it may be shot on. */
+  readonly sets: readonly Resource[];
+  readonly set: Resource | undefined;
+};
+
+export const isSet = (resource: Resource): boolean => resource["tag-kind"] === ":tag/set";
+
+const chooseSet = (item: Sheet | Strip, sets: readonly Resource[], current: Resource | undefined) =>
+  sets.find(({ id }) => id === item["override-set-resource-id"]) ?? sets.find((set) => set === current) ?? sets[0];
+
+export function sheetNeeds(index: ResourceIndex, sheet: Sheet): Needs {
+  const tagged = index.taggedIn(sheet);
+  const direct = [...tagged, ...ownResources(index, sheet)];
+  const sets = assignedTo(sheet, [...new Set(direct.filter(isSet))]);
+  const set = chooseSet(sheet, sets, assignedTo(sheet, tagged).findLast(isSet));
+  return { resources: resourcesOfItem(index, sheet, [], direct), sets, set };
+}
+
+export const noNeeds: Needs = { resources: [], sets: [], set: undefined };
+
+export function stripNeeds(index: ResourceIndex, strip: Strip, ofSheet: Needs): Needs {
+  const own = ownResources(index, strip);
+  const sets = assignedTo(strip, own.length > 0 ? [...new Set([...ofSheet.sets, ...own.filter(isSet)])] : ofSheet.sets);
+  return {
+    resources: resourcesOfItem(index, strip, ofSheet.resources, own),
+    sets,
+    set: chooseSet(strip, sets, ofSheet.set),
+  };
+}
+
+/** What a sheet or strip needs as the document stands now; nothing is needed by anything else. */
+export function needsOf(state: HoldsDocument, id: ParagraphId | null | undefined, index = resourceIndexOf(state)): Needs {
+  const item = scheduleItem(state, id);
+  if (item?.kind === ":schedule/sheet") return sheetNeeds(index, item);
+  if (item?.kind !== ":schedule/strip") return noNeeds;
+  const sheet = sheetById(state, item["sheet-id"]);
+  return stripNeeds(index, item, sheet ? sheetNeeds(index, sheet) : noNeeds);
+}
+
+type IdSet = ValueSet<ParagraphId>;
+const idSet = (resources: readonly Resource[]): IdSet => setOf(resources.map(({ id }) => id));
+
+export const itemResourceIds = (state: HoldsDocument, id: ParagraphId | null | undefined): IdSet =>
+  idSet(needsOf(state, id).resources);
+
+/** Where the resources of a sheet or strip come from. */
+export type ResourceSources = {
+  readonly own: IdSet;
+  readonly linked: IdSet;
+  readonly "unassigned-ids": IdSet;
+  readonly all: IdSet;
+};
+
+export function sheetResources(state: HoldsDocument, sheet: Sheet): ResourceSources & { readonly snapshot: IdSet } {
+  const index = resourceIndexOf(state);
+  const [tagged, own] = [index.taggedIn(sheet), ownResources(index, sheet)];
+  return {
+    snapshot: idSet(tagged),
+    own: idSet(own),
+    linked: idSet(companions(index, [...tagged, ...own])),
+    "unassigned-ids": sheet["unassigned-resource-ids"] ?? setOf(),
+    all: idSet(sheetNeeds(index, sheet).resources),
+  };
+}
+
+export function stripResources(
+  state: HoldsDocument,
+  strip: Strip,
+): ResourceSources & { readonly sheet: ReturnType<typeof sheetResources> | undefined } {
+  const index = resourceIndexOf(state);
+  const own = ownResources(index, strip);
+  const sheet = sheetById(state, strip["sheet-id"]);
+  return {
+    sheet: sheet && sheetResources(state, sheet),
+    own: idSet(own),
+    linked: idSet(companions(index, own)),
+    "unassigned-ids": strip["unassigned-resource-ids"] ?? setOf(),
+    all: idSet(needsOf(state, strip.id, index).resources),
+  };
+}
+
+/** The numbers of the cast among them, rising. */
+export function castNumbers(resources: readonly Resource[]): readonly number[] {
+  const numbers = new Set<number>();
+  for (const { "tag-kind": kind, "int-id": number } of resources)
+    if (kind === ":tag/cast" && typeof number === "number") numbers.add(number);
+  return [...numbers].sort((a, b) => a - b);
+}
+
+/** The dates on which all of them can come; nothing when none has any limit. */
+export function commonAvailability(resources: readonly Resource[]): readonly DateRange[] | undefined {
+  let common: readonly DateRange[] | undefined;
+  for (const { "available-dates": ranges } of resources)
+    if (ranges?.length) common = common ? commonRanges(common, ranges) : ranges;
+  return common;
+}
+
+export const isLocated = ({ "address-info": place }: Resource): boolean =>
+  typeof place?.latitude === "number" && typeof place.longitude === "number";
+
+export function travelMinutes(from: Resource | undefined, to: Resource | undefined): number {
+  if (from?.id === to?.id) return 0;
+  return (from && lookup(to?.["moving-time"], from.id)) ?? DEFAULT_TRAVEL_MINUTES;
+}
+
+export const uniqueIdOf = (tagId: string, name: string) => [tagId, name.trim().toLowerCase()] as const;
+
+/** The resource of a category that has this name, or had it when it was made. */
+export function resourceNamed(resources: readonly Resource[], tagId: string, name: string): Resource | undefined {
+  const [, wanted] = uniqueIdOf(tagId, name);
+  const ofCategory = resources.filter((resource) => resource["tag-id"] === tagId);
+  return (
+    ofCategory.find((resource) => resource.content?.t.trim().toLowerCase() === wanted) ??
+    ofCategory.find((resource) => resource["unique-id"]?.[1] === wanted)
+  );
+}
+
+/** Numbers are never given twice, also not after a deletion in the middle. */
+export const nextResourceNumber = (resources: readonly Resource[], tagId: string): number =>
+  resources.reduce((most, each) => (each["tag-id"] === tagId ? Math.max(most, each["int-id"] ?? 0) : most), 0) + 1;
+
+/** A resource that a published version names stays, or that version would lose it. */
+export const isFromBreakdown = (resource: Resource): boolean => !entries(resource.snapshots).next().done;
+
+export const crewDepartments = (state: HoldsDocument): readonly string[] => [
+  ...new Set(scheduleResources(state).flatMap((each) => (each["tag-kind"] === ":tag/crew" && each.department) || [])),
+];

@@ -1,0 +1,117 @@
+import { LINES_PER_PAGE, linesOfPageCount, pageCountOfLines } from "@model/document/screenplay/page-eighths";
+import type { ComplexityFactor, ComplexityScore, ScheduleSettings, Sheet, Strip } from "./types";
+
+export const DEFAULT_MINUTES_PER_PAGE = 120;
+export const DEFAULT_DAY_START = 480;
+export const DEFAULT_TRAVEL_MINUTES = 60;
+/** No duration, count or length that anybody types is larger. */
+export const LARGEST_VALUE = 100_000;
+
+type Shot = [sheet: Sheet | undefined, strip?: Strip];
+
+export const stripSetupMinutes = (...[sheet, strip]: Shot): number =>
+  strip?.["setup-time"] ?? sheet?.["setup-time"] ?? 0;
+
+export const stripShotCount = (...[sheet, strip]: Shot): number =>
+  strip?.shots ?? sheet?.shots ?? sheet?.["shot-list"]?.length ?? 0;
+
+export const stripLineCount = (...[sheet, strip]: Shot): number =>
+  strip?.["page-lines"] ?? sheet?.["page-lines"] ?? sheet?.["scene-line-count"] ?? 0;
+
+/** The duration that was typed for the strip or its sheet. */
+export const typedShootDuration = (...[sheet, strip]: Shot): number | undefined =>
+  strip?.["shoot-duration"] ?? sheet?.["shoot-duration"] ?? undefined;
+
+/** The sheet's score with a typed length in place of the scene's own. */
+export function complexityWithPages(...[sheet, strip]: Shot): ComplexityScore {
+  const score = sheet?.["complexity-score"] ?? {};
+  const lines = strip?.["page-lines"] ?? sheet?.["page-lines"] ?? undefined;
+  return lines === undefined ? score : { ...score, pages: lines > 0 ? pageCountOfLines(lines) : null };
+}
+
+export const sceneFlagLabels: Readonly<Record<ComplexityFactor, string>> = {
+  ext: "External scene",
+  night: "Night scene",
+  cast: "Large cast (5+ people)",
+  extra: "Background extras",
+  fx: "Special effects",
+  stunt: "Stunt work",
+};
+
+// Safe: the table has exactly these keys.
+const factors = Object.keys(sceneFlagLabels) as readonly ComplexityFactor[];
+
+const minutesPerPage = (settings: ScheduleSettings): number =>
+  settings["base-minutes-per-page"] ?? DEFAULT_MINUTES_PER_PAGE;
+
+/** To the nearest quarter of an hour. The settings are those in force on the board. */
+export function estimatedMinutes(settings: ScheduleSettings, score: ComplexityScore): number {
+  const difficulty = factors.reduce((sum, factor) => sum + (score[factor] ?? 0), 1);
+  return Math.round(((score.pages ?? 0) * minutesPerPage(settings) * difficulty) / 15) * 15;
+}
+
+/** What is typed for the strip or its sheet, else the estimate. */
+export const stripShootDuration = (settings: ScheduleSettings, ...shot: Shot): number =>
+  typedShootDuration(...shot) ?? estimatedMinutes(settings, complexityWithPages(...shot));
+
+/** Minutes as "08:00". */
+export const clockText = (minutes: number): string =>
+  [Math.floor(minutes / 60), minutes % 60].map((part) => String(part).padStart(2, "0")).join(":");
+
+export function estimatedTimeBreakdown(settings: ScheduleSettings, score: ComplexityScore) {
+  const baseMinutes = (score.pages ?? 0) * minutesPerPage(settings);
+  return {
+    "base-hours-rate": clockText(minutesPerPage(settings)),
+    "base-minutes": baseMinutes,
+    multipliers: factors.flatMap((factor) => {
+      const value = score[factor] ?? 0;
+      const description = sceneFlagLabels[factor];
+      return value > 0 ? [{ key: `:${factor}`, value, description, minutes: baseMinutes * value }] : [];
+    }),
+  };
+}
+
+const inRange = (value: number): number | undefined =>
+  value >= 0 && value <= LARGEST_VALUE ? value : undefined;
+
+/** Minutes from "90" or "1:30"; nothing for anything else. */
+export function parseDuration(value: unknown): number | undefined {
+  if (typeof value === "number") return inRange(Math.round(value));
+  const match = typeof value === "string" ? /^(?:(\d*):(?=\d\d?$))?(\d+)$/.exec(value.trim()) : null;
+  return match ? inRange(Number(match[1] ?? 0) * 60 + Number(match[2])) : undefined;
+}
+
+/** A number that isn't negative; nothing for anything else. */
+export function parseCount(value: unknown): number | undefined {
+  if (typeof value === "number") return inRange(value);
+  return typeof value === "string" && /^\d+(\.\d+)?$/.test(value.trim()) ? inRange(Number(value)) : undefined;
+}
+
+export type PageCount =
+  | { readonly status: ":clear" | ":invalid" }
+  | { readonly status: ":ok"; readonly "page-count": number; readonly "line-count": number };
+
+/** Reads "2", "1.5", "3/8" and "1 1/4". */
+export function parsePageCount(value: unknown): PageCount {
+  const text = String(value ?? "").trim();
+  const fraction = /^(?:(\d+)\s+)?(\d+)\/(\d+)$/.exec(text);
+  const pages = fraction
+    ? Number(fraction[1] ?? 0) + Number(fraction[2]) / Number(fraction[3])
+    : parseCount(text || "0");
+  if (pages === undefined || inRange(pages * LINES_PER_PAGE) === undefined) return { status: ":invalid" };
+  if (pages === 0) return { status: ":clear" };
+  return { status: ":ok", "page-count": pages, "line-count": linesOfPageCount(pages) };
+}
+
+export type TimeOfDayClass = ":night" | ":morning" | ":evening" | ":sunrise" | ":sunset" | ":day";
+
+const timeWords: readonly (readonly [RegExp, TimeOfDayClass])[] = [
+  [/night/i, ":night"],
+  [/morning/i, ":morning"],
+  [/evening/i, ":evening"],
+  [/sunrise|dawn/i, ":sunrise"],
+  [/sunset|sundown|golden hour|magic hour|dusk/i, ":sunset"],
+];
+
+export const timeOfDayClass = (text: string | null | undefined): TimeOfDayClass | undefined =>
+  text ? (timeWords.find(([words]) => words.test(text))?.[1] ?? ":day") : undefined;
