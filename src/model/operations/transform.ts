@@ -26,7 +26,12 @@ export const tfbase = (base: DocumentOperation, operation: DocumentOperation): O
   transformPair(base, operation)[0];
 
 /** No real pair needs more; a rule that answers with ever more operations must not hang the application. */
-const maximumSteps = 300;
+const maximumSteps = (...operations: Operations): number =>
+  // A long block falls into a piece for each of its ids when a co-writer has sorted them.
+  operations.reduce(
+    (steps, [kind, params]) => steps + (kind === ":paragraphs/move" ? 8 * params["paragraph-ids"].length : 0),
+    300,
+  );
 
 type Steps = { left: number };
 
@@ -43,7 +48,7 @@ function transformOne(
       after.push(remote);
       continue;
     }
-    const budget = steps ?? { left: maximumSteps };
+    const budget = steps ?? { left: maximumSteps(remote, operation) };
     let remotes: Operations = [remote];
     const next: DocumentOperation[] = [];
     for (const local of current) {

@@ -24,7 +24,8 @@ const isoOf = ({ year, month, day }: PlainDate): IsoDate =>
   `${padded(year, 4)}-${padded(month, 2)}-${padded(day, 2)}`;
 
 /** The day that it is on this device at that moment. */
-export const dateAt = (milliseconds: number): IsoDate => isoOf(fromAbsolute(milliseconds, getLocalTimeZone()));
+export const dateAt = (milliseconds: number): IsoDate =>
+  isoOf(fromAbsolute(milliseconds, getLocalTimeZone()));
 
 /** A date from its text, a control's value or a moment; nothing when there is no such day. */
 export function toIsoDate(value: IsoDate | PlainDate | Date | null | undefined): IsoDate | undefined {

@@ -2,7 +2,19 @@
 import { dict, entries, equal, lookup } from "@model/data";
 import { type HoldsDocument, type OrderPath, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import type { Board, Day, Entry, Resource, Row, ScheduleItem, ScheduleLists, ScheduleSettings, ScriptEntries, Sheet, Strip } from "./types";
+import type {
+  Board,
+  Day,
+  Entry,
+  Resource,
+  Row,
+  ScheduleItem,
+  ScheduleLists,
+  ScheduleSettings,
+  ScriptEntries,
+  Sheet,
+  Strip,
+} from "./types";
 
 type MaybeId = ParagraphId | null | undefined;
 type Ids = readonly ParagraphId[];
@@ -16,7 +28,12 @@ export const schedulePath = (list: `:${Exclude<keyof ScheduleLists, "default-vie
 
 export type BoardList = ":board-order" | ":inbox-order" | ":board-views" | ":dood-views" | ":calendar-views";
 
-export const boardPath = (boardId: ParagraphId, list: BoardList): OrderPath => [":document", ":paragraphs", boardId, list];
+export const boardPath = (boardId: ParagraphId, list: BoardList): OrderPath => [
+  ":document",
+  ":paragraphs",
+  boardId,
+  list,
+];
 
 /** Where the document keeps the settings that boards inherit. */
 export const settingsPath = [":format", ":schedule", ":settings"] as const;
@@ -45,7 +62,8 @@ export const groupById = readerOf(":schedule/group");
 
 export function rowById(state: HoldsDocument, id: MaybeId): Row | undefined {
   const item = scheduleItem(state, id);
-  const isRow = item?.kind === ":schedule/strip" || item?.kind === ":schedule/day" || item?.kind === ":schedule/banner";
+  const isRow =
+    item?.kind === ":schedule/strip" || item?.kind === ":schedule/day" || item?.kind === ":schedule/banner";
   return isRow ? item : undefined;
 }
 
@@ -81,14 +99,17 @@ export const mainBoard = (state: HoldsDocument): Board | undefined =>
 export const boardToShow = (state: HoldsDocument, wantedId: MaybeId): Board | undefined =>
   boardById(state, wantedId) ?? mainBoard(state) ?? scheduleBoards(state)[0];
 
-export const boardOrder = (state: HoldsDocument, boardId: MaybeId): Ids => boardById(state, boardId)?.["board-order"] ?? [];
-export const inboxOrder = (state: HoldsDocument, boardId: MaybeId): Ids => boardById(state, boardId)?.["inbox-order"] ?? [];
+export const boardOrder = (state: HoldsDocument, boardId: MaybeId): Ids =>
+  boardById(state, boardId)?.["board-order"] ?? [];
+export const inboxOrder = (state: HoldsDocument, boardId: MaybeId): Ids =>
+  boardById(state, boardId)?.["inbox-order"] ?? [];
 
 /** The inbox first; omitted strips too. */
 export const boardStrips = (state: HoldsDocument, boardId: MaybeId): readonly Strip[] =>
   itemsOf(state, [...inboxOrder(state, boardId), ...boardOrder(state, boardId)], stripById);
 
-export const boardStripIds = (state: HoldsDocument, boardId: MaybeId): Ids => idsOf(boardStrips(state, boardId));
+export const boardStripIds = (state: HoldsDocument, boardId: MaybeId): Ids =>
+  idsOf(boardStrips(state, boardId));
 
 /** A sheet comes once for each of its strips. */
 export const boardSheetIds = (state: HoldsDocument, boardId: MaybeId): Ids =>
@@ -136,7 +157,9 @@ export function placeOfRow(state: HoldsDocument, id: MaybeId): RowPlace | undefi
 
 /** The strips and banners of a day, omitted ones too. */
 export const dayStripIds = (state: HoldsDocument, dayId: MaybeId): Ids =>
-  boardDayGroups(state, placeOfRow(state, dayId)?.board.id).find((group) => group["day-id"] === dayId)?.["board-order"] ?? [];
+  boardDayGroups(state, placeOfRow(state, dayId)?.board.id).find((group) => group["day-id"] === dayId)?.[
+    "board-order"
+  ] ?? [];
 
 /** The strips that are shot on a day. */
 export const shotStrips = (state: HoldsDocument, dayId: MaybeId): readonly Strip[] =>
@@ -154,7 +177,10 @@ export const scheduleSettingKeys = [
 export const documentSettings = (state: HoldsDocument) => state.document?.format?.schedule?.settings ?? {};
 
 /** The document's settings with these laid over them; what is null or missing hides nothing. */
-export function settingsInForce(state: HoldsDocument, own: ScheduleSettings | null | undefined): ScheduleSettings {
+export function settingsInForce(
+  state: HoldsDocument,
+  own: ScheduleSettings | null | undefined,
+): ScheduleSettings {
   const inherited: ScheduleSettings = documentSettings(state);
   const pairs = scheduleSettingKeys.map((key) => [key, own?.[key] ?? inherited[key] ?? null] as const);
   return Object.fromEntries(pairs.filter(([, value]) => value !== null));
@@ -196,7 +222,11 @@ export const allEntries = (state: HoldsDocument): readonly Entry[] =>
 
 /** The sheets of all versions, and those made by hand. */
 export const everySheet = (state: HoldsDocument): readonly Sheet[] =>
-  itemsOf(state, [...allEntries(state).flatMap((entry) => entry.sheets ?? []), ...userSheetIds(state)], sheetById);
+  itemsOf(
+    state,
+    [...allEntries(state).flatMap((entry) => entry.sheets ?? []), ...userSheetIds(state)],
+    sheetById,
+  );
 
 /** The sheets of each script's latest version, and those made by hand. */
 export const allSheetIds = (state: HoldsDocument): Ids => [

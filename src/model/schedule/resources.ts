@@ -36,10 +36,13 @@ export function indexResources(all: readonly Resource[]): ResourceIndex {
   };
 }
 
-export const resourceIndexOf = (state: HoldsDocument): ResourceIndex => indexResources(scheduleResources(state));
+export const resourceIndexOf = (state: HoldsDocument): ResourceIndex =>
+  indexResources(scheduleResources(state));
 
-const known = ({ byId }: ResourceIndex, ids: ValueSet<ParagraphId> | null | undefined): readonly Resource[] =>
-  ids?.size ? Array.from(ids).flatMap((id) => byId.get(id) ?? []) : [];
+const known = (
+  { byId }: ResourceIndex,
+  ids: ValueSet<ParagraphId> | null | undefined,
+): readonly Resource[] => (ids?.size ? Array.from(ids).flatMap((id) => byId.get(id) ?? []) : []);
 
 type Linking = Sheet | Strip | Day;
 
@@ -79,7 +82,9 @@ export type Needs = {
 export const isSet = (resource: Resource): boolean => resource["tag-kind"] === ":tag/set";
 
 const chooseSet = (item: Sheet | Strip, sets: readonly Resource[], current: Resource | undefined) =>
-  sets.find(({ id }) => id === item["override-set-resource-id"]) ?? sets.find((set) => set === current) ?? sets[0];
+  sets.find(({ id }) => id === item["override-set-resource-id"]) ??
+  sets.find((set) => set === current) ??
+  sets[0];
 
 export function sheetNeeds(index: ResourceIndex, sheet: Sheet): Needs {
   const tagged = index.taggedIn(sheet);
@@ -93,7 +98,10 @@ export const noNeeds: Needs = { resources: [], sets: [], set: undefined };
 
 export function stripNeeds(index: ResourceIndex, strip: Strip, ofSheet: Needs): Needs {
   const own = ownResources(index, strip);
-  const sets = assignedTo(strip, own.length > 0 ? [...new Set([...ofSheet.sets, ...own.filter(isSet)])] : ofSheet.sets);
+  const sets = assignedTo(
+    strip,
+    own.length > 0 ? [...new Set([...ofSheet.sets, ...own.filter(isSet)])] : ofSheet.sets,
+  );
   return {
     resources: resourcesOfItem(index, strip, ofSheet.resources, own),
     sets,
@@ -102,7 +110,11 @@ export function stripNeeds(index: ResourceIndex, strip: Strip, ofSheet: Needs): 
 }
 
 /** What a sheet or strip needs as the document stands now; nothing is needed by anything else. */
-export function needsOf(state: HoldsDocument, id: ParagraphId | null | undefined, index = resourceIndexOf(state)): Needs {
+export function needsOf(
+  state: HoldsDocument,
+  id: ParagraphId | null | undefined,
+  index = resourceIndexOf(state),
+): Needs {
   const item = scheduleItem(state, id);
   if (item?.kind === ":schedule/sheet") return sheetNeeds(index, item);
   if (item?.kind !== ":schedule/strip") return noNeeds;
@@ -124,7 +136,10 @@ export type ResourceSources = {
   readonly all: IdSet;
 };
 
-export function sheetResources(state: HoldsDocument, sheet: Sheet): ResourceSources & { readonly snapshot: IdSet } {
+export function sheetResources(
+  state: HoldsDocument,
+  sheet: Sheet,
+): ResourceSources & { readonly snapshot: IdSet } {
   const index = resourceIndexOf(state);
   const [tagged, own] = [index.taggedIn(sheet), ownResources(index, sheet)];
   return {
@@ -179,7 +194,11 @@ export function travelMinutes(from: Resource | undefined, to: Resource | undefin
 export const uniqueIdOf = (tagId: string, name: string) => [tagId, name.trim().toLowerCase()] as const;
 
 /** The resource of a category that has this name, or had it when it was made. */
-export function resourceNamed(resources: readonly Resource[], tagId: string, name: string): Resource | undefined {
+export function resourceNamed(
+  resources: readonly Resource[],
+  tagId: string,
+  name: string,
+): Resource | undefined {
   const [, wanted] = uniqueIdOf(tagId, name);
   const ofCategory = resources.filter((resource) => resource["tag-id"] === tagId);
   return (
@@ -190,11 +209,16 @@ export function resourceNamed(resources: readonly Resource[], tagId: string, nam
 
 /** Numbers are never given twice, also not after a deletion in the middle. */
 export const nextResourceNumber = (resources: readonly Resource[], tagId: string): number =>
-  resources.reduce((most, each) => (each["tag-id"] === tagId ? Math.max(most, each["int-id"] ?? 0) : most), 0) + 1;
+  resources.reduce(
+    (most, each) => (each["tag-id"] === tagId ? Math.max(most, each["int-id"] ?? 0) : most),
+    0,
+  ) + 1;
 
 /** A resource that a published version names stays, or that version would lose it. */
 export const isFromBreakdown = (resource: Resource): boolean => !entries(resource.snapshots).next().done;
 
 export const crewDepartments = (state: HoldsDocument): readonly string[] => [
-  ...new Set(scheduleResources(state).flatMap((each) => (each["tag-kind"] === ":tag/crew" && each.department) || [])),
+  ...new Set(
+    scheduleResources(state).flatMap((each) => (each["tag-kind"] === ":tag/crew" && each.department) || []),
+  ),
 ];

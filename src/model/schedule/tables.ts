@@ -1,4 +1,14 @@
-import { type Dict, dict, equal, InvariantError, type Keyword, lookup, mapValues, merge, setOf, size } from "@model/data";
+import {
+  type Dict,
+  dict,
+  InvariantError,
+  type Keyword,
+  lookup,
+  mapValues,
+  merge,
+  setOf,
+  size,
+} from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import type { Field } from "@model/document/rich-text";
 import type { AvailabilityStatus, ViewSettings } from "./types";
@@ -69,14 +79,21 @@ const inPrint = dict<Keyword, ColumnSpec>([
 ]);
 
 export const stripPrintColumnSpecs: ColumnSpecs = merge(
-  mapValues(stripColumnSpecs, (spec, key) => ({ ...spec, width: (spec.width ?? 0) / 16, ...lookup(inPrint, key) })),
+  mapValues(stripColumnSpecs, (spec, key) => ({
+    ...spec,
+    width: (spec.width ?? 0) / 16,
+    ...lookup(inPrint, key),
+  })),
   dict<Keyword, ColumnSpec>([[":set-synopsis", column("Set/Synopsis", 16)]]),
 );
 
 export const resourceColumnSpecs: ColumnSpecs = dict<Keyword, ColumnSpec>([
   [":content", column("Description", 360, ":rt", { "hide-header?": true })],
   [":strips", { header: "Strips" }],
-  [":availability-status", column("Status", 90, ":enum", { "edit-values": [":unknown", ":tentative", ":confirmed"] })],
+  [
+    ":availability-status",
+    column("Status", 90, ":enum", { "edit-values": [":unknown", ":tentative", ":confirmed"] }),
+  ],
   [":days-available", column("Days Available", 120)],
   [":work-days", column("Work", 60, ":number")],
   [":held-days", column("Held", 60, ":number")],
@@ -97,7 +114,9 @@ export const dayRowFields = dict<Field, ColumnSpec>([
 /** Which of a day's values stands in a column of the board. */
 export const dayRowColumns = dict<Keyword, Keyword>([
   [":set", ":length"],
-  ...([":shoot-duration", ":shots", ":pages", ":synopsis", ":screen-time"] as const).map((key) => [key, key] as const),
+  ...([":shoot-duration", ":shots", ":pages", ":synopsis", ":screen-time"] as const).map(
+    (key) => [key, key] as const,
+  ),
 ]);
 
 export const bannerRowFields = dict<Field, ColumnSpec>([
@@ -127,13 +146,25 @@ export const sheetColumnHeader = (key: Keyword) => lookup(sheetColumnSpecs, key)
 export const resourceColumnHeader = (key: Keyword) => lookup(resourceColumnSpecs, key)?.header;
 
 /** The specs of a view's columns stay out of it: they hold functions, and a view gets stored. */
-const viewOf = (order: readonly Keyword[], hidden: readonly Keyword[], pinned: readonly Keyword[] = []): ViewSettings => ({
+const viewOf = (
+  order: readonly Keyword[],
+  hidden: readonly Keyword[],
+  pinned: readonly Keyword[] = [],
+): ViewSettings => ({
   "col-order": order,
   "active-cols": setOf(order).without(hidden),
   "pinned-cols": setOf(pinned),
 });
 
-const sceneColumns: readonly Keyword[] = [":ie", ":set", ":time", ":script-day", ":shoot-duration", ":estimated-time", ":pages"];
+const sceneColumns: readonly Keyword[] = [
+  ":ie",
+  ":set",
+  ":time",
+  ":script-day",
+  ":shoot-duration",
+  ":estimated-time",
+  ":pages",
+];
 
 export const defaultBoardView = viewOf(
   [":episode-number", ":strip-number", ...sceneColumns, ":screen-time", ":shots", ":cast", ":synopsis"],

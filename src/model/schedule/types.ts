@@ -175,6 +175,8 @@ export type Sheet = Item<
       "scene-number": NumberRecord;
       "scene-heading": string;
       synopsis: string;
+      /** What the breakdown said; a `script-day` that differs from it was typed. */
+      "published-script-day": string;
       "scene-parts": Partial<SceneParts>;
       "scene-line-count": number;
       "complexity-score": ComplexityScore;
@@ -213,6 +215,8 @@ export type AddressInfo = Fields<{
 export type ResourceBreakdown = {
   readonly "scene-ids": ValueSet<ParagraphId>;
   readonly "tagging-ids"?: readonly ParagraphId[];
+  /** Its name in that version. */
+  readonly title?: string;
 };
 
 export type Resource = Item<
@@ -272,6 +276,13 @@ export type ScheduleFormat = Fields<{
 }>;
 
 declare module "@model/document/paragraph" {
+  interface Paragraph {
+    readonly "board-order"?: Ids;
+    readonly "inbox-order"?: Ids;
+    readonly "board-views"?: Ids;
+    readonly "dood-views"?: Ids;
+    readonly "calendar-views"?: Ids;
+  }
   interface Document {
     /** Only a schedule has it. */
     readonly schedule?: ScheduleLists;

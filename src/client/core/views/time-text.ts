@@ -5,7 +5,14 @@ import {
   getLocalTimeZone,
   today,
 } from "@internationalized/date";
-import { formatDateLong, formatDateMdy, monthNames, monthShortNames, type PlainDate, relativeTimeUnits } from "@model/document/dates";
+import {
+  formatDateLong,
+  formatDateMdy,
+  monthNames,
+  monthShortNames,
+  type PlainDate,
+  relativeTimeUnits,
+} from "@model/document/dates";
 import { zeroPad } from "./numbers";
 
 export { formatDateLong, formatDateMdy, monthNames, monthShortNames, type PlainDate };

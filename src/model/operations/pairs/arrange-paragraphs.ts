@@ -33,12 +33,26 @@ const isMove = (change: Rearrangement): change is Move => Boolean(change.from &&
 
 const samePlace = (a: Place, b: Place): boolean => a.after === b.after && samePath(a.path, b.path);
 
+/** A schedule's days and banners never follow a strip off the board, whether they are new or on the move. */
+function isBoundToOrder([kind, params]: ArrangingOperation): boolean {
+  if (kind === ":paragraphs/move") return params["to-path"]?.at(-1) === ":board-order";
+  return params.paragraphs.some((each) => each.kind === ":schedule/day" || each.kind === ":schedule/banner");
+}
+
+type Change = Rearrangement & { readonly isBound: boolean };
+
+const changeOf = (operation: ArrangingOperation): Change => ({
+  ...rearrangementOf(operation),
+  isBound: isBoundToOrder(operation),
+});
+
 /** How the paragraphs stand once both operations have taken place, `a` first. */
-function arrangementAfter(before: KnownOrders, a: Rearrangement, b: Rearrangement): KnownOrders {
+function arrangementAfter(before: KnownOrders, a: Change, b: Change): KnownOrders {
   const orders = before.after(a);
   if (isMove(b)) {
-    if (isMove(a)) return moveAfterMove(orders, a, b);
-    return a.to ? moveAfterInsertion(orders, a.ids, a.to, b) : moveAfterRemoval(orders, a, b);
+    const staysBehind = a.isBound && !samePath(b.from.path, b.to.path);
+    if (isMove(a)) return moveAfterMove(orders, a, b, staysBehind);
+    return a.to ? moveAfterInsertion(orders, a.ids, a.to, b, staysBehind) : moveAfterRemoval(orders, a, b);
   }
   if (!b.to) return orders.without(b.ids);
   const ids = b.ids.filter((id) => !orders.pathOf(id));
@@ -47,7 +61,7 @@ function arrangementAfter(before: KnownOrders, a: Rearrangement, b: Rearrangemen
   const { path, after } = b.to;
   if (orders.has(path, after)) return orders.withAfter(b.to, ids);
   // The new paragraphs follow the one they were put after, or stay where it was removed.
-  const newPath = orders.pathOf(after!);
+  const newPath = b.isBound ? undefined : orders.pathOf(after!);
   return newPath
     ? orders.withAfter({ path: newPath, after }, ids)
     : orders.withAfter({ path, after: before.before(path, after!, (id) => orders.has(path, id)) }, ids);
@@ -79,10 +93,11 @@ function moveAfterInsertion(
   inserted: readonly ParagraphId[],
   at: Place,
   { ids, from, to }: Move,
+  staysBehind: boolean,
 ): KnownOrders {
   if (samePlace(at, to)) return moveTo(orders, ids, { path: to.path, after: inserted.at(-1) ?? to.after });
   // What was put inside the moved block travels with it.
-  const isInside = at.after !== null && samePath(at.path, from.path);
+  const isInside = !staysBehind && at.after !== null && samePath(at.path, from.path);
   return moveTo(orders, isInside ? insertedAfter(ids, at.after!, inserted) : ids, to);
 }
 
@@ -96,7 +111,7 @@ function moveAfterRemoval(orders: KnownOrders, removal: Rearrangement, { ids, fr
 }
 
 /** Two moves: what only one side moved goes where it wanted; of what both moved, the larger or later block wins. */
-function moveAfterMove(orders: KnownOrders, a: Move, b: Move): KnownOrders {
+function moveAfterMove(orders: KnownOrders, a: Move, b: Move, staysBehind: boolean): KnownOrders {
   const [movedByA, movedByB] = [new Set(a.ids), new Set(b.ids)];
   const sharedCount = a.ids.filter((id) => movedByB.has(id)).length;
   const isSameSet = sharedCount === a.ids.length && sharedCount === b.ids.length;
@@ -109,7 +124,13 @@ function moveAfterMove(orders: KnownOrders, a: Move, b: Move): KnownOrders {
   const to = isTargetMoved && !isTargetNear ? a.from : b.to;
 
   const into = a.to.after;
-  if (into !== null && movedByB.has(into) && into !== b.ids.at(-1) && samePath(a.to.path, b.from.path)) {
+  if (
+    !staysBehind &&
+    into !== null &&
+    movedByB.has(into) &&
+    into !== b.ids.at(-1) &&
+    samePath(a.to.path, b.from.path)
+  ) {
     const own = b.ids.filter((id) => !movedByA.has(id));
     return moveTo(orders, insertedAfter(own, into, a.ids), isTargetMoved ? a.from : b.to);
   }
@@ -183,7 +204,7 @@ export type TransformedPair = readonly [
 
 /** Two operations that add, remove or move paragraphs, each as it applies after the other; `a` came first. */
 export function transformArrangements(a: ArrangingOperation, b: ArrangingOperation): TransformedPair {
-  const [changeA, changeB] = [rearrangementOf(a), rearrangementOf(b)];
+  const [changeA, changeB] = [changeOf(a), changeOf(b)];
   if (areApart(changeA, changeB)) return [[a], [b]];
   const before = KnownOrders.before(changeA, changeB);
   const goal = arrangementAfter(before, changeA, changeB);

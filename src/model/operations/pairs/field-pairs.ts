@@ -1,4 +1,16 @@
-import { dict, entries, equal, getIn, lookup, type Path, put, removeIn, setIn } from "@model/data";
+import {
+  dict,
+  entries,
+  equal,
+  getIn,
+  lookup,
+  type Path,
+  put,
+  removeIn,
+  setIn,
+  setOf,
+  ValueSet,
+} from "@model/data";
 import { fieldPath } from "@model/document/paragraph-text";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
 import { inverse } from "../inverse";
@@ -56,8 +68,61 @@ export const withoutField = (fields: FieldsOperation, field: Field): readonly Fi
     writesOf(fields).filter(({ path }) => !isPrefix(fieldPath(field), path)),
   );
 
-/** The later operation wins each place that both write; its old values become those that the first one set. */
+/** The members of a set, where nothing is an empty one; undefined for any other value. */
+const membersOf = (value: unknown): ValueSet<unknown> | undefined =>
+  value instanceof ValueSet ? value : value === null || value === undefined ? setOf() : undefined;
+
+const valueLeftBy = ({ value, isRemoval }: Write): unknown => (isRemoval ? null : value);
+
+type JoinedSet = {
+  readonly field: Field;
+  readonly first: unknown;
+  readonly later: unknown;
+  readonly joined: ValueSet<unknown>;
+};
+
+/** The sets that both write and of which the later value would lose a change of the first. */
+function joinedSets(a: FieldsOperation, b: FieldsOperation): readonly JoinedSet[] {
+  const writesA = writesOf(a);
+  return writesOf(b).flatMap((write) => {
+    const other = writesA.find(({ path }) => equal(path, write.path));
+    if (!other || !b[1].from) return [];
+    const field = fieldOf(write.path);
+    const [first, later] = [valueLeftBy(other), valueLeftBy(write)];
+    const [theirs, now, old] = [first, later, lookup(b[1].from, field)].map(membersOf);
+    if (!theirs || !now || !old) return [];
+    const joined = theirs.without(old.without(now)).with(now.without(old));
+    return equal(joined, now) ? [] : [{ field, first, later, joined }];
+  });
+}
+
+/** Where both write a set, each one's additions and removals stand. Every other place goes to the later one. */
 export function fieldsAndFields(a: FieldsOperation, b: FieldsOperation): TransformedPair {
+  const sets = joinedSets(a, b);
+  if (sets.length === 0) return laterWins(a, b);
+  const withoutSets = (operation: FieldsOperation): readonly FieldsOperation[] =>
+    sets.reduce(
+      (rest: readonly FieldsOperation[], { field }) => rest.flatMap((each) => withoutField(each, field)),
+      [operation],
+    );
+  const joining = ([, { unset: _, ...params }]: FieldsOperation, old: "first" | "later"): FieldsOperation => [
+    ":set-fields",
+    {
+      ...params,
+      from: dict(sets.map((set) => [set.field, set[old] ?? null])),
+      to: dict(sets.map((set) => [set.field, set.joined])),
+    },
+  ];
+  const [restA, restB] = [withoutSets(a), withoutSets(b)];
+  const [othersA, othersB] = restA[0] && restB[0] ? laterWins(restA[0], restB[0]) : [restA, restB];
+  return [
+    [...othersA, joining(a, "later")],
+    [...othersB, joining(b, "first")],
+  ];
+}
+
+/** The later operation wins each place that both write; its old values become those that the first one set. */
+function laterWins(a: FieldsOperation, b: FieldsOperation): TransformedPair {
   const [writesA, writesB] = [writesOf(a), writesOf(b)];
   const meets = (x: Write, y: Write) => isPrefix(x.path, y.path) || isPrefix(y.path, x.path);
   if (!writesA.some((x) => writesB.some((y) => meets(x, y)))) return [[a], [b]];

@@ -3,15 +3,39 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { isInRanges, shootingDates, weekdayOf } from "../dates";
 import { idsOf, plainLabel } from "../document";
-import { castNumbers, commonAvailability, isLocated, type Needs, noNeeds, ownResources, type ResourceIndex, resourcesOfItem, stripNeeds, travelMinutes } from "../resources";
+import {
+  castNumbers,
+  commonAvailability,
+  isLocated,
+  type Needs,
+  noNeeds,
+  ownResources,
+  type ResourceIndex,
+  resourcesOfItem,
+  stripNeeds,
+  travelMinutes,
+} from "../resources";
 import type { Banner, Board, Day, IsoDate, Resource, ScheduleSettings, Sheet, Strip } from "../types";
-import { complexityWithPages, DEFAULT_DAY_START, estimatedMinutes, stripLineCount, stripSetupMinutes, stripShotCount, typedShootDuration } from "../values";
+import {
+  complexityWithPages,
+  DEFAULT_DAY_START,
+  estimatedMinutes,
+  stripLineCount,
+  stripSetupMinutes,
+  stripShotCount,
+  typedShootDuration,
+} from "../values";
 import type { BoardSummary, Derived, DerivedBoard, DerivedDay, DerivedStrip, ResourceUse } from "./result";
 
 /** A sheet with what holds for it on every board. */
 export type KnownSheet = { readonly sheet: Sheet; readonly index: number; readonly needs: Needs };
 
-export type StripInput = { readonly kind: "strip"; readonly strip: Strip; readonly known: KnownSheet | undefined; readonly depth: number };
+export type StripInput = {
+  readonly kind: "strip";
+  readonly strip: Strip;
+  readonly known: KnownSheet | undefined;
+  readonly depth: number;
+};
 
 export type BoardInput = {
   readonly board: Board;

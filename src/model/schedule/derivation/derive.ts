@@ -1,10 +1,27 @@
 import { type Dict, dict, entries, equal, lookup, putAll, remove } from "@model/data";
 import type { Document, HoldsDocument } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { allEntries, boardSettings, itemsOf, rowById, scheduleBoards, scheduleResources, sheetById, splitDepth, stripById, userSheetIds } from "../document";
+import {
+  allEntries,
+  boardSettings,
+  itemsOf,
+  rowById,
+  scheduleBoards,
+  scheduleResources,
+  sheetById,
+  splitDepth,
+  stripById,
+  userSheetIds,
+} from "../document";
 import { indexResources, type ResourceIndex, sheetNeeds } from "../resources";
 import type { Banner, Board, Strip } from "../types";
-import { type BoardInput, type BoardResult, boardDerivation, type KnownSheet, type StripInput } from "./board";
+import {
+  type BoardInput,
+  type BoardResult,
+  boardDerivation,
+  type KnownSheet,
+  type StripInput,
+} from "./board";
 import { emptyScheduleAnalysis, type ScheduleAnalysis } from "./result";
 import { sheetDerivation } from "./sheet";
 
@@ -18,7 +35,10 @@ export type ScheduleChanges = { readonly [Name in keyof Tables]?: WithGone<Table
 
 export const analysisTables = ["paragraphs", "scenes", "tags", "boards", "dates", "resources"] as const;
 
-function withChanges<Key, Value>(table: Dict<Key, Value>, changes: Dict<Key, Value | null> | undefined): Dict<Key, Value> {
+function withChanges<Key, Value>(
+  table: Dict<Key, Value>,
+  changes: Dict<Key, Value | null> | undefined,
+): Dict<Key, Value> {
   if (!changes) return table;
   const [kept, gone]: [[Key, Value][], Key[]] = [[], []];
   for (const [key, value] of entries(changes)) {
@@ -28,7 +48,10 @@ function withChanges<Key, Value>(table: Dict<Key, Value>, changes: Dict<Key, Val
   return gone.reduce((left, key) => remove(left, key), putAll(table, kept));
 }
 
-export const mergeScheduleChanges = (before: ScheduleAnalysis, changes: ScheduleChanges): ScheduleAnalysis => ({
+export const mergeScheduleChanges = (
+  before: ScheduleAnalysis,
+  changes: ScheduleChanges,
+): ScheduleAnalysis => ({
   "sheet-ids": changes["sheet-ids"] ?? before["sheet-ids"],
   paragraphs: withChanges(before.paragraphs, changes.paragraphs),
   scenes: withChanges(before.scenes, changes.scenes),
@@ -52,14 +75,19 @@ class Differences<Key, Value> {
     for (const [own, value] of now) this.set(keyOf(own), value);
   }
   replaceAll(now: ReadonlyMap<Key, Value>): void {
-    this.replace(Array.from(entries(this.before), ([key]) => key), now, (key) => key);
+    this.replace(
+      Array.from(entries(this.before), ([key]) => key),
+      now,
+      (key) => key,
+    );
   }
   get changes(): Dict<Key, Value | null> | undefined {
     return this.found.length > 0 ? dict(this.found) : undefined;
   }
 }
 
-const isSameList = <T>(a: readonly T[], b: readonly T[]) => a.length === b.length && a.every((item, k) => item === b[k]);
+const isSameList = <T>(a: readonly T[], b: readonly T[]) =>
+  a.length === b.length && a.every((item, k) => item === b[k]);
 
 type Sheets = ReadonlyMap<ParagraphId, KnownSheet>;
 
@@ -75,7 +103,12 @@ function indexSheets(state: HoldsDocument, resources: ResourceIndex, before: She
   return before && isSameList([...before.values()], [...sheets.values()]) ? before : sheets;
 }
 
-function boardInput(state: HoldsDocument, board: Board, resources: ResourceIndex, sheets: Sheets): BoardInput {
+function boardInput(
+  state: HoldsDocument,
+  board: Board,
+  resources: ResourceIndex,
+  sheets: Sheets,
+): BoardInput {
   const inputOf = (strip: Strip): StripInput => ({
     kind: "strip",
     strip,
@@ -104,7 +137,8 @@ function tagsOf({ all }: ResourceIndex) {
 
 function scenesOf(sheets: Sheets) {
   const scenes = new Map<ParagraphId, { "sheet-id": ParagraphId }>();
-  for (const [id, { sheet }] of sheets) if (sheet["scene-id"]) scenes.set(sheet["scene-id"], { "sheet-id": id });
+  for (const [id, { sheet }] of sheets)
+    if (sheet["scene-id"]) scenes.set(sheet["scene-id"], { "sheet-id": id });
   return scenes;
 }
 
@@ -161,7 +195,10 @@ export class ScheduleDerivation {
       const input = boardInput(state, board, resources, sheets);
       const grounds = [document?.format, ...groundsOf(input)];
       const known = last?.boards.get(board.id);
-      boards.set(board.id, known && isSameList(known.grounds, grounds) ? known : { ...boardDerivation(input), grounds });
+      boards.set(
+        board.id,
+        known && isSameList(known.grounds, grounds) ? known : { ...boardDerivation(input), grounds },
+      );
     }
     return { document, resources, sheets, boards };
   }
@@ -180,7 +217,8 @@ export class ScheduleDerivation {
       uses.replace(old?.resources.keys() ?? [], now?.resources ?? new Map(), (key) => [id, key] as const);
       summaries.set(id, now?.summary);
       dates.set(id, now && dict(now.dates));
-      for (const each of [old, now]) for (const sheetId of each?.sheets.keys() ?? []) staleSheets.add(sheetId);
+      for (const each of [old, now])
+        for (const sheetId of each?.sheets.keys() ?? []) staleSheets.add(sheetId);
     }
 
     const scenes = new Differences(result.scenes);

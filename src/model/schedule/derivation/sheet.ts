@@ -4,7 +4,9 @@ import { commonAvailability } from "../resources";
 import { type BoardResult, type KnownSheet, needsFields, type SheetUse } from "./board";
 import type { DerivedSheet } from "./result";
 
-function grouped(pairs: readonly (readonly [ParagraphId, ParagraphId])[]): readonly [ParagraphId, ParagraphId[]][] {
+function grouped(
+  pairs: readonly (readonly [ParagraphId, ParagraphId])[],
+): readonly [ParagraphId, ParagraphId[]][] {
   const groups = new Map<ParagraphId, Set<ParagraphId>>();
   for (const [key, id] of pairs) groups.set(key, (groups.get(key) ?? new Set<ParagraphId>()).add(id));
   return Array.from(groups, ([key, ids]) => [key, [...ids]]);
@@ -14,7 +16,9 @@ function stripOnlyResources({ needs }: KnownSheet, uses: readonly SheetUse[]) {
   const pairs = uses
     .filter((use) => use.needs.resources !== needs.resources)
     .flatMap((use) =>
-      use.needs.resources.filter((each) => !needs.resources.includes(each)).map(({ id }) => [id, use["strip-id"]] as const),
+      use.needs.resources
+        .filter((each) => !needs.resources.includes(each))
+        .map(({ id }) => [id, use["strip-id"]] as const),
     );
   return pairs.length > 0 ? dict(grouped(pairs)) : undefined;
 }
@@ -26,7 +30,10 @@ function unavailableDays(uses: readonly SheetUse[]) {
 }
 
 /** A sheet with what all boards make of it. */
-export function sheetDerivation(known: KnownSheet, boards: ReadonlyMap<ParagraphId, BoardResult>): DerivedSheet {
+export function sheetDerivation(
+  known: KnownSheet,
+  boards: ReadonlyMap<ParagraphId, BoardResult>,
+): DerivedSheet {
   const boardIds: ParagraphId[] = [];
   const uses: SheetUse[] = [];
   for (const [id, board] of boards) {

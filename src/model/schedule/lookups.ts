@@ -1,0 +1,120 @@
+// What the papers that are made from a schedule ask of it: call sheets, sides, shot lists, filters.
+import { entries, lookup, type ValueSet } from "@model/data";
+import { formatDateLong } from "@model/document/dates";
+import type { HoldsDocument, Paragraph } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+import type { ProductionTag, TagId } from "@model/production/types";
+import { calendarDateOf, weekdayNames, weekdayOf } from "./dates";
+import type { Derived, ScheduleAnalysis } from "./derivation/result";
+import { dayById, documentSettings, itemsOf, scheduleItem, sheetById, shotStrips } from "./document";
+import type { Day, DayNotice, KeyContact, Sheet } from "./types";
+
+type MaybeId = ParagraphId | null | undefined;
+
+export const sceneNumberText = (sheet: Sheet | undefined): string =>
+  sheet?.["scene-number"] ? formatSceneNumber(sheet["scene-number"]) : "";
+
+export const sheetSceneNumberLabel = (sheet: Sheet): string =>
+  sceneNumberText(sheet) || (sheet["manually-created?"] ? "Manual" : "–");
+
+/** The number of a script's scene at this position, from 0, of a list. */
+export function sceneNumberLabel(scene: Paragraph, position: number, isAnyNumbered: boolean): string {
+  const number = scene["scene-number"] ?? scene["temp-scene-number"];
+  return number ? formatSceneNumber(number) : isAnyNumbered ? "?" : String(position + 1);
+}
+
+/** "[12]", or "[2 - 12]" with the episode. */
+export function stripNumberLabel(
+  item: { readonly "strip-number"?: string | null; readonly "episode-number"?: number | null },
+  withEpisode: boolean,
+): string {
+  const episode = withEpisode ? item["episode-number"] : undefined;
+  return `[${typeof episode === "number" ? `${episode} - ` : ""}${item["strip-number"] ?? ""}]`;
+}
+
+/** The sheet that a row of a table stands for. */
+export function sheetOfRow(state: HoldsDocument, id: MaybeId): Sheet | undefined {
+  const item = scheduleItem(state, id);
+  return sheetById(state, item?.kind === ":schedule/strip" ? item["sheet-id"] : id);
+}
+
+/** The chosen resources under their categories, both in the order shown. */
+export function tagFilterGroups(
+  tags: readonly ProductionTag[],
+  byTag: ScheduleAnalysis["tags"] | undefined,
+  selected: ValueSet<ParagraphId>,
+): readonly (readonly [TagId, readonly ParagraphId[]])[] {
+  return tags
+    .filter((tag) => !tag["disabled?"])
+    .map(
+      ({ id }) =>
+        [id, (lookup(byTag, id)?.["resource-ids"] ?? []).filter((each) => selected.has(each))] as const,
+    )
+    .filter(([, ids]) => ids.length > 0);
+}
+
+export const tagFilterResourceIds = (...args: Parameters<typeof tagFilterGroups>): readonly ParagraphId[] =>
+  tagFilterGroups(...args).flatMap(([, ids]) => ids);
+
+/** "Day 3 of 12 - Monday, March 15, 2027" */
+export function dayHeading({ "day-label": label = "", date }: Derived): string {
+  return date
+    ? `${label} - ${weekdayNames[weekdayOf(date) - 1]}, ${formatDateLong(calendarDateOf(date))}`
+    : label;
+}
+
+/** The day's own title, else its number. */
+export const dayLabelText = (day: Day | undefined, index: number): string =>
+  day?.label?.t.trim() || day?.content?.t.trim() || `Day ${index + 1}`;
+
+const daySheets = (state: HoldsDocument, dayId: MaybeId): readonly Sheet[] =>
+  itemsOf(
+    state,
+    shotStrips(state, dayId).flatMap((strip) => strip["sheet-id"] ?? []),
+    sheetById,
+  );
+
+export type SceneRef = {
+  readonly "scene-id": ParagraphId;
+  readonly "snapshot-id": string;
+  readonly "script-id": string;
+};
+
+/** One for each strip that is shot on the day and comes from a script. */
+export const daySceneRefs = (state: HoldsDocument, dayId: MaybeId): readonly SceneRef[] =>
+  daySheets(state, dayId).flatMap(({ "scene-id": scene, "snapshot-id": snapshot, "script-id": script }) =>
+    scene && snapshot && script ? [{ "scene-id": scene, "snapshot-id": snapshot, "script-id": script }] : [],
+  );
+
+export const daySheetIds = (state: HoldsDocument, dayId: MaybeId): readonly ParagraphId[] => [
+  ...new Set(daySheets(state, dayId).map(({ id }) => id)),
+];
+
+export const dayDepartmentNotes = (state: HoldsDocument, dayId: MaybeId) =>
+  Array.from(entries(dayById(state, dayId)?.["department-notes"])).flatMap(([name, note]) =>
+    note ? [{ name, note }] : [],
+  );
+
+export const dayNotice = (state: HoldsDocument, dayId: MaybeId): DayNotice =>
+  dayById(state, dayId)?.notice ?? {};
+
+export const daySettingOrDefault = (state: HoldsDocument, dayId: MaybeId): unknown =>
+  dayById(state, dayId)?.["day-setting"] ?? documentSettings(state)["day-setting"];
+
+export const dayKeyContacts = (state: HoldsDocument, dayId: MaybeId): readonly KeyContact[] =>
+  dayById(state, dayId)?.["key-contacts"] ?? state.document?.format?.schedule?.["key-contacts"] ?? [];
+
+export const nextShootDay = (dayIds: readonly ParagraphId[], position: number): ParagraphId | undefined =>
+  dayIds[position + 1];
+
+/** The last day when this one isn't among them. */
+export function previousShootDay(
+  dayIds: readonly ParagraphId[],
+  dayId: ParagraphId,
+): ParagraphId | undefined {
+  const position = dayIds.indexOf(dayId);
+  return position < 0 ? dayIds.at(-1) : dayIds[position - 1];
+}
+
+export const dashIfBlank = (text: string | null | undefined): string => text || "-";

@@ -1,0 +1,172 @@
+// Typed values become stored ones here, so that nothing of a wrong shape is ever sent.
+import { lookup, setOf } from "@model/data";
+import type { HoldsDocument } from "@model/document/paragraph";
+import { fieldPath } from "@model/document/paragraph-text";
+import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
+import { toIsoDate } from "../dates";
+import { boardById, scheduleItem, settingsPath, sheetById, stripById } from "../document";
+import { needsOf, travelMinutes } from "../resources";
+import type { IsoDate, ScheduleItem, SettingKey } from "../types";
+import {
+  DEFAULT_TRAVEL_MINUTES,
+  parseCount,
+  parseDuration,
+  parsePageCount,
+  stripSetupMinutes,
+} from "../values";
+import { keyPath, type Ops, setDocumentPathsOps, setFieldsOps, setPathsOps } from "./basics";
+import { movingTimeOps } from "./resource-links";
+import { previousStrip } from "./rows";
+
+/** What a typed text should have been. */
+export type Expected = "duration" | "number" | "pages" | "date";
+
+export type Edit = { readonly ops: Ops } | { readonly expected: Expected };
+
+type Format = Expected | "text" | "rich-text" | "whole-number";
+
+const formatsOf = (format: Format, names: string) =>
+  names.split(" ").map((name) => [`:${name}`, format] as const);
+
+/** By the last key of the field. */
+const formats = new Map<string, Format>([
+  ...formatsOf("duration", "setup-time shoot-duration travel-time start length crew-call sunrise sunset"),
+  ...formatsOf("duration", "day-start day-length base-minutes-per-page"),
+  ...formatsOf("number", "screen-time"),
+  ...formatsOf("whole-number", "shots quantity"),
+  ...formatsOf("pages", "pages"),
+  ...formatsOf("date", "shooting-date"),
+  ...formatsOf(
+    "text",
+    "time ie script-day strip-number scene-synopsis scene-heading synopsis note high low conditions",
+  ),
+  ...formatsOf("text", "address role department contact-id call-sheet-template-id availability-status"),
+  ...formatsOf("rich-text", "content label notes description call-at pickup-at hmw-at blk-rhs-at remarks"),
+]);
+
+type Reading = { readonly value: unknown } | { readonly expected: Expected };
+
+const orExpected = (value: unknown, expected: Expected): Reading =>
+  value === undefined ? { expected } : { value };
+
+/** Nothing typed gives undefined, which takes the value away. */
+function read(format: Format, typed: unknown): Reading {
+  if (format === "rich-text") return { value: isRichText(typed) ? typed : { t: String(typed ?? "") } };
+  if (typed === null || typed === undefined || typed === "") return { value: undefined };
+  switch (format) {
+    case "text":
+      return { value: String(typed) };
+    case "duration":
+      return orExpected(parseDuration(typed), format);
+    case "number":
+      return orExpected(parseCount(typed), format);
+    case "whole-number":
+      return orExpected(Number.isInteger(parseCount(typed)) ? parseCount(typed) : undefined, "number");
+    case "date":
+      // Safe: what is no date gives none.
+      return orExpected(toIsoDate(typed as IsoDate), format);
+    case "pages": {
+      const count = parsePageCount(typed);
+      return count.status === ":invalid"
+        ? { expected: format }
+        : { value: count.status === ":ok" ? count["line-count"] : undefined };
+    }
+  }
+}
+
+/** The sets between which the company moves to reach a strip. */
+export function travelSets(state: HoldsDocument, stripId: ParagraphId) {
+  const [left, reached] = [previousStrip(state, stripId)?.id, stripId].map((id) => needsOf(state, id).set);
+  return left && reached ? { left, reached } : undefined;
+}
+
+/** The first value typed on a strip in these fields becomes its sheet's too. */
+const seededFields: readonly unknown[] = [
+  ":setup-time",
+  ":time",
+  ":screen-time",
+  ":shots",
+  ":ie",
+  ":shoot-duration",
+];
+
+function seedOps(state: HoldsDocument, item: ScheduleItem, field: Field, value: unknown): Ops {
+  const sheet =
+    item.kind === ":schedule/strip" && seededFields.includes(field)
+      ? sheetById(state, item["sheet-id"])
+      : undefined;
+  // Safe: the list above names fields of a sheet.
+  const own = lookup(sheet, field as ":shots") ?? undefined;
+  return own === undefined ? setPathsOps(sheet, [[field, value]]) : [];
+}
+
+/** Stores what was typed into a cell of any item. A column that holds no value of its own writes nothing. */
+export function editField(state: HoldsDocument, id: ParagraphId, column: Field, typed: unknown): Edit {
+  const item = scheduleItem(state, id);
+  const path = fieldPath(column);
+  // A call sheet's cells name the text inside a field.
+  const keys =
+    path.length === 2 && path[1] === ":t" && formats.get(path[0]!) === "rich-text" ? path.slice(0, 1) : path;
+  const format = keys[0] === ":department-notes" && keys.length === 2 ? "text" : formats.get(keys.at(-1)!);
+  if (!item || !format) return { ops: [] };
+  const reading = read(format, typed);
+  if ("expected" in reading) return reading;
+  const { value } = reading;
+  const field = keys.length === 1 ? keys[0]! : keys;
+  if (field === ":travel-time") {
+    const sets = travelSets(state, id);
+    return {
+      ops: sets ? movingTimeOps(sets.reached, sets.left.id, typeof value === "number" ? value : null) : [],
+    };
+  }
+  const ops = setPathsOps(item, [[field === ":pages" ? ":page-lines" : field, value]]);
+  return { ops: ops.length > 0 ? [...ops, ...seedOps(state, item, field, value)] : [] };
+}
+
+export function toggleTravelOps(state: HoldsDocument, stripId: ParagraphId): Ops {
+  const sets = travelSets(state, stripId);
+  if (!sets || sets.left === sets.reached) return [];
+  return movingTimeOps(
+    sets.reached,
+    sets.left.id,
+    travelMinutes(sets.left, sets.reached) > 0 ? 0 : DEFAULT_TRAVEL_MINUTES,
+  );
+}
+
+const USUAL_SETUP_MINUTES = 60;
+
+export function toggleSetupOps(state: HoldsDocument, stripId: ParagraphId): Ops {
+  const strip = stripById(state, stripId);
+  const minutes = stripSetupMinutes(sheetById(state, strip?.["sheet-id"]), strip);
+  return setFieldsOps(strip, { "setup-time": minutes > 0 ? 0 : USUAL_SETUP_MINUTES });
+}
+
+/** A setting as a control gives it, as it is stored. */
+export function readSetting(key: SettingKey, typed: unknown): Reading {
+  const format = formats.get(key);
+  return format ? read(format, typed) : { value: typed ?? undefined };
+}
+
+/** Sets one of a board's settings, or without a board one of the document's. */
+export function editSetting(
+  state: HoldsDocument,
+  boardId: ParagraphId | null | undefined,
+  key: SettingKey,
+  typed: unknown,
+): Edit {
+  const reading = readSetting(key, typed);
+  if ("expected" in reading) return reading;
+  return {
+    ops: boardId
+      ? setPathsOps(boardById(state, boardId), [[keyPath(":settings", key), reading.value]])
+      : setDocumentPathsOps(state, [[keyPath(...settingsPath, key), reading.value]]),
+  };
+}
+
+/** Acts on the board's own list; without one, the document's applies again. */
+export function toggleDayOffOps(state: HoldsDocument, boardId: ParagraphId, date: IsoDate): Ops {
+  const board = boardById(state, boardId);
+  const dates = board?.settings?.["day-offs"] ?? setOf<IsoDate>();
+  const toggled = dates.has(date) ? dates.delete(date) : dates.add(date);
+  return setPathsOps(board, [[keyPath(":settings", ":day-offs"), toggled.size > 0 ? toggled : null]]);
+}

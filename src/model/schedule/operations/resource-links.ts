@@ -1,0 +1,176 @@
+import { dict, entries, has, newId, setOf, type ValueSet } from "@model/data";
+import { type HoldsDocument, orderParagraphs } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { type ProductionTag, type Shot, shotListsOrder } from "@model/production/types";
+import {
+  everySheet,
+  itemsOf,
+  resourceById,
+  rowById,
+  scheduleBoards,
+  scheduleItem,
+  schedulePath,
+  scheduleResources,
+} from "../document";
+import { isFromBreakdown, itemResourceIds, needsOf, nextResourceNumber, uniqueIdOf } from "../resources";
+import type { Day, Resource, ScheduleItem, Sheet, Strip } from "../types";
+import { keyPath, type Ops, removeOps, setFieldsOps, setPathsOps } from "./basics";
+
+type Ids = readonly ParagraphId[];
+type IdSet = ValueSet<ParagraphId> | null | undefined;
+
+export const newResource = (resources: readonly Resource[], tag: ProductionTag, name: string): Resource => ({
+  id: newId(),
+  kind: ":schedule/resource",
+  content: { t: name.trim() },
+  "tag-id": tag.id,
+  "tag-kind": tag.kind,
+  "int-id": nextResourceNumber(resources, tag.id),
+  "availability-status": ":unknown",
+  "unique-id": uniqueIdOf(tag.id, name),
+});
+
+// A set that stays empty is left as it is, so that nothing gets written.
+const changed = (set: IdSet, added: Ids, removed: Ids): IdSet =>
+  set || added.length > 0 ? (set ?? setOf<ParagraphId>()).without(removed).with(added) : set;
+
+const isShot = (item: ScheduleItem | undefined): item is Sheet | Strip =>
+  item?.kind === ":schedule/sheet" || item?.kind === ":schedule/strip";
+
+/** A sheet or strip also refuses what is taken off, since the breakdown or its sheet would bring it back. */
+const linkFields = (item: Sheet | Strip | Day, added: Ids, removed: Ids) => ({
+  "linked-resource-ids": changed(item["linked-resource-ids"], added, removed),
+  "unassigned-resource-ids": changed(item["unassigned-resource-ids"], isShot(item) ? removed : [], added),
+});
+
+/** Links resources to a sheet, strip, day or resource, and takes others off. A link between resources goes one way. */
+export function changeLinksOps(item: ScheduleItem | undefined, added: Ids, removed: Ids = []): Ops {
+  if (item?.kind === ":schedule/resource") {
+    const others = added.filter((id) => id !== item.id);
+    return setFieldsOps(item, { "linked-resources": changed(item["linked-resources"], others, removed) });
+  }
+  return isShot(item) || item?.kind === ":schedule/day"
+    ? setFieldsOps(item, linkFields(item, added, removed))
+    : [];
+}
+
+export const linkResourcesOps = (state: HoldsDocument, entityId: ParagraphId, ids: Ids): Ops =>
+  ids.every((id) => resourceById(state, id)) ? changeLinksOps(scheduleItem(state, entityId), ids) : [];
+
+export const unlinkResourcesOps = (state: HoldsDocument, entityId: ParagraphId, ids: Ids): Ops =>
+  changeLinksOps(scheduleItem(state, entityId), [], ids);
+
+export const linkToAllSheetsOps = (state: HoldsDocument, resourceId: ParagraphId): Ops =>
+  everySheet(state).flatMap((sheet) => changeLinksOps(sheet, [resourceId]));
+
+/** Takes them all off a sheet or strip that has them all, and else links them. */
+export function toggleResourcesOps(state: HoldsDocument, entityId: ParagraphId, ids: Ids): Ops {
+  if (!isShot(scheduleItem(state, entityId))) return [];
+  const assigned = itemResourceIds(state, entityId);
+  return (ids.every((id) => assigned.has(id)) ? unlinkResourcesOps : linkResourcesOps)(state, entityId, ids);
+}
+
+/** Makes this the set of a sheet or strip, in place of the one that it has. */
+export function swapSetOps(state: HoldsDocument, entityId: ParagraphId, setId: ParagraphId): Ops {
+  const item = scheduleItem(state, entityId);
+  const oldId = needsOf(state, entityId).set?.id;
+  if (!isShot(item) || oldId === setId) return [];
+  return setFieldsOps(item, {
+    ...linkFields(item, [setId], oldId ? [oldId] : []),
+    "override-set-resource-id": setId,
+  });
+}
+
+/** Null stands for the usual time. */
+export const movingTimeOps = (
+  reached: Resource | undefined,
+  leftId: ParagraphId,
+  minutes: number | null,
+): Ops => setPathsOps(reached, [[keyPath(":moving-time", leftId), minutes]]);
+
+function forgetInItemOps(item: Sheet | Strip | Day, id: ParagraphId): Ops {
+  return setFieldsOps(item, {
+    "linked-resource-ids": item["linked-resource-ids"]?.delete(id),
+    "unassigned-resource-ids": item["unassigned-resource-ids"]?.delete(id),
+    ...(isShot(item) && item["override-set-resource-id"] === id && { "override-set-resource-id": undefined }),
+  });
+}
+
+const forgetInResourceOps = (resource: Resource, id: ParagraphId): Ops =>
+  setPathsOps(resource, [
+    [":linked-resources", resource["linked-resources"]?.delete(id)],
+    ...(has(resource["moving-time"], id) ? [[keyPath(":moving-time", id), undefined] as const] : []),
+  ]);
+
+function forgetInShotsOps(state: HoldsDocument, id: ParagraphId): Ops {
+  const shotIds = orderParagraphs(state, shotListsOrder).flatMap((list) => list["shot-order"] ?? []);
+  const shots: readonly Shot[] = orderParagraphs(state, null, shotIds);
+  return shots.flatMap(
+    ({ id: shotId, subjects }): Ops =>
+      subjects?.has(id)
+        ? [[":set-fields", { "paragraph-id": shotId, to: dict([[":subjects", subjects.delete(id)]]) }]]
+        : [],
+  );
+}
+
+/** The resource goes, and with it all that names it. Nothing for one that a published version has. */
+export function deleteResourceOps(state: HoldsDocument, id: ParagraphId): Ops {
+  const resource = resourceById(state, id);
+  if (!resource || isFromBreakdown(resource)) return [];
+  const rowIds = scheduleBoards(state).flatMap((board) => [
+    ...(board["inbox-order"] ?? []),
+    ...(board["board-order"] ?? []),
+  ]);
+  const rows = itemsOf(state, rowIds, rowById).filter((row) => row.kind !== ":schedule/banner");
+  return [
+    ...[...everySheet(state), ...rows].flatMap((item) => forgetInItemOps(item, id)),
+    ...scheduleResources(state).flatMap((other) =>
+      other === resource ? [] : forgetInResourceOps(other, id),
+    ),
+    ...forgetInShotsOps(state, id),
+    ...removeOps(schedulePath(":resources"), [resource]),
+  ];
+}
+
+type Naming = Pick<
+  Strip,
+  "id" | "linked-resource-ids" | "unassigned-resource-ids" | "override-set-resource-id"
+> &
+  Pick<Resource, "linked-resources" | "moving-time"> &
+  Pick<Shot, "subjects">;
+
+/** The paragraph as it is once the folded resources have become the kept one; `merging` are those that end up in it. */
+export function replaceResourceIds<Item extends Naming>(
+  state: HoldsDocument,
+  item: Item,
+  keptId: ParagraphId,
+  foldedIds: Ids,
+  merging: ValueSet<ParagraphId>,
+): Item {
+  const replaced = (id: ParagraphId) => (foldedIds.includes(id) ? keptId : id);
+  const inSet = (set: ValueSet<ParagraphId>) => setOf(Array.from(set, replaced));
+  const {
+    "linked-resource-ids": linked,
+    "unassigned-resource-ids": unassigned,
+    "linked-resources": companions,
+    "moving-time": times,
+    "override-set-resource-id": setId,
+    subjects,
+  } = item;
+  const all = [keptId, ...foldedIds];
+  const needed = itemResourceIds(state, item.id);
+  const staysOff = all.some((id) => unassigned?.has(id)) && !all.some((id) => needed.has(id));
+  return {
+    ...item,
+    ...(linked && { "linked-resource-ids": inSet(linked) }),
+    ...(unassigned && { "unassigned-resource-ids": unassigned.without(all).with(staysOff ? [keptId] : []) }),
+    ...(companions && {
+      "linked-resources": inSet(companions).without([item.id, ...(merging.has(item.id) ? [keptId] : [])]),
+    }),
+    ...(subjects && { subjects: inSet(subjects) }),
+    ...(times && {
+      "moving-time": dict(Array.from(entries(times), ([id, minutes]) => [replaced(id), minutes])),
+    }),
+    ...(setId && { "override-set-resource-id": replaced(setId) }),
+  };
+}

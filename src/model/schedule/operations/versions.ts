@@ -1,0 +1,226 @@
+import { dict, entries, lookup, newId, put, values } from "@model/data";
+import { formatDateMdy } from "@model/document/dates";
+import type { HoldsDocument } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { calendarDateOf } from "../dates";
+import {
+  type BoardList,
+  boardById,
+  boardPath,
+  earlierSheetIds,
+  entryById,
+  groupById,
+  isStrip,
+  itemsOf,
+  latestScriptEntries,
+  scheduleBoards,
+  scheduleItem,
+  schedulePath,
+  settingsInForce,
+  sheetById,
+  sheetsInPushOrder,
+} from "../document";
+import type { Board, IsoDate, ScheduleItem, ScheduleSettings, ScriptEntries, Sheet, Strip } from "../types";
+import { appendOps, insertOps, keyPath, type Ops, setFieldsOps, setPathsOps } from "./basics";
+import { newDayParagraph, newStripParagraph } from "./rows";
+
+export type MadeBoard = { readonly "board-id": ParagraphId; readonly ops: Ops };
+
+export type NewBoard = {
+  readonly name?: string | null;
+  readonly "main?"?: boolean;
+  readonly settings?: ScheduleSettings;
+  /** The latest of every script when missing. */
+  readonly entries?: ScriptEntries;
+};
+
+const emptyLists = {
+  "board-order": [],
+  "inbox-order": [],
+  "board-views": [],
+  "dood-views": [],
+  "calendar-views": [],
+};
+
+/** A board with one day, and a strip in its inbox for each sheet of its versions. The first one is the main one. */
+export function appendBoardOps(state: HoldsDocument, wanted: NewBoard, now: Date): MadeBoard {
+  const count = scheduleBoards(state).length;
+  const isMain = wanted["main?"] || count === 0;
+  const scriptEntries = wanted.entries ?? latestScriptEntries(state);
+  const board: Board = {
+    ...emptyLists,
+    id: newId(),
+    kind: ":schedule/board",
+    label: { t: wanted.name?.trim() || (isMain ? "Main Schedule" : `Board ${count + 1}`) },
+    "created-at": now,
+    "view-order": [],
+    settings: settingsInForce(state, wanted.settings),
+    "script-entries": scriptEntries,
+    ...(isMain && { "main?": true }),
+  };
+  const strips = sheetsInPushOrder(state, values(scriptEntries)).map((id) => newStripParagraph(id, board.id));
+  return {
+    "board-id": board.id,
+    ops: [
+      ...appendOps(state, schedulePath(":boards"), [board]),
+      ...insertOps(boardPath(board.id, ":inbox-order"), null, strips),
+      ...insertOps(boardPath(board.id, ":board-order"), null, [newDayParagraph(board.id)]),
+    ],
+  };
+}
+
+/** Gives a board the strips of a script that it doesn't have yet. */
+export function addScriptOps(
+  state: HoldsDocument,
+  boardId: ParagraphId,
+  scriptId: string,
+  entryId: ParagraphId,
+): Ops {
+  const board = boardById(state, boardId);
+  const sheetIds = entryById(state, entryId)?.sheets ?? [];
+  if (!board || sheetIds.length === 0 || lookup(board["script-entries"], scriptId)) return [];
+  const strips = sheetIds.map((id) => newStripParagraph(id, boardId));
+  return [
+    ...setPathsOps(board, [[keyPath(":script-entries", scriptId), entryId]]),
+    ...appendOps(state, boardPath(boardId, ":inbox-order"), strips),
+  ];
+}
+
+/** An item for another board: it, and what it names of the old one, have new ids. */
+function copyScheduleParagraph(
+  item: ScheduleItem,
+  boardId: ParagraphId,
+  ids: ReadonlyMap<ParagraphId, ParagraphId>,
+): ScheduleItem {
+  const copy = { ...item, id: ids.get(item.id)!, ...("board-id" in item && { "board-id": boardId }) };
+  if (!isStrip(copy)) return copy;
+  const renamed = (id: ParagraphId | null | undefined) => (id ? (ids.get(id) ?? id) : undefined);
+  return { ...copy, "split-from": renamed(copy["split-from"]), "group-id": renamed(copy["group-id"]) };
+}
+
+const boardLists: readonly BoardList[] = [
+  ":inbox-order",
+  ":board-order",
+  ":board-views",
+  ":dood-views",
+  ":calendar-views",
+];
+
+type Copying = {
+  readonly fields: Partial<Board>;
+  readonly after: ParagraphId | undefined;
+  readonly changeStrip?: (strip: Strip) => Strip;
+  readonly addedSheetIds?: readonly ParagraphId[];
+};
+
+/** A new board with copies of all that the old one holds: rows, groups and saved views. */
+function copyBoardOps(state: HoldsDocument, old: Board, copying: Copying): MadeBoard {
+  const { "main?": _, "upgraded?": __, "upgraded-to": ___, ...kept } = old;
+  const board: Board = { ...kept, ...emptyLists, ...copying.fields, id: newId() };
+  const lists = boardLists.map((list) => [list, itemsOf(state, lookup(old, list), scheduleItem)] as const);
+  const items = lists.flatMap(([, each]) => each);
+  const groups = itemsOf(
+    state,
+    new Set(items.filter(isStrip).flatMap((strip) => strip["group-id"] ?? [])),
+    groupById,
+  );
+  const ids = new Map([...items, ...groups].map(({ id }) => [id, newId()]));
+  const copyOf = (item: ScheduleItem) =>
+    copyScheduleParagraph(isStrip(item) ? (copying.changeStrip?.(item) ?? item) : item, board.id, ids);
+  const added = (copying.addedSheetIds ?? []).map((id) => newStripParagraph(id, board.id));
+  return {
+    "board-id": board.id,
+    ops: [
+      ...insertOps(schedulePath(":boards"), copying.after, [board]),
+      ...appendOps(state, schedulePath(":groups"), groups.map(copyOf)),
+      ...lists.flatMap(([list, each]) =>
+        insertOps(boardPath(board.id, list), null, [
+          ...each.map(copyOf),
+          ...(list === ":inbox-order" ? added : []),
+        ]),
+      ),
+    ],
+  };
+}
+
+export function duplicateBoardOps(
+  state: HoldsDocument,
+  boardId: ParagraphId,
+  now: Date,
+): MadeBoard | undefined {
+  const board = boardById(state, boardId);
+  const label = { t: `${board?.label?.t ?? ""} copy`.trim() };
+  return board && copyBoardOps(state, board, { fields: { label, "created-at": now }, after: boardId });
+}
+
+/** For each old sheet that lives on, the new one; and the new sheets that continue none. */
+function matchSheets(state: HoldsDocument, oldSheets: readonly Sheet[], newSheets: readonly Sheet[]) {
+  const oldIds = new Set(oldSheets.map(({ id }) => id));
+  // Episodes that began as copies of one another share the ids of their scenes.
+  const sceneKey = (sheet: Sheet) => `${sheet["script-id"]} ${sheet["scene-id"]}`;
+  const byScene = new Map(oldSheets.map((sheet) => [sceneKey(sheet), sheet.id]));
+  const continued = new Map<ParagraphId, ParagraphId>();
+  const added: ParagraphId[] = [];
+  for (const sheet of newSheets) {
+    const oldId = sheet["scene-id"]
+      ? byScene.get(sceneKey(sheet))
+      : earlierSheetIds(state, sheet.id).find((id) => oldIds.has(id));
+    if (oldId) continued.set(oldId, sheet.id);
+    else added.push(sheet.id);
+  }
+  return { oldIds, continued, added };
+}
+
+export type Upgrade = {
+  readonly "board-id": ParagraphId;
+  /** Without both, every script is brought to its latest version. */
+  readonly "script-id"?: string;
+  readonly "entry-id"?: ParagraphId;
+};
+
+/**
+ * Puts a board with the same plan on newer versions before the old one, which stays under a dated name. The strip of
+ * a scene that is gone stays where it was, omitted. Nothing when no version would change.
+ */
+export function upgradeBoardOps(
+  state: HoldsDocument,
+  upgrade: Upgrade,
+  now: Date,
+  today: IsoDate,
+): MadeBoard | undefined {
+  const { "script-id": scriptId, "entry-id": entryId } = upgrade;
+  const old = boardById(state, upgrade["board-id"]);
+  if (!old || (entryId && !entryById(state, entryId)?.sheets?.length)) return undefined;
+  const current = old["script-entries"] ?? dict<string, ParagraphId>();
+  const wanted = scriptId && entryId ? put(current, scriptId, entryId) : latestScriptEntries(state);
+  const changed = Array.from(entries(wanted)).filter(([script, entry]) => lookup(current, script) !== entry);
+  if (changed.length === 0) return undefined;
+
+  const sheetsOf = (entryIds: readonly ParagraphId[]) =>
+    itemsOf(state, sheetsInPushOrder(state, entryIds), sheetById);
+  const { oldIds, continued, added } = matchSheets(
+    state,
+    sheetsOf(changed.flatMap(([script]) => lookup(current, script) ?? [])),
+    sheetsOf(changed.map(([, entry]) => entry)),
+  );
+  const changeStrip = (strip: Strip): Strip => {
+    const sheetId = strip["sheet-id"] ?? "";
+    if (continued.has(sheetId)) return { ...strip, "sheet-id": continued.get(sheetId) };
+    return oldIds.has(sheetId) ? { ...strip, "omitted?": true } : strip;
+  };
+  const boards = state.document?.schedule?.boards ?? [];
+  const isMain = Boolean(old["main?"]);
+  const made = copyBoardOps(state, old, {
+    fields: { "script-entries": wanted, "created-at": now, ...(isMain && { "main?": true }) },
+    after: boards[boards.indexOf(old.id) - 1],
+    changeStrip,
+    addedSheetIds: added,
+  });
+  const retired = setFieldsOps(old, {
+    label: { t: `${old.label?.t ?? ""} - ${formatDateMdy(calendarDateOf(today))}` },
+    "upgraded?": true,
+    "upgraded-to": made["board-id"],
+    ...(isMain && { "main?": false }),
+  });
+  return { ...made, ops: [...made.ops, ...retired] };
+}

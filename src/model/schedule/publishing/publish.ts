@@ -1,0 +1,198 @@
+import { dict, newId, put, setOf } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import type { Document, HoldsDocument, Paragraph } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { taggingsByScene } from "@model/production/breakdown";
+import {
+  type ProductionTag,
+  type Shot,
+  type ShotList,
+  shotListsOrder,
+  shotOrder,
+} from "@model/production/types";
+import { idsOf, itemsOf, latestScriptEntries, mainBoard, scriptVersions, sheetById } from "../document";
+import { appendOps, insertOps, type Ops } from "../operations/basics";
+import { addScriptOps, appendBoardOps, upgradeBoardOps } from "../operations/versions";
+import type { Entry, IsoDate, Sheet } from "../types";
+import { publishResources } from "./resources";
+import { type PublishedScene, publishedScenes } from "./scenes";
+
+/** A schedule before anything is published. Its main order keeps one empty paragraph, as every draft's does. */
+export function emptySchedule(): Document {
+  const line = newParagraph(":action");
+  return {
+    paragraphs: dict([[line.id, line]]),
+    "paragraph-order": [line.id],
+    notes: [],
+    stash: [],
+    footnotes: [],
+    format: { template: ":feature" },
+    schedule: {
+      boards: [],
+      resources: [],
+      groups: [],
+      "user-sheets": [],
+      "sheet-views": [],
+      "resource-views": [],
+    },
+  };
+}
+
+export type StripsTarget =
+  { readonly kind: ":existing"; readonly "board-id": ParagraphId } | { readonly kind: ":new" | ":none" };
+
+export type Publication = {
+  readonly script: Document;
+  readonly tags: readonly ProductionTag[];
+  readonly version: {
+    readonly "script-id": string;
+    readonly "draft-id": string;
+    readonly "snapshot-id": string;
+    readonly "change-id": number;
+    readonly description: string;
+    readonly "pushed-at": Date;
+  };
+  readonly episode: number | undefined;
+  /** The board that is upgraded to this version. */
+  readonly "update-board-id"?: ParagraphId;
+  /** Otherwise, where the strips go: to the main board when nothing is said. */
+  readonly target?: StripsTarget;
+  readonly today: IsoDate;
+};
+
+const carriedFields = [
+  "linked-resource-ids",
+  "unassigned-resource-ids",
+  "override-set-resource-id",
+  "page-lines",
+  "setup-time",
+  "shoot-duration",
+  "screen-time",
+  "shots",
+  "time",
+  "ie",
+  "scene-synopsis",
+  "notes",
+  "shot-list",
+] as const satisfies readonly (keyof Sheet)[];
+
+/** What a scheduler gave the last sheet of the same scene. */
+function carriedFrom(previous: Sheet): Partial<Sheet> {
+  const scriptDay = previous["script-day"];
+  return {
+    ...Object.fromEntries(carriedFields.map((field) => [field, previous[field] ?? undefined])),
+    ...(scriptDay && scriptDay !== previous["published-script-day"] && { "script-day": scriptDay }),
+    "previous-sheet-id": previous.id,
+  };
+}
+
+/** A shot list for a scene's first sheet, with copies of the script's shots. */
+function copiedShots(
+  scene: PublishedScene,
+  sheetId: ParagraphId,
+  resourceIds: ReadonlyMap<ParagraphId, ParagraphId>,
+) {
+  const list: ShotList = {
+    id: newId(),
+    kind: ":production/shot-list",
+    content: { t: "Shot List" },
+    "shot-order": [],
+    "sheet-id": sheetId,
+    "scene-id": scene.id,
+  };
+  const shots = scene.shots.map(
+    (shot): Shot => ({
+      ...shot,
+      id: newId(),
+      "shot-list-id": list.id,
+      "scene-id": scene.id,
+      "paragraph-ids": [scene.id],
+      subjects: setOf([...(shot.subjects ?? [])].flatMap((id) => resourceIds.get(id) ?? [])),
+    }),
+  );
+  // Safe: both are paragraphs with the fields of their kinds.
+  const ops: Ops = [
+    [":insert-paragraphs-after", { path: shotListsOrder, paragraphs: [list as Paragraph] }],
+    [":insert-paragraphs-after", { path: shotOrder(list.id), paragraphs: shots as readonly Paragraph[] }],
+  ];
+  return { ids: idsOf(shots), ops: shots.length > 0 ? ops : [] };
+}
+
+/** The entry with its sheets, resources and shots; nothing for a script without scenes. */
+function newEntryOps(state: HoldsDocument, { script, tags, version, episode }: Publication): Ops | undefined {
+  const breakdown = taggingsByScene(tags, { document: script });
+  const scenes = publishedScenes(script, tags, breakdown);
+  if (scenes.length === 0) return undefined;
+  const { "script-id": scriptId, "snapshot-id": snapshotId } = version;
+  const entry: Entry = { ...version, id: newId(), kind: ":schedule/snapshot", sheets: [] };
+  const versions = scriptVersions(state, scriptId);
+  const earlier = itemsOf(
+    state,
+    versions.flatMap((each) => each.sheets ?? []),
+    sheetById,
+  );
+  const lastSheets = new Map(earlier.map((sheet) => [sheet["scene-id"], sheet]));
+  const resources = publishResources(state, { entryId: entry.id, versions, tags, breakdown });
+
+  const made = scenes.map((scene) => {
+    const id = newId();
+    const previous = lastSheets.get(scene.id);
+    const shots = previous ? undefined : copiedShots(scene, id, resources.resourceIds);
+    const sheet: Sheet = {
+      ...scene.fields,
+      id,
+      kind: ":schedule/sheet",
+      "entry-id": entry.id,
+      "script-id": scriptId,
+      "snapshot-id": snapshotId,
+      "episode-number": episode,
+      "script-day": scene.fields["published-script-day"],
+      ...(previous ? carriedFrom(previous) : { "shot-list": shots?.ids }),
+    };
+    return { sheet, shotOps: shots?.ops ?? [] };
+  });
+  return [
+    ...appendOps(state, [":document", ":scripts", scriptId, ":entry-order"], [entry]),
+    ...insertOps(
+      [":document", ":paragraphs", entry.id, ":sheets"],
+      null,
+      made.map(({ sheet }) => sheet),
+    ),
+    ...resources.ops,
+    ...made.flatMap(({ shotOps }) => shotOps),
+  ];
+}
+
+function boardOps(state: HoldsDocument, publication: Publication): Ops {
+  const { version, target, today, "update-board-id": updatedId } = publication;
+  const { "script-id": scriptId, "pushed-at": now } = version;
+  const entryId = scriptVersions(state, scriptId).at(-1)!.id;
+  if (updatedId) {
+    const upgrade = { "board-id": updatedId, "script-id": scriptId, "entry-id": entryId };
+    return upgradeBoardOps(state, upgrade, now, today)?.ops ?? [];
+  }
+  if (target?.kind === ":none") return [];
+  if (target?.kind === ":new") {
+    // The main board shoots everything; one that is made beside it, this script.
+    const entries = put(
+      mainBoard(state) ? dict<string, ParagraphId>() : latestScriptEntries(state),
+      scriptId,
+      entryId,
+    );
+    return appendBoardOps(state, { entries }, now).ops;
+  }
+  const boardId = target?.kind === ":existing" ? target["board-id"] : mainBoard(state)?.id;
+  return boardId ? addScriptOps(state, boardId, scriptId, entryId) : [];
+}
+
+/** All that publishing does to the schedule; nothing for a script without scenes. */
+export function publishOps(schedule: Document, publication: Publication): Ops | undefined {
+  const state = { document: schedule };
+  const { version } = publication;
+  const latest = scriptVersions(state, version["script-id"]).at(-1);
+  const isPublished =
+    latest?.["draft-id"] === version["draft-id"] && latest["change-id"] === version["change-id"];
+  const entryOps = isPublished ? [] : newEntryOps(state, publication);
+  return entryOps && [...entryOps, ...boardOps(applyDocumentOperations(state, entryOps), publication)];
+}
