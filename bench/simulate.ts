@@ -1,5 +1,6 @@
 import { parseArgs } from "node:util";
 import { simulateSession } from "@model/operations/simulation/session";
+import { simulateSchedule } from "@model/schedule/test-simulation";
 
 const { values } = parseArgs({
   options: {
@@ -9,14 +10,17 @@ const { values } = parseArgs({
   },
 });
 
+/** Each seed is a session of writers and one of schedulers. */
+const simulate = (seed: number): number => simulateSession(seed) + simulateSchedule(seed);
+
 if (values.seed !== undefined) {
-  console.log(`${simulateSession(Number(values.seed))} conflicts, no fault`);
+  console.log(`${simulate(Number(values.seed))} conflicts, no fault`);
 } else {
   const first = Number(values.from);
   let [seed, conflicts, faults] = [first, 0, 0];
   for (; conflicts < Number(values.conflicts) && faults < 20; seed++) {
     try {
-      conflicts += simulateSession(seed);
+      conflicts += simulate(seed);
     } catch (error) {
       faults++;
       console.error(`seed ${seed}: ${error}`);

@@ -108,8 +108,8 @@ export function subtractDateRange(
 export const commonRanges = (a: readonly DateRange[], b: readonly DateRange[]): readonly DateRange[] =>
   a.flatMap((one) =>
     b.flatMap((other) => {
-      const from = one.from > other.from ? one.from : other.from;
-      const to = one.to < other.to ? one.to : other.to;
+      const from = [one.from, other.from].sort()[1]!;
+      const to = [one.to, other.to].sort()[0]!;
       return from <= to ? [{ from, to }] : [];
     }),
   );

@@ -138,7 +138,7 @@ class BoardWalk {
     };
   }
 
-  private useOf(resourceId: ParagraphId): Use {
+  private recordOf(resourceId: ParagraphId): Use {
     const known = this.uses.get(resourceId);
     if (known) return known;
     const use: Use = { "strip-ids": [], "day-ids": [], "unavailable-day-ids": [] };
@@ -156,8 +156,8 @@ class BoardWalk {
     const ofStrips = [...new Set(open.shot.flatMap((needs) => needs.resources))];
     const resources = resourcesOfItem(known, day, ofStrips, ownResources(known, day));
     const unavailable = unavailableOn(date, resources);
-    for (const { id } of resources) this.useOf(id)["day-ids"].push(day.id);
-    for (const id of unavailable) this.useOf(id)["unavailable-day-ids"].push(day.id);
+    for (const { id } of resources) this.recordOf(id)["day-ids"].push(day.id);
+    for (const id of unavailable) this.recordOf(id)["unavailable-day-ids"].push(day.id);
     const location = [...open.shot.flatMap(({ set }) => set ?? []), ...resources].find(isLocated);
     this.paragraphs.set(day.id, {
       "board-id": board.id,
@@ -238,7 +238,7 @@ class BoardWalk {
   private count({ strip, known }: StripInput, needs: Needs, derived: DerivedStrip): void {
     this.stripIds.push(strip.id);
     if (derived["too-large?"]) this.tooLarge.push(strip.id);
-    for (const { id } of needs.resources) this.useOf(id)["strip-ids"].push(strip.id);
+    for (const { id } of needs.resources) this.recordOf(id)["strip-ids"].push(strip.id);
     const dayId = derived["day-id"];
     const isUnschedulable = dayId !== undefined && commonAvailability(needs.resources)?.length === 0;
     this.isUnschedulable ||= isUnschedulable;

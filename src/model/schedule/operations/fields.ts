@@ -3,6 +3,7 @@ import { lookup, setOf } from "@model/data";
 import type { HoldsDocument } from "@model/document/paragraph";
 import { fieldPath } from "@model/document/paragraph-text";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
+import { fieldOf } from "@model/operations/pairs/field-pairs";
 import { toIsoDate } from "../dates";
 import { boardById, scheduleItem, settingsPath, sheetById, stripById } from "../document";
 import { needsOf, travelMinutes } from "../resources";
@@ -112,7 +113,7 @@ export function editField(state: HoldsDocument, id: ParagraphId, column: Field, 
   const reading = read(format, typed);
   if ("expected" in reading) return reading;
   const { value } = reading;
-  const field = keys.length === 1 ? keys[0]! : keys;
+  const field = fieldOf(keys);
   if (field === ":travel-time") {
     const sets = travelSets(state, id);
     return {

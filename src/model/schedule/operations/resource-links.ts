@@ -104,7 +104,8 @@ const forgetInResourceOps = (resource: Resource, id: ParagraphId): Ops =>
 
 function forgetInShotsOps(state: HoldsDocument, id: ParagraphId): Ops {
   const shotIds = orderParagraphs(state, shotListsOrder).flatMap((list) => list["shot-order"] ?? []);
-  const shots: readonly Shot[] = orderParagraphs(state, null, shotIds);
+  // Safe: a shot list holds only shots.
+  const shots = orderParagraphs(state, null, shotIds) as readonly Shot[];
   return shots.flatMap(
     ({ id: shotId, subjects }): Ops =>
       subjects?.has(id)

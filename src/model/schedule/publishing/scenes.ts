@@ -37,7 +37,8 @@ function shotsByScene(
   breakdown: Breakdown,
 ): ReadonlyMap<ParagraphId | undefined, readonly Shot[]> {
   const ids = orderParagraphs({ document }, shotListsOrder).flatMap((list) => list["shot-order"] ?? []);
-  const shots: readonly Shot[] = orderParagraphs({ document }, null, ids);
+  // Safe: a shot list holds only shots.
+  const shots = orderParagraphs({ document }, null, ids) as readonly Shot[];
   const byScene = new Map<ParagraphId | undefined, Shot[]>();
   for (const shot of shots) {
     const linked = shot["paragraph-ids"]?.map((id) => breakdown["scene-of"].get(id)).find(Boolean);

@@ -1,0 +1,424 @@
+import { dict, lookup, setOf, values } from "@model/data";
+import { isSoundParagraph } from "@model/document/sound-document";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { exactOperations } from "@model/operations/exact-operations";
+import { inverseOf } from "@model/operations/inverse";
+import { rebaseEnvelope } from "@model/operations/transform";
+import { describe, expect, test } from "vitest";
+import { mergeDateRanges, shootingDates, subtractDateRange } from "./dates";
+import { mergeScheduleChanges, ScheduleDerivation, scheduleAnalysis } from "./derivation/derive";
+import { derivedOf, emptyScheduleAnalysis, resourceUse } from "./derivation/result";
+import {
+  boardById,
+  boardDayIds,
+  boardOrder,
+  boardStrips,
+  dayById,
+  inboxOrder,
+  mainBoard,
+  plainLabel,
+  resourceById,
+  scheduleBoards,
+  scheduleItem,
+  scheduleResources,
+  sheetById,
+  stripById,
+} from "./document";
+import { autoSchedule, autoScheduleOps } from "./operations/auto-schedule";
+import { type Ops, setFieldsOps } from "./operations/basics";
+import { editField, toggleTravelOps } from "./operations/fields";
+import { groupInboxByLocationOps } from "./operations/groups";
+import {
+  deleteResourceOps,
+  linkResourcesOps,
+  newResource,
+  swapSetOps,
+  unlinkResourcesOps,
+} from "./operations/resource-links";
+import {
+  addBannerOps,
+  appendDayOps,
+  dayBreakOps,
+  deleteDayOps,
+  deleteSplitOps,
+  dropRowsOps,
+  omitStripOps,
+  splitStripOps,
+  unscheduleOps,
+} from "./operations/rows";
+import { reorderInboxOps, sortInboxOps } from "./operations/sorting";
+import { duplicateBoardOps, upgradeBoardOps } from "./operations/versions";
+import { needsOf } from "./resources";
+import {
+  after,
+  type Held,
+  published,
+  type SceneSketch,
+  sceneParagraphs,
+  scheduleOf,
+  taggedScript,
+  testSettings,
+  testTags,
+} from "./test-schedule";
+import { simulateSchedule } from "./test-simulation";
+import { parseDuration, parsePageCount } from "./values";
+
+const scenes: readonly SceneSketch[] = [
+  ["INT. KITCHEN - DAY", "MARY"],
+  ["EXT. RANCH - BARN - NIGHT", "JOHN", "MARY"],
+  ["INT. KITCHEN - NIGHT", "MARY"],
+  ["EXT. RANCH - HOUSE - DAY", "JOHN", "ANN"],
+];
+
+/** A schedule that a test edits step by step; every step is checked as the service and the analyzer would see it. */
+function bench(sketches = scenes, settings = testSettings) {
+  const script = taggedScript(sketches);
+  const made = scheduleOf(script, settings);
+  const derivation = new ScheduleDerivation();
+  let told = emptyScheduleAnalysis;
+  const it = {
+    script,
+    state: made.state,
+    boardId: made.boardId,
+    strips: inboxOrder(made.state, made.boardId),
+    become(state: Held) {
+      it.state = state;
+      expect([...values(state.document.paragraphs)].filter((each) => !isSoundParagraph(each))).toEqual([]);
+      told = mergeScheduleChanges(told, derivation.run(state));
+      const fresh = new ScheduleDerivation();
+      fresh.run(state);
+      for (const { id } of values(state.document.paragraphs))
+        expect(derivedOf(told, id)).toEqual(derivedOf(fresh.analysis, id));
+    },
+    run: (build: (state: Held) => Ops | undefined) => it.become(after(it.state, build(it.state))),
+    type: (id: string, column: `:${string}`, typed: string) =>
+      it.run((state) => (editField(state, id, column, typed) as { ops: Ops }).ops),
+    day: (index: number) => boardDayIds(it.state, it.boardId)[index]!,
+    drop: (ids: readonly string[], toId: string, append = false) =>
+      it.run((state) =>
+        dropRowsOps(state, ids, {
+          "board-id": it.boardId,
+          list: ":board-order",
+          "to-id": toId,
+          "append?": append,
+        }),
+      ),
+    derived: (id: string) => derivedOf(told, id),
+    resource: (name: string) => scheduleResources(it.state).find((each) => plainLabel(each) === name)!,
+    names: (id: string) => needsOf(it.state, id).resources.map(plainLabel).sort(),
+    /** "D 1 2 b D 3 | 4": days, banners and strips by their labels, then the inbox. */
+    picture() {
+      const sign = (id: string) =>
+        dayById(it.state, id) ? "D" : stripById(it.state, id) ? (it.derived(id)["strip-label"] ?? "x") : "b";
+      return [
+        ...boardOrder(it.state, it.boardId).map(sign),
+        "|",
+        ...inboxOrder(it.state, it.boardId).map(sign),
+      ].join(" ");
+    },
+  };
+  it.become(made.state);
+  return it;
+}
+
+const march = (from: number, to: number) => {
+  const date = (day: number) => `2027-03-${String(day).padStart(2, "0")}`;
+  return { from: date(from), to: date(to) };
+};
+
+describe("values", () => {
+  test.each([
+    ["1:30", 90],
+    ["90", 90],
+    [":45", 45],
+    ["abc", undefined],
+    ["-5", undefined],
+    ["1:2:3", undefined],
+  ])("the duration %j is %j", (typed, minutes) => expect(parseDuration(typed)).toBe(minutes));
+
+  test.each([
+    [" 2 ", 108],
+    ["1 1/4", 67],
+    ["1.5", 81],
+    ["0.00", ":clear"],
+    ["", ":clear"],
+    ["1/0", ":invalid"],
+    ["0/0", ":invalid"],
+    ["-1", ":invalid"],
+  ])("the pages %j are %j", (typed, expected) => {
+    const count = parsePageCount(typed);
+    expect(count.status === ":ok" ? count["line-count"] : count.status).toBe(expected);
+  });
+
+  test("shooting dates skip weekends and days off, and there are none without a working weekday", () => {
+    expect(shootingDates({ ...testSettings, "day-offs": setOf(["2027-03-16"]) }, 3)).toEqual([
+      "2027-03-15",
+      "2027-03-17",
+      "2027-03-18",
+    ]);
+    expect(shootingDates({ ...testSettings, "working-days": setOf<number>() }, 3)).toEqual([]);
+  });
+
+  test("ranges that touch become one, and a cut leaves both ends", () => {
+    expect(mergeDateRanges([march(12, 13), march(6, 10), march(1, 5)])).toEqual([
+      march(1, 10),
+      march(12, 13),
+    ]);
+    expect(subtractDateRange([march(1, 10)], march(1, 10), march(3, 4))).toEqual([march(1, 2), march(5, 10)]);
+  });
+});
+
+describe("a board", () => {
+  test("times its strips, with travel between sets, and totals its days", () => {
+    const it = bench();
+    const [a, b, c] = it.strips as [string, string, string];
+    it.drop([a, b, c], it.day(0));
+    for (const [id, typed] of [
+      [a, "5:00"],
+      [b, "2:20"],
+      [c, "1:30"],
+    ] as const)
+      it.type(id, ":shoot-duration", typed);
+    it.run((state) => addBannerOps(state, b));
+    it.type(b, ":travel-time", "0:25");
+    expect([a, b, c].map((id) => it.derived(id))).toMatchObject([
+      { "start-time": 480, "end-time": 780, "travel-part": 0, "set-name": "Kitchen" },
+      { "start-time": 780, "travel-part": 25, "prev-strip-id": a, "cast-ids": [1, 2] },
+      { "travel-part": 60, "total-duration": 150, "wont-fit?": false },
+    ]);
+    expect(it.derived(it.day(0))).toMatchObject({
+      date: "2027-03-15",
+      "day-label": "Day 1 of 1",
+      "shoot-duration": 615,
+      "overscheduled?": true,
+    });
+    it.run((state) => toggleTravelOps(state, c));
+    it.run((state) => omitStripOps(stripById(state, a), true));
+    expect(it.derived(it.day(0))).toMatchObject({ "shoot-duration": 230, "overscheduled?": false });
+    it.run((state) => unscheduleOps(state, c));
+    expect(it.derived(c)["start-time"]).toBeUndefined();
+    expect(sheetById(it.state, stripById(it.state, c)?.["sheet-id"])?.["shoot-duration"]).toBe(90);
+  });
+
+  test("rows move, days take their items along, and nothing but strips enters the inbox", () => {
+    const it = bench();
+    const [a, b, c] = it.strips as [string, string, string];
+    it.drop([c, a, b], it.day(0));
+    it.run((state) => dayBreakOps(state, b));
+    it.run((state) => addBannerOps(state, b));
+    it.run((state) => splitStripOps(state, c));
+    expect(it.picture()).toBe("D 1 b 2 D 3 3b | 4");
+    it.drop([it.day(0)], c);
+    expect(it.picture()).toBe("D 3 3b D 1 b 2 | 4");
+    it.drop([a, b], a);
+    it.run((state) => dropRowsOps(state, [it.day(0)], { "board-id": it.boardId, list: ":inbox-order" }));
+    it.drop([c], it.day(1), true);
+    expect(it.picture()).toBe("D 3b D 1 b 2 3 | 4");
+    it.run((state) => deleteDayOps(state, it.day(1)));
+    expect(it.picture()).toBe("D 3b 1 2 3 | 4");
+    it.run((state) => deleteDayOps(state, it.day(0)));
+    expect(it.picture()).toBe("| 4 3b 1 2 3");
+  });
+
+  test("an omitted piece of a split can be deleted, and all of it undone", () => {
+    const it = bench();
+    it.drop(it.strips, it.day(0));
+    const steps: Ops[] = [];
+    const piece = () => boardOrder(it.state, it.boardId)[2]!;
+    for (const build of [
+      (state: Held) => splitStripOps(state, it.strips[0]!),
+      (state: Held) => omitStripOps(stripById(state, piece()), true),
+      (state: Held) => deleteSplitOps(state, piece()),
+    ]) {
+      steps.push(exactOperations(it.state, build(it.state)));
+      it.run(() => steps.at(-1));
+    }
+    const pictures = steps.toReversed().map((step) => {
+      it.run(() => inverseOf(step));
+      return it.picture();
+    });
+    expect(pictures).toEqual(["D 1 x 2 3 4 |", "D 1 1b 2 3 4 |", "D 1 2 3 4 |"]);
+  });
+
+  test("the inbox sorts by location, and groups by it", () => {
+    const it = bench();
+    it.run((state) => reorderInboxOps(state, it.boardId, it.strips.toReversed()));
+    it.run((state) => sortInboxOps(state, it.boardId));
+    expect(it.picture()).toBe("D | 1 3 2 4");
+    it.run((state) => groupInboxByLocationOps(state, it.boardId));
+    expect(new Set(boardStrips(it.state, it.boardId).map((strip) => strip["group-id"])).size).toBe(2);
+  });
+});
+
+describe("resources", () => {
+  test("a strip's own link reaches neither its sheet nor the other piece, and counts for availability", () => {
+    const it = bench();
+    const [a] = it.strips as [string];
+    const ann = it.resource("Ann");
+    it.drop([a], it.day(0));
+    it.run((state) => splitStripOps(state, a));
+    it.run((state) => linkResourcesOps(state, a, [ann.id]));
+    it.run(() => setFieldsOps(ann, { "available-dates": [march(1, 5)] }));
+    expect([a, boardOrder(it.state, it.boardId)[2]!].map(it.names)).toEqual([
+      ["Ann", "Kitchen", "Mary"],
+      ["Kitchen", "Mary"],
+    ]);
+    expect(it.derived(it.day(0))["unavailable-resource-ids"]).toEqual([ann.id]);
+    expect(resourceUse(scheduleAnalysis(it.state), it.boardId, ann.id)["unavailable-day-ids"]).toEqual([
+      it.day(0),
+    ]);
+    it.run(() => setFieldsOps(it.resource("Mary"), { "available-dates": [march(6, 20)] }));
+    expect(it.derived(it.boardId)["unschedulable-strip?"]).toBe(true);
+    it.run((state) => unlinkResourcesOps(state, a, [it.resource("Mary").id]));
+    expect(it.derived(it.boardId)["unschedulable-strip?"]).toBe(false);
+  });
+
+  test("one made by hand can be a strip's set, and leaves no trace when it is deleted", () => {
+    const it = bench();
+    const [a] = it.strips as [string];
+    const stage = newResource(scheduleResources(it.state), testTags[0]!, "Stage");
+    it.run(() => [
+      [
+        ":insert-paragraphs-after",
+        { path: [":document", ":schedule", ":resources"], paragraphs: [stage as never] },
+      ],
+    ]);
+    it.run((state) => swapSetOps(state, a, stage.id));
+    expect([stage["int-id"], it.derived(a)["set-name"], it.names(a)]).toEqual([
+      4,
+      "Stage",
+      ["Mary", "Stage"],
+    ]);
+    it.run((state) => deleteResourceOps(state, stage.id));
+    expect(stripById(it.state, a)?.["override-set-resource-id"]).toBeUndefined();
+    expect(resourceById(it.state, stage.id)).toBeUndefined();
+    expect(deleteResourceOps(it.state, it.resource("Mary").id)).toEqual([]);
+  });
+});
+
+describe("automatic scheduling", () => {
+  const schedule = (it: ReturnType<typeof bench>) =>
+    it.run((state) => autoScheduleOps(state, autoSchedule(state, it.boardId)!, it.boardId));
+
+  test("fills days in order, and leaves a day's banners on it", () => {
+    const it = bench();
+    for (const id of it.strips) it.type(id, ":shoot-duration", "4:00");
+    it.drop([it.strips[3]!], it.day(0));
+    it.run((state) => addBannerOps(state, it.strips[3]!));
+    schedule(it);
+    expect(it.picture()).toBe("D 1 2 b D 3 4 |");
+  });
+
+  test("waits until all actors of a scene can come", () => {
+    const it = bench([scenes[1]!, scenes[1]!], { ...testSettings, "shooting-date": "2027-03-01" });
+    it.run(() => setFieldsOps(it.resource("Mary"), { "available-dates": [march(1, 5)] }));
+    it.run(() => setFieldsOps(it.resource("John"), { "available-dates": [march(4, 10)] }));
+    schedule(it);
+    expect(it.derived(it.derived(it.strips[0]!)["day-id"]!).date).toBe("2027-03-04");
+    it.run(() =>
+      setFieldsOps(boardById(it.state, it.boardId), {
+        settings: { ...testSettings, "working-days": setOf<number>() },
+      }),
+    );
+    expect(autoSchedule(it.state, it.boardId)).toBeUndefined();
+  });
+});
+
+describe("publishing", () => {
+  test("gives sheets with their scores, numbers the cast by its scenes, and episodes share it", () => {
+    const it = bench();
+    const sheet = sheetById(it.state, stripById(it.state, it.strips[1])?.["sheet-id"]);
+    expect(sheet).toMatchObject({
+      "scene-line-count": 7,
+      "complexity-score": { pages: 0.125, ext: 0.1, night: 0.25 },
+    });
+    expect(["Mary", "John", "Ann"].map((name) => it.resource(name)["int-id"])).toEqual([1, 2, 3]);
+    it.become(published(it.state, taggedScript([["INT. BAR - DAY", "MARY", "BOB"]]), {}, "second"));
+    expect(
+      scheduleResources(it.state)
+        .filter((each) => each["tag-kind"] === ":tag/cast")
+        .map(plainLabel),
+    ).toEqual(["Mary", "John", "Ann", "Bob"]);
+    expect(inboxOrder(it.state, it.boardId)).toHaveLength(5);
+  });
+
+  test("a rewrite leaves the board alone until it is upgraded, and the upgrade keeps the plan", () => {
+    const it = bench();
+    const [a, b] = it.strips as [string, string];
+    it.drop(it.strips, it.day(0));
+    it.run((state) => appendDayOps(state, it.boardId));
+    it.type(it.day(0), ":crew-call", "6:30");
+    it.type(b, ":shoot-duration", "2:00");
+    const order = it.script["paragraph-order"];
+    const added = sceneParagraphs(["INT. KITCHEN - DAY", "ANN"]);
+    const mary = [...values(it.script.paragraphs)].find((each) => each.content?.t === "Mary")!;
+    const rewritten = after({ document: it.script }, [
+      // The first scene goes, John leaves the second, and Mary is tagged under another name.
+      [
+        ":remove-paragraphs-after",
+        { paragraphs: [0, 1, 2, 4, 5].map((k) => lookup(it.script.paragraphs, order[k]!)!) },
+      ],
+      [":insert-paragraphs-after", { paragraphs: added, "after-paragraph-id": order.at(-1) }],
+      [
+        ":set-fields",
+        {
+          "paragraph-id": mary.id,
+          to: dict<`:${string}`, unknown>([
+            [":content", { t: "Maria" }],
+            [":scene-ids", setOf([order[3]])],
+          ]),
+        },
+      ],
+    ]);
+    it.become(published(it.state, rewritten.document));
+    expect(it.names(b)).toEqual(["John", "Maria", "Ranch - Barn"]);
+
+    const oldId = it.boardId;
+    it.run((state) => upgradeBoardOps(state, { "board-id": oldId }, new Date(0), "2027-01-05")?.ops);
+    it.boardId = mainBoard(it.state)!.id;
+    expect(scheduleBoards(it.state).map(({ label }) => label?.t)).toEqual([
+      "Main Schedule",
+      "Main Schedule - 01/05/2027",
+    ]);
+    expect(it.picture()).toBe("D x 1 2 3 D | 4");
+    const [day, gone, second] = boardOrder(it.state, it.boardId).map((id) => scheduleItem(it.state, id)!);
+    expect([day, gone, second]).toMatchObject([
+      { "crew-call": 390 },
+      { "sheet-id": stripById(it.state, a)?.["sheet-id"] },
+      { "shoot-duration": 120 },
+    ]);
+    expect(it.names(second!.id)).toEqual(["Maria", "Ranch - Barn"]);
+    it.run((state) => duplicateBoardOps(state, it.boardId, new Date(0))?.ops);
+    expect(scheduleBoards(it.state)[1]).toMatchObject({ label: { t: "Main Schedule copy" } });
+    expect(scheduleBoards(it.state).filter((board) => board["main?"])).toHaveLength(1);
+  });
+});
+
+describe("two schedulers", () => {
+  function crossed(it: ReturnType<typeof bench>, first: Ops, late: Ops): void {
+    const [a, b] = [exactOperations(it.state, first), exactOperations(it.state, late)];
+    it.become(applyDocumentOperations(it.state, [...a, ...rebaseEnvelope(a, [b]).lists.flat()]));
+  }
+
+  test.each([false, true])(
+    "a day break stays on the board while its strip is unscheduled (break first: %s)",
+    (isFirst) => {
+      const it = bench();
+      it.drop(it.strips, it.day(0));
+      const edits = [unscheduleOps(it.state, it.strips[1]!), dayBreakOps(it.state, it.strips[1]!)] as const;
+      crossed(it, edits[isFirst ? 1 : 0], edits[isFirst ? 0 : 1]);
+      expect(it.picture()).toBe("D 1 D 3 4 | 2");
+    },
+  );
+
+  test("each links another actor to one strip, and both stay", () => {
+    const it = bench();
+    const link = (name: string) => linkResourcesOps(it.state, it.strips[0]!, [it.resource(name).id]);
+    crossed(it, link("John"), link("Ann"));
+    expect(it.names(it.strips[0]!)).toEqual(["Ann", "John", "Kitchen", "Mary"]);
+  });
+
+  test("at random no strip is lost or doubled", () => {
+    for (let seed = 0; seed < 60; seed++) expect(() => simulateSchedule(seed), `seed ${seed}`).not.toThrow();
+  });
+});

@@ -1,0 +1,108 @@
+// Two schedulers edit one board without seeing each other, round after round, and sometimes undo.
+import { equal, InvariantError, newId } from "@model/data";
+import type { ParagraphId } from "@model/document/rich-text";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { exactOperations } from "@model/operations/exact-operations";
+import { type Random, randomOf } from "@model/operations/random";
+import { rebaseEnvelope } from "@model/operations/transform";
+import { undoStep } from "@model/operations/undo";
+import {
+  boardDayIds,
+  boardOrder,
+  boardStripIds,
+  boardStrips,
+  inboxOrder,
+  rowById,
+  scheduleResources,
+  stripById,
+} from "./document";
+import { autoSchedule, autoScheduleOps } from "./operations/auto-schedule";
+import type { Ops } from "./operations/basics";
+import { linkResourcesOps, unlinkResourcesOps } from "./operations/resource-links";
+import {
+  addBannerOps,
+  dayBreakOps,
+  deleteDayOps,
+  deleteSplitOps,
+  dropRowsOps,
+  splitStripOps,
+  unscheduleOps,
+} from "./operations/rows";
+import { reorderInboxOps } from "./operations/sorting";
+import { type Held, scheduleOf, taggedScript } from "./test-schedule";
+
+function randomEdit(random: Random, state: Held, boardId: ParagraphId): Ops {
+  const any = (ids: readonly ParagraphId[]) => (ids.length > 0 ? random.pick(ids) : newId());
+  const [rows, inbox, strips] = [
+    boardOrder(state, boardId),
+    inboxOrder(state, boardId),
+    boardStripIds(state, boardId),
+  ];
+  const someStrips = () => strips.filter(() => random.once(3));
+  const onBoard = { "board-id": boardId, list: ":board-order", "to-id": any(rows) } as const;
+  const resource = () => [random.pick(scheduleResources(state)).id];
+  const edits: readonly (() => Ops)[] = [
+    () => dropRowsOps(state, [any([...rows, ...inbox])], onBoard),
+    () => dropRowsOps(state, someStrips(), onBoard),
+    () => dropRowsOps(state, someStrips(), { "board-id": boardId, list: ":inbox-order", "append?": true }),
+    () => unscheduleOps(state, any(rows)),
+    () => dayBreakOps(state, any(rows)),
+    () => addBannerOps(state, any(rows)),
+    () => splitStripOps(state, any(strips)),
+    () => deleteSplitOps(state, any(strips)),
+    () => deleteDayOps(state, any(boardDayIds(state, boardId))),
+    () => reorderInboxOps(state, boardId, inbox.toReversed()),
+    () => autoScheduleOps(state, autoSchedule(state, boardId) ?? [], boardId),
+    () => linkResourcesOps(state, strips[0]!, resource()),
+    () => unlinkResourcesOps(state, strips[0]!, resource()),
+  ];
+  return exactOperations(state, random.pick(edits)());
+}
+
+function check(state: Held, boardId: ParagraphId, originals: readonly ParagraphId[]): void {
+  const ids = [...boardOrder(state, boardId), ...inboxOrder(state, boardId)];
+  if (new Set(ids).size < ids.length) throw new InvariantError("A row stands twice");
+  if (!ids.every((id) => rowById(state, id))) throw new InvariantError("A list names what is gone");
+  if (!originals.every((id) => ids.includes(id))) throw new InvariantError("A strip is lost");
+  if (!inboxOrder(state, boardId).every((id) => stripById(state, id)))
+    throw new InvariantError("The inbox holds a day or banner");
+}
+
+const shown = (state: Held, boardId: ParagraphId) => [
+  boardOrder(state, boardId),
+  inboxOrder(state, boardId),
+  boardStrips(state, boardId).map((strip) => [...(strip["linked-resource-ids"] ?? [])].sort()),
+];
+
+const script = taggedScript(
+  Array.from({ length: 7 }, (_, k) => [`INT. ROOM ${k % 3} - DAY`, `ROLE ${k % 4}`]),
+);
+
+/** Throws when anything goes wrong. Gives the number of crossings. */
+export function simulateSchedule(seed: number): number {
+  const random = randomOf(seed);
+  const { state: start, boardId } = scheduleOf(script, { "day-length": 120 });
+  const originals = boardStripIds(start, boardId);
+  const editsOf = (base: Held) => {
+    let [state, ops]: [Held, Ops] = [base, []];
+    for (let left = 1 + random.below(4); left > 0; left--) {
+      const edit = randomEdit(random, state, boardId);
+      [state, ops] = [applyDocumentOperations(state, edit), [...ops, ...edit]];
+    }
+    return { state, ops };
+  };
+  const rounds = 4;
+  let agreed = start;
+  for (let round = 0; round < rounds; round++) {
+    const [first, late] = [editsOf(agreed), editsOf(agreed)];
+    const { since, lists } = rebaseEnvelope(first.ops, [late.ops]);
+    agreed = applyDocumentOperations(first.state, lists.flat());
+    if (!equal(shown(agreed, boardId), shown(applyDocumentOperations(late.state, since), boardId)))
+      throw new InvariantError("The boards differ");
+    check(agreed, boardId, originals);
+    if (random.once(2))
+      agreed = applyDocumentOperations(agreed, undoStep(agreed, first.ops, lists.flat()).operations);
+    check(agreed, boardId, originals);
+  }
+  return rounds;
+}
