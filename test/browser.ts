@@ -44,7 +44,8 @@ let browser: Promise<Browser> | undefined;
 
 async function newPage(options: BrowserContextOptions): Promise<Page> {
   if (!browser) {
-    browser = chromium.launch({ executablePath: findChromium() });
+    // Without a graphics card its imitation takes more time than the page.
+    browser = chromium.launch({ executablePath: findChromium(), args: ["--disable-gpu"] });
     cleanups.push(async () => (await browser)?.close());
   }
   const context = await (await browser).newContext(options);
@@ -107,10 +108,10 @@ export async function openAlone(file: string, options: BrowserContextOptions = {
 /** Loads a page of the product anew with a module in place of the client, which it imports and adds to. */
 export async function reloadWith(page: Page, file: string): Promise<void> {
   const folder = await make(`page/${file}`);
-  await page.context().route(/\.js$/, (route) => {
+  await page.context().route(/\.(js|css)$/, (route) => {
     const { pathname } = new URL(route.request().url());
-    const contentType = types[".js"]!;
-    if (pathname.startsWith("/assets/client-"))
+    const contentType = types[extname(pathname)]!;
+    if (/^\/assets\/client-.*\.js$/.test(pathname))
       return route.fulfill({ body: 'import "/page.js";', contentType });
     const path = join(folder, pathname);
     return existsSync(path) ? route.fulfill({ body: readFileSync(path), contentType }) : route.fallback();
