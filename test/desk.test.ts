@@ -191,7 +191,7 @@ describe("a desk with scripts", () => {
     const page = await (await withScripts("Pilot")).open("/desk/projects");
     await button(page.locator(".desk-panel"), "New Project").click();
     await answer(page, "Saltmarsh");
-    await page.getByText("Empty project").waitFor();
+    await page.getByText("Empty project", { exact: true }).waitFor();
     const address = page.url();
     await button(page, "scripts").click();
     await choose(row(page, "Pilot"), "Move script to project");

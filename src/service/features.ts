@@ -4,6 +4,8 @@ import "./accounts/password-reset";
 import "./accounts/records";
 import "./accounts/sign-in";
 import "./desk/desk";
+import "./desk/new-project";
+import "./desk/production-offer";
 import "./desk/projects";
 import "./desk/records";
 import "./drafts/editing";

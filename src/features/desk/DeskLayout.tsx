@@ -2,15 +2,15 @@ import { event } from "@client/core/loop/events";
 import { isDeskTopic } from "@client/core/records/desk-records";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
-import { placeView } from "@client/shell/places";
+import { Placed, placeView } from "@client/shell/places";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { Modal } from "@client/ui/overlays/Modal";
 import { classes } from "@client/ui/styles/colors";
 import { print } from "@model/data";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { AccountPage } from "./AccountPage";
-import { Dashboard } from "./Dashboard";
 import { DeskSidebar } from "./DeskSidebar";
+import { Dashboard } from "./dashboard/Dashboard";
 import { DropZone } from "./imports/DropZone";
 import { ScriptListHeader, ScriptSection } from "./lists/ScriptSection";
 import { NewProjectDialog } from "./projects/NewProjectDialog";
@@ -112,6 +112,14 @@ function TabContent() {
     return (
       <Page header={<h1>{text("account", "Account")}</h1>}>
         <AccountPage />
+        <Placed at="desk/footer" />
+      </Page>
+    );
+  }
+  if (tab === ":reviews") {
+    return (
+      <Page header={<h1>{text("reviews", "Reviews")}</h1>}>
+        <Placed at="desk/reviews" />
       </Page>
     );
   }
@@ -123,7 +131,7 @@ function TabContent() {
     );
   }
   return (
-    <Page header={<h1>{text("dashboard", "Dashboard")}</h1>}>
+    <Page header={<h1>{text("dashboard", "Dashboard")}</h1>} below={<Placed at="desk/banners" />}>
       <Dashboard />
     </Page>
   );
@@ -133,16 +141,19 @@ type PageProps = {
   readonly header: ReactNode;
   /** It has controls that a phone needs too. */
   readonly keepsHeader?: boolean;
+  /** Follows the panel in a wide window. */
+  readonly below?: ReactNode;
   readonly children: ReactNode;
 };
 
-function Page({ header, keepsHeader, children }: PageProps) {
+function Page({ header, keepsHeader, below, children }: PageProps) {
   const isNarrow = useQuery(":window/narrow?");
   const canImport = useQuery(":desk/imports?");
   return (
     <div className="desk-page">
       {(keepsHeader || !isNarrow) && <header className="desk-header">{header}</header>}
       <div className="desk-panel">{children}</div>
+      {!isNarrow && below}
       {canImport && !isNarrow && <DropZone />}
     </div>
   );

@@ -2,6 +2,7 @@ import { event, handlerOf } from "@client/core/loop/events";
 import { displayTitle, draftToOpen } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
+import { Placed } from "@client/shell/places";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Avatar } from "@client/ui/displays/Avatar";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
@@ -10,6 +11,7 @@ import { useOpen } from "@client/ui/overlays/open-flag";
 import { classes } from "@client/ui/styles/colors";
 import type { Keyword } from "@model/data";
 import type { MouseEvent, ReactNode } from "react";
+import { useDeskReviews } from "./reviews/desk-reviews";
 import { scriptIcon } from "./scripts/script-parts";
 
 const MOST_QUICKLINKS = 5;
@@ -39,6 +41,7 @@ export function DeskSidebar() {
         )}
       </ul>
       <Quicklinks />
+      <Placed at="desk/sidebar-card" />
     </aside>
   );
 }
@@ -90,6 +93,7 @@ function TabEntries() {
   const { text, transition } = useApp();
   const current = useQuery(":desk/tab");
   const pinned = useQuery(":desk/pinned-scripts").length;
+  const reviews = useDeskReviews().length;
   const leadsTo = (tab: Keyword | null) => ({
     isSelected: tab === current,
     onClick: () => transition(tab ? topic(":desk", tab) : topic(":desk")),
@@ -110,6 +114,11 @@ function TabEntries() {
       {pinned > 0 && (
         <Entry label={text("pinned", "Pinned")} icon=":phosphor/push-pin" {...leadsTo(":starred")}>
           <span className="desk-count">{pinned}</span>
+        </Entry>
+      )}
+      {(reviews > 0 || current === ":reviews") && (
+        <Entry label={text("reviews", "Reviews")} icon=":sidebar/reviews" {...leadsTo(":reviews")}>
+          {reviews > 0 && <span className="desk-count">{reviews}</span>}
         </Entry>
       )}
     </ul>

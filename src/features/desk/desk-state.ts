@@ -5,6 +5,7 @@ import type { Topic } from "@client/core/routes/topics";
 import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { Dict, Keyword, ValueSet } from "@model/data";
+import type { Banners, SidebarCard } from "@model/desk/announcements";
 import type { DraftId } from "@model/document/paragraph";
 import type { PathOperation } from "@model/operations/types";
 import type { Folders, Project } from "./projects/project-records";
@@ -17,6 +18,9 @@ export type DeskData = {
   readonly "project-ids"?: readonly ProjectId[];
   readonly "template-ids"?: readonly string[];
   readonly "invitation-ids"?: readonly string[];
+  readonly "review-ids"?: readonly string[];
+  readonly banners?: Banners | null;
+  readonly "sidebar-cta"?: SidebarCard | null;
   readonly "remote/fetched-at"?: number;
   readonly "remote/loading?"?: boolean;
   readonly "remote/error"?: boolean;

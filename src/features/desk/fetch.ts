@@ -102,7 +102,7 @@ handle(":projects/fetch-scripts", ({ state }, { "project-id": id }) => ({
 // Without the service the desk is put together from the offline cache, so that cached drafts can be reached.
 const readCached = (state: State, paths: readonly Path[]) =>
   paths
-    .filter((path) => !getIn(state, path.length === 1 ? path : [...path, ":id"]))
+    .filter((path) => !getIn(state, path.length === 2 ? [...path, ":id"] : path))
     .map((path) => ({
       event: [":db/read-cache", { path }] as const,
       then: event(":desk/restore", { path }),
@@ -112,7 +112,10 @@ handle(":desk/fetch-failed", ({ state }) => ({
   db: readCached(state, [
     [":scripts/stale"],
     ...(state.desk?.["script-ids"] ?? []).map((id): Path => [":scripts", id]),
-    ...(state.desk?.["project-ids"] ?? []).map((id): Path => [":projects", id]),
+    ...(state.desk?.["project-ids"] ?? []).flatMap((id): Path[] => [
+      [":projects", id],
+      [":desk/state", ":statuses", ":projects", id],
+    ]),
   ]),
   dispatch: [event(":desk/index-database")],
 }));

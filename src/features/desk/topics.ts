@@ -6,6 +6,7 @@ import { onTopic, type Topic, type TopicOf, topic } from "@client/core/routes/to
 import { isOnboarded } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
 import { equal, getIn, nameOf } from "@model/data";
+import { asksForRating } from "./dashboard/rating";
 import { setDeskState } from "./desk-state";
 
 declare module "@client/core/loop/events" {
@@ -36,6 +37,7 @@ function enter(state: State, shown: Topic, path: string): Effects {
   const isPending = Boolean(projectId) && !hasTopicTarget(state, shown);
   const mayBeOld = isDeskTopic(state.topic) && !isPending && !state.edit?.transition?.["forced?"];
   return mergeEffects(withoutEditState(state), {
+    metrics: asksForRating(state) ? [["app-review-prompt--seen"]] : [],
     "set-browser-path": { path, topic: shown, "replace?": Boolean(state["desk/state"]?.["pending-topic"]) },
     "apply-ops": setDeskState({
       tab: tabOf(shown),

@@ -7,6 +7,7 @@ import type { State } from "@client/core/state/state";
 import { dict, entries, isEmptyMap, merge, type Path } from "@model/data";
 import type { PlaceholderData } from "@model/document/placeholders";
 import type { ParagraphId } from "@model/document/rich-text";
+import type { DocumentOperation } from "@model/operations/types";
 import { formatOf } from "@model/templates/template";
 import { formatOperations, templateOperations, type UsedTemplate } from "@model/templates/use-template";
 import { findTemplate } from "./lists";
@@ -36,6 +37,10 @@ declare module "@client/core/loop/events" {
 }
 
 const flash = (message: string) => event(":notifications/flash", { message, "disappear-after": 3000 });
+
+// Safe: operations of every kind may carry the flag.
+const asImported = ([kind, params]: DocumentOperation) =>
+  [kind, { ...params, "imported?": true }] as DocumentOperation;
 
 function categoryEvents(state: State, { categories }: UsedTemplate): readonly AppEvent[] {
   const scriptId = editedScriptId(state);
@@ -70,7 +75,7 @@ handle(":templates/import", ({ state, text }, request): Effects | undefined => {
     };
   }
   return {
-    "document-ops": used.operations,
+    "document-ops": used.operations.map(asImported),
     "dispatch-after": [
       flash(text("templates/imported", "Template Imported!")),
       ...categoryEvents(state, used),

@@ -51,6 +51,8 @@ type Common = {
   readonly "skip-changemarks?"?: boolean;
   readonly "squashed?"?: boolean;
   readonly "table-read-op?"?: boolean;
+  /** It brings text that its sender didn't write, such as a template's. */
+  readonly "imported?"?: boolean;
   /** The kind of damage that the operation repairs. */
   readonly "auto-fix"?: Keyword;
 };

@@ -19,6 +19,8 @@ const flavour = flavours[typeof __FLAVOUR__ === "undefined" ? "plumetta" : __FLA
 /** The product that this build is; client, analyzer, service and desktop host all read it here. */
 export const flavourId = flavour.id as FlavourId;
 export const appName = flavour.name;
+/** Who offers the product, with their postal address. */
+export const companyLine = flavour.company;
 export const siteAddress = flavour.site;
 export const helpAddress = flavour.help;
 export const iosAppAddress = flavour.iosApp;

@@ -1,3 +1,4 @@
+import type { FeatureFlag } from "@model/product/feature-flags";
 import { recordKind } from "@service/storage/store";
 
 /** The signed-in account as its own client sees it. */
@@ -11,6 +12,8 @@ export type Account = {
   readonly "set-up?": boolean;
   readonly "has-password?": boolean;
   readonly "admin?"?: boolean;
+  /** Features that it has turned on for itself. */
+  readonly "own-flags"?: readonly FeatureFlag[];
   readonly info: Readonly<Record<string, unknown>>;
   readonly settings: Readonly<Record<string, unknown>>;
 };

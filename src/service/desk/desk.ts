@@ -1,6 +1,7 @@
 import { type Dict, dict, type Path } from "@model/data";
 import { emailOf } from "@service/accounts/accounts";
 import { featureWhitelist } from "@service/accounts/view";
+import { journalEntry } from "@service/journal/journal";
 import { serveQuery } from "@service/requests/registry";
 import { scriptEntries, scriptView } from "@service/scripts/views";
 import { scriptsOf } from "@service/sharing/access";
@@ -44,6 +45,7 @@ serveQuery(":desk", (request) => {
       },
     ],
     [[":scripts/stale"], stale],
+    journalEntry(store, account.id),
     ...views.slice(0, SCRIPTS_SENT_WHOLE).flatMap(({ script }) => scriptEntries(request, account.id, script)),
     ...projects.flatMap((project) => projectEntries(request, account.id, project)),
     ...[...new Set(views.map(({ script }) => script["project-id"]))].flatMap((id) =>

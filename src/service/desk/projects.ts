@@ -78,27 +78,6 @@ serveQuery(":projects", (request, id) => {
   return dict(projectEntries(request, request.account.id, project));
 });
 
-serveAction(":projects/create", (request, params) => {
-  const { store, account } = request;
-  const name = requiredText(fieldsOf(params), "name", 500).trim();
-  if (name === "") throw refused("Please enter a name.");
-  const id = newId();
-  const now = new Date();
-  const project = store.transaction(() => {
-    const grantId = newId();
-    store.put(":collaborators", grantId, {
-      id: grantId,
-      "account-id": account.id,
-      "project-id": id,
-      role: "owner",
-      "inserted-at": now,
-      info: {},
-    });
-    return store.put(":projects", id, { id, name, "created-by": account.id, "inserted-at": now, info: {} });
-  });
-  return { ...withProject(request, project), then: { "project-id": id } };
-});
-
 serveAction(":projects/rename", (request, params) => {
   const fields = fieldsOf(params);
   const project = projectFor(request, request.account.id, requiredId(fields, "project-id"), "author");

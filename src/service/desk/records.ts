@@ -5,6 +5,8 @@ export type Project = {
   readonly name: string;
   readonly "created-by": string;
   readonly "inserted-at": Date;
+  /** The script with the season outline, when it is a series. */
+  readonly "bible-id"?: string;
   readonly "archived?"?: boolean;
   readonly "deleted-at"?: Date;
   readonly info: Readonly<Record<string, unknown>>;

@@ -2,6 +2,7 @@ import { type Dict, dict, type Path } from "@model/data";
 import { isOrderPath } from "@model/document/orders";
 import { documentHash } from "@model/operations/document-hash";
 import type { DocumentOperation } from "@model/operations/types";
+import { noteWriting } from "@service/journal/journal";
 import { log } from "@service/log";
 import { type Connection, message } from "@service/requests/connections";
 import { onDisconnect, type StateUpdates, serveMessage, serveQuery } from "@service/requests/registry";
@@ -270,6 +271,7 @@ export function accept(
       { ops: late, account: accountId, "envelope-id": id },
       connection,
     );
+    noteWriting(service.store, accountId, ops);
     return { missed: ordered, since: [...before, change] };
   }
   const at = before.findIndex((change) => change["change-id"] === known);

@@ -1,5 +1,6 @@
 // Messages of views that keep no outbox. Their operations name no base, so they apply to the newest document.
 
+import { noteWriting } from "@service/journal/journal";
 import { type Connection, message } from "@service/requests/connections";
 import { serveMessage } from "@service/requests/registry";
 import { fieldsOf, Refusal, requiredUuid } from "@service/requests/request-checks";
@@ -41,6 +42,7 @@ serveMessage(":merge.ops/change-content", (service, connection, payload) => {
   const paragraphId = requiredUuid(fields, "merge.ops/paragraph-id");
   const change = applyAtHead(service, connection, fields["topic"], fields["opss"]);
   if (!change) return;
+  noteWriting(service.store, connection.accountId, change.ops);
   connection.send(":backend/merge-paragraph-changed", {
     "change-id": change["change-id"],
     "paragraph-id": paragraphId,

@@ -13,7 +13,6 @@ const queriesWithoutAnswer: readonly Keyword[] = [
   ":contact-groups/info",
   ":contacts/index",
   ":contacts/info",
-  ":desk/journal-entries",
   ":distros/info",
   ":groups",
   ":history/paragraphs",

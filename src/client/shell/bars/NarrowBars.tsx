@@ -67,6 +67,7 @@ function DeskBars() {
   return (
     <>
       <header className="narrow-bar is-top">
+        <Placed at="window-buttons" />
         <h1 className="f4 semibold ml2 mr-auto">
           {tab.name === "documents" ? text("scripts", "Scripts") : tab.label}
         </h1>
@@ -133,9 +134,14 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
   const copy = useDraftsOf(script).find(({ id }) => id === openId && id !== script?.["master-id"]);
   const title =
     (copy ? copy.description : script?.title)?.trim() || text("untitled-script", "Untitled script");
-  const exportPdf =
-    !isDocument &&
-    offered(text("export/pdf", "Export PDF"), ":phosphor/file-pdf", event(":scripts/quick-export"));
+  const exports = [
+    offered(text("export/pdf", "Export PDF"), ":phosphor/file-pdf", event(":scripts/quick-export")),
+    offered(
+      text("table-read/exports", "Table Read exports"),
+      ":phosphor/user-sound",
+      event(":table-read/toggle-export-modal"),
+    ),
+  ];
   const toggle = (own: Panel) => showPanel(panel === own ? null : own);
   return (
     <>
@@ -164,13 +170,13 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
           onClick={event(":share-modal/toggle")}
         />
       )}
-      {exportPdf && (
+      {!isDocument && exports.some(Boolean) && (
         <MenuButton
           icon=":sidebar/export"
           size={24}
           small={false}
           aria-label={text("export", "Export")}
-          items={[exportPdf]}
+          items={exports}
         />
       )}
       <IconButton
@@ -197,6 +203,7 @@ function EditorBars() {
   return (
     <>
       <header className={classes("narrow-bar is-top", !isShown && "is-away")} inert={!isShown}>
+        <Placed at="window-buttons" />
         {hasOwnBar ? <Placed at={`narrow-bar:${tab}`} /> : <DraftRow panel={panel} />}
       </header>
       {panel ? (

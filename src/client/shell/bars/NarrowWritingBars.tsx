@@ -8,6 +8,8 @@ import { ClipboardButtons, CommentButton } from "@client/editing/toolbar/selecti
 import { Groups, keepCaret } from "@client/editing/toolbar/Tool";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { useOpen } from "@client/ui/overlays/open-flag";
+import { Placed } from "../places";
+import { NarrowSelectionTools } from "./NarrowSelectionTools";
 import { SyncWarning } from "./SyncDot";
 
 /** While the caret is in a text: its formats above, its kind and the way out below. */
@@ -17,6 +19,7 @@ export function NarrowWritingBars() {
   // Its field takes the caret out of the text.
   const isLinking = useOpen(menuFlags.link);
   const isMacro = useQuery(":selection/macro?");
+  const hasSelection = Boolean(useQuery(":tfm/length")) || isMacro;
   const isNote = Boolean(useQuery(":tfm/note?"));
   const isStash = useQuery(":tfm/focus") === ":stash";
   const isDocument = useQuery(":plumetta?");
@@ -30,6 +33,7 @@ export function NarrowWritingBars() {
         className="narrow-bar is-top is-formats"
         onMouseDown={keepCaret}
       >
+        <Placed at="window-buttons" />
         <Groups>
           <FormatButtons withPalette noUpperCase={isNote || isDocument} />
           <ClipboardButtons noStash={isStash} />
@@ -47,13 +51,17 @@ export function NarrowWritingBars() {
         <span className="flex">
           <HistoryButtons />
         </span>
-        <LinkButton
-          color=":text"
-          removeDecorations
-          onClick={[event(":selection/clear"), event(":focus/blur")]}
-        >
-          {text("done", "Done")}
-        </LinkButton>
+        {hasSelection ? (
+          <NarrowSelectionTools />
+        ) : (
+          <LinkButton
+            color=":text"
+            removeDecorations
+            onClick={[event(":selection/clear"), event(":focus/blur")]}
+          >
+            {text("done", "Done")}
+          </LinkButton>
+        )}
       </div>
     </>
   );

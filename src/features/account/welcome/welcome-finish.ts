@@ -35,6 +35,9 @@ const markOnboarding = (flag: ":done?" | ":completed?") => ({
   set: true,
 });
 
+/** As the service says of every account that has finished its welcome. */
+const becomeShowrunner = { p: [":current-account", ":info", ":showrunner?"], set: true };
+
 handle(":welcome/finish", ({ state, text }, payload): Effects | undefined => {
   const account = state["current-account"];
   if (state.welcome?.["finishing?"]) return undefined;
@@ -110,7 +113,7 @@ handle(":welcome/finish-done", ({ state }) => {
     vertical === ":academic" ? ":edu-intro" : vertical === ":creative" ? ":creative-intro" : undefined;
   const video = id && state.app === "plumetta" && event(":videos/open", { id, "confirm-close?": true });
   return {
-    "apply-ops": [markOnboarding(":done?"), ...changeWelcome({ "finishing?": false })],
+    "apply-ops": [markOnboarding(":done?"), becomeShowrunner, ...changeWelcome({ "finishing?": false })],
     metrics: [["signup-completed", { vertical }]],
     "dispatch-after": [
       event(":spinner/stop"),

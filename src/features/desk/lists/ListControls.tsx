@@ -19,15 +19,19 @@ export function ListControls({ view }: Props) {
   const { dispatch, text } = useApp();
   const isNarrow = useQuery(":window/narrow?");
   const { "filter-id": filterId, listing } = useScriptsView(view);
+  const isPlumetta = useQuery(":plumetta?");
+  const isShowrunner = useQuery(":showrunner?");
+  const hasKanban = view === ":projects" && (isPlumetta || isShowrunner);
   const filters = [
     [":all", text("desk/all-files", "All Files")],
     [":my", text("desk/my-files", "My Files")],
     [":others", text("desk/shared-with-me", "Shared With Me")],
-    [":archived", text("archived", "Archived")],
+    ...(listing === ":kanban" ? [] : [[":archived", text("archived", "Archived")] as const]),
   ] as const;
   const listings = [
     [":list", ":desk/list", text("desk/list-view", "List view")],
     [":card", ":desk/projects", text("desk/card-view", "Card view")],
+    ...(hasKanban ? [[":kanban", ":beats/board", text("desk/kanban-view", "Kanban view")] as const] : []),
   ] as const;
   return (
     <div className="desk-controls">

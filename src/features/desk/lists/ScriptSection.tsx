@@ -2,9 +2,11 @@ import { event } from "@client/core/loop/events";
 import type { ScriptId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
+import { Placed } from "@client/shell/places";
 import { LinkButton, PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { EmptyState } from "@client/ui/displays/EmptyState";
 import { Icon } from "@client/ui/icons/Icon";
+import { BoardScripts } from "../kanban/board-scripts";
 import type { ScriptsViewKind } from "./filtered-scripts";
 import { ListControls, useScriptsView } from "./ListControls";
 import { ScriptList } from "./ScriptList";
@@ -95,7 +97,12 @@ function ListBody({ view, limit, scriptIds, noFilters, hideShowAll, listView, li
   const hasMore = !hideShowAll && limit !== undefined && result["total-count"] > limit;
   return (
     <>
-      {scripts.length > 0 && (
+      {scripts.length > 0 && listing === ":kanban" && (
+        <BoardScripts value={{ scripts, listId }}>
+          <Placed at="desk/kanban" />
+        </BoardScripts>
+      )}
+      {scripts.length > 0 && listing !== ":kanban" && (
         <ScriptList scripts={scripts} id={listId} showsCards={showsCards} folders={folders} />
       )}
       {hasMore && (

@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { isWritingRole } from "@client/core/records/script-records";
 import { type Topic, topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
@@ -80,12 +81,13 @@ function FolderRow({ project, folder, depth, isOpen }: RowProps) {
         "child-folders-count": project["folder-ids"]?.filter((id) => !lookup(all, id)?.["parent-id"]).length,
         "descendent-scripts-count": project.scripts?.length,
       };
-  const of = folder && { "folder-id": folder.id };
+  const mayChange = isWritingRole(project.role);
+  const of = mayChange && folder && { "folder-id": folder.id };
   return (
     <li
       className={classes("desk-folder", isOpen && "is-open")}
       style={{ paddingLeft: `${0.5 + 1.75 * depth}rem` }}
-      draggable={folder !== undefined}
+      draggable={mayChange && folder !== undefined}
       onDragStart={folder && ((drag) => folderDrag(drag, folder.id))}
       {...folderDropHandlers(dispatch, folder?.id ?? null)}
     >

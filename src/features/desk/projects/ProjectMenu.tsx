@@ -17,6 +17,7 @@ export function ProjectMenu({
 }) {
   const { text } = useApp();
   const isShowrunner = useQuery(":showrunner?");
+  const mayDuplicate = useQuery(":feature-enabled?", ":project-duplication");
   const of = { "project-id": project.id };
   const isArchived = project["archived?"];
   const items: MenuItems = isAdminRole(project.role)
@@ -29,6 +30,14 @@ export function ProjectMenu({
         !isArchived && {
           label: text("desk/add-folder", "Add folder"),
           "on-click": event(":folders/add-prompt", of),
+        },
+        mayDuplicate && {
+          label: text("duplicate", "Duplicate"),
+          "beta?": true,
+          "on-click": event(":projects/create", {
+            name: `[COPY] ${project.name}`,
+            "duplicate-of": project.id,
+          }),
         },
         isArchived
           ? { label: text("unarchive", "Unarchive"), "on-click": event(":projects/unarchive", of) }

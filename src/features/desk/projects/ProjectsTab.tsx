@@ -1,6 +1,6 @@
 import { event, handlerOf } from "@client/core/loop/events";
 import { topicProjectId } from "@client/core/records/desk-records";
-import { isWritingRole } from "@client/core/records/script-records";
+import { isAdminRole, isWritingRole } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
@@ -15,6 +15,7 @@ import { ScriptSection } from "../lists/ScriptSection";
 import { FolderTree, ProjectBreadcrumbs } from "./FolderTree";
 import { manageMembers, ProjectMenu } from "./ProjectMenu";
 import type { LoadedProject } from "./project-records";
+import { SeriesCards, standsOnTop } from "./SeriesCards";
 
 type Props = { readonly project: LoadedProject };
 
@@ -51,6 +52,14 @@ export function ProjectsHeader() {
           size={20}
           tooltip={text("desk/manage-members", "Manage Members")}
           onClick={manageMembers(project)}
+        />
+      )}
+      {(isPlumetta || isShowrunner) && isAdminRole(project.role) && (
+        <IconButton
+          icon=":phosphor/gear-six"
+          size={20}
+          tooltip={text("desk/project-settings", "Project Settings")}
+          onClick={event(":settings/open", { "project-id": project.id, tab: ":statuses/project" })}
         />
       )}
     </>
@@ -134,6 +143,7 @@ function ProjectRow({ project }: Props) {
         >
           <span className="desk-title truncate">{project.name}</span>
         </button>
+        {project["bible-id"] && <Icon icon=":beats/bible" size={18} color=":strong-muted" />}
       </div>
       <span className="desk-where is-extra">
         {count} {count === 1 ? text("desk/one-script", "script") : text("desk/many-scripts", "scripts")}
@@ -151,12 +161,12 @@ function ProjectRow({ project }: Props) {
 function ProjectPage({ project }: Props) {
   const { text } = useApp();
   const { "folder-id": folderId, children } = useQuery(":desk/folder");
+  const scripts = useQuery(":desk/scripts").filter((script) => script["project-id"] === project.id);
   // The archived ones too: the list has a tab for them.
-  const here = useQuery(":desk/scripts").filter(
-    (script) => script["project-id"] === project.id && (script["folder-id"] ?? null) === folderId,
-  );
+  const here = scripts.filter((script) => (script["folder-id"] ?? null) === folderId && !standsOnTop(script));
   return (
     <>
+      <SeriesCards scripts={scripts} listedCount={here.filter((script) => !script["archived?"]).length} />
       <FolderTree project={project} />
       {here.length > 0 && (
         <ScriptSection

@@ -6,13 +6,14 @@ import type { DragEvent } from "react";
 
 type Drag = DragEvent<HTMLElement>;
 
-const KIND = "kst-kind";
+/** Under this type a drag on the desk tells what it carries. */
+export const DRAG_KIND = "kst-kind";
 const HIGHLIGHT = "is-drop-target";
 
 function start(drag: Drag, kind: string, idType: string, id: string): void {
   drag.stopPropagation();
   drag.dataTransfer.effectAllowed = "move";
-  drag.dataTransfer.setData(KIND, kind);
+  drag.dataTransfer.setData(DRAG_KIND, kind);
   drag.dataTransfer.setData(idType, id);
   dragCloneHandler(".desk-row-name")(drag);
 }
@@ -22,9 +23,9 @@ export const folderDrag = (drag: Drag, id: FolderId): void => start(drag, "folde
 
 /** Makes an element take the scripts and folders that are dropped on it; null is the project's root. */
 export function folderDropHandlers(dispatch: App["dispatch"], target: FolderId | null) {
-  // Files go on to the window.
+  // Files go on to the window, and the cards of the board have their columns.
   const onDragOver = (drag: Drag) => {
-    if (!drag.dataTransfer.types.includes(KIND)) return;
+    if (!drag.dataTransfer.types.some((type) => type === "script-id" || type === "folder-id")) return;
     drag.preventDefault();
     drag.stopPropagation();
     drag.dataTransfer.dropEffect = "move";
@@ -34,7 +35,7 @@ export function folderDropHandlers(dispatch: App["dispatch"], target: FolderId |
   const onDrop = (drop: Drag) => {
     onDragLeave(drop);
     const read = (type: string) => drop.dataTransfer.getData(type);
-    const kind = read(KIND);
+    const kind = read(DRAG_KIND);
     if (kind !== "script-folder" && kind !== "folder") return;
     drop.preventDefault();
     drop.stopPropagation();

@@ -13,6 +13,16 @@ type Of = { readonly "project-id": ProjectId };
 /** Files that become the scripts of the new project. */
 type Import = { readonly "bulk-import?"?: boolean; readonly items?: readonly File[] };
 
+export type ProjectKind = ":bible" | ":folder";
+
+type NewProject = {
+  readonly name: string;
+  readonly kind?: ProjectKind;
+  readonly "duplicate-of"?: ProjectId;
+  /** For staff: a series with the starter script, to try things in. */
+  readonly "mando?"?: boolean;
+};
+
 export type NewProjectDialog = {
   readonly "open?"?: boolean;
   readonly "creating?"?: boolean;
@@ -27,7 +37,7 @@ declare module "../desk-state" {
 
 declare module "@client/core/records/mutations" {
   interface Mutations {
-    ":projects/create": (project: { readonly name: string }) => object;
+    ":projects/create": (project: NewProject) => object;
     ":projects/rename": (change: Of & { readonly name: string }) => object;
     ":projects/archive": (project: Of) => object;
     ":projects/unarchive": (project: Of) => object;
@@ -39,7 +49,7 @@ declare module "@client/core/loop/events" {
   interface Events {
     ":projects/new": null;
     ":projects.new/cancel": null;
-    ":projects/create": Import & { readonly name: string };
+    ":projects/create": Import & NewProject;
     /** The service adds the project's id. */
     ":projects/created": Import & Partial<Of>;
     ":projects/create-failed": { readonly "mutation/error"?: string | null };
@@ -74,13 +84,14 @@ const changeDialog = (state: State, changes: NewProjectDialog) =>
 handle(":projects/new", () => ({ "apply-ops": setDeskState({ "projects/new": { "open?": true } }) }));
 handle(":projects.new/cancel", () => ({ "apply-ops": setDeskState({ "projects/new": null }) }));
 
-handle(":projects/create", ({ state }, { name, "bulk-import?": isImport = false, items = [] }) => {
+handle(":projects/create", ({ state, text }, { "bulk-import?": isImport = false, items = [], ...asked }) => {
   if (dialogOf(state)["creating?"] && !isImport) return;
   return {
     "apply-ops": changeDialog(state, { "creating?": true, error: null }),
     mutate: [
       {
-        action: action(":projects/create", { name }),
+        action: action(":projects/create", asked),
+        "working-notice": Boolean(asked["duplicate-of"]) && text("desk/duplicating", "Duplicating..."),
         then: event(":projects/created", { "bulk-import?": isImport, items }),
         "on-error": event(":projects/create-failed"),
       },

@@ -6,20 +6,29 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
+import { DeadlineChip } from "@features/statuses/DeadlineChip";
 import { getIn } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { memo } from "react";
 import { ScriptMenu } from "./ScriptMenu";
+import { StatusButton } from "./StatusButton";
 import { loadScript, ScriptBadges, type ScriptItemProps, ScriptTitle, useScriptItem } from "./script-parts";
 
-export const ScriptCard = memo(function ScriptCard(props: ScriptItemProps) {
-  const { script } = props;
+type Props = ScriptItemProps & {
+  /** It stands in a column of the board. */
+  readonly kanban?: boolean;
+};
+
+export const ScriptCard = memo(function ScriptCard(props: Props) {
+  const { script, kanban } = props;
   const { text } = useApp();
   const { title, projectName, draftId, isLast, isPinned, drag } = useScriptItem(props);
   const isStale = script["scripts/stale?"];
   const comments = script["comments-count"] ?? 0;
+  const deadline = script["current-status"]?.deadline;
+  const Card = kanban ? "article" : "li";
   return (
-    <li
+    <Card
       className={classes("desk-card", isStale && "is-stale", script["archived?"] && "is-archived")}
       {...drag}
     >
@@ -31,26 +40,29 @@ export const ScriptCard = memo(function ScriptCard(props: ScriptItemProps) {
         <ScriptBadges script={script} isLast={isLast} />
         {isPinned && <Icon icon=":sidebar/pin-fill" size={14} className="desk-pinned" noColor />}
       </header>
-      <p className="flex-bc gap2">
-        <span className="truncate">
-          {projectName && projectName !== script.subtitle && text("desk/in-project", "in %1", [projectName])}
-        </span>
+      {projectName && projectName !== script.subtitle && (
+        <p className="truncate">{text("desk/in-project", "in %1", [projectName])}</p>
+      )}
+      <p className="desk-card-facts">
+        <StatusButton script={script} noLabel={kanban} />
+        <span className="mr-auto" />
         {comments > 0 && (
           <span className="flex-c gap1 f8">
             <Icon icon=":sidebar/comments" size={14} noColor />
             {comments}
           </span>
         )}
+        {deadline && <DeadlineChip deadline={deadline} active />}
       </p>
       <footer>
-        <CardStatus script={script} draftId={draftId} />
+        <CardFooter script={script} draftId={draftId} />
         {!isStale && <ScriptMenu script={script} />}
       </footer>
-    </li>
+    </Card>
   );
 });
 
-function CardStatus({ script, draftId }: { readonly script: Script; readonly draftId: DraftId | undefined }) {
+function CardFooter({ script, draftId }: { readonly script: Script; readonly draftId: DraftId | undefined }) {
   const { text } = useApp();
   const isDesktop = useQuery(":system/desktop?");
   const { id } = script;

@@ -4,6 +4,7 @@ import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
 import { memo } from "react";
 import { ScriptMenu } from "./ScriptMenu";
+import { StatusButton } from "./StatusButton";
 import {
   loadScript,
   ScriptBadges,
@@ -19,6 +20,7 @@ export const ScriptRow = memo(function ScriptRow(props: ScriptItemProps) {
   const { title, projectName, draftId, isLast, drag } = useScriptItem(props);
   const isStale = script["scripts/stale?"];
   const isPlumetta = useQuery(":plumetta?");
+  const hasProjectCell = useQuery(":desk/tab") !== ":projects";
   // These have the same title in every project.
   const needsProject = !isPlumetta && (script.info?.["bible?"] || script.info?.["schedule?"]);
   return (
@@ -30,13 +32,20 @@ export const ScriptRow = memo(function ScriptRow(props: ScriptItemProps) {
         </ScriptTitle>
         <ScriptBadges script={script} isLast={isLast} />
       </div>
-      {projectName && script["access-level"] === ":project" && (
-        <span className="desk-where">
-          <Icon icon=":phosphor/squares-four" size={16} noColor />
-          <span className="truncate">{projectName}</span>
+      <span className="desk-status">
+        <StatusButton script={script} />
+      </span>
+      {hasProjectCell && (
+        <span className="desk-where is-extra">
+          {projectName && script["access-level"] === ":project" && (
+            <>
+              <Icon icon=":phosphor/squares-four" size={16} noColor />
+              <span className="truncate">{projectName}</span>
+            </>
+          )}
         </span>
       )}
-      <div className="desk-row-end">
+      <div className="desk-row-end is-wide">
         {isStale && script.id ? (
           <SecondaryButton small extraClass="desk-on-hover" onClick={loadScript(script.id)}>
             {text("desk/load-info", "Load info")}

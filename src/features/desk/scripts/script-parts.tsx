@@ -5,6 +5,7 @@ import {
   displayTitle,
   draftToOpen,
   hasDraft,
+  isWritingRole,
   type Script,
   type ScriptId,
 } from "@client/core/records/script-records";
@@ -51,7 +52,7 @@ export function useScriptItem({ script, draftId: given, folders }: ScriptItemPro
     isLast: hasDraft(script, settings?.["last-draft-id"]),
     isPinned: [...(settings?.["pinned-script-ids"] ?? [])].some((pinned) => pinned === id),
     drag:
-      folders && id
+      folders && id && isWritingRole(script.role)
         ? { draggable: true, onDragStart: (drag: DragEvent<HTMLElement>) => scriptDrag(drag, id) }
         : {},
   };

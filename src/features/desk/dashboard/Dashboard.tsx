@@ -1,15 +1,21 @@
 import { useApp, useQuery } from "@client/core/views/view";
 import { DeskInvitations } from "@features/sharing/DeskInvitations";
-import { ScriptSearch } from "./lists/ScriptSearch";
-import { ScriptSection } from "./lists/ScriptSection";
-import { ScriptRow } from "./scripts/ScriptRow";
+import { ScriptSearch } from "../lists/ScriptSearch";
+import { ScriptSection } from "../lists/ScriptSection";
+import { ScriptRow } from "../scripts/ScriptRow";
+import { ProductionBanner, RatingPrompt } from "./Offers";
+import { StreakCalendar } from "./StreakCalendar";
+import "./dashboard.css";
 
 export function Dashboard() {
   const { text } = useApp();
   const isSearching = Boolean(useQuery(":desk/scripts-view", ":dashboard")?.query);
+  const hasCalendar = useQuery(":feature-enabled?", ":streak-calendar");
   if (useQuery(":desk/script-count") === 0) {
     return (
       <>
+        <RatingPrompt />
+        <ProductionBanner />
         <DeskInvitations />
         <ScriptSection view=":dashboard" hideSearch noFilters />
       </>
@@ -17,8 +23,11 @@ export function Dashboard() {
   }
   return (
     <>
+      <RatingPrompt />
+      <ProductionBanner />
       <DeskInvitations />
       <ScriptSearch view=":dashboard" />
+      {hasCalendar && <StreakCalendar />}
       {!isSearching && <UnsyncedChanges />}
       {!isSearching && (
         <ScriptSection

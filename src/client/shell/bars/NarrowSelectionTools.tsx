@@ -1,0 +1,44 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { Tool } from "@client/editing/toolbar/Tool";
+
+/** A finger can't drag a selection past its paragraph, so buttons do it. */
+export function NarrowSelectionTools() {
+  const { text } = useApp();
+  const id = useQuery(":selection/focus-id");
+  const path = useQuery(":selection/order-path");
+  const isMacro = useQuery(":selection/macro?");
+  const whole =
+    id && path && !isMacro ? [event(":selection/one", { "paragraph-id": id, "order-path": path })] : [];
+  const extend = (direction: ":up" | ":down") => [
+    ...whole,
+    event(":selection/shift-move", { direction, "full?": true }),
+  ];
+  return (
+    <span className="flex justify-end">
+      {isMacro ? (
+        <Tool
+          icon=":ui/close"
+          label={text("selection/clear", "Clear selection")}
+          onClick={event(":selection/clear")}
+        />
+      ) : (
+        <Tool
+          icon=":phosphor/paragraph"
+          label={text("selection/paragraph", "Select paragraph")}
+          onClick={whole}
+        />
+      )}
+      <Tool
+        icon=":arrow/up"
+        label={text("selection/up", "Move the selection's end up")}
+        onClick={extend(":up")}
+      />
+      <Tool
+        icon=":arrow/down"
+        label={text("selection/down", "Move the selection's end down")}
+        onClick={extend(":down")}
+      />
+    </span>
+  );
+}

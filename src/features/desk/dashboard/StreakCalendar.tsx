@@ -1,0 +1,87 @@
+import { minutes } from "@client/core/views/numbers";
+import { query, question } from "@client/core/views/queries";
+import { formatDateLong } from "@client/core/views/time-text";
+import { useClock } from "@client/core/views/use-clock";
+import { useApp, useQuery } from "@client/core/views/view";
+import { Icon } from "@client/ui/icons/Icon";
+import { dayOfMoment } from "@client/ui/pickers/days";
+import { classes } from "@client/ui/styles/colors";
+import { monthAndDay } from "@features/statuses/DeadlineChip";
+import { type Dict, getIn, isEmptyMap } from "@model/data";
+import { JOURNAL_DAYS, type JournalEntry } from "@model/journal/journal";
+import { type CalendarDay, type Streak, streakOf } from "./streak";
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    /** They also come with the desk, so that the calendar never pushes the lists down. */
+    ":desk/journal-entries": () => { readonly "by-date"?: Dict<string, JournalEntry> } | undefined;
+  }
+}
+
+query(":desk/journal-entries", () => ({
+  remote: question(":desk/journal-entries"),
+  path: [":desk/journal-entries"],
+  "max-age": minutes(60),
+}));
+
+function Mark({ day: { date, state } }: { readonly day: CalendarDay }) {
+  const { text } = useApp();
+  const what = state === "active" ? text("streak/wrote", "wrote") : text("streak/idle", "did not write");
+  const label = `${formatDateLong(date)}: ${what}`;
+  return (
+    <span role="img" className={`streak-day is-${state}`} aria-label={label} title={label}>
+      {state === "active" && <Icon icon=":ui/check" size={12} noColor />}
+      {state === "missed" && "×"}
+      {state === "idle" && date.day}
+    </span>
+  );
+}
+
+function Header({ streak }: { readonly streak: Streak }) {
+  const { text } = useApp();
+  const isNarrow = useQuery(":window/narrow?");
+  const dates = [...streak.earlierDays, ...streak.streakDays].map(({ date }) => monthAndDay(date));
+  const isOn = streak.length > 0;
+  return (
+    <header>
+      <b>{text("streak/title", "Streak calendar")}</b>
+      <span className="streak-dates">
+        {dates[0]} - {dates.at(-1)}
+      </span>
+      <span className="muted">
+        <span className={classes(isOn && "primary semibold")}>{streak.activeCount}</span>
+        {isNarrow ? `/${JOURNAL_DAYS}d` : ` / ${text("streak/days", "%1 days", [JOURNAL_DAYS])}`}
+      </span>
+      <Icon icon=":phosphor/fire-simple" variant="fill" size={24} color={isOn ? ":orange-50" : ":ui-gray"} />
+      {isOn && (
+        <b className="primary">
+          {streak.length === 1
+            ? text("streak/one-in-a-row", "1 day in a row")
+            : text("streak/in-a-row", "%1 days in a row", [streak.length])}
+        </b>
+      )}
+    </header>
+  );
+}
+
+const marks = (days: readonly CalendarDay[]) =>
+  days.map((day) => <Mark key={day.date.toString()} day={day} />);
+
+export function StreakCalendar() {
+  const byDate = useQuery(":desk/journal-entries")?.["by-date"];
+  const offset = getIn(useQuery(":settings"), [":schedule", ":tz-offset"]);
+  const now = useClock(minutes(1));
+  if (isEmptyMap(byDate)) return null;
+  const streak = streakOf(byDate, dayOfMoment(now, typeof offset === "number" ? offset : undefined));
+  return (
+    <section className="desk-section streak">
+      <Header streak={streak} />
+      <div className="streak-line">
+        <div className="streak-days">
+          {marks(streak.earlierDays)}
+          {streak.length > 0 && <div className="streak-pill">{marks(streak.streakDays)}</div>}
+        </div>
+      </div>
+    </section>
+  );
+}

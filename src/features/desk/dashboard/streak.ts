@@ -1,0 +1,36 @@
+import type { CalendarDate } from "@internationalized/date";
+import { type Dict, lookup } from "@model/data";
+import { JOURNAL_DAYS, type JournalEntry, journalDays } from "@model/journal/journal";
+
+export type CalendarDay = {
+  readonly date: CalendarDate;
+  /** A missed day lies between two active ones. */
+  readonly state: "idle" | "missed" | "active";
+};
+
+export type Streak = {
+  readonly activeCount: number;
+  /** Of the run that lasted until yesterday. */
+  readonly length: number;
+  readonly earlierDays: readonly CalendarDay[];
+  readonly streakDays: readonly CalendarDay[];
+};
+
+export function streakOf(byDate: Dict<string, JournalEntry> | undefined, today: CalendarDate): Streak {
+  const dates = journalDays(today);
+  const entries = dates.map((date) => lookup(byDate, date.toString()));
+  const active = entries.map((entry) => Boolean(entry?.day["active?"]));
+  const [first, last] = [active.indexOf(true), active.lastIndexOf(true)];
+  const days = dates.map((date, index): CalendarDay => {
+    if (active[index]) return { date, state: "active" };
+    return { date, state: first < index && index < last ? "missed" : "idle" };
+  });
+  const length = entries.at(-1)?.streak ?? 0;
+  const split = Math.max(0, JOURNAL_DAYS - length);
+  return {
+    activeCount: active.filter(Boolean).length,
+    length,
+    earlierDays: days.slice(0, split),
+    streakDays: days.slice(split),
+  };
+}

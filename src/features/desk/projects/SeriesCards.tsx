@@ -1,0 +1,62 @@
+import { editedAt, type Script } from "@client/core/records/script-records";
+import { topic } from "@client/core/routes/topics";
+import { formatDateShort } from "@client/core/views/time-text";
+import { useApp } from "@client/core/views/view";
+import { Icon } from "@client/ui/icons/Icon";
+import { dayOfMoment } from "@client/ui/pickers/days";
+import type { ReactNode } from "react";
+import { scriptIcon } from "../scripts/script-parts";
+
+/** Such a script has a card of its own above the folders. Once archived it is found in the list's archive. */
+export const standsOnTop = ({ info, "archived?": isArchived }: Script): boolean =>
+  Boolean(info?.["bible?"] || info?.["schedule?"]) && !isArchived;
+
+type CardProps = { readonly script: Script; readonly title: string; readonly children?: ReactNode };
+
+function SeriesCard({ script, title, children }: CardProps) {
+  const { navigate, text } = useApp();
+  const draftId = script["master-id"];
+  if (!draftId) return null;
+  const day = formatDateShort(dayOfMoment(new Date(editedAt(script))));
+  return (
+    <button type="button" className="desk-series-card" onClick={navigate(topic(":drafts", draftId))}>
+      <Icon icon={scriptIcon(script)} size={24} color=":primary" />
+      <span className="flex-g1 minw-0">
+        <b className="truncate">{title}</b>
+        <small className="truncate">{text("desk/last-updated-at", "Last updated at %1", [day])}</small>
+      </span>
+      {children}
+    </button>
+  );
+}
+
+type Props = {
+  /** All of the project. */
+  readonly scripts: readonly Script[];
+  readonly listedCount: number;
+};
+
+export function SeriesCards({ scripts, listedCount }: Props) {
+  const { text } = useApp();
+  const onTop = scripts.filter(standsOnTop);
+  const bible = onTop.find(({ info }) => info?.["bible?"]);
+  const schedule = onTop.find(({ info }) => info?.["schedule?"]);
+  if (!bible && !schedule) return null;
+  return (
+    <div className="desk-series">
+      {bible && (
+        <SeriesCard script={bible} title={text("desk/bible", "Season Outline & Bible")}>
+          <span className="desk-folder-count" title={text("scripts", "Scripts")}>
+            <Icon icon=":desk/scripts" size={14} noColor />
+            {listedCount}
+          </span>
+          <span className="desk-folder-count" title={text("desk/open-comments", "Open comments")}>
+            <Icon icon=":sidebar/comments" size={14} noColor />
+            {bible["comments-count"] ?? 0}
+          </span>
+        </SeriesCard>
+      )}
+      {schedule && <SeriesCard script={schedule} title={text("schedule", "Schedule")} />}
+    </div>
+  );
+}

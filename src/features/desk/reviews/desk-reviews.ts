@@ -1,0 +1,23 @@
+import { useQuery } from "@client/core/views/view";
+import { useAnswers } from "@client/ui/use-answers";
+import type { DraftId } from "@model/document/paragraph";
+
+/** What the desk shows of a request to review a script. */
+export type DeskReview = {
+  readonly id: string;
+  readonly "draft-id": DraftId;
+  readonly info?: { readonly title?: string };
+  readonly "resolved-at"?: Date | null;
+  readonly "hidden-at"?: Date | null;
+};
+
+const none: readonly string[] = [];
+
+export function useDeskReviews(): readonly DeskReview[] {
+  // Safe: the service keeps whole reviews there; one that is being fetched has no id yet.
+  const reviews = useAnswers(":reviews", useQuery(":desk/data")?.["review-ids"] ?? none) as readonly (
+    | DeskReview
+    | undefined
+  )[];
+  return reviews.flatMap((review) => (review?.id && !review["hidden-at"] ? [review] : []));
+}

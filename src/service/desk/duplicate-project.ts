@@ -1,0 +1,44 @@
+import { createScript, textFieldsOf } from "@service/scripts/new-script";
+import type { Service } from "@service/start";
+import { newId } from "@service/storage/ids";
+import type { Project } from "./records";
+
+/** Gives the new id of each folder by its old one. */
+function copyFolders({ store }: Service, source: Project, target: Project): ReadonlyMap<unknown, string> {
+  const folders = store.find(":folders", "project-id", source.id);
+  const ids = new Map<unknown, string>(folders.map(({ id }) => [id, newId()]));
+  for (const { id: old, label, "parent-id": parentId } of folders) {
+    const id = ids.get(old)!;
+    store.put(":folders", id, { id, label, "project-id": target.id, "parent-id": ids.get(parentId) ?? null });
+  }
+  return ids;
+}
+
+/**
+ * Fills a new project with the folders, settings and main drafts of another; people, talk, history and the
+ * schedule stay behind. Call it in a transaction.
+ */
+export function copyProjectInto(service: Service, source: Project, target: Project): Project {
+  const { store, documents } = service;
+  const folderIds = copyFolders(service, source, target);
+  const scripts = store
+    .find(":scripts", "project-id", source.id)
+    .filter((script) => !script["archived?"] && !script["deleted-at"] && !script.info["schedule?"]);
+  const copies = scripts.map((script) =>
+    createScript(service, target["created-by"], {
+      document: documents.head(script["master-id"]).document,
+      fields: {
+        ...textFieldsOf(script),
+        info: script.info,
+        "project-id": target.id,
+        "folder-id": folderIds.get(script["folder-id"]) ?? null,
+      },
+    }),
+  );
+  const bible = copies.find(({ info }) => info["bible?"]);
+  return store.put(":projects", target.id, {
+    ...target,
+    info: source.info,
+    ...(bible && { "bible-id": bible.id }),
+  });
+}

@@ -1,0 +1,75 @@
+import { dict } from "@model/data";
+import { firstDocument } from "@service/drafts/first-document";
+import { type SignedIn, serveAction } from "@service/requests/registry";
+import { type Fields, fieldsOf, optionalId, refused, requiredText } from "@service/requests/request-checks";
+import { createScript } from "@service/scripts/new-script";
+import { scriptEntries } from "@service/scripts/views";
+import type { Service } from "@service/start";
+import { newId } from "@service/storage/ids";
+import { copyProjectInto } from "./duplicate-project";
+import { projectEntries, projectFor } from "./projects";
+import type { Project } from "./records";
+
+/** An empty project that the account owns. */
+export function createProject({ store }: Service, accountId: string, name: string): Project {
+  const [id, grantId] = [newId(), newId()];
+  const now = new Date();
+  return store.transaction(() => {
+    store.put(":collaborators", grantId, {
+      id: grantId,
+      "account-id": accountId,
+      "project-id": id,
+      role: "owner",
+      "inserted-at": now,
+      info: {},
+    });
+    return store.put(":projects", id, { id, name, "created-by": accountId, "inserted-at": now, info: {} });
+  });
+}
+
+/** A series is a project with a season outline. */
+function withBible(request: SignedIn, project: Project): Project {
+  const { store, account, settings } = request;
+  const document = firstDocument(settings.flavour);
+  const bible = createScript(request, account.id, {
+    document: { ...document, format: { ...document.format, template: ":tv" } },
+    fields: { title: "Season Outline & Bible", "project-id": project.id, info: { "bible?": true } },
+  });
+  return store.put(":projects", project.id, { ...project, "bible-id": bible.id });
+}
+
+function sampleSeries(request: SignedIn, project: Project): Project {
+  if (!request.account["admin?"]) throw refused("You don't have the rights to do this.");
+  createScript(request, request.account.id, {
+    document: firstDocument(request.settings.flavour, ":first-script"),
+    fields: { title: "My First Script", "project-id": project.id },
+  });
+  return withBible(request, project);
+}
+
+function filled(request: SignedIn, project: Project, fields: Fields): Project {
+  const sourceId = optionalId(fields, "duplicate-of");
+  if (sourceId) {
+    if (request.settings.featuresOff.includes(":project-duplication"))
+      throw refused("Projects can't be duplicated here.");
+    return copyProjectInto(request, projectFor(request, request.account.id, sourceId, "admin"), project);
+  }
+  if (fields["mando?"] === true) return sampleSeries(request, project);
+  return fields["kind"] === ":bible" ? withBible(request, project) : project;
+}
+
+serveAction(":projects/create", (request, params) => {
+  const { store, account } = request;
+  const fields = fieldsOf(params);
+  const name = requiredText(fields, "name", 500).trim();
+  if (name === "") throw refused("Please enter a name.");
+  const project = store.transaction(() => filled(request, createProject(request, account.id, name), fields));
+  const bible = store.get(":scripts", project["bible-id"]);
+  return {
+    updates: dict([
+      ...projectEntries(request, account.id, project),
+      ...(bible ? scriptEntries(request, account.id, bible) : []),
+    ]),
+    then: { "project-id": project.id },
+  };
+});

@@ -1,0 +1,82 @@
+// On which days an account has written.
+
+import { CalendarDate } from "@internationalized/date";
+import { type Dict, dict, getIn, type Path } from "@model/data";
+import { changesText } from "@model/journal/changes-text";
+import { type JournalEntry, journalDays } from "@model/journal/journal";
+import type { DocumentOperation } from "@model/operations/types";
+import { forgetWith } from "@service/accounts/forgetting";
+import { serveQuery } from "@service/requests/registry";
+import { recordKind, type Store } from "@service/storage/store";
+
+/** It is there for active days only. */
+export type WritingDay = {
+  readonly "account-id": string;
+  /** As "2027-01-31". */
+  readonly date: string;
+  /** Kept, so that nobody has to count back through years. */
+  readonly streak: number;
+};
+
+/** It is there once the account has written at all. */
+type Journal = { readonly "account-id": string };
+
+declare module "@service/storage/store" {
+  interface Records {
+    ":writing-days": WritingDay;
+    ":journals": Journal;
+  }
+}
+
+for (const kind of [":writing-days", ":journals"] as const) {
+  recordKind(kind, ["account-id"]);
+  forgetWith(":accounts", kind, "account-id");
+}
+
+const LONGEST_OFFSET = 24 * 60;
+
+/** The account's own day. Its offset is UTC minus its local time, in minutes. */
+export function todayOf(store: Store, accountId: string): CalendarDate {
+  const offset = getIn(store.get(":accounts", accountId)?.settings, [":schedule", ":tz-offset"]);
+  const minutes = typeof offset === "number" && Math.abs(offset) <= LONGEST_OFFSET ? offset : 0;
+  const local = new Date(Date.now() - minutes * 60_000);
+  return new CalendarDate(local.getUTCFullYear(), local.getUTCMonth() + 1, local.getUTCDate());
+}
+
+const dayId = (accountId: string, day: CalendarDate): string => `${accountId} ${day.toString()}`;
+
+const streakBefore = (store: Store, accountId: string, day: CalendarDate): number =>
+  store.get(":writing-days", dayId(accountId, day.subtract({ days: 1 })))?.streak ?? 0;
+
+/** Call it with what a writer's own window has sent. Only the first words of a day write to the disk. */
+export function noteWriting(store: Store, accountId: string, operations: readonly DocumentOperation[]): void {
+  if (!operations.some(changesText)) return;
+  const today = todayOf(store, accountId);
+  const id = dayId(accountId, today);
+  if (store.get(":writing-days", id)) return;
+  const owner = { "account-id": accountId };
+  const streak = streakBefore(store, accountId, today) + 1;
+  store.put(":writing-days", id, { ...owner, date: today.toString(), streak });
+  store.put(":journals", accountId, owner);
+}
+
+function entriesOf(store: Store, accountId: string): Dict<string, JournalEntry> {
+  if (!store.get(":journals", accountId)) return dict();
+  const days = journalDays(todayOf(store, accountId));
+  let streak = streakBefore(store, accountId, days[0]!);
+  return dict(
+    days.map((date) => {
+      const isActive = store.get(":writing-days", dayId(accountId, date)) !== undefined;
+      streak = isActive ? streak + 1 : 0;
+      const { year, month, day } = date;
+      return [date.toString(), { "for-date": { year, month, day }, streak, day: { "active?": isActive } }];
+    }),
+  );
+}
+
+export const journalEntry = (store: Store, accountId: string): readonly [Path, unknown] => [
+  [":desk/journal-entries"],
+  { "by-date": entriesOf(store, accountId) },
+];
+
+serveQuery(":desk/journal-entries", ({ store, account }) => dict([journalEntry(store, account.id)]));
