@@ -8,6 +8,7 @@ import type { EditorInfo } from "@model/document/lines/paragraph-lines";
 import type { Document, OrderPath } from "@model/document/paragraph";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 import type { DocumentOperation } from "@model/operations/types";
+import type { ScheduleChanges } from "@model/schedule/derivation/derive";
 
 /** The analyzer's own copy of the open draft. */
 export type DraftCopy = Pick<HoldsDraft, "draft"> & {
@@ -117,6 +118,8 @@ declare module "@client/core/loop/events" {
       readonly "edited-lines"?: readonly boolean[];
     };
     ":analyzer.cheat/result": LayoutTweak;
+    /** Each builds on the one before; the first after a load replaces all that was known. */
+    ":analyzer.schedule/result": ScheduleChanges & { readonly "init?": boolean };
 
     /** With `load-draft?` it hands the open draft to the analyzer; otherwise it adds one order, such as a note's. */
     ":analyzer/init-order-path": {

@@ -109,9 +109,16 @@ export function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | 
   const last = operations.at(-1);
   // Co-writers have left nothing of this step; the writer means the one before.
   if (!last) return { "apply-ops": moves, "dispatch-after": [context.event] };
+  const applyOps = [...moves, undoPushOp(stack === ":undos" ? ":redos" : ":undos", operations)];
+  // The rows of a schedule are no text, so no caret goes to them.
+  if (state.document?.schedule)
+    return {
+      "apply-ops": applyOps,
+      "dispatch-after": [event(":apply-undo-ops", { ops: operations, "undo?": true })],
+    };
   const renamesAct = last[0] === ":set-fields" && has(last[1].from, ":act-name");
   return {
-    "apply-ops": [...moves, undoPushOp(stack === ":undos" ? ":redos" : ":undos", operations)],
+    "apply-ops": applyOps,
     "dispatch-after": undoEvents(operations),
     dispatch: [
       ...(state.edit?.selection?.["selecting?"] ? [] : focusEvents(last)),

@@ -6,7 +6,7 @@ import { isUiToggled, pageWindowTopParagraphId, selectionFocusId } from "@client
 import { accountSetting } from "@client/core/state/account-settings";
 import { positionPath, type ReadingPosition, readingPosition } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
-import { getIn, type Id, keywordOf, lookup, type Path } from "@model/data";
+import { getIn, keywordOf, lookup, type Path } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 
@@ -36,14 +36,13 @@ const PAUSE = 30_000;
 const tokenPath: Path = [":edit", ":remember-focus-token"];
 
 const openDraftId = ({ topic }: State) => (topic?.[0] === ":drafts" ? topic[1] : undefined);
-const shownBoardId = (state: State) =>
-  getIn(state, [":edit", ":schedule", ":board-id"]) as Id<"board"> | undefined;
+const shownBoardId = (state: State) => state.edit?.schedule?.["board-id"];
 
 handle(":settings/remember-focus-auto", ({ state, newId }, { "draft-id": id, "init?": isFirst, rfid }) => {
   if (isUiToggled(state, ":outline/board?") || !id || openDraftId(state) !== id) return;
   if (!isFirst && rfid !== state.edit?.["remember-focus-token"]) return;
   const token = isFirst || !rfid ? newId() : rfid;
-  const isSchedule = getIn(state, [":edit", ":schedule?"]);
+  const isSchedule = state.edit?.["schedule?"];
   const key = isSchedule ? "board-id" : "paragraph-id";
   const shown = isSchedule ? shownBoardId(state) : pageWindowTopParagraphId(state);
   const hasMoved = shown && (isFirst || shown !== readingPosition(state, id)?.[key]);

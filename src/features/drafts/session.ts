@@ -155,6 +155,7 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
   const remember = event(":settings/remember-focus-exit", {
     "draft-id": id,
     "paragraph-id": pageWindowTopParagraphId(state) ?? undefined,
+    "board-id": state.edit?.schedule?.["board-id"],
     "board?": isUiToggled(state, ":outline/board?"),
   });
   const pages = getIn(state, [":edit", ":analysis", ":pages"]);

@@ -159,9 +159,10 @@ handle(":drafts/index-script", ({ state }) => {
   };
 });
 
-handle(":drafts/initial-view", ({ state }) => ({
-  dispatch: [event(state["url-target"] ? ":drafts/scroll-to-intent" : ":settings/focus-last")],
-}));
+handle(":drafts/initial-view", ({ state }) => {
+  if (state.edit?.["schedule?"]) return { dispatch: [event(":schedule/draft-loaded")] };
+  return { dispatch: [event(state["url-target"] ? ":drafts/scroll-to-intent" : ":settings/focus-last")] };
+});
 
 handle(":drafts/scroll-to-intent", ({ state }) => {
   const id = state["url-target"]?.["paragraph-id"];

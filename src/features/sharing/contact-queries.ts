@@ -1,20 +1,6 @@
 import { query, question } from "@client/core/views/queries";
+import type { Contact, ContactGroup } from "@model/contacts/contacts";
 import { type Dict, getIn, lookup } from "@model/data";
-
-/** An entry of a project's address book. */
-export type Contact = {
-  readonly id: string;
-  readonly name?: string;
-  readonly email?: string;
-  readonly description?: string;
-  readonly "phone-number"?: string;
-};
-
-export type ContactGroup = {
-  readonly id: string;
-  readonly name?: string;
-  readonly members?: readonly Pick<Contact, "id" | "name" | "email">[];
-};
 
 type ContactIds = { readonly "contact-ids"?: readonly string[] };
 

@@ -28,3 +28,7 @@ export const formatDateMdy = ({ year, month, day }: PlainDate): string =>
   `${padded(month, 2)}/${padded(day, 2)}/${padded(year, 4)}`;
 export const formatDateLong = ({ year, month, day }: PlainDate): string =>
   `${monthNames[month - 1]} ${day}, ${padded(year, 4)}`;
+
+/** Minutes as hours and minutes: 75 is "01:15". */
+export const clockText = (minutes: number): string =>
+  `${padded(Math.floor(minutes / 60), 2)}:${padded(minutes % 60, 2)}`;

@@ -1,3 +1,4 @@
+import { clockText } from "@model/document/dates";
 import { LINES_PER_PAGE, linesOfPageCount, pageCountOfLines } from "@model/document/screenplay/page-eighths";
 import type { ComplexityFactor, ComplexityScore, ScheduleSettings, Sheet, Strip } from "./types";
 
@@ -53,10 +54,6 @@ export function estimatedMinutes(settings: ScheduleSettings, score: ComplexitySc
 /** What is typed for the strip or its sheet, else the estimate. */
 export const stripShootDuration = (settings: ScheduleSettings, ...shot: Shot): number =>
   typedShootDuration(...shot) ?? estimatedMinutes(settings, complexityWithPages(...shot));
-
-/** Minutes as "08:00". */
-export const clockText = (minutes: number): string =>
-  [Math.floor(minutes / 60), minutes % 60].map((part) => String(part).padStart(2, "0")).join(":");
 
 export function estimatedTimeBreakdown(settings: ScheduleSettings, score: ComplexityScore) {
   const baseMinutes = (score.pages ?? 0) * minutesPerPage(settings);

@@ -10,6 +10,7 @@ import type { EditorInfo } from "@model/document/lines/paragraph-lines";
 import { type Document, mainOrder, type OrderPath, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { DocumentOperation } from "@model/operations/types";
+import { ScheduleDerivation } from "@model/schedule/derivation/derive";
 import type { AnalyzerResult, DraftCopy, DraftLoad, LayoutTweak } from "../messages";
 import { applyToCopy } from "./apply-to-copy";
 import { inInstalments } from "./instalments";
@@ -21,6 +22,7 @@ import { editedParagraphId, isTextOrder, rearrangedOrders } from "./touched-orde
 
 const ORDER_PAUSE_MS = 256;
 const NOTES_PAUSE_MS = 250;
+const SCHEDULE_PAUSE_MS = 100;
 /** Some pages, and more than a window draws before it knows the whole length. */
 const FIRST_PARAGRAPHS = 100;
 
@@ -40,6 +42,8 @@ export class OpenDraft {
   private readonly orders = new Map<string, Order>();
   private readonly notes = new NotesAnalysis();
   readonly notesLane = new Lane(NOTES_PAUSE_MS, () => this.runNotes());
+  private schedule: ScheduleDerivation | undefined;
+  private readonly scheduleLane = new Lane(SCHEDULE_PAUSE_MS, () => this.runSchedule());
   private readonly failedFootnotes = new Set<ParagraphId>();
   private readonly main = this.orderAt(mainOrder);
   private serial = 0;
@@ -77,6 +81,7 @@ export class OpenDraft {
     this.isFirstRun = true;
     for (const { lane } of this.orders.values()) lane.run();
     this.notesLane.run();
+    if (document.schedule) this.scheduleLane.run();
   }
 
   initOrder(path: OrderPath, editorInfo: EditorInfo | undefined): void {
@@ -94,6 +99,11 @@ export class OpenDraft {
   /** Co-writers' edits start no analysis of an order that this window has not opened. */
   apply(operations: readonly DocumentOperation[], { isRemote }: { readonly isRemote: boolean }): void {
     this.copy = applyToCopy(this.copy, operations, this.isComparison);
+    // A schedule has no pages.
+    if (this.copy.document.schedule) {
+      this.scheduleLane.request();
+      return;
+    }
     const edited = new Map<ParagraphId, boolean>();
     let changesNotesList = false;
     for (const operation of operations) {
@@ -141,6 +151,7 @@ export class OpenDraft {
   stop(): void {
     for (const { lane } of this.orders.values()) lane.stop();
     this.notesLane.stop();
+    this.scheduleLane.stop();
   }
 
   private orderAt(path: OrderPath): Order {
@@ -196,6 +207,13 @@ export class OpenDraft {
     const beatOrder = this.main.state.analysis?.["beat-order"] ?? [];
     const changes = this.notes.run(this.copy, this.surroundings.bible(), beatOrder);
     if (changes) this.report(changes);
+  }
+
+  private runSchedule(): void {
+    const isInit = !this.schedule;
+    this.schedule ??= new ScheduleDerivation();
+    const changes = this.schedule.run(this.copy);
+    this.surroundings.post(event(":analyzer.schedule/result", { ...changes, "init?": isInit }));
   }
 
   private report(result: Omit<AnalyzerResult, "serial">): void {

@@ -1,4 +1,4 @@
-import type { Id, Path } from "@model/data";
+import type { Path } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { accountSetting } from "./account-settings";
@@ -8,7 +8,7 @@ import type { State } from "./state";
 export type ReadingPosition = {
   readonly "paragraph-id"?: ParagraphId;
   /** In a schedule. */
-  readonly "board-id"?: Id<"board">;
+  readonly "board-id"?: ParagraphId;
   /** The board was in front of the text. */
   readonly "board?"?: boolean;
 };

@@ -1,11 +1,12 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { clockText } from "@model/document/dates";
 import type { AriaAttributes, FocusEvent, KeyboardEvent, ReactNode } from "react";
 import { type Action, useAction } from "../buttons/action";
 import { Icon, type IconId } from "../icons/Icon";
 import { type Setting, valueElementId } from "../interface-state";
 import { classes } from "../styles/colors";
-import { clockText, convertInput } from "./inputs";
+import { convertInput } from "./inputs";
 
 /** How the frame around a field looks. */
 type FrameProps = {

@@ -1,5 +1,6 @@
+import { clockText } from "@model/document/dates";
 import { expect, test } from "vitest";
-import { clockText, convertInput } from "./inputs";
+import { convertInput } from "./inputs";
 
 test.each([
   ["time", "08:30", 510],

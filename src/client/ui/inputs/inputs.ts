@@ -11,7 +11,3 @@ export function convertInput(type: string, text: string | null | undefined): unk
   }
   return text;
 }
-
-/** 75 is "01:15". */
-export const clockText = (minutes: number): string =>
-  [Math.floor(minutes / 60), minutes % 60].map((part) => String(part).padStart(2, "0")).join(":");

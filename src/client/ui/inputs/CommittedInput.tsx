@@ -1,0 +1,38 @@
+import { type InputHTMLAttributes, useState } from "react";
+import { classes } from "../styles/colors";
+
+type CommittedInputProps = Omit<
+  InputHTMLAttributes<HTMLInputElement>,
+  "value" | "defaultValue" | "onChange" | "onBlur"
+> & {
+  /** What is stored. */
+  readonly value: string;
+  readonly onCommit: (typed: string) => void;
+};
+
+/**
+ * Shows a stored text, which may change under it, until somebody types. Leaving the field, also by Enter or Escape,
+ * hands over what was typed; passing through it hands over nothing.
+ */
+export function CommittedInput({ value, onCommit, className, ...input }: CommittedInputProps) {
+  const [typed, setTyped] = useState<string>();
+  return (
+    <input
+      autoComplete="off"
+      {...input}
+      className={classes("field", className)}
+      value={typed ?? value}
+      onChange={({ target }) => setTyped(target.value)}
+      onBlur={() => {
+        if (typed !== undefined && typed !== value) onCommit(typed);
+        setTyped(undefined);
+      }}
+      onKeyDown={(key) => {
+        if ((key.key !== "Enter" && key.key !== "Escape") || key.nativeEvent.isComposing) return;
+        key.preventDefault();
+        key.stopPropagation();
+        key.currentTarget.blur();
+      }}
+    />
+  );
+}

@@ -1,0 +1,112 @@
+import type { Effects } from "@client/core/loop/effects";
+import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import type { MutationRequest } from "@client/core/records/mutate";
+import { action } from "@client/core/records/mutations";
+import { editedScript } from "@client/core/records/script-records";
+import { isChannelConnected } from "@client/core/state/accessors";
+import type { Contact, ContactAttributes } from "@model/contacts/contacts";
+import { type Dict, keywordOf, lookup } from "@model/data";
+
+type OfProject = { readonly "project-id": string };
+type OfContact = { readonly "contact-id": string };
+
+declare module "@client/core/state/state" {
+  interface State {
+    readonly "contacts/info"?: Dict<string, Partial<Contact> | null>;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** `then` gets the `contact-id`; without it the new contact is opened. */
+    ":contacts/create": OfProject & { readonly attributes?: ContactAttributes; readonly then?: AppEvent };
+    ":contacts/update": OfContact & { readonly attributes: ContactAttributes };
+    ":contacts/update-failed": OfContact & {
+      readonly before: ContactAttributes;
+      readonly "mutation/error"?: string;
+    };
+    ":contacts/delete": OfProject & OfContact;
+    ":contacts/open-contact": OfProject & Partial<OfContact>;
+    ":contacts/close-contact": OfProject;
+    /** Opens the settings at the project's contacts, or at one of them. */
+    ":contacts/edit": Partial<OfContact>;
+  }
+}
+
+declare module "@client/core/records/mutations" {
+  interface Mutations {
+    ":contacts/create": (contact: OfProject & { readonly attributes: ContactAttributes }) => OfContact;
+    ":contacts/update": (change: OfContact & { readonly attributes: ContactAttributes }) => object;
+    ":contacts/delete": (contact: OfContact) => object;
+  }
+}
+
+export const openContactSetting = (projectId: string) => [":contacts/open-contact", projectId] as const;
+export const createKey = (projectId: string) => [":contacts/create", projectId] as const;
+
+const notSaved = ({ text }: HandlerContext) =>
+  text("contacts/not-saved", "That wasn't saved. Contacts need a connection.");
+
+const failure = (message: string): AppEvent => event(":notifications/show", { kind: ":error", message });
+
+/** The address book lives at the service alone. */
+export function requesting(context: HandlerContext, request: MutationRequest, meanwhile?: Effects): Effects {
+  if (!isChannelConnected(context.state)) return { dispatch: [failure(notSaved(context))] };
+  return { ...meanwhile, mutate: [{ "error-notice": { "default-message": notSaved(context) }, ...request }] };
+}
+
+handle(":contacts/create", (context, { "project-id": projectId, attributes = {}, then }) =>
+  requesting(context, {
+    action: action(":contacts/create", { "project-id": projectId, attributes }),
+    key: createKey(projectId),
+    then: then ?? event(":contacts/open-contact", { "project-id": projectId }),
+  }),
+);
+
+const writing = (id: string, attributes: ContactAttributes): Effects => ({
+  "apply-ops": Object.entries(attributes).map(([name, set]) => ({
+    p: [":contacts/info", id, keywordOf(name)],
+    set,
+  })),
+});
+
+handle(":contacts/update", (context, { "contact-id": id, attributes }) => {
+  const contact: Readonly<Record<string, unknown>> = lookup(context.state["contacts/info"], id) ?? {};
+  const before = Object.fromEntries(Object.keys(attributes).map((name) => [name, contact[name] ?? ""]));
+  const request = {
+    action: action(":contacts/update", { "contact-id": id, attributes }),
+    queue: [":contacts/info", id],
+    "on-error": event(":contacts/update-failed", { "contact-id": id, before }),
+  };
+  return requesting(context, request, writing(id, attributes));
+});
+
+handle(":contacts/update-failed", (context, { "contact-id": id, before, "mutation/error": reason }) => ({
+  ...writing(id, before),
+  dispatch: [failure(reason ?? notSaved(context))],
+}));
+
+handle(":contacts/delete", (context, { "project-id": projectId, "contact-id": id }) =>
+  requesting(context, {
+    action: action(":contacts/delete", { "contact-id": id }),
+    then: event(":contacts/close-contact", { "project-id": projectId }),
+  }),
+);
+
+const showing = (projectId: string, contactId: string | undefined): Effects => ({
+  "dispatch-after": [event(":ui/set-value", { setting: openContactSetting(projectId), value: contactId })],
+});
+
+handle(":contacts/open-contact", (_, contact) => showing(contact["project-id"], contact["contact-id"]));
+handle(":contacts/close-contact", (_, project) => showing(project["project-id"], undefined));
+
+handle(":contacts/edit", ({ state }, payload) => {
+  const id = payload?.["contact-id"];
+  const projectId =
+    lookup(state["contacts/info"], id ?? "")?.["project-id"] ?? editedScript(state)?.["project-id"];
+  if (!projectId) return;
+  return {
+    ...showing(projectId, id),
+    dispatch: [event(":settings/open", { tab: ":project/contacts", "project-id": projectId, "open?": true })],
+  };
+});

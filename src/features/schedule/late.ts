@@ -1,0 +1,21 @@
+import { placeOverEditor, placeView } from "@client/shell/places";
+import { ScheduleView } from "./ScheduleView";
+import { SetupWizard } from "./versions/SetupWizard";
+import { VersionMenu } from "./versions/VersionMenu";
+import "./loading";
+import "./queries";
+import "./resources/availability-events";
+import "./resources/contact-events";
+import "./resources/place-events";
+import "./resources/resource-events";
+import "./rows/auto-schedule-events";
+import "./rows/group-events";
+import "./rows/row-events";
+import "./versions/settings-events";
+import "./versions/version-events";
+import "./schedule.css";
+import "./versions/versions.css";
+
+placeView("schedule", ScheduleView);
+placeView("schedule-crumb", VersionMenu);
+placeOverEditor(SetupWizard);

@@ -1,0 +1,78 @@
+import type { Effects } from "@client/core/loop/effects";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { readingPosition } from "@client/core/state/reading-position";
+import type { State } from "@client/core/state/state";
+import { question } from "@client/core/views/queries";
+import { keys } from "@model/data";
+import { mergeScheduleChanges } from "@model/schedule/derivation/derive";
+import { emptyScheduleAnalysis } from "@model/schedule/derivation/result";
+import { boardById, boardToShow, documentSettings } from "@model/schedule/document";
+import { inSchedule, type ViewMode } from "./state";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Opens the board, view and row that the address names, or the board that was shown last. */
+    ":schedule/draft-loaded": null;
+  }
+}
+
+/** One by one, since a script may have been deleted. */
+const fetchScripts = (state: State): Effects => ({
+  subscribe: Array.from(keys(state.document?.scripts), (id) => ({ route: question(":scripts", id) })),
+});
+
+const modes: readonly ViewMode[] = [":board", ":unscheduled", ":sheet", ":resource", ":dood", ":calendar"];
+
+function addressedViewEvents({ "url-target": target }: State): readonly AppEvent[] {
+  const mode = modes.find((each) => each === `:${target?.mode}`);
+  const rowId = target?.["row-id"];
+  return whenHandled(
+    mode && event(":schedule.views/set-active", { mode, id: target?.["view-id"] ?? null }),
+    rowId ? event(":schedule/select-row", { "row-id": rowId }) : undefined,
+  );
+}
+
+handle(":schedule/draft-loaded", ({ state }) => {
+  const draftId = state.edit?.draft?.id;
+  if (!state.document?.schedule || !draftId) return;
+  const board = boardToShow(
+    state,
+    state["url-target"]?.["board-id"] ?? readingPosition(state, draftId)?.["board-id"],
+  );
+  const needsSetUp = !documentSettings(state)["settings-done?"] && !state.edit?.["readonly?"];
+  return {
+    ...fetchScripts(state),
+    "apply-ops": [{ p: [], unset: ":url-target" }],
+    "dispatch-after": [
+      event(":sidebar/set-tab", { tab: ":schedule-all", "silent?": true }),
+      event(":sidebar-right/set-tab", { tab: ":schedule-inspector", "silent?": true }),
+      ...(needsSetUp ? [event(":schedule/start-wizard", { "undo?": true })] : []),
+      ...(board ? [event(":schedule/open-board", { "board-id": board.id })] : []),
+      ...addressedViewEvents(state),
+    ],
+  };
+});
+
+/** An upgrade of one's own opens the new board, so one that shows here was made elsewhere. */
+function upgradeEvents(state: State): readonly AppEvent[] {
+  const board = boardById(state, state.edit?.schedule?.["board-id"]);
+  const newId = board?.["upgraded-to"];
+  const isNews = board && newId && newId !== state.edit?.schedule?.["known-upgrade"];
+  return isNews
+    ? [event(":schedule/board-upgraded", { "previous-board-id": board.id, "board-id": newId })]
+    : [];
+}
+
+handle(":analyzer.schedule/result", ({ state }, result) => {
+  const known = result["init?"] ? emptyScheduleAnalysis : state.edit?.schedule?.analysis;
+  if (!known || !state.document?.schedule) return;
+  return {
+    ...(result["sheet-ids"] && fetchScripts(state)),
+    "apply-ops": [
+      { p: inSchedule(":analysis"), set: mergeScheduleChanges(known, result) },
+      { p: inSchedule(":rendered?"), set: true },
+    ],
+    "dispatch-after": upgradeEvents(state),
+  };
+});

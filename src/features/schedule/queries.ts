@@ -1,0 +1,145 @@
+import type { Script, ScriptId } from "@client/core/records/script-records";
+import { type Answer, type QueryArguments, type QueryId, query, question } from "@client/core/views/queries";
+import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { type Dict, dict, lookup, setOf, size, type ValueSet } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { Derived, ResourceUse, ScheduleAnalysis } from "@model/schedule/derivation/result";
+import {
+  boardSettings,
+  boardToShow,
+  idsOf,
+  isUpgradable,
+  latestScriptEntries,
+  mainBoard,
+  scheduleBoards,
+} from "@model/schedule/document";
+import {
+  boardStripTargets,
+  type HoldsScripts,
+  resourceUsageSummaries,
+  scriptEpisode,
+  scriptIdsInEpisodeOrder,
+  type UsageSummary,
+} from "@model/schedule/strip-lists";
+import type { ScheduleItem, ScheduleSettings, ScriptEntries } from "@model/schedule/types";
+import { inSchedule, type ScheduleState } from "./state";
+
+export type ScheduledScript = {
+  readonly id: string;
+  readonly title: string;
+  readonly episode: number | undefined;
+};
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    /** Changes with every edit: ask for a part where one will do. */
+    ":schedule/document": () => Document | undefined;
+    ":schedule/analysis": () => ScheduleAnalysis | undefined;
+    ":schedule/rendered?": () => boolean | undefined;
+    ":schedule/opened-board-id": () => ParagraphId | undefined;
+    ":schedule/wizard": () => ScheduleState["wizard"];
+    ":schedule/day-picker": () => ScheduleState["day-picker"];
+    ":schedule/inbox-sort": () => ScheduleState["inbox-sort"];
+    ":schedule/document-scripts": () => Document["scripts"];
+    /** What is stored of a board, row, sheet, version, resource, group or view. */
+    ":schedule/item": (id: ParagraphId) => ScheduleItem | undefined;
+    ":schedule/derived": (id: ParagraphId) => Derived | undefined;
+    /** What is stored and what is derived in one record, with the row's flags as `edit-info`. */
+    ":paragraph": (
+      id: ParagraphId,
+    ) => (ScheduleItem & Derived & { readonly "edit-info"?: Answer<":paragraph/edit-info"> }) | undefined;
+    ":schedule/resource-use": (boardId: ParagraphId, resourceId: ParagraphId) => ResourceUse | undefined;
+    /** The board that is shown. */
+    ":schedule/board-id": () => ParagraphId | undefined;
+    ":schedule/board-ids": () => readonly ParagraphId[];
+    ":schedule/main-board-id": () => ParagraphId | undefined;
+    ":schedule/latest-entries": () => ScriptEntries;
+    ":schedule/upgradable-boards": () => ValueSet<ParagraphId>;
+    ":schedule/multiple-scripts?": () => boolean;
+    /** Those in force on a board; without one, the document's. */
+    ":schedule/settings": (boardId?: ParagraphId) => ScheduleSettings;
+    /** In the order of their episodes. */
+    ":schedule/scripts": () => readonly ScheduledScript[];
+    /** For each resource, the strips of the shown board that need it. */
+    ":schedule/resource-usage": () => Dict<ParagraphId, UsageSummary>;
+  }
+}
+
+pathQueries({
+  ":schedule/document": [":document"],
+  ":schedule/analysis": inSchedule(":analysis"),
+  ":schedule/rendered?": inSchedule(":rendered?"),
+  ":schedule/opened-board-id": inSchedule(":board-id"),
+  ":schedule/wizard": inSchedule(":wizard"),
+  ":schedule/day-picker": inSchedule(":day-picker"),
+  ":schedule/inbox-sort": inSchedule(":inbox-sort"),
+  ":schedule/document-scripts": [":document", ":scripts"],
+  ":schedule/item": (id) => [":document", ":paragraphs", id],
+  ":schedule/derived": (id) => [...inSchedule(":analysis"), ":paragraphs", id],
+  ":schedule/resource-use": (boardId, resourceId) => [
+    ...inSchedule(":analysis"),
+    ":resources",
+    [boardId, resourceId],
+  ],
+});
+
+query(":paragraph", (id) => ({
+  inputs: [
+    question(":schedule/item", id),
+    question(":schedule/derived", id),
+    question(":paragraph/edit-info", id),
+  ],
+  derive: (
+    item: ScheduleItem | undefined,
+    derived: Derived | undefined,
+    info: Answer<":paragraph/edit-info">,
+  ) =>
+    // Safe: a field that is both stored and derived has one type.
+    item?.id ? ({ ...item, ...derived, "edit-info": info } as Answer<":paragraph">) : undefined,
+}));
+
+/** The open schedule as the model's readers take it, with the board that is shown. */
+export type Shown = HoldsScripts & { readonly boardId: ParagraphId | undefined };
+
+/** Registers a query that reads the whole schedule. Its views are drawn only when its answer differs. */
+export function scheduleQuery<Id extends QueryId>(
+  id: Id,
+  read: (shown: Shown, ...args: QueryArguments<Id>) => Answer<Id>,
+): void {
+  query(id, (...args) => ({
+    inputs: [question(":schedule/document"), question(":scripts/all"), question(":schedule/opened-board-id")],
+    derive: (
+      document: Document | undefined,
+      scripts: Dict<ScriptId, Script> | undefined,
+      openedId: ParagraphId | undefined,
+    ) => read({ document, scripts, boardId: boardToShow({ document }, openedId)?.id }, ...args),
+    "check-equals?": true,
+  }));
+}
+
+scheduleQuery(":schedule/board-id", ({ boardId }) => boardId);
+scheduleQuery(":schedule/board-ids", (shown) => idsOf(scheduleBoards(shown)));
+scheduleQuery(":schedule/main-board-id", (shown) => mainBoard(shown)?.id);
+scheduleQuery(":schedule/latest-entries", latestScriptEntries);
+scheduleQuery(":schedule/multiple-scripts?", ({ document }) => size(document?.scripts) > 1);
+scheduleQuery(":schedule/settings", (shown, boardId) => boardSettings(shown, boardId));
+
+scheduleQuery(":schedule/upgradable-boards", (shown) =>
+  setOf(idsOf(scheduleBoards(shown).filter((board) => isUpgradable(shown, board)))),
+);
+
+scheduleQuery(":schedule/scripts", (shown) =>
+  scriptIdsInEpisodeOrder(shown).map((id) => ({
+    id,
+    title: lookup(shown.scripts, id)?.title?.trim() || "Untitled script",
+    episode: scriptEpisode(shown, id),
+  })),
+);
+
+scheduleQuery(":schedule/resource-usage", (shown) => {
+  const strips = shown.boardId ? boardStripTargets(shown, shown.boardId) : [];
+  return dict(
+    resourceUsageSummaries(shown, strips, { "multiple-scripts?": size(shown.document?.scripts) > 1 }),
+  );
+});

@@ -1,0 +1,62 @@
+import { type AppEvent, type Events, event, handle } from "@client/core/loop/events";
+import { editedScript } from "@client/core/records/script-records";
+import type { State } from "@client/core/state/state";
+import type { ParagraphId } from "@model/document/rich-text";
+import { plainLabel, resourceById } from "@model/schedule/document";
+import { setFieldsOps } from "@model/schedule/operations/basics";
+import type { Resource } from "@model/schedule/types";
+import { editing } from "../state";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Makes a contact of the project for a cast member, a crew member or a set. */
+    ":schedule.resource/create-contact": { readonly "resource-id": ParagraphId };
+    ":schedule.resource/contact-created": {
+      readonly "resource-id": ParagraphId;
+      readonly "contact-id"?: string;
+    };
+  }
+}
+
+const withCapital = (text: string | null | undefined): string =>
+  (text ?? "").trim().replace(/^./u, (first) => first.toUpperCase());
+
+function descriptionParts(resource: Resource): readonly string[] | undefined {
+  const name = withCapital(plainLabel(resource));
+  switch (resource["tag-kind"]) {
+    case ":tag/crew":
+      return [name, withCapital(resource.department)];
+    case ":tag/cast":
+      return ["Cast", name];
+    case ":tag/set":
+      return ["Set", name];
+    default:
+      return undefined;
+  }
+}
+
+type Attributes = Events[":contacts/create"]["attributes"];
+
+export function createContactEvents(
+  state: State,
+  resource: Resource,
+  given?: Attributes,
+): readonly AppEvent[] {
+  const projectId = editedScript(state)?.["project-id"];
+  const parts = descriptionParts(resource);
+  if (!projectId || !parts) return [];
+  const description = given?.description?.trim() || parts.filter(Boolean).join(" - ");
+  const then = event(":schedule.resource/contact-created", { "resource-id": resource.id });
+  return [
+    event(":contacts/create", { "project-id": projectId, attributes: { ...given, description }, then }),
+  ];
+}
+
+handle(":schedule.resource/create-contact", ({ state }, { "resource-id": id }) => {
+  const resource = resourceById(state, id);
+  return resource && { dispatch: createContactEvents(state, resource) };
+});
+
+handle(":schedule.resource/contact-created", ({ state }, { "resource-id": id, "contact-id": contactId }) =>
+  editing(setFieldsOps(resourceById(state, id), { "contact-id": contactId })),
+);

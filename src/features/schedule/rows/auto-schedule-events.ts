@@ -1,0 +1,72 @@
+import { event, handle } from "@client/core/loop/events";
+import type { State } from "@client/core/state/state";
+import type { ParagraphId } from "@model/document/rich-text";
+import { scheduleAnalysis } from "@model/schedule/derivation/derive";
+import { derivedOf } from "@model/schedule/derivation/result";
+import { autoSchedule, autoScheduleOps } from "@model/schedule/operations/auto-schedule";
+import { sortInboxOps } from "@model/schedule/operations/sorting";
+import { defaultStripSort } from "@model/schedule/tables";
+import { editing, inSchedule, shownBoardId } from "../state";
+import { inboxCollapsedFlag } from "../versions/version-events";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Puts all strips of the shown board on days, or says why that can't be done. */
+    ":schedule/auto-schedule": null;
+    ":schedule/run-auto-schedule": null;
+    ":schedule/sort-strips": null;
+  }
+}
+
+/** Time for the spinner to be drawn. */
+const SPINNER_MS = 64;
+
+function obstacleOf(state: State, boardId: ParagraphId): string | undefined {
+  const analysis = scheduleAnalysis(state);
+  const board = derivedOf(analysis, boardId);
+  const labels = (board["too-large-strip-ids"] ?? []).map((id) => derivedOf(analysis, id)["strip-label"]);
+  const obstacles = [
+    board["unschedulable-strip?"] && "unschedulable strips due to conflicts in their resource's availability",
+    labels.length > 0 && `strips that cannot fit in any day (${labels.join(", ")})`,
+  ].filter(Boolean);
+  return obstacles.length > 0 ? `This schedule has ${obstacles.join(" and ")}.` : undefined;
+}
+
+handle(":schedule/auto-schedule", ({ state, text }) => {
+  const boardId = shownBoardId(state);
+  if (!boardId) return;
+  const message = obstacleOf(state, boardId);
+  const title = text("schedule/infeasible", "Infeasible schedule");
+  if (message) return { dispatch: [event(":notifications/show", { kind: ":error", title, message })] };
+  return {
+    "dispatch-first": [
+      event(":spinner/start", {
+        title: text("schedule/auto-scheduling", "Auto-scheduling..."),
+        "modal?": true,
+      }),
+    ],
+    dispatch: [{ event: event(":schedule/run-auto-schedule"), "delay-ms": SPINNER_MS }],
+  };
+});
+
+handle(":schedule/run-auto-schedule", ({ state }) => {
+  const boardId = shownBoardId(state);
+  const plan = boardId ? autoSchedule(state, boardId) : [];
+  return {
+    // First, so that it also ends when the edit is refused.
+    "dispatch-first": [event(":spinner/stop")],
+    ...(plan
+      ? boardId &&
+        editing(autoScheduleOps(state, plan, boardId), event(":ui/toggle-on", { flag: inboxCollapsedFlag }))
+      : { dispatch: [event(":notifications/show", { kind: ":error", message: "INFEASIBLE" })] }),
+  };
+});
+
+handle(":schedule/sort-strips", ({ state }) => {
+  const boardId = shownBoardId(state);
+  if (!boardId) return;
+  return {
+    ...editing(sortInboxOps(state, boardId)),
+    "apply-ops": [{ p: inSchedule(":inbox-sort"), set: defaultStripSort }],
+  };
+});

@@ -1,0 +1,93 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { WeekdayPicker } from "@client/ui/inputs/Checkbox";
+import { CommittedInput } from "@client/ui/inputs/CommittedInput";
+import { DayPicker } from "@client/ui/pickers/DayPicker";
+import { setOf } from "@model/data";
+import { clockText, formatDateMdy } from "@model/document/dates";
+import { calendarDateOf, toIsoDate } from "@model/schedule/dates";
+import type { ScheduleSettings, SettingKey } from "@model/schedule/types";
+import { DEFAULT_DAY_START, parseDuration } from "@model/schedule/values";
+import { useId } from "react";
+
+type ShootingSettingsProps = {
+  readonly settings: ScheduleSettings;
+  /** Gets the value as it is stored, and only when it was changed. */
+  readonly onChange: (key: SettingKey, value: unknown) => void;
+  readonly withoutBaseHours?: boolean;
+};
+
+type MinutesFieldProps = {
+  readonly label: string;
+  readonly minutes: number | null | undefined;
+  readonly onChange: (minutes: number) => void;
+};
+
+/** Hours and minutes. What can't be read gets a notice, and the field shows its value again. */
+export function MinutesField({ label, minutes, onChange }: MinutesFieldProps) {
+  const { dispatch } = useApp();
+  const id = useId();
+  const commit = (typed: string) => {
+    // A bare "8" is eight hours here.
+    const value = parseDuration(/^\s*\d\d?\s*$/.test(typed) ? `${typed.trim()}:00` : typed);
+    if (value === undefined) dispatch(event(":schedule/hint-format", { expected: "duration" }));
+    else onChange(value);
+  };
+  return (
+    <div>
+      <label className="field-label" htmlFor={id}>
+        {label}
+      </label>
+      <CommittedInput
+        id={id}
+        className="minutes-field"
+        placeholder="00:00"
+        disabled={useQuery(":write-access?") === false}
+        value={typeof minutes === "number" ? clockText(minutes) : ""}
+        onCommit={commit}
+      />
+    </div>
+  );
+}
+
+/** When a shoot starts and how its days run. */
+export function ShootingSettings({ settings, onChange, withoutBaseHours }: ShootingSettingsProps) {
+  const { text } = useApp();
+  const date = settings["shooting-date"] ? calendarDateOf(settings["shooting-date"]) : undefined;
+  const workingDays = text("schedule/working-days", "Working Days");
+  return (
+    <div className="shooting-settings">
+      <div>
+        <span className="field-label">{text("schedule/starting-date", "Starting Date")}</span>
+        <p className="starting-date">{date && formatDateMdy(date)}</p>
+        <DayPicker selected={date} onSelect={(_, day) => onChange(":shooting-date", toIsoDate(day))} />
+      </div>
+      <div className="shooting-times">
+        <MinutesField
+          label={text("schedule/day-length", "Day Length")}
+          minutes={settings["day-length"]}
+          onChange={(minutes) => onChange(":day-length", minutes)}
+        />
+        <MinutesField
+          label={text("schedule/day-start", "Day Start")}
+          minutes={settings["day-start"] ?? DEFAULT_DAY_START}
+          onChange={(minutes) => onChange(":day-start", minutes)}
+        />
+        {!withoutBaseHours && (
+          <MinutesField
+            label={text("schedule/base-hours-per-page", "Base Hours Per Page")}
+            minutes={settings["base-minutes-per-page"]}
+            onChange={(minutes) => onChange(":base-minutes-per-page", minutes)}
+          />
+        )}
+        <fieldset>
+          <legend className="field-label">{workingDays}</legend>
+          <WeekdayPicker
+            days={settings["working-days"] ?? setOf()}
+            onChange={(days) => onChange(":working-days", days)}
+          />
+        </fieldset>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,65 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { Icon } from "@client/ui/icons/Icon";
+import { MenuButton } from "@client/ui/overlays/MenuButton";
+import type { MenuItem } from "@client/ui/overlays/menu-item";
+import { useOpen } from "@client/ui/overlays/open-flag";
+import { useAnswers } from "@client/ui/use-answers";
+import type { Board } from "@model/schedule/types";
+
+const flag = ":schedule/version-menu-open?";
+
+export const boardName = (board: Board | undefined): string => board?.label?.t.trim() || "Untitled Board";
+
+/** The last crumb of a schedule: the version that is shown, and the way to the others. */
+export function VersionMenu() {
+  const { dispatch } = useApp();
+  const isOpen = useOpen(flag);
+  const shownId = useQuery(":schedule/board-id");
+  const items = useAnswers(":schedule/item", useQuery(":schedule/board-ids"));
+  const boards = items.filter((item) => item?.kind === ":schedule/board");
+  const mayWrite = useQuery(":write-access?");
+  if (!shownId) return null;
+  const versions = boards.map(
+    (board): MenuItem => ({
+      key: board.id,
+      label: boardName(board),
+      ...(board.id === shownId && { icon: ":ui/check", "icon-color": ":primary" }),
+      "on-click": event(":schedule/open-board", { "board-id": board.id }),
+    }),
+  );
+  const actions: readonly MenuItem[] = [
+    { label: ":separator" },
+    { label: "New schedule version", icon: ":phosphor/plus", "on-click": event(":schedule/create-board") },
+    {
+      label: "Duplicate this version",
+      "on-click": event(":schedule/duplicate-board", { "board-id": shownId }),
+    },
+  ];
+  return (
+    <>
+      <span className="crumb-slash">/</span>
+      <MenuButton
+        popoverFlag={flag}
+        anchorCorner="bottom left"
+        menuCorner="top left"
+        maxWidth={320}
+        preventOverflow
+        buttonClass="minw-0"
+        items={mayWrite ? [...versions, ...actions] : versions}
+        button={
+          <button
+            type="button"
+            className="crumb"
+            aria-haspopup="menu"
+            aria-expanded={isOpen}
+            onClick={() => dispatch(event(":ui/toggle", { flag }))}
+          >
+            <b className="crumb-title">{boardName(boards.find(({ id }) => id === shownId))}</b>
+            <Icon icon=":caret/down" size={12} />
+          </button>
+        }
+      />
+    </>
+  );
+}

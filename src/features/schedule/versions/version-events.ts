@@ -1,0 +1,168 @@
+import type { Effects } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { editedScriptId } from "@client/core/records/script-records";
+import { uiSetting } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { formOf } from "@client/ui/forms";
+import { type Dict, dict, entries, lookup, type ValueSet } from "@model/data";
+import type { ParagraphId } from "@model/document/rich-text";
+import { dateAt } from "@model/schedule/dates";
+import { boardById, inboxOrder, latestScriptEntries } from "@model/schedule/document";
+import { setFieldsOps } from "@model/schedule/operations/basics";
+import {
+  addScriptOps,
+  appendBoardOps,
+  duplicateBoardOps,
+  type MadeBoard,
+  type NewBoard,
+  type Upgrade,
+  upgradeBoardOps,
+} from "@model/schedule/operations/versions";
+import type { ScheduleSettings } from "@model/schedule/types";
+import { editing, inSchedule, shownBoardId } from "../state";
+import { wizardSettings } from "./settings-events";
+
+type OfBoard = { readonly "board-id": ParagraphId };
+
+declare module "@client/ui/forms" {
+  interface Forms {
+    /** The settings are kept as they are stored: minutes, an ISO date, a set of weekdays. */
+    ":schedule/new-board": ScheduleSettings & {
+      readonly "open?"?: boolean;
+      readonly name?: string | null;
+      readonly "excluded-script-ids"?: ValueSet<string>;
+      /** The chosen version of a script; its latest where none is chosen. */
+      readonly entry?: Dict<string, ParagraphId>;
+    };
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":schedule/open-board": OfBoard;
+    /** Opens the form for a new version. */
+    ":schedule/create-board": null;
+    ":schedule/new-board-cancel": null;
+    ":schedule/create-version": null;
+    ":schedule/append-board": NewBoard & { readonly "tracking-source"?: string };
+    ":schedule/prompt-rename-board": OfBoard;
+    ":schedule/rename-board": OfBoard;
+    ":schedule/duplicate-board": Partial<OfBoard>;
+    ":schedule/upgrade-board": Upgrade;
+    ":schedule/board-upgraded": OfBoard & { readonly "previous-board-id": ParagraphId };
+    ":schedule/add-script": OfBoard & { readonly "script-id": string; readonly "entry-id": ParagraphId };
+  }
+}
+
+export const inboxCollapsedFlag = ":schedule/inbox-view-collapsed?";
+const form = ":schedule/new-board";
+const renameSetting = ":schedule/rename-board-name";
+
+handle(":schedule/open-board", ({ state }, { "board-id": id }) => {
+  const board = boardById(state, id);
+  if (!board) return;
+  const isInboxEmpty = inboxOrder(state, id).length === 0;
+  return {
+    "apply-ops": [
+      { p: inSchedule(":board-id"), set: id },
+      { p: inSchedule(":known-upgrade"), set: board["upgraded-to"] ?? null },
+    ],
+    "set-url-params": { params: [{ p: "board-id", v: id }] },
+    "dispatch-after": [
+      ...whenHandled(event(":schedule.views/set-active", { mode: ":board" })),
+      event(isInboxEmpty ? ":ui/toggle-on" : ":ui/toggle-off", { flag: inboxCollapsedFlag }),
+    ],
+  };
+});
+
+handle(":schedule/create-board", ({ state, now }) => ({
+  "dispatch-after": [event(":forms/set", { form, value: { ...wizardSettings(state, now), "open?": true } })],
+}));
+
+handle(":schedule/new-board-cancel", () => ({ "dispatch-after": [event(":forms/reset", { form })] }));
+
+handle(":schedule/create-version", ({ state }) => {
+  const values = formOf(state, form);
+  if (!values) return; // the second of a double click
+  const { name, "excluded-script-ids": excluded, entry, "open?": _, ...settings } = values;
+  const included = Array.from(entries(latestScriptEntries(state))).filter(([id]) => !excluded?.has(id));
+  const chosen = dict(included.map(([id, latest]) => [id, lookup(entry, id) ?? latest]));
+  return {
+    "dispatch-after": [
+      event(":forms/reset", { form }),
+      event(":schedule/append-board", { name, entries: chosen, settings, "tracking-source": "new-version" }),
+    ],
+  };
+});
+
+const opening = (made: MadeBoard | undefined): Effects | undefined =>
+  made && editing(made.ops, event(":schedule/open-board", { "board-id": made["board-id"] }));
+
+const ofSchedule = (state: State) => ({ "schedule-script-id": editedScriptId(state) });
+
+handle(":schedule/append-board", ({ state, now }, { "tracking-source": source, ...wanted }) => ({
+  ...opening(appendBoardOps(state, wanted, new Date(now))),
+  metrics: source ? [["schedule--blank-created", { ...ofSchedule(state), source }]] : [],
+}));
+
+handle(":schedule/duplicate-board", ({ state, now }, payload) => {
+  const boardId = payload?.["board-id"] ?? shownBoardId(state);
+  const effects = boardId && opening(duplicateBoardOps(state, boardId, new Date(now)));
+  return effects ? { ...effects, metrics: [["schedule--duplicated", ofSchedule(state)]] } : undefined;
+});
+
+handle(":schedule/prompt-rename-board", ({ state, text }, board) => ({
+  dispatch: [
+    event(":ui.prompt/open", {
+      message: text("schedule/rename-board", "Rename schedule version"),
+      input: { type: "text" },
+      "value-key": renameSetting,
+      "focus-key": renameSetting,
+      "default-value": boardById(state, board["board-id"])?.label?.t ?? "",
+      "ok-label": text("rename", "Rename"),
+      then: event(":schedule/rename-board", board),
+    }),
+  ],
+}));
+
+handle(":schedule/rename-board", ({ state }, { "board-id": id }) =>
+  editing(
+    setFieldsOps(boardById(state, id), { label: { t: String(uiSetting(state, renameSetting) ?? "") } }),
+  ),
+);
+
+handle(":schedule/upgrade-board", ({ state, now }, upgrade) => {
+  const made = upgradeBoardOps(state, upgrade, new Date(now), dateAt(now));
+  if (!made) return;
+  return editing(
+    made.ops,
+    event(":schedule/open-board", { "board-id": made["board-id"] }),
+    ...whenHandled(event(":schedule/select-row", { "row-id": made["board-id"] })),
+  );
+});
+
+handle(":schedule/board-upgraded", ({ state, text }, { "previous-board-id": previousId, "board-id": id }) => {
+  if (previousId !== shownBoardId(state)) return;
+  return {
+    "apply-ops": [{ p: inSchedule(":known-upgrade"), set: id }],
+    dispatch: [
+      event(":notifications/show", {
+        "notification-id": ":schedule/board-upgraded",
+        kind: ":warn",
+        message: text(
+          "schedule/board-upgraded",
+          "This schedule board was updated. You're viewing the previous version.",
+        ),
+        button: {
+          label: text("schedule/switch-board", "Switch to it"),
+          event: event(":schedule/open-board", { "board-id": id }),
+        },
+      }),
+    ],
+  };
+});
+
+handle(":schedule/add-script", ({ state }, wanted) =>
+  editing(addScriptOps(state, wanted["board-id"], wanted["script-id"], wanted["entry-id"])),
+);
