@@ -48,6 +48,8 @@ declare module "@client/core/loop/events" {
       readonly "order-path"?: OrderPath;
     };
     ":selection/all": null;
+    /** Selects whole paragraphs, with the moving end one further. */
+    ":selection/step": { readonly direction: Vertical };
     ":selection/one": { readonly "paragraph-id": ParagraphId; readonly "order-path": OrderPath };
     /** Selects whole paragraphs, from one up to another. */
     ":selection/select-paragraphs": {

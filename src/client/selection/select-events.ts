@@ -240,6 +240,16 @@ const selectParagraphs = (path: OrderPath, from: ParagraphId, to: ParagraphId) =
 
 handle(":selection/one", (_, { "paragraph-id": id, "order-path": path }) => selectParagraphs(path, id, id));
 
+handle(":selection/step", ({ state }, { direction }) => {
+  const ends = isMacro(state) ? selectionEnds(state)?.map((end) => end["paragraph-id"]) : undefined;
+  const [anchorId, headId] = ends ?? [focusedId(state), focusedId(state)];
+  if (!anchorId || !headId) return;
+  const path = currentOrder(state);
+  const ids = orderIds(state, path);
+  const next = ids[indexOfId(ids, headId) + (direction === ":up" ? -1 : 1)];
+  return selectParagraphs(path, anchorId, next ?? headId);
+});
+
 handle(":selection/all", ({ state }) => {
   const path = currentOrder(state);
   const ids = orderIds(state, path);

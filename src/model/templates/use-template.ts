@@ -1,6 +1,18 @@
 // The one way from a template to a document, for an import as for a new script.
 
-import { type Dict, dict, dictById, entries, has, type Keyword, lookup, merge, newId } from "@model/data";
+import {
+  type Dict,
+  dict,
+  dictById,
+  entries,
+  getIn,
+  has,
+  type Keyword,
+  keywordOf,
+  lookup,
+  merge,
+  newId,
+} from "@model/data";
 import type { StoredFormat } from "@model/document/document-format";
 import type { ElementFormat } from "@model/document/element-kinds";
 import {
@@ -154,10 +166,19 @@ type DocumentSettings = {
   readonly "custom-elements": Dict<Keyword, ElementFormat>;
 };
 
-/** What of a template's format belongs into a document; its writer's keys don't. */
+/** What of a template's format belongs into a document; its writer's keys and way of viewing don't. */
 export function documentSettings(template: TemplateFormat): DocumentSettings {
-  const { "user-settings": _keys, "custom-elements": elements, ...format } = template;
+  const { "user-settings": _keys, "short-breaks?": _view, "custom-elements": elements, ...format } = template;
   return { format, "custom-elements": elements ?? dict() };
+}
+
+/** Key by key, so that what each window sets for itself stays out of it. */
+function replaceFormat(before: StoredFormat, after: StoredFormat): DocumentOperation {
+  const { "short-breaks?": _view, ...replaced } = before;
+  const names = Object.keys({ ...replaced, ...after }).map(keywordOf);
+  const fieldsOf = (format: StoredFormat) =>
+    dict<Field, unknown>(names.map((name) => [[":format", name], getIn(format, [name]) ?? null]));
+  return [":set-fields", { from: fieldsOf(before), to: fieldsOf(after) }];
 }
 
 /** Replaces the format. Of two custom elements with one key the template's holds. */
@@ -165,7 +186,7 @@ export function formatOperations(document: Document, template: TemplateFormat): 
   const { format, "custom-elements": elements } = documentSettings(template);
   const own = document["custom-elements"];
   return [
-    setDocumentField(":format", document.format, format),
+    replaceFormat(document.format ?? {}, format),
     setDocumentField(":custom-elements", own, merge(own, elements)),
   ];
 }

@@ -8,12 +8,8 @@ export function NarrowSelectionTools() {
   const id = useQuery(":selection/focus-id");
   const path = useQuery(":selection/order-path");
   const isMacro = useQuery(":selection/macro?");
-  const whole =
-    id && path && !isMacro ? [event(":selection/one", { "paragraph-id": id, "order-path": path })] : [];
-  const extend = (direction: ":up" | ":down") => [
-    ...whole,
-    event(":selection/shift-move", { direction, "full?": true }),
-  ];
+  const whole = id && path && event(":selection/one", { "paragraph-id": id, "order-path": path });
+  const extend = (direction: ":up" | ":down") => event(":selection/step", { direction });
   return (
     <span className="flex justify-end">
       {isMacro ? (
