@@ -1,4 +1,7 @@
 // What the service offers. Each file registers its records, queries, actions, messages and addresses.
+import "./comments/actions";
+import "./comments/messages";
+import "./comments/tags";
 import "./accounts/actions";
 import "./accounts/password-reset";
 import "./accounts/records";

@@ -2,3 +2,4 @@
 import "./clipboard-listeners";
 import "./copy";
 import "./paste";
+import "./copy-text";

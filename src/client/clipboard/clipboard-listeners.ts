@@ -8,10 +8,13 @@ import { listenOnPage } from "@client/core/window/page-listeners";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
 import { pasteText } from "@client/richtext/editor/formatting";
 import type { FieldProps } from "@client/richtext/field-props";
+import { safeLink } from "@client/richtext/marks/safe-link";
 import type { FieldPlace } from "@client/selection/field-selection";
 import { isMacro } from "@client/selection/span";
 import { decode, equal, isKeyword, isRecord, nameOf } from "@model/data";
 import { mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
+import type { MarkRange } from "@model/document/rich-text";
+import { flavourId } from "@model/product/build";
 import {
   clipboardContents,
   copiedParagraphs,
@@ -20,6 +23,7 @@ import {
   KIND_TYPE,
   OWN_TYPE,
 } from "./copy";
+import { htmlToParagraphs } from "./html-reader";
 
 function ownData(encoded: string): Pick<Events[":paste"], "paragraphs" | "topic"> | undefined {
   if (!encoded) return undefined;
@@ -49,6 +53,23 @@ function readClipboard(data: DataTransfer) {
   };
 }
 
+/** Only prose does: a document, or the body of a note. */
+const takesHtml = ({ "order-path": path }: FieldPlace): boolean =>
+  flavourId === "plumetta" || path[1] === ":paragraphs";
+
+/** The marks that another application's HTML gives to one line of text. */
+function lineMarks(html: string | undefined, line: string): readonly MarkRange[] {
+  const [only, ...more] = html ? htmlToParagraphs(html) : [];
+  const { t = "", ms = [] } = only?.content ?? {};
+  const at = more.length === 0 ? line.replace(/\s/g, " ").indexOf(t) : -1;
+  if (at < 0) return [];
+  return ms.map(({ start, end, marks }) => ({
+    start: at + start,
+    end: at + end,
+    marks: { ...marks, link: safeLink(marks.link) },
+  }));
+}
+
 /** One line goes into the field's text; several become paragraphs. */
 export const fieldPasteHandler =
   (dispatch: App["dispatch"], place: FieldPlace): NonNullable<FieldProps["onPaste"]> =>
@@ -73,7 +94,7 @@ export const fieldPasteHandler =
       // What one of our fields has copied keeps its styles.
       if (kind && cleanText(slice.content.textBetween(0, slice.content.size)) === line)
         view.dispatch(view.state.tr.replaceSelection(slice).scrollIntoView());
-      else pasteText(view, line);
+      else pasteText(view, line, takesHtml(place) ? lineMarks(pasted.html, line) : []);
       if (kind && isEmpty) dispatch(event(":clipboard/take-kind", { ...place, kind }));
     }
     return true;

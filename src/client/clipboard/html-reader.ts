@@ -26,7 +26,7 @@ function marksOf(element: HTMLElement): Marks {
   const { fontWeight, fontStyle, textDecoration } = element.style;
   return {
     ...marksByTag.get(element.localName),
-    ...(fontWeight && { b: /^(bold(er)?|[6-9]\d\d)$/.test(fontWeight) || null }),
+    ...(fontWeight && { b: /^(bold(er)?|[7-9]\d\d)$/.test(fontWeight) || null }),
     ...(fontStyle && { i: fontStyle === "italic" || null }),
     ...(textDecoration.includes("underline") && !element.closest("a") && { u: true }),
     ...(textDecoration.includes("line-through") && { s: true }),
@@ -44,6 +44,11 @@ function listItem(item: HTMLElement): Block {
   const box = item.querySelector("input[type=checkbox]");
   if (box?.closest("li") === item)
     return { kind: ":list-check", fields: { ...fields, "checked?": box.hasAttribute("checked") } };
+  if (item.getAttribute("role") === "checkbox")
+    return {
+      kind: ":list-check",
+      fields: { ...fields, "checked?": item.getAttribute("aria-checked") === "true" },
+    };
   return { kind: item.closest("ul, ol")?.localName === "ol" ? ":list-numbered" : ":list", fields };
 }
 
@@ -70,7 +75,9 @@ export function htmlToParagraphs(html: string): readonly ReadParagraph[] {
   let text = "";
   let ranges: MarkRange[] = [];
   const finish = ({ kind, fields }: Block) => {
-    const content = normaliseRichText(text.trimEnd(), ranges);
+    // Other applications strike a ticked item through; here its box says so.
+    const unstruck = kind === ":list-check" ? [{ start: 0, end: text.length, marks: { s: null } }] : [];
+    const content = normaliseRichText(text.trimEnd(), [...ranges, ...unstruck]);
     if (content.t !== "") paragraphs.push(newParagraph(kind, { ...fields, content }));
     text = "";
     ranges = [];
@@ -93,6 +100,7 @@ export function htmlToParagraphs(html: string): readonly ReadParagraph[] {
     if (node.hidden || node.style.display === "none" || isListSign(node)) return;
     const isBlock = blocks.test(node.localName);
     const source = node.localName === "img" ? node.getAttribute("src") : null;
+    if (source && /^\s*data:/i.test(source)) return;
     if (isBlock || source || node.localName === "br") finish(block);
     if (source) paragraphs.push(imageParagraph(cleanText(node.getAttribute("alt") ?? ""), source));
     const inner = isBlock ? blockOf(node, block) : block;

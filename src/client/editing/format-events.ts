@@ -195,7 +195,9 @@ handle(":text-format-menu/show", ({ state }, { side, ...request }) => {
       }),
       ...setChangedOps(state, [":edit"], [[":text-selected", dict([[id, true]])]]),
     ],
-    dispatch: whenHandled(startsComment && event(":comments/add")),
+    dispatch: whenHandled(
+      startsComment && selected && event(":comments/start-focused", { "from-menu?": true }),
+    ),
   };
 });
 

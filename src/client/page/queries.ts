@@ -18,7 +18,6 @@ export interface ParagraphEditInfo {
   readonly "extra-class"?: string | null;
   /** Of a picture that is on its way to the service. */
   readonly "preview-url"?: string | null;
-  readonly "comment-ms"?: EditDecorations["comments"];
   readonly "ref-ms"?: EditDecorations["references"];
 }
 
@@ -55,6 +54,8 @@ declare module "@client/core/views/queries" {
     /** While changes are marked: with its deleted text, and also when all of it is gone. */
     ":paragraph/with-deletions": (id: ParagraphId) => Paragraph | undefined;
     ":paragraph/edit-info": (id: ParagraphId) => ParagraphEditInfo | undefined;
+    /** The commented stretches that show, each with "true", "hover" or "active". The comments answer it. */
+    ":paragraph/comment-ms": (id: ParagraphId) => EditDecorations["comments"];
     /** Another value rebuilds the paragraph's editor. */
     ":paragraph/re-render-key": (id: ParagraphId) => string | number | undefined;
     ":document/stored-format": () => Document["format"];

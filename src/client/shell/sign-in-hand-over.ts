@@ -84,7 +84,7 @@ handle(":open-forum", ({ state, text }, payload) => {
 const base64 = (text: string): string => btoa(String.fromCharCode(...new TextEncoder().encode(text)));
 
 const viewState = (state: State) => ({
-  "comment-id": getIn(state, [":edit", ":comments", ":open-comment-id"]),
+  "comment-id": state.edit?.comments?.["open-comment-id"] ?? undefined,
   "note-id": uiSetting(state, ":notes/selected"),
   view: isUiToggled(state, ":outline/board?") ? uiSetting(state, ":board-layout") : undefined,
 });

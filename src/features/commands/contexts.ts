@@ -4,6 +4,7 @@ import { isGuest } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
 import { focusedId, focusPosition } from "@client/editing/focus/focus-ops";
 import { isAiEnabled } from "@features/ai/enabled";
+import { mayComment } from "@features/comments/state";
 import { equal, getIn, type Keyword, lookup, values } from "@model/data";
 import { type ContainerKind, containerKind } from "@model/document/containers";
 import { screenplayElementTable } from "@model/document/element-kinds";
@@ -115,9 +116,10 @@ const tests = {
   "notes-list": (state) => (uiSetting(state, ":notes.list/view") ?? ":list") === ":list",
   "sidebar/changes": sidebarTab(":changes"),
   "sidebar/drafts": sidebarTab(":drafts"),
-  "comments-open": at(":edit", ":comments", ":open-comment-id"),
-  "comment-highlighted": at(":edit", ":comments", ":highlight-id"),
-  commenting: at(":edit", ":comments", ":new-comment", ":composing?"),
+  "comments-open": ({ edit }) => edit?.comments?.["open-comment-id"],
+  "comment-highlighted": ({ edit }) => edit?.comments?.hovered?.size,
+  commenting: ({ edit }) => edit?.comments?.["new-comment"],
+  "may-comment": (state) => showsDocument(state) && mayComment(state),
 } satisfies Record<string, Test>;
 
 type Name = keyof typeof tests;

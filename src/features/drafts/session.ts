@@ -175,7 +175,7 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
       ...unset([], ":document", ":outbox"),
       ...unset([":edit"], ":outbox", ":analysis", ":collab", ":change-content-checkpoint", ":when-all-sent"),
       ...unset([":edit"], ":base-document", ":wip", ":opened?", ":subscribed?", ":forking?", ":disconnect"),
-      ...unset([":comments"], ":open?", ":paragraph-id"),
+      ...unset([":edit"], ":comments", ":comments-index", ":comments-basis", ":chat"),
       ...(pages === undefined
         ? []
         : [{ p: [":desk/state", ":draft-analysis", id, ":analysis"], set: { pages } }]),

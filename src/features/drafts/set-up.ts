@@ -172,8 +172,12 @@ handle(":drafts/scroll-to-intent", ({ state }) => {
     "focus?": true,
     "highlight?": true,
   });
+  const commentId = state["url-target"]?.["comment-id"];
+  const target = commentId
+    ? event(":comments/open", { "comment-id": commentId, "scroll?": true })
+    : id && scroll;
   return {
     "apply-ops": [{ p: [], unset: ":url-target" }],
-    dispatch: [id ? { event: scroll, "delay-ms": 300 } : event(":settings/focus-last")],
+    dispatch: [target ? { event: target, "delay-ms": 300 } : event(":settings/focus-last")],
   };
 });

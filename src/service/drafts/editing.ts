@@ -1,5 +1,6 @@
 import { type Dict, dict, type Path } from "@model/data";
 import { isOrderPath } from "@model/document/orders";
+import type { Document } from "@model/document/paragraph";
 import { documentHash } from "@model/operations/document-hash";
 import type { DocumentOperation } from "@model/operations/types";
 import { noteWriting } from "@service/journal/journal";
@@ -213,6 +214,13 @@ function keepNowAndThen(service: Service, draftId: string, headId: number): void
   if (draft) takeSnapshot(service, draft, { accountId: draft["created-by"] });
 }
 
+type PublishListener = (service: Service, draftId: string, before: Document, operations: Operations) => void;
+
+const publishListeners: PublishListener[] = [];
+
+/** Runs after every change of a draft, in its transaction: the writer's acknowledgement waits for it. */
+export const afterPublish = (listener: PublishListener): void => void publishListeners.push(listener);
+
 /** Adds operations after the head and tells everybody who has the draft open, but not their writer. */
 export function publish(
   service: Service,
@@ -235,6 +243,7 @@ export function publish(
   service.store.afterCommit(() => {
     for (const other of presence.watchers(draftId)) if (other !== writer) other.sendText(text);
   });
+  for (const listener of publishListeners) listener(service, draftId, document, logged.ops);
   return logged;
 }
 

@@ -8,7 +8,6 @@ const queriesWithoutAnswer: readonly Keyword[] = [
   ":api-keys/for-project-id",
   ":audit-logs/entry",
   ":audit-logs/for-draft",
-  ":comments/for-draft",
   ":contact-groups/index",
   ":contact-groups/info",
   ":contacts/index",
@@ -38,7 +37,6 @@ const queriesWithoutAnswer: readonly Keyword[] = [
 /** Where the client looks for the answer, when that is not the query itself. */
 const pathOf = (id: Keyword, args: readonly unknown[]): Path => {
   const params = args[0];
-  if (id === ":comments/for-draft") return [id, String(fieldsOf(params)["draft-id"])];
   if (id === ":snapshots/for-merge") return [":snapshots", ":drafts", String(fieldsOf(params)["draft-id"])];
   if (id === ":api-keys/for-project-id")
     return [":api-keys/by-project", String(fieldsOf(params)["project-id"])];

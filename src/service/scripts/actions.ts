@@ -1,4 +1,5 @@
 import { dict, entries, isKeyword, type Path, removeIn, setIn } from "@model/data";
+import { assistantAccountId } from "@model/product/assistant";
 import {
   type ActionReply,
   type SignedIn,
@@ -33,6 +34,8 @@ serveQuery(":scripts/titles", ({ store, account }, ids) => {
 });
 
 serveQuery(":account-info", ({ store, account }, id) => {
+  if (id === assistantAccountId)
+    return dict([[[":account-info", assistantAccountId], { id, name: "Assistant" }]]);
   const found = store.get(":accounts", String(id));
   if (!found) throw notFound();
   const isCoWriter =

@@ -1,5 +1,7 @@
 import { type Dict, dict, type Path } from "@model/data";
 import type { Account } from "@service/accounts/records";
+import { tagsOfScript } from "@service/comments/records";
+import { openThreadIds } from "@service/comments/visibility";
 import type { Draft } from "@service/drafts/records";
 import { collaboratorsOf, draftRole, invitationsOf, scriptRole } from "@service/sharing/access";
 import type { Collaborator } from "@service/sharing/records";
@@ -51,6 +53,7 @@ export function scriptView(service: Service, accountId: string, script: Script):
   const drafts = visibleDrafts(service, accountId, script);
   const role = scriptRole(store, accountId, script);
   const collaborators = collaboratorsOf(store, script, drafts);
+  const threadIds = openThreadIds(service, accountId, drafts);
   const edited = drafts.map((draft) => (store.changes.last(draft.id) ?? draft)["inserted-at"].getTime());
   return {
     drafts,
@@ -62,9 +65,9 @@ export function scriptView(service: Service, accountId: string, script: Script):
       "collab-ids": collaborators.map(({ id }) => id),
       "invite-ids": invitationsOf(store, accountId, script, drafts).map(({ id }) => id),
       "review-ids": [],
-      "tag-ids": [],
-      "comment-ids": [],
-      "comments-count": 0,
+      "tag-ids": tagsOfScript(store, script.id).map(({ id }) => id),
+      "comment-ids": threadIds,
+      "comments-count": threadIds.length,
       "last-edited-at": new Date(Math.max(script["inserted-at"].getTime(), ...edited)),
       role: role ?? null,
       "access-level": role ? ":project" : ":draft",
@@ -83,6 +86,7 @@ export function scriptEntries(service: Service, accountId: string, script: Scrip
     ...statusEntries(store, script["project-id"]),
     ...drafts.map((draft): Entry => [[":draft-infos", draft.id], draftInfo(service, draft, collaborators)]),
     ...collaborators.map((collaborator): Entry => [[":collaborators", collaborator.id], collaborator]),
+    ...tagsOfScript(store, script.id).map((tag): Entry => [[":scripts/custom-tags*", tag.id], tag]),
     ...invitations.map((invitation): Entry => [[":invitations", invitation!.id], invitation]),
     ...[...accounts].flatMap((id): Entry[] => {
       const account = store.get(":accounts", id);

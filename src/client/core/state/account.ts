@@ -5,8 +5,7 @@ import { event } from "../loop/events";
 
 export type AccountId = Id<"account">;
 
-/** The account under which the edits of the assistant are made. */
-export const assistantAccountId = "XmvwAP" as AccountId;
+export { assistantAccountId } from "@model/product/assistant";
 
 /** The signed-in account as the service describes it. Features add the keys that they own. */
 export interface Account {

@@ -1,11 +1,10 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { whenHandled } from "@client/core/loop/when-handled";
-import type { State } from "@client/core/state/state";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
 import { safeLink } from "@client/richtext/marks/safe-link";
 import { dict, getIn } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
-import { fieldValue } from "@model/document/paragraph-text";
+import { fieldValue, isSameField } from "@model/document/paragraph-text";
 import type { Marks, RichText } from "@model/document/rich-text";
 import { focusPosition, selectionOps } from "./focus-ops";
 
@@ -23,17 +22,11 @@ function opening({ link, footnote, "paragraph-link": target }: Marks): AppEvent 
   return target ? event(":notes/open-note-or-card-note", { "card-or-note-id": target }) : undefined;
 }
 
-function commentAt(state: State, { comment }: Marks): AppEvent | undefined {
-  const isShown =
-    getIn(state, [":edit", ":sidebar", ":tab"]) === ":comments" &&
-    getIn(state, [":edit", ":comments-column", ":shown?"]);
-  return isShown && comment ? event(":comments/open", { "comment-id": comment }) : undefined;
-}
-
 handle(":focus/click", ({ state }, { "paragraph-id": id, offset, marks, "mod?": hasModifier }) => {
   const paragraph = paragraphById(state, id);
   if (!paragraph) return;
-  const under = marksAt(fieldValue(paragraph, focusPosition(state, id)?.field), offset);
+  const field = focusPosition(state, id)?.field;
+  const under = marksAt(fieldValue(paragraph, field), offset);
   const result = getIn(state, [":edit", ":breakdown-mode", ":open?"])
     ? event(":breakdown-mode/start-edit-tagging", {
         "tagging-id": marks?.["production-tagging"],
@@ -41,7 +34,7 @@ handle(":focus/click", ({ state }, { "paragraph-id": id, offset, marks, "mod?": 
       })
     : hasModifier
       ? opening(under)
-      : commentAt(state, under);
+      : isSameField(field, ":content") && event(":comments/click-text", { "paragraph-id": id, offset });
   return {
     "apply-ops": [
       { p: [":edit", ":focus", ":clicked"], set: dict([[id, caretLinePosition(state, id, offset)]]) },

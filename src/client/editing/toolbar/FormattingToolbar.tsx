@@ -120,7 +120,7 @@ export function FormattingToolbar({ editor = "script" }: Props) {
           {isScript && isDocument && mayWrite && handlerOf(":footnotes/request") && (
             <InsertButton what="footnote" />
           )}
-          {isScript && handlerOf(":comments/add") && <CommentButton />}
+          {isScript && handlerOf(":comments/start-focused") && <CommentButton />}
         </Groups>
       </Bar>
     </div>

@@ -77,7 +77,7 @@ function MainRow() {
       <ClipboardButtons />
       {hasMarks && <MarksButton />}
       {isDocument && mayWrite && handlerOf(":footnotes/request") && <InsertButton what="footnote" />}
-      {handlerOf(":comments/add") && <CommentButton />}
+      {handlerOf(":comments/start-focused") && <CommentButton />}
     </Groups>
   );
 }

@@ -123,7 +123,7 @@ export function CommentButton() {
       label={text("format/add-comment", "Add comment")}
       shortcut=":format/comment"
       disabled={!useQuery(":tfm/has-text?")}
-      onClick={event(":comments/add", { "from-selection?": true })}
+      onClick={event(":comments/start-focused", { "from-menu?": true })}
     />
   );
 }

@@ -51,6 +51,7 @@ function selectedRange(selected: CaretRecord | boolean | undefined, length: numb
 function useDecorations({ paragraph, field = ":content", hideComments }: Props, content: RichText) {
   const { id, ins, del } = paragraph;
   const info = useQuery(":paragraph/edit-info", id);
+  const comments = useQuery(":paragraph/comment-ms", id);
   const selected = useQuery(":selected?", id);
   const remote = useQuery(":collab/selections", id);
   const misspellings = useQuery(":spellcheck/misspellings", id);
@@ -68,7 +69,7 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
     if (field !== ":content") return { ...changes, selection: selected === true ? [0, length] : undefined };
     return {
       ...changes,
-      comments: (!hideComments && info?.["comment-ms"]) || undefined,
+      comments: hideComments ? undefined : comments,
       "remote-selections": remote,
       references: info?.["ref-ms"] ?? undefined,
       misspellings: misspellings ?? undefined,
@@ -77,6 +78,7 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
   }, [
     field,
     hideComments,
+    comments,
     info,
     selected,
     remote,

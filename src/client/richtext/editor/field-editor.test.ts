@@ -244,14 +244,14 @@ test.each<[string, string, KeyboardEventInit, object, string[], RichText?]>([
   ["a", "Enter", {}, { "enter-submits?": true }, ["submit"]],
   ["a", "Enter", { shiftKey: true }, { "enter-submits?": true }, [], { t: "a\n" }],
   ["a", "Escape", {}, {}, ["escape"]],
-  ["a", "@", { shiftKey: true }, {}, [":comments/start-mention"]],
+  ["a", "@", { shiftKey: true }, {}, [":comments/start-mention"], { t: "a@" }],
   ["a", "#", { shiftKey: true }, { "no-pickers?": true }, []],
   ["a", "/", {}, {}, []],
   ["a ", "/", {}, {}, [":container-ref/open-picker"]],
 ])("in a comment after %j, %s with %j and %j", (text, key, held, options, expected, changed) => {
   const done: string[] = [];
   let value: RichText | undefined;
-  const input = { "comment-path": [":comments", "c"], ...options };
+  const input = { "input-path": [":comments", "c"], ...options };
   const field = open(
     { t: text },
     {

@@ -1,6 +1,8 @@
+import type { MarkRange } from "@model/document/rich-text";
 import type { Transaction } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import type { EditorMarkKey } from "../marks/mark-html";
+import { editorMarkKeys } from "../marks/mark-html";
 import { commonMarks, markOf, markTypeOf } from "./editor-document";
 
 // Edits that count as the writer's own, for commands, keys and the clipboard.
@@ -54,8 +56,13 @@ export function linkUrls(transaction: Transaction, text: string, start: number):
   return transaction;
 }
 
-/** Replaces the selection by plain text, with links on its web addresses. */
-export function pasteText(view: EditorView, text: string): void {
+/** Replaces the selection by a text with these marks, and with links on its web addresses. */
+export function pasteText(view: EditorView, text: string, ranges: readonly MarkRange[] = []): void {
   const { tr, selection } = view.state;
-  view.dispatch(linkUrls(tr.insertText(text), text, selection.from).scrollIntoView());
+  linkUrls(tr.insertText(text), text, selection.from);
+  for (const { start, end, marks } of ranges) {
+    const stretch = { from: selection.from + start, to: selection.from + end };
+    for (const key of editorMarkKeys) if (marks[key]) setMark(tr, key, marks[key], stretch);
+  }
+  view.dispatch(tr.scrollIntoView());
 }

@@ -29,7 +29,7 @@ export const commentTextChangeHandler =
   };
 
 type CommentInput = {
-  readonly "comment-path": Path;
+  readonly "input-path": Path;
   /** An existing comment is being changed. */
   readonly "edit?"?: boolean;
   readonly "no-pickers?"?: boolean;
@@ -49,7 +49,7 @@ const styleKeys = new Map<string, EditorMarkKey>([
 export const commentInputKeyHandler =
   (dispatch: Dispatch, input: CommentInput): KeyHandler =>
   (chord, _, view) => {
-    const { "comment-path": path, "enter-submits?": enterSubmits } = input;
+    const { "input-path": path, "enter-submits?": enterSubmits } = input;
     const offset = view.state.selection.head;
     const id = commentFieldId(path);
     const style = styleKeys.get(chord);
@@ -60,9 +60,17 @@ export const commentInputKeyHandler =
       dispatch(event(":commands.palette/open", { context: { "paragraph-id": id, selection: { offset } } }));
     else {
       if (input["no-pickers?"]) return true;
-      if (chord === "@")
-        dispatch(event(":comments/start-mention", { "comment-path": path, offset, "edit?": input["edit?"] }));
-      if (chord === "#") dispatch(event(":comments/start-tag", { "comment-path": path, offset }));
+      if (chord === "@" || chord === "#") {
+        // Typed here: by the time the browser would type it, the list's own field has the keyboard.
+        const at = { "input-path": path, offset: view.state.selection.from };
+        view.dispatch(view.state.tr.insertText(chord));
+        dispatch(
+          chord === "@"
+            ? event(":comments/start-mention", { ...at, "edit?": input["edit?"] })
+            : event(":comments/start-tag", at),
+        );
+        return false;
+      }
       // Some keyboards need Shift for the slash.
       if (/^(S-)?\/$/.test(chord) && /(^|\s)$/.test(textBeforeCaret(view)))
         dispatch(event(":container-ref/open-picker", { "paragraph-id": id, offset }));

@@ -37,7 +37,7 @@ export function NarrowWritingBars() {
         <Groups>
           <FormatButtons withPalette noUpperCase={isNote || isDocument} />
           <ClipboardButtons noStash={isStash} />
-          {handlerOf(":comments/add") && <CommentButton />}
+          {handlerOf(":comments/start-focused") && <CommentButton />}
         </Groups>
         <SyncWarning />
       </div>

@@ -45,7 +45,7 @@ function topicUrl(query: Readonly<Record<string, string>> = {}): string {
 }
 
 /** The clipboard of the browser needs a secure page; the copy command works on any, but only with shown text. */
-async function copyText(value: string): Promise<boolean> {
+export async function copyText(value: string): Promise<boolean> {
   if (navigator.clipboard) {
     try {
       await navigator.clipboard.writeText(value);

@@ -4,7 +4,7 @@ import { type CommandEntry, keys, keysByCode } from "../command-entry";
 export const commentEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+m"),
-    "required-contexts": [":editing"],
+    "required-contexts": [":may-comment"],
     event: event(":comments/start-thread", { "idea?": true }),
     descs: ["New global comment", "New Idea"],
     "shortcut-id": ":comments/global",

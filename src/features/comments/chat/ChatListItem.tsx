@@ -1,0 +1,65 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { displayName } from "@client/ui/displays/people";
+import { Icon } from "@client/ui/icons/Icon";
+import { classes } from "@client/ui/styles/colors";
+import { useAnswers } from "@client/ui/use-answers";
+import type { ShownComment } from "../queries";
+import { CommentMenu } from "../thread/CommentMenu";
+import { AccountFace, TimeAgo } from "../thread/parts";
+
+export const unreadLabel = (count: number): string => (count > 99 ? "99+" : String(count));
+
+export function participantsLine([first, second, ...more]: readonly string[]): string {
+  if (second === undefined) return `Chat started by ${first}`;
+  return more.length === 0
+    ? `Chat between ${first} and ${second}`
+    : `Chat between ${first}, ${second}, and ${more.length} more`;
+}
+
+export function ChatListItem({ chat }: { readonly chat: ShownComment }) {
+  const { dispatch, text } = useApp();
+  const { id, "account-ids": participants = [chat["account-id"]], "unread-replies": unread = 0 } = chat;
+  const names = useAnswers(":account-info", participants).map(displayName);
+  const isActive = useQuery(":chat/active-chat-id") === id;
+  const isOpen = useQuery(":chat/chat-id") === id;
+  const description = chat.info["chat-description"]?.trim();
+  const time = <TimeAgo time={new Date(chat["last-reply-at"] ?? chat["inserted-at"])} />;
+  return (
+    // biome-ignore lint/a11y: the keyboard has the button around the icon
+    <div
+      className={classes(
+        "comment-list-item has-comment-menu is-chat",
+        isOpen && "is-open",
+        chat["resolved-at"] && "is-resolved",
+      )}
+      onClick={() => dispatch(event(":chat/toggle", { "chat-id": id }))}
+    >
+      <button
+        type="button"
+        className="comment-opener"
+        aria-label={text("chat/open", "Open chat")}
+        aria-expanded={isOpen}
+      >
+        <Icon icon=":phosphor/chats-circle" size={28} color={isActive ? ":primary" : ":muted"} />
+        {unread > 0 && <span className="chat-unread">{unreadLabel(unread)}</span>}
+      </button>
+      <div className="comment-body">
+        {description && (
+          <p>
+            <b className="semibold text-text">{description}</b> {time}
+          </p>
+        )}
+        <p>
+          {participantsLine(names)} {!description && time}
+        </p>
+        <div className="flex flex-wrap gap1 mt1">
+          {participants.map((accountId) => (
+            <AccountFace key={accountId} id={accountId} size={1.5} />
+          ))}
+        </div>
+      </div>
+      <CommentMenu comment={chat} />
+    </div>
+  );
+}

@@ -1,0 +1,84 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { Icon } from "@client/ui/icons/Icon";
+import type { ParagraphId } from "@model/document/rich-text";
+import { emptyRichText } from "@model/document/rich-text";
+import { AccountFace } from "../thread/parts";
+import type { ComposerProps } from "./CommentComposer";
+import { CommentComposer } from "./CommentComposer";
+import type { OfInput } from "./write-events";
+
+export function SendButton({ onClick, isIdle }: { readonly onClick: () => void; readonly isIdle?: boolean }) {
+  const { text } = useApp();
+  return (
+    <button
+      type="button"
+      className="comment-send"
+      aria-label={text("send", "Send")}
+      disabled={isIdle}
+      onMouseDown={(press) => press.preventDefault()}
+      onClick={onClick}
+    >
+      <Icon icon=":ui/send" size={14} noColor />
+    </button>
+  );
+}
+
+type RowProps = Pick<ComposerProps, "inputPath" | "content" | "takesFocus" | "pickersAbove"> & {
+  readonly input: OfInput;
+};
+
+function Row({ input, ...composer }: RowProps) {
+  const { dispatch } = useApp();
+  const accountId = useQuery(":current-account")?.id;
+  if (!useQuery(":comments/may-comment?") || !accountId) return null;
+  const submit = () => dispatch(event(":comments/submit", input));
+  return (
+    <div className="comment-reply-row">
+      <AccountFace id={accountId} size={1.5} />
+      <CommentComposer
+        {...composer}
+        onChange={(content) => dispatch(event(":comments/set-new-content", { ...input, content }))}
+        onSubmit={submit}
+        onCancel={() => dispatch(event(":comments/?close", input))}
+      />
+      <SendButton onClick={submit} />
+    </div>
+  );
+}
+
+/** Answers a thread. */
+export function CommentReplyRow({
+  rootId,
+  pickersAbove,
+}: {
+  readonly rootId: string;
+  readonly pickersAbove?: boolean;
+}) {
+  return (
+    <Row
+      input={{ "comment-id": rootId, "reply?": true }}
+      inputPath={[":comments", rootId, ":reply"]}
+      content={useQuery(":comments/reply-content", rootId) ?? emptyRichText}
+      pickersAbove={pickersAbove}
+    />
+  );
+}
+
+type NewProps = Pick<RowProps, "takesFocus" | "pickersAbove"> & {
+  /** The first letter starts a comment on this paragraph. Without it the row writes the one that was started. */
+  readonly paragraphId?: ParagraphId;
+};
+
+export function NewCommentRow({ paragraphId, ...row }: NewProps) {
+  const written = useQuery(":comments/new");
+  const isOwn = paragraphId ? written?.place === ":row" && written["paragraph-id"] === paragraphId : true;
+  return (
+    <Row
+      {...row}
+      input={{ "paragraph-id": paragraphId }}
+      inputPath={[":comments", paragraphId ?? written?.id ?? ""]}
+      content={(isOwn && written?.content) || emptyRichText}
+    />
+  );
+}

@@ -1,0 +1,93 @@
+import { afterAllEvents } from "@client/core/loop/event-loop";
+import { event, handle } from "@client/core/loop/events";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { editedScript } from "@client/core/records/script-records";
+import { isNarrowWindow } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { analysisOf } from "@client/editing/scrolling/page-window-lines";
+import { isEmptyMap, lookup, size } from "@model/data";
+import { commentById, commentsOf, commentsOps, indexEntryOf } from "../state";
+import { buildCommentsIndex } from "./build-index";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Rebuilds the index at once. It follows every change of what it is made of by itself, a moment later. */
+    ":comments/reindex": null;
+    ":comments/reindex-soon": { readonly "delay-ms": number };
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly "comments-basis"?: Basis;
+  }
+}
+
+/** What the index was made of, to be compared by identity. */
+type Basis = { readonly comments: readonly unknown[]; readonly text: readonly unknown[] };
+
+const NEXT_FRAME = 16;
+const AFTER_TYPING = 300;
+
+function basisOf(state: State): Basis {
+  const { document, comments } = state;
+  const settings = state["current-account"]?.settings?.comments;
+  const ofText = () => [
+    document?.["paragraph-order"],
+    size(document?.paragraphs),
+    analysisOf(state)?.["nav-items-order"],
+    editedScript(state)?.["tag-ids"],
+  ];
+  return {
+    comments: [comments, commentsOf(state).filter, settings, isNarrowWindow(state), state.topic],
+    text: isEmptyMap(comments) ? [] : ofText(),
+  };
+}
+
+const differs = (before: readonly unknown[], now: readonly unknown[]) =>
+  now.some((value, index) => value !== before[index]);
+
+afterAllEvents((system) => {
+  const state = system[":app-state"].value;
+  const before = state.edit?.["comments-basis"];
+  if (!before || !state.document) return;
+  const due = commentsOf(state)["reindex-due"];
+  const now = basisOf(state);
+  const delay = differs(before.comments, now.comments)
+    ? NEXT_FRAME
+    : differs(before.text, now.text) && AFTER_TYPING;
+  if (delay && (!due || delay < due)) system.dispatch(event(":comments/reindex-soon", { "delay-ms": delay }));
+});
+
+handle(":comments/reindex-soon", (_, { "delay-ms": delay }) => ({
+  "apply-ops": commentsOps({ "reindex-due": delay }),
+  dispatch: [{ event: event(":comments/reindex"), "delay-ms": delay }],
+}));
+
+handle(":comments/reindex", ({ state }) => {
+  const {
+    "draft-id": draftId,
+    "open-comment-id": openId,
+    "wanted-id": wantedId,
+    editing,
+  } = commentsOf(state);
+  if (!draftId) return;
+  const index = buildCommentsIndex(state);
+  const isWantedDue = wantedId && index["loaded?"];
+  const hasMoved =
+    openId && lookup(index.comments, openId)?.["in-script?"] !== indexEntryOf(state, openId)?.["in-script?"];
+  return {
+    "apply-ops": [
+      { p: [":edit", ":comments-index"], set: index },
+      { p: [":edit", ":comments-basis"], set: basisOf(state) },
+      ...commentsOps({ "reindex-due": null, ...(isWantedDue && { "wanted-id": null }) }),
+    ],
+    "dispatch-after": whenHandled(
+      event(":chat/sync"),
+      Boolean(hasMoved) && event(":layout/recalculate-format"),
+      openId && !commentById(state, openId) ? event(":comments/lost", { "comment-id": openId }) : null,
+      editing && !commentById(state, editing.id) && event(":comments/cancel-edit"),
+      isWantedDue ? event(":comments/open", { "comment-id": wantedId, "scroll?": true }) : null,
+    ),
+  };
+});

@@ -1,0 +1,147 @@
+// How the service's comments reach the state: by a fetch after every join, and by pushes in between.
+
+import { event, handle } from "@client/core/loop/events";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
+import type { State } from "@client/core/state/state";
+import { query, question } from "@client/core/views/queries";
+import type { CommentNews, CommentRecord } from "@model/comments/records";
+import { isGoneComment } from "@model/comments/records";
+import type { Dict } from "@model/data";
+import { dict, dictById, has, lookup, put, putAll, remove, values } from "@model/data";
+import type { PathOperation } from "@model/operations/types";
+import { chatOps } from "./chat/state";
+import { commentsOf, commentsOps } from "./state";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Fetches what has changed since the last time, or with `force?` everything. */
+    ":comments/reload-for-draft": { readonly "force?"?: boolean };
+    ":comments/fetched": { readonly "draft-id": string };
+    ":comments/follow-subscription": null;
+    ":backend/comments": { readonly "draft-id": string; readonly comments: readonly CommentNews[] };
+    /** Puts a record into the state. */
+    ":comments/add": CommentRecord;
+  }
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":comments/for-draft": (of: { readonly "draft-id": string; readonly since?: number }) => unknown;
+  }
+}
+
+query(":comments/for-draft", () => ({ "server-only": true }));
+
+export function shownDraftId({ topic, edit }: State): string | undefined {
+  const [kind = "", first, second] = (topic ?? []) as readonly string[];
+  if (kind === ":drafts" || kind === ":merge") return first;
+  if (kind === ":reviews-pre") return edit?.draft?.id;
+  return /^:(snapshots|revisions$|reviews$)/.test(kind) ? second : undefined;
+}
+
+handle(":comments/reload-for-draft", ({ state }, asked) => {
+  const draftId = shownDraftId(state);
+  if (!draftId) return;
+  const isSameDraft = commentsOf(state)["draft-id"] === draftId;
+  const since = isSameDraft && !asked?.["force?"] ? commentsOf(state).mark : undefined;
+  const path = [":comments/for-draft", draftId];
+  const fetch = event(":remote/fetch", {
+    path,
+    remote: question(":comments/for-draft", { "draft-id": draftId, since }),
+    "force?": true,
+    "no-cache?": true,
+    then: event(":comments/fetched", { "draft-id": draftId }),
+  });
+  if (isSameDraft) return { dispatch: [fetch] };
+  return {
+    "apply-ops": [
+      { p: [":comments"], set: dict() },
+      {
+        p: [":edit", ":comments"],
+        set: { "draft-id": draftId, "wanted-id": commentsOf(state)["wanted-id"] },
+      },
+      { p: [":edit"], unset: ":chat" },
+      { p: path, set: {} },
+    ],
+    dispatch: [fetch, event(":comments/reindex"), event(":comments/resume-unsent")],
+  };
+});
+
+// What was pushed while the window wasn't subscribed has to be fetched.
+afterChangesOf([[":edit", ":subscribed?"]], event(":comments/follow-subscription"));
+
+handle(":comments/follow-subscription", ({ state }) =>
+  state.edit?.["subscribed?"] ? { dispatch: [event(":comments/reload-for-draft")] } : undefined,
+);
+
+/** Whatever names a comment by its temporary id names it by the stored one from now on. */
+function exchangeOps(state: State, tempId: string, id: string): readonly PathOperation[] {
+  const { "open-comment-id": openId, "thread-id": threadId, hovered } = commentsOf(state);
+  return [
+    ...commentsOps({
+      ...(openId === tempId && { "open-comment-id": id }),
+      ...(threadId === tempId && { "thread-id": id }),
+      ...(hovered?.has(tempId) && { hovered: hovered.delete(tempId).add(id) }),
+    }),
+    ...(state.edit?.chat?.["chat-id"] === tempId ? chatOps({ "chat-id": id }) : []),
+  ];
+}
+
+/** A fetch may cross a push, so a record is taken only when it is no older than what is known of it. */
+function takeNews(state: State, before: Dict<string, CommentRecord>, arrived: readonly CommentNews[]) {
+  let gone = commentsOf(state).gone ?? dict<string, number>();
+  const taken: CommentRecord[] = [];
+  const dropped: string[] = [];
+  const exchanges: PathOperation[] = [];
+  for (const news of arrived) {
+    const known = Math.max(lookup(before, news.id)?.mark ?? 0, lookup(gone, news.id) ?? 0);
+    if (isGoneComment(news)) {
+      if (news.mark < known) continue;
+      gone = put(gone, news.id, news.mark);
+      dropped.push(news.id);
+    } else if ((news.mark ?? 0) >= known) {
+      taken.push(news);
+      const tempId = news.info["temp-id"];
+      if (!tempId || !has(before, tempId)) continue;
+      dropped.push(tempId);
+      exchanges.push(...exchangeOps(state, tempId, news.id));
+    }
+  }
+  const comments = dropped.reduce(
+    (all, id) => remove(all, id),
+    putAll(
+      before,
+      taken.map((each) => [each.id, each]),
+    ),
+  );
+  return {
+    operations: [{ p: [":comments"], set: comments }, ...commentsOps({ gone }), ...exchanges],
+    hasDropped: dropped.length > 0,
+  };
+}
+
+handle(":comments/fetched", ({ state }, { "draft-id": draftId }) => {
+  const { comments, since, mark = 0 } = lookup(state["comments/for-draft"], draftId) ?? {};
+  const emptied = { p: [":comments/for-draft", draftId], unset: ":comments" };
+  if (!comments || draftId !== commentsOf(state)["draft-id"]) return { "apply-ops": [emptied] };
+  const known = [...values(state.comments)];
+  // An answer with everything replaces what was there, but for what has come since it was made.
+  const kept = since ? known : known.filter((comment) => (comment.mark ?? Number.POSITIVE_INFINITY) > mark);
+  const { operations } = takeNews(state, dictById(kept), comments);
+  return {
+    "apply-ops": [emptied, ...operations, ...commentsOps({ mark })],
+    "dispatch-after": [event(":comments/reindex")],
+  };
+});
+
+handle(":backend/comments", ({ state }, { "draft-id": draftId, comments }) => {
+  if (draftId !== commentsOf(state)["draft-id"]) return;
+  const { operations, hasDropped } = takeNews(state, state.comments ?? dict(), comments);
+  // The index must not name a record that is gone; for all else it waits until a burst is over.
+  return { "apply-ops": operations, "dispatch-after": hasDropped ? [event(":comments/reindex")] : [] };
+});
+
+handle(":comments/add", (_, comment) => ({
+  "apply-ops": [{ p: [":comments", comment.id], set: comment }],
+  "dispatch-after": [event(":comments/reindex")],
+}));

@@ -1,0 +1,86 @@
+import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
+
+export type CardLayout = {
+  /** The width of the column beside the page; 0 when the card has to lie over the text. */
+  readonly columnWidth: number;
+  readonly isNarrow: boolean;
+};
+
+const GAP = 8;
+const WIDEST = 512;
+const LEAST_HEIGHT = 160;
+
+type Span = { readonly top: number; readonly bottom: number };
+
+/** Between the bars, and above the keyboard of a phone. */
+function roomInWindow(): Span {
+  const page = document.getElementById(PAGE_CONTAINER_ID)?.getBoundingClientRect();
+  const bar = document.querySelector(".narrow-bar.is-top")?.getBoundingClientRect();
+  const tabs = document.querySelector(".narrow-tabs")?.getBoundingClientRect();
+  const visible = (visualViewport?.offsetTop ?? 0) + (visualViewport?.height ?? innerHeight);
+  return {
+    top: Math.max(page?.top ?? 64, bar?.bottom ?? 0, visualViewport?.offsetTop ?? 0) + GAP,
+    bottom: Math.min(visible, tabs?.top ?? visible) - GAP,
+  };
+}
+
+const within = (least: number, value: number, most: number) => Math.max(least, Math.min(value, most));
+
+function setFrame(card: HTMLElement, left: number, width: number, height: number): void {
+  const fitting = Math.min(width, innerWidth - 2 * GAP);
+  card.style.width = `${fitting}px`;
+  card.style.left = `${within(GAP, left, innerWidth - fitting - GAP)}px`;
+  card.style.maxHeight = `${height}px`;
+}
+
+function setTop(card: HTMLElement, top: number, room: Span): void {
+  card.style.top = `${within(room.top, top, room.bottom - card.offsetHeight)}px`;
+}
+
+function beside(card: HTMLElement, left: number, top: number, width: number): void {
+  const room = roomInWindow();
+  setFrame(card, left, width, room.bottom - room.top);
+  setTop(card, top, room);
+}
+
+/** Below the commented lines, or above them when it fits better there. */
+function overText(card: HTMLElement, marker: Element, isNarrow: boolean): void {
+  const room = roomInWindow();
+  const paragraph = marker.closest(".paragraph") ?? marker;
+  const lines = [marker, ...paragraph.querySelectorAll(".comment-active")].map((each) =>
+    each.getBoundingClientRect(),
+  );
+  const top = Math.min(...lines.map((line) => line.top)) - GAP;
+  const bottom = Math.max(...lines.map((line) => line.bottom)) + GAP;
+  const { left, width } = paragraph.getBoundingClientRect();
+  const cardWidth = isNarrow ? innerWidth : Math.min(WIDEST, width);
+  const frame = (height: number) =>
+    setFrame(
+      card,
+      left + (width - cardWidth) / 2,
+      cardWidth,
+      within(LEAST_HEIGHT, height, room.bottom - room.top),
+    );
+  const [above, below] = [top - room.top, room.bottom - bottom];
+  frame(below);
+  const isAbove = card.scrollHeight > below && above > below;
+  if (isAbove) frame(above);
+  setTop(card, isAbove ? top - card.offsetHeight : bottom, room);
+}
+
+export const listItemElementId = (commentId: string): string => `comment-item-${commentId}`;
+
+/** At the comment's marker, else at its item in the list. A card whose marker was scrolled away stays. */
+export function placeCard(card: HTMLElement, commentId: string, isOnPage: boolean, layout: CardLayout): void {
+  const marker = document.querySelector(`[data-comment-ids~="${CSS.escape(commentId)}"]`);
+  if (marker && layout.columnWidth > 0) {
+    const { right, top } = marker.getBoundingClientRect();
+    beside(card, right + 2 * GAP, top - GAP, Math.min(WIDEST, layout.columnWidth));
+  } else if (marker) overText(card, marker, layout.isNarrow);
+  else if (!isOnPage) {
+    const item = (
+      document.getElementById(listItemElementId(commentId)) ?? document.getElementById("sidebar-panel")
+    )?.getBoundingClientRect();
+    beside(card, (item?.right ?? 0) + GAP, item?.top ?? 0, WIDEST);
+  } else if (!card.style.top) beside(card, innerWidth, 0, layout.columnWidth || WIDEST);
+}

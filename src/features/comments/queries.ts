@@ -1,0 +1,111 @@
+import { query, question } from "@client/core/views/queries";
+import { pathQueries } from "@client/core/views/query-table/path-queries";
+import type { CommentRecord, HighlightCopy } from "@model/comments/records";
+import type { ValueSet } from "@model/data";
+import type { ParagraphId, RichText } from "@model/document/rich-text";
+import type { IndexEntry, ParagraphComments, ParagraphStats } from "./index/build-index";
+import type { CommentFilter, CommentSettings, CommentsFetch, NewComment, Picker } from "./state";
+import { isReviewTopic, roleMayComment, showsCommentsTab } from "./state";
+
+export type ShownComment = CommentRecord & Partial<IndexEntry>;
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":comments/record": (id: string) => CommentRecord | undefined;
+    ":comments/index-entry": (id: string) => IndexEntry | undefined;
+    /** The record with its index entry. */
+    ":comments/by-id": (id: string) => ShownComment | undefined;
+    ":comments/indexed?": () => boolean | undefined;
+    ":comments/of-paragraph": (id: ParagraphId) => ParagraphComments | undefined;
+    ":comments/paragraph-stats": (id: ParagraphId) => ParagraphStats | undefined;
+    ":comments/roots-for-paragraph-id": (id: ParagraphId) => readonly string[] | undefined;
+    /** The ids of the open threads in an item of the navigation. */
+    ":comments/of-nav-item": (id: ParagraphId) => readonly string[] | undefined;
+    ":comments/sidebar-ids": () => readonly string[] | undefined;
+    ":comments/draft-id": () => string | undefined;
+    ":comments/for-draft-fetch": (draftId: string) => CommentsFetch | undefined;
+    ":comments/filter": () => CommentFilter | undefined;
+    ":comments/new": () => NewComment | null | undefined;
+    ":comments/new-open?": () => boolean | undefined;
+    ":comments/new-id": () => string | undefined;
+    ":comments/new-place": () => NewComment["place"] | undefined;
+    ":comments/new-copies": () => readonly HighlightCopy[] | undefined;
+    ":comments/open-comment-id": () => string | null | undefined;
+    ":comments/open?": (id: string) => boolean;
+    ":comments/paragraph-open?": (id: ParagraphId) => boolean | undefined;
+    ":comments/thread-id": () => string | null | undefined;
+    ":comments/hovered": () => ValueSet<string> | null | undefined;
+    ":comments/offered-id": () => ParagraphId | null | undefined;
+    ":comments/settled": () => number | undefined;
+    ":comments/reply-content": (rootId: string) => RichText | null | undefined;
+    ":comments/edit-comment-id": () => string | undefined;
+    ":comments/edit-content": () => RichText | undefined;
+    ":comments/picker": () => Picker | null | undefined;
+    ":comments/my-role": () => string | null | undefined;
+    ":comments/may-comment?": () => boolean;
+    ":comments/public-only?": () => boolean;
+    ":comments/tab-active?": () => boolean;
+    ":comments/settings": () => CommentSettings | undefined;
+  }
+}
+
+const own = [":edit", ":comments"] as const;
+const index = [":edit", ":comments-index"] as const;
+
+pathQueries({
+  ":comments/record": (id) => [":comments", id],
+  ":comments/index-entry": (id) => [...index, ":comments", id],
+  ":comments/indexed?": [...index, ":loaded?"],
+  ":comments/of-paragraph": (id) => [...index, ":paragraphs", id],
+  ":comments/paragraph-stats": (id) => [...index, ":paragraphs", id, ":stats"],
+  ":comments/roots-for-paragraph-id": (id) => [...index, ":paragraphs", id, ":root-ids"],
+  ":comments/of-nav-item": (id) => [...index, ":nav-items", id],
+  ":comments/sidebar-ids": [...index, ":roots"],
+  ":comments/draft-id": [...own, ":draft-id"],
+  ":comments/for-draft-fetch": (draftId) => [":comments/for-draft", draftId],
+  ":comments/filter": [...own, ":filter"],
+  ":comments/new": [...own, ":new-comment"],
+  ":comments/new-open?": [...own, ":new-comment", ":composing?"],
+  ":comments/new-id": [...own, ":new-comment", ":id"],
+  ":comments/new-place": [...own, ":new-comment", ":place"],
+  ":comments/new-copies": [...own, ":new-comment", ":info", ":paragraphs"],
+  ":comments/open-comment-id": [...own, ":open-comment-id"],
+  ":comments/paragraph-open?": (id) => [...own, ":open?", id],
+  ":comments/thread-id": [...own, ":thread-id"],
+  ":comments/hovered": [...own, ":hovered"],
+  ":comments/offered-id": [...own, ":offered-id"],
+  ":comments/settled": [...own, ":settled"],
+  ":comments/reply-content": (rootId) => [...own, ":replies", rootId],
+  ":comments/edit-comment-id": [...own, ":editing", ":id"],
+  ":comments/edit-content": [...own, ":editing", ":content"],
+  ":comments/picker": [...own, ":picker"],
+  ":comments/my-role": [":edit", ":my-role"],
+  ":comments/settings": [":current-account", ":settings", ":comments"],
+});
+
+query(":comments/by-id", (id) => ({
+  inputs: [question(":comments/record", id), question(":comments/index-entry", id)],
+  derive: (record: CommentRecord | undefined, entry: IndexEntry | undefined) =>
+    record && entry ? { ...entry, ...record } : record,
+}));
+
+query(":comments/open?", (id) => ({
+  inputs: [question(":comments/open-comment-id")],
+  derive: (openId: string | null | undefined) => openId === id,
+}));
+
+query(":comments/may-comment?", () => ({
+  inputs: [question(":comments/my-role"), question(":topic")],
+  derive: roleMayComment,
+}));
+
+query(":comments/public-only?", () => ({ inputs: [question(":topic")], derive: isReviewTopic }));
+
+query(":comments/tab-active?", () => ({
+  inputs: [
+    question(":sidebar-left"),
+    question(":window/narrow?"),
+    question(":ui/setting-value", ":mobile/editor-tab"),
+  ],
+  derive: showsCommentsTab,
+}));

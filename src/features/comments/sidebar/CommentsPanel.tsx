@@ -1,0 +1,148 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { IconButton } from "@client/ui/buttons/IconButton";
+import { LoadingDots } from "@client/ui/displays/Dots";
+import { EmptyState } from "@client/ui/displays/EmptyState";
+import { WindowedList } from "@client/ui/lists/WindowedList";
+import { useEffect } from "react";
+import { ChatButton } from "../chat/ChatPanel";
+import type { CommentsFetch } from "../state";
+import { CommentListItem } from "./CommentListItem";
+import { ViewSettings } from "./ViewSettings";
+
+function StepButtons({ size }: { readonly size: number }) {
+  const { dispatch, text } = useApp();
+  const step = (id: ":comments/prev" | ":comments/next") => (click: { readonly shiftKey: boolean }) =>
+    dispatch(event(id, { "unread?": click.shiftKey }));
+  const look = { size, small: size < 20, keepFocus: true };
+  return (
+    <>
+      <IconButton
+        {...look}
+        icon=":arrow/up"
+        aria-label={text("comments/previous", "Previous comment")}
+        onClick={step(":comments/prev")}
+      />
+      <IconButton
+        {...look}
+        icon=":arrow/down"
+        aria-label={text("comments/next", "Next comment")}
+        onClick={step(":comments/next")}
+      />
+    </>
+  );
+}
+
+function useFetch(): CommentsFetch {
+  return useQuery(":comments/for-draft-fetch", useQuery(":comments/draft-id") ?? "") ?? {};
+}
+
+function Toolbar() {
+  const { text } = useApp();
+  const isLoading = useFetch()["remote/loading?"];
+  const below = (label: string) => ({ label, placement: ":bottom" as const });
+  return (
+    <div className="flex-c ml-auto">
+      <IconButton
+        icon=":sidebar/view-settings"
+        size={16}
+        small
+        active={Boolean(useQuery(":comments/filter")?.["open?"])}
+        activeColor=":primary"
+        tooltip={below(text("comments/view-settings", "Comment view settings"))}
+        onClick={event(":comments/toggle-view-settings")}
+      />
+      <IconButton
+        icon=":ui/reload"
+        size={16}
+        small
+        loading={isLoading}
+        tooltip={below(text("comments/reload", "Reload comments"))}
+        onClick={event(":comments/reload-for-draft", { "force?": true })}
+      />
+      {useQuery(":comments/may-comment?") && (
+        <IconButton
+          icon=":ui/plus"
+          size={16}
+          small
+          tooltip={{
+            ...below(text("comments/add-global", "Add a global comment")),
+            shortcut: ":comments/global",
+          }}
+          onClick={event(":comments/start-thread")}
+        />
+      )}
+    </div>
+  );
+}
+
+const itself = (id: string) => id;
+const itemView = (_: number, id: string) => <CommentListItem id={id} />;
+const LIST_ID = "comments";
+
+function List() {
+  const { dispatch, text } = useApp();
+  const ids = useQuery(":comments/sidebar-ids") ?? [];
+  const isIndexed = useQuery(":comments/indexed?");
+  const openId = useQuery(":comments/open-comment-id");
+  const hasFailed = useFetch()["remote/error"];
+  useEffect(() => {
+    if (openId && isIndexed)
+      dispatch(event(":comments/show-in-list", { "comment-id": openId, "list-id": LIST_ID }));
+  }, [dispatch, openId, isIndexed]);
+  if (hasFailed)
+    return <p className="pa3 f7 tc error-ink">{text("comments/load-error", "Error loading comments")}</p>;
+  if (!isIndexed) {
+    return (
+      <p className="flex-cc gap2 pa3 f7 muted">
+        {text("comments/loading", "Loading comments")}
+        <LoadingDots small />
+      </p>
+    );
+  }
+  if (ids.length === 0)
+    return <EmptyState icon=":sidebar/comments" title={text("comments/none", "No comments so far.")} />;
+  return (
+    <WindowedList
+      items={ids}
+      itemKey={itself}
+      itemView={itemView}
+      estimatedHeight={96}
+      refId={LIST_ID}
+      paddingTop="0.5rem"
+      paddingBottom="1rem"
+    />
+  );
+}
+
+export function CommentsPanel() {
+  const { dispatch, text } = useApp();
+  return (
+    <div className="comments-panel">
+      <header>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: without it the buttons count from the last comment */}
+        <div className="flex-c" onMouseEnter={() => dispatch(event(":comments/calculate-idx"))}>
+          <h2>{text("comments", "Comments")}</h2>
+          <StepButtons size={12} />
+        </div>
+        <Toolbar />
+      </header>
+      {useQuery(":comments/filter")?.["open?"] && <ViewSettings />}
+      <div className="comments-list">
+        <List />
+      </div>
+    </div>
+  );
+}
+
+/** Above the page, on the comments tab of a narrow window. */
+export function NarrowCommentsBar() {
+  const { text } = useApp();
+  return (
+    <>
+      <h1 className="f4 semibold ml2 mr-auto">{text("comments", "Comments")}</h1>
+      <StepButtons size={24} />
+      <ChatButton size={24} />
+    </>
+  );
+}

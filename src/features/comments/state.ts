@@ -1,0 +1,154 @@
+import type { Topic } from "@client/core/routes/topics";
+import { isNarrowWindow, uiSetting } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import type { SidebarState } from "@client/shell/layout/layout-state";
+import type { CommentNews, CommentRecord, HighlightCopy, Visibility } from "@model/comments/records";
+import type { Dict, Path } from "@model/data";
+import { lookup, type ValueSet } from "@model/data";
+import type { Field, ParagraphId, RichText } from "@model/document/rich-text";
+import type { PathOperation } from "@model/operations/types";
+import type { CommentsIndex, IndexEntry } from "./index/build-index";
+
+/** `[":comments", id]` for a comment's own text, with `":reply"` behind it for the answer to it. */
+export type InputPath = readonly [":comments", string] | readonly [":comments", string, ":reply"];
+
+/** The root that is being written. */
+export type NewComment = {
+  readonly id: string;
+  readonly "paragraph-id"?: ParagraphId;
+  readonly info: { readonly paragraphs: readonly HighlightCopy[] };
+  readonly content: RichText;
+  readonly visibility: Visibility;
+  readonly "composing?": true;
+  readonly "idea?"?: boolean;
+  /** Beside its paragraph, in a dialog, or in the row of a view that shows a paragraph's threads. */
+  readonly place: ":page" | ":modal" | ":row";
+  readonly "change-id"?: number;
+};
+
+export type TagChoice = { readonly id: string; readonly label?: string; readonly untagged?: boolean };
+
+export type CommentFilter = {
+  readonly "account-id"?: string | null;
+  readonly "mentioning-me?"?: boolean;
+  readonly tag?: TagChoice | null;
+  readonly "show-resolved?"?: boolean;
+  /** The rows of the view settings are shown. */
+  readonly "open?"?: boolean;
+};
+
+export type SortField = ":last-reply-at" | ":inserted-at" | ":page";
+
+export type CommentSettings = { readonly "sort-field"?: string; readonly "hide-deleted-ps?"?: boolean };
+
+export type Picker = {
+  readonly kind: ":mention" | ":tag";
+  readonly "input-path": Path;
+  readonly offset: number;
+};
+
+export type CommentsState = {
+  /** The draft whose comments the state holds. */
+  readonly "draft-id"?: string;
+  /** All that the service had up to this mark has been fetched. */
+  readonly mark?: number;
+  /** The marks at which comments went, so that an older answer doesn't bring them back. */
+  readonly gone?: Dict<string, number>;
+  /** The delay with which a rebuilding of the index is on its way. */
+  readonly "reindex-due"?: number | null;
+  /** Counts the pauses after which commented words were searched exactly. */
+  readonly settled?: number;
+  readonly "new-comment"?: NewComment | null;
+  readonly "open-comment-id"?: string | null;
+  /** The first comment of the group that is open. */
+  readonly "thread-id"?: string | null;
+  /** The paragraph whose threads are shown, as on a card of the board. */
+  readonly "open?"?: Dict<ParagraphId, boolean> | null;
+  /** Asked for before the comments were there. */
+  readonly "wanted-id"?: string | null;
+  readonly hovered?: ValueSet<string> | null;
+  /** The paragraph beside which the pointer is. */
+  readonly "offered-id"?: ParagraphId | null;
+  readonly filter?: CommentFilter;
+  /** Unsent answers by their roots. */
+  readonly replies?: Dict<string, RichText | null>;
+  readonly editing?: { readonly id: string; readonly content: RichText } | null;
+  readonly picker?: Picker | null;
+  /** Where the caret was before a comment's input took it. */
+  readonly "return-to"?: {
+    readonly "paragraph-id": ParagraphId;
+    readonly field?: Field;
+    readonly offset?: number;
+  } | null;
+  /** Until when each account counts as typing, by root. */
+  readonly writing?: Dict<string, Dict<string, number>>;
+  readonly "current-index"?: number;
+};
+
+export type CommentsFetch = {
+  readonly comments?: readonly CommentNews[];
+  readonly since?: number;
+  readonly mark?: number;
+  readonly "remote/loading?"?: boolean;
+  readonly "remote/error"?: boolean;
+};
+
+declare module "@client/core/state/state" {
+  interface State {
+    /** Those that the open draft shows, without deleted ones. */
+    readonly comments?: Dict<string, CommentRecord>;
+    readonly "comments/for-draft"?: Dict<string, CommentsFetch>;
+  }
+  interface EditState {
+    readonly comments?: CommentsState;
+    readonly "comments-index"?: CommentsIndex;
+  }
+}
+
+declare module "@client/core/state/account" {
+  interface AccountSettings {
+    readonly comments?: CommentSettings;
+  }
+}
+
+const nothing: CommentsState = {};
+
+export const commentsOf = (state: State): CommentsState => state.edit?.comments ?? nothing;
+
+export const commentsOps = (changes: CommentsState): readonly PathOperation[] =>
+  Object.entries(changes).map(([name, set]) => ({ p: [":edit", ":comments", `:${name}`], set }));
+
+export const commentById = (state: State, id: string | null | undefined): CommentRecord | undefined =>
+  id ? lookup(state.comments, id) : undefined;
+
+export const indexEntryOf = (state: State, id: string | null | undefined): IndexEntry | undefined =>
+  id ? lookup(state.edit?.["comments-index"]?.comments, id) : undefined;
+
+/** Reviewers write for the one who asked them, so they have no private comments. */
+export const isReviewTopic = (topic: Topic | undefined): boolean =>
+  topic?.[0] === ":reviews" || topic?.[0] === ":reviews-pre";
+
+export const roleMayComment = (role: string | null | undefined, topic: Topic | undefined): boolean =>
+  topic?.[0] === ":reviews" || Boolean(role && role !== "readonly");
+
+export const mayComment = (state: State): boolean => roleMayComment(state.edit?.["my-role"], state.topic);
+
+/** While it is, all commented words are marked, and the markers show faces. */
+export const showsCommentsTab = (
+  sidebar: SidebarState | undefined,
+  isNarrow: unknown,
+  narrowTab: unknown,
+): boolean =>
+  isNarrow ? narrowTab === ":comments" : (sidebar?.tab ?? sidebar?.["last-tab"]) === ":comments";
+
+export const isCommentsTabActive = (state: State): boolean =>
+  showsCommentsTab(state.edit?.sidebar, isNarrowWindow(state), uiSetting(state, ":mobile/editor-tab"));
+
+export function wantsCommentsColumn(state: State): boolean {
+  const { "new-comment": written, "open-comment-id": openId } = commentsOf(state);
+  return (
+    isCommentsTabActive(state) ||
+    written?.place === ":page" ||
+    Boolean(indexEntryOf(state, openId)?.["in-script?"])
+  );
+}

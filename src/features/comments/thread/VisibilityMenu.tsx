@@ -1,0 +1,41 @@
+import type { AppEvent } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { Select } from "@client/ui/pickers/Select";
+import type { Visibility } from "@model/comments/records";
+
+type Props = {
+  readonly value: Visibility;
+  readonly isDisabled?: boolean;
+  readonly choose: (visibility: Visibility) => AppEvent;
+};
+
+export function VisibilityMenu({ value, isDisabled, choose }: Props) {
+  const { text } = useApp();
+  const isPublicOnly = useQuery(":comments/public-only?");
+  const entries = [
+    {
+      value: ":public",
+      label: text("public", "Public"),
+      description: text("comment/public", "A comment anyone can see"),
+    },
+    {
+      value: ":private",
+      label: text("private", "Private"),
+      description: text("comments/private-description", "A comment only you can see"),
+    },
+  ] as const;
+  return (
+    <div className="comment-visibility">
+      <Select
+        entries={entries.map((entry) => ({ ...entry, "on-click": choose(entry.value) }))}
+        activeValue={isPublicOnly ? ":public" : value}
+        aria-label={text("comments/visibility", "Visibility")}
+        color={value === ":private" ? ":primary" : ":muted"}
+        disabled={isDisabled || isPublicOnly}
+        fontSize="f8"
+        caretSize={10}
+        noFrame
+      />
+    </div>
+  );
+}

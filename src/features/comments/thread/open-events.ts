@@ -1,0 +1,222 @@
+// One thing is open at a time: a thread, a group of them, a paragraph's threads, or the comment being written.
+
+import type { Effects } from "@client/core/loop/effects";
+import type { AppEvent, HandlerContext } from "@client/core/loop/events";
+import { event, handle } from "@client/core/loop/events";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { isNarrowWindow } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { closeOnEscape } from "@client/core/window/escape";
+import { focusedId } from "@client/editing/focus/focus-ops";
+import { isBlankComment, isChat, rootIdOf } from "@model/comments/records";
+import { dict, equal, lookup, setOf } from "@model/data";
+import { paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { stretchIn } from "../anchors/stretches";
+import { isOnPage, recalculate } from "../composer/write-events";
+import { paragraphTopComments } from "../index/build-index";
+import { commentById, commentsOf, commentsOps, indexEntryOf, isCommentsTabActive } from "../state";
+
+type Target = { readonly "comment-id"?: string; readonly "paragraph-id"?: ParagraphId };
+type Hovered = Target & { readonly "comment-ids"?: readonly string[] };
+type Opening = Target & {
+  readonly "scroll?"?: boolean;
+  /** The group with this first comment opens, or stays open. */
+  readonly "thread-id"?: string;
+};
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":comments/open": Opening;
+    ":comments/toggle": Opening;
+    ":comments/toggle-thread": { readonly "thread-id"?: string };
+    /** Asks first when there is unsent text. */
+    ":comments/?close": Target & { readonly "after-events"?: readonly AppEvent[] };
+    /** Unsent answers stay with their threads. `keep-caret?`: something else opens next. */
+    ":comments/close": { readonly "keep-caret?"?: boolean };
+    /** The open thread was deleted or made private. */
+    ":comments/lost": { readonly "comment-id": string };
+    ":comments/hover": Hovered;
+    ":comments/unhover": Hovered;
+    ":comments/offer": { readonly "paragraph-id": ParagraphId | null };
+    ":comments/click-text": { readonly "paragraph-id": ParagraphId; readonly offset: number };
+    ":comments/highlight-on": null;
+    ":comments/highlight-off": null;
+  }
+}
+
+export function isAnythingOpen(state: State): boolean {
+  const own = commentsOf(state);
+  return Boolean(own["open-comment-id"] || own["new-comment"] || own["open?"] || own.editing);
+}
+
+function openingComment({ state, text }: HandlerContext, id: string, asked: Opening): Effects {
+  if (!state.edit?.["comments-index"]?.["loaded?"] && !commentById(state, id))
+    return { "apply-ops": commentsOps({ "wanted-id": id }) };
+  const comment = commentById(state, id);
+  const root = comment && commentById(state, rootIdOf(comment));
+  if (!root) {
+    const message = text("comments/not-found", "This comment was deleted, or isn't visible to you.");
+    return { dispatch: [event(":notifications/show", { kind: ":info", message, "disappear-after": 5000 })] };
+  }
+  if (isChat(root)) return { dispatch: [event(":chat/toggle", { "chat-id": root.id, "open?": true })] };
+  const paragraphId = indexEntryOf(state, root.id)?.["present-paragraph-ids"][0];
+  const isBesideText = isOnPage(state, paragraphId);
+  const scroll = { "paragraph-id": paragraphId, "main?": true, block: "center" } as const;
+  return {
+    "apply-ops": commentsOps({
+      "open-comment-id": root.id,
+      "thread-id": asked["thread-id"] ?? null,
+      "open?": null,
+    }),
+    "dispatch-after": whenHandled(
+      !isBesideText && !isNarrowWindow(state) && event(":sidebar/open", { tab: ":comments" }),
+      recalculate,
+      isBesideText && asked["scroll?"] && event(":focus/scroll-to", scroll),
+    ),
+  };
+}
+
+handle(":comments/open", (context, asked) => {
+  const { "comment-id": id, "paragraph-id": paragraphId } = asked;
+  const { "new-comment": written, editing } = commentsOf(context.state);
+  if (written || editing)
+    return { dispatch: [event(":comments/?close", { "after-events": [context.event] })] };
+  if (id) return openingComment(context, id, asked);
+  if (!paragraphId) return;
+  const shown = { "open?": dict([[paragraphId, true]]), "open-comment-id": null, "thread-id": null };
+  return { "apply-ops": commentsOps(shown) };
+});
+
+handle(":comments/toggle", ({ state }, asked) => {
+  const { "open-comment-id": openId, "open?": shown } = commentsOf(state);
+  const isOpen = asked["comment-id"]
+    ? asked["comment-id"] === openId
+    : lookup(shown, asked["paragraph-id"] ?? "");
+  return { dispatch: [isOpen ? event(":comments/?close") : event(":comments/open", asked)] };
+});
+
+handle(":comments/toggle-thread", ({ state }, asked) => {
+  const id = asked?.["thread-id"];
+  const closes = !id || id === commentsOf(state)["thread-id"];
+  return {
+    dispatch: [
+      closes ? event(":comments/?close") : event(":comments/open", { "comment-id": id, "thread-id": id }),
+    ],
+  };
+});
+
+/** For each text that would be left behind, the events that send and that drop it. */
+function unsentTexts(
+  state: State,
+  askedId: string | undefined,
+): readonly { send: AppEvent; drop?: AppEvent }[] {
+  const { "new-comment": written, "open-comment-id": openId, editing, replies } = commentsOf(state);
+  const root = commentById(state, askedId) ?? commentById(state, openId);
+  const isEdited =
+    editing &&
+    !isBlankComment(editing.content) &&
+    !equal(editing.content, commentById(state, editing.id)?.content);
+  const reply = root && !isBlankComment(lookup(replies, root.id)) && { "comment-id": root.id };
+  return [
+    ...(written && !isBlankComment(written.content) ? [{ send: event(":comments/submit", {}) }] : []),
+    ...(isEdited ? [{ send: event(":comments/edit!") }] : []),
+    ...(reply
+      ? [
+          {
+            send: event(":comments/submit", { ...reply, "reply?": true }),
+            drop: event(":comments/cancel-reply", reply),
+          },
+        ]
+      : []),
+  ];
+}
+
+handle(":comments/?close", ({ state, text }, asked) => {
+  const after = asked?.["after-events"] ?? [];
+  if (!isAnythingOpen(state)) return { dispatch: after };
+  const closing = [event(":comments/close", { "keep-caret?": after.length > 0 }), ...after];
+  const unsent = unsentTexts(state, asked?.["comment-id"]);
+  if (unsent.length === 0) return { dispatch: closing };
+  const prompt = event(":ui.prompt/open", {
+    message: text("comments/unsent", "You have an unsent comment. Do you want to send it?"),
+    buttons: [
+      {
+        label: text("send", "Send"),
+        "primary-button?": true,
+        events: [...unsent.map(({ send }) => send), ...closing],
+      },
+      {
+        label: text("discard", "Discard"),
+        events: [...unsent.flatMap(({ drop }) => (drop ? [drop] : [])), ...closing],
+      },
+    ],
+  });
+  return { dispatch: [prompt] };
+});
+
+handle(":comments/close", ({ state }, how) => {
+  const place = commentsOf(state)["return-to"];
+  // On a phone the caret would bring the keyboard back over the text.
+  const returns = place && !how?.["keep-caret?"] && !focusedId(state) && !isNarrowWindow(state);
+  return {
+    "apply-ops": commentsOps({
+      ...{ "open-comment-id": null, "thread-id": null, "open?": null, hovered: null },
+      ...{ "new-comment": null, editing: null, picker: null },
+      ...(!how?.["keep-caret?"] && { "return-to": null }),
+    }),
+    dispatch: whenHandled(recalculate, returns && event(":focus/set", place)),
+  };
+});
+
+handle(":comments/lost", ({ state, text }, { "comment-id": id }) => {
+  const content = lookup(commentsOf(state).replies, id);
+  const message = text("comments/gone", "The comment that you were answering is no longer there.");
+  const copy = {
+    label: text("comments/copy-text", "Copy text"),
+    event: event(":clipboard/copy", { text: content?.t ?? "" }),
+  };
+  return {
+    "apply-ops": commentsOps({ "open-comment-id": null, "thread-id": null }),
+    dispatch: whenHandled(
+      recalculate,
+      !isBlankComment(content) && event(":notifications/show", { kind: ":warn", message, button: copy }),
+    ),
+  };
+});
+
+closeOnEscape("comments", event(":comments/?close"));
+
+const hoveredIds = (
+  state: State,
+  { "comment-id": id, "comment-ids": ids, "paragraph-id": paragraphId }: Hovered,
+) => ids ?? (id ? [id] : paragraphTopComments(state, paragraphId ?? "").map((comment) => comment.id));
+
+handle(":comments/hover", ({ state }, what) => ({
+  "apply-ops": commentsOps({ hovered: setOf(hoveredIds(state, what)) }),
+}));
+
+handle(":comments/unhover", ({ state }, what) => ({
+  "apply-ops": commentsOps({ hovered: commentsOf(state).hovered?.without(hoveredIds(state, what)) ?? null }),
+}));
+
+handle(":comments/offer", (_, { "paragraph-id": id }) => ({
+  "apply-ops": commentsOps({ "offered-id": id }),
+}));
+
+// Where the card would lie over the text, a click is only for the caret.
+handle(":comments/click-text", ({ state }, { "paragraph-id": id, offset }) => {
+  const hasRoom = isNarrowWindow(state) || state.edit?.["comments-layout"]?.["beside-page?"];
+  if (!isCommentsTabActive(state) || !hasRoom || commentsOf(state)["new-comment"]) return;
+  const text = paragraphById(state, id)?.content?.t ?? "";
+  const anchors = lookup(state.edit?.["comments-index"]?.paragraphs, id)?.anchors ?? [];
+  const hit = anchors.findLast(({ copy, "listed?": isListed }) => {
+    const stretch = isListed && stretchIn(copy, text);
+    return stretch && stretch[0] <= offset && offset <= stretch[1];
+  });
+  return hit && { dispatch: [event(":comments/open", { "comment-id": hit["comment-id"] })] };
+});
+
+// The marks follow the tab by themselves.
+handle(":comments/highlight-on", () => ({ "dispatch-after": [event(":comments/reindex")] }));
+handle(":comments/highlight-off", () => ({ "apply-ops": commentsOps({ hovered: null }) }));

@@ -1,0 +1,108 @@
+import { dictById, lookup } from "@model/data";
+import type { Document, Paragraph } from "@model/document/paragraph";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { inverse } from "@model/operations/inverse";
+import type { DocumentOperation, TextChange } from "@model/operations/types";
+import { describe, expect, test } from "vitest";
+import { carryStretch, shiftStretch } from "./carry";
+import { highlightCopy } from "./records";
+import { renewCopies } from "./renew";
+
+const paragraph = (id: string, t: string): Paragraph => ({ id, kind: ":action", content: { t } });
+
+const SENTENCE = "She opens the red door and waits.";
+const first = paragraph("a", "Night.");
+const second = paragraph("b", SENTENCE);
+const third = paragraph("c", "A red door. Another red door. ");
+const start: Document = { paragraphs: dictById([first, second, third]), "paragraph-order": ["a", "b", "c"] };
+
+const split = (at: number): DocumentOperation => [
+  ":split",
+  {
+    "paragraph-id": "b",
+    paragraph: paragraph("n", SENTENCE.slice(at)),
+    deletion: [{ p: at, d: SENTENCE.slice(at) }],
+  },
+];
+const change = (id: string, ...edits: TextChange): DocumentOperation => [
+  ":change-content",
+  { "paragraph-id": id, change: edits },
+];
+const mergeUp: DocumentOperation = [
+  ":merge",
+  { "base-id": "a", paragraph: second, insertion: [{ p: 6, i: SENTENCE }] },
+];
+const cut = change("b", { p: 10, d: "the " }, { p: 10, d: "red door" });
+const removal: DocumentOperation = [
+  ":remove-paragraphs-after",
+  { paragraphs: [second], "after-paragraph-id": "a" },
+];
+const andBack = (operation: DocumentOperation) => [operation, inverse(operation)];
+
+/** The commented paragraphs after the operations, with the marked words in brackets. */
+function marked(operations: readonly DocumentOperation[]): string[] {
+  const { document } = applyDocumentOperations({ document: start }, operations);
+  return renewCopies([highlightCopy("b", SENTENCE, [14, 22])], start, operations).flatMap((copy) => {
+    const text = lookup(document.paragraphs, copy.id)?.content?.t ?? "";
+    const stretch = carryStretch(copy, text);
+    return stretch ? `${text.slice(0, stretch[0])}[${text.slice(...stretch)}]${text.slice(stretch[1])}` : [];
+  });
+}
+
+describe("a comment on “red door”", () => {
+  const unmoved = ["She opens the [red door] and waits."];
+  test.each<[string, DocumentOperation[], string[]]>([
+    [
+      "typing before it",
+      [change("b", { p: 4, i: "slowly " })],
+      ["She slowly opens the [red door] and waits."],
+    ],
+    ["typing inside it", [change("b", { p: 18, i: "oak " })], ["She opens the [red oak door] and waits."]],
+    ["Enter before it", [split(10)], ["the [red door] and waits."]],
+    ["Enter inside it", [split(18)], ["She opens the [red ]", "[door] and waits."]],
+    ["Enter inside it, undone", andBack(split(18)), unmoved],
+    ["a merge upward", [mergeUp], ["Night.She opens the [red door] and waits."]],
+    ["a merge, undone", andBack(mergeUp), unmoved],
+    ["a cut", [cut], []],
+    ["a cut, undone", andBack(cut), unmoved],
+    [
+      "a paste among its doubles",
+      [cut, change("c", { p: 12, i: "the red door" })],
+      ["A red door. the [red door]Another red door. "],
+    ],
+    ["other words inserted after a cut", [cut, change("c", { p: 0, i: "red door" })], []],
+    [
+      "cut and paste in one edit",
+      [change("b", { p: 10, d: "the red door" }, { p: 0, i: "the red door" })],
+      ["the [red door]She opens  and waits."],
+    ],
+    ["its paragraph removed", [removal], []],
+    [
+      "its paragraph pasted as a new one",
+      [
+        removal,
+        [":insert-paragraphs-after", { paragraphs: [paragraph("n", SENTENCE)], "after-paragraph-id": "c" }],
+      ],
+      unmoved,
+    ],
+  ])("after %s", (_, operations, expected) => expect(marked(operations)).toEqual(expected));
+
+  test("gets no new copies by typing", () => {
+    const copies = [highlightCopy("b", SENTENCE, [14, 22])];
+    const typing = [
+      change("b", { p: 15, i: "xyz" }),
+      change("b", { p: 14, d: "r" }),
+      change("b", { p: 0, d: "She " }),
+    ];
+    expect(renewCopies(copies, start, typing)).toBe(copies);
+  });
+});
+
+test.each([
+  ["one two three", "one, two three", [5, 8]],
+  ["one two three", "one twoo three", [4, 7]],
+  ["one two three", "one t-wo three", [4, 8]],
+  ["one two six", "one six", undefined],
+])("from “%s” to “%s” the second word is shifted to %j", (before, after, expected) => {
+  expect(shiftStretch(before, after, [4, 7])).toEqual(expected);
+});

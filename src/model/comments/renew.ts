@@ -1,0 +1,211 @@
+// A diff follows words only within their paragraph. When an operation takes them out of it, the comment gets
+// fresh copies of the paragraphs where they are then.
+
+import { has, lookup } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import { isSameField } from "@model/document/paragraph-text";
+import type { ParagraphId, RichText } from "@model/document/rich-text";
+import { applyDocumentOperation } from "@model/operations/document-operations";
+import { applyTextChange, isInsert, isMarkChange } from "@model/operations/text/text-change";
+import type { DocumentOperation, TextChange, TextEdit } from "@model/operations/types";
+import { carryStretch } from "./carry";
+import type { HighlightCopy, Stretch } from "./records";
+import { commentedStretch, highlightCopy, originsOf } from "./records";
+
+export type AnchorCopy = HighlightCopy & {
+  /** What was deleted with the commented words in it. Where that is inserted again, they are back. */
+  readonly taken?: RichText;
+};
+
+type Copies = readonly AnchorCopy[];
+
+/** What an operation does to the texts of paragraphs, as far as commented words can move by it. */
+export type TextMove =
+  | {
+      readonly kind: "split";
+      readonly id: ParagraphId;
+      readonly newId: ParagraphId;
+      readonly head: string;
+      readonly tail: string;
+    }
+  | {
+      readonly kind: "merge";
+      readonly id: ParagraphId;
+      readonly mergedId: ParagraphId;
+      readonly head: string;
+      readonly tail: string;
+    }
+  | {
+      readonly kind: "take" | "insert";
+      readonly id: ParagraphId;
+      /** Of the paragraph, while it holds the stretch. */
+      readonly text: string;
+      readonly stretch: Stretch;
+    };
+
+/** A shorter text could be part of any insertion by chance; it must be all of it. */
+const TELLING_LENGTH = 12;
+
+const textOf = (document: Document, id: ParagraphId): string =>
+  lookup(document.paragraphs, id)?.content?.t ?? "";
+
+/** The edits in rows of deletions and of insertions: one cut is several edits where its marks change. */
+function rowsOf(change: TextChange): readonly TextChange[] {
+  const rows: TextEdit[][] = [];
+  for (const edit of change.filter((each) => !isMarkChange(each))) {
+    const row = rows.at(-1);
+    if (row && isInsert(row[0]!) === isInsert(edit)) row.push(edit);
+    else rows.push([edit]);
+  }
+  return rows;
+}
+
+function movesOfChange(id: ParagraphId, first: string, change: TextChange): readonly TextMove[] {
+  const moves: TextMove[] = [];
+  let before = first;
+  for (const row of rowsOf(change)) {
+    const after = applyTextChange({ t: before }, row).t;
+    const kind = after.length > before.length ? "insert" : "take";
+    const [shorter, text] = kind === "insert" ? [before, after] : [after, before];
+    // Read from the texts, since an undo lists its edits backwards.
+    const start = row.reduce((least, { p }) => Math.min(least, p), text.length);
+    const end = start + text.length - shorter.length;
+    const isOnePlace = text.slice(0, start) + text.slice(end) === shorter;
+    if (isOnePlace && end - start >= 2) moves.push({ kind, id, text, stretch: [start, end] });
+    before = after;
+  }
+  return moves;
+}
+
+const wholeMove = (kind: "take" | "insert", id: ParagraphId, text: string): TextMove => ({
+  kind,
+  id,
+  text,
+  stretch: [0, text.length],
+});
+
+export function movesOf(before: Document, [kind, params]: DocumentOperation): readonly TextMove[] {
+  switch (kind) {
+    case ":split": {
+      const id = params["paragraph-id"];
+      const head = applyTextChange({ t: textOf(before, id) }, params.deletion).t;
+      return [
+        { kind: "split", id, newId: params.paragraph.id, head, tail: params.paragraph.content?.t ?? "" },
+      ];
+    }
+    case ":merge": {
+      const [id, mergedId] = [params["base-id"], params.paragraph.id];
+      return [{ kind: "merge", id, mergedId, head: textOf(before, id), tail: textOf(before, mergedId) }];
+    }
+    case ":change-content": {
+      const id = params["paragraph-id"];
+      const isThere = has(before.paragraphs, id) && isSameField(params.field, ":content");
+      return isThere ? movesOfChange(id, textOf(before, id), params.change) : [];
+    }
+    case ":remove-paragraphs-after":
+      return params["only-refs?"]
+        ? []
+        : params.paragraphs.map(({ id }) => wholeMove("take", id, textOf(before, id)));
+    case ":insert-paragraphs-after":
+      return params["only-refs?"]
+        ? []
+        : params.paragraphs.map(({ id, content }) => wholeMove("insert", id, content?.t ?? ""));
+    default:
+      return [];
+  }
+}
+
+function freshCopy(
+  id: ParagraphId,
+  text: string,
+  stretch: Stretch,
+  origins: readonly ParagraphId[],
+): AnchorCopy {
+  const copy = highlightCopy(id, text, stretch);
+  return origins.length === 1 && origins[0] === id ? copy : { ...copy, "origin-ids": origins };
+}
+
+/** Several copies of the paragraph become one that covers what they covered. */
+function united(copies: Copies, id: ParagraphId, text: string): Copies {
+  const here = copies.filter((copy) => copy.id === id && !copy.taken);
+  const stretches =
+    here.length < 2 ? [] : here.map((copy) => carryStretch(copy, text)).filter((each) => !!each);
+  if (stretches.length === 0) return copies;
+  const start = Math.min(...stretches.map(([from]) => from));
+  const end = Math.max(...stretches.map(([, to]) => to));
+  const one = freshCopy(id, text, [start, end], [...new Set(here.flatMap(originsOf))]);
+  return copies.flatMap((copy) => (copy === here[0] ? [one] : here.includes(copy) ? [] : [copy]));
+}
+
+const stillIn = (copy: AnchorCopy, id: ParagraphId, text: string): Stretch | undefined =>
+  copy.id === id && !copy.taken ? carryStretch(copy, text) : undefined;
+
+function placeIn(inserted: string, taken: string): number {
+  if (inserted === taken) return 0;
+  // Typing right after a paste may reach the service in one edit with it.
+  return taken.length >= TELLING_LENGTH ? inserted.indexOf(taken) : -1;
+}
+
+/** What takes the place of one copy; nothing when it stays. */
+function renewed(copy: AnchorCopy, move: TextMove): Copies | undefined {
+  const fresh = (id: ParagraphId, text: string, start: number, end: number): Copies =>
+    start < end ? [freshCopy(id, text, [start, end], originsOf(copy))] : [];
+  switch (move.kind) {
+    case "split": {
+      const { head, tail } = move;
+      const found = stillIn(copy, move.id, head + tail);
+      return (
+        found && [
+          ...fresh(move.id, head, found[0], Math.min(found[1], head.length)),
+          ...fresh(move.newId, tail, Math.max(0, found[0] - head.length), found[1] - head.length),
+        ]
+      );
+    }
+    case "merge": {
+      const found = stillIn(copy, move.id, move.head) ?? stillIn(copy, move.mergedId, move.tail);
+      const shift = copy.id === move.id ? 0 : move.head.length;
+      return found && fresh(move.id, move.head + move.tail, found[0] + shift, found[1] + shift);
+    }
+    case "take": {
+      const [start, end] = move.stretch;
+      const found = stillIn(copy, move.id, move.text);
+      if (!found || found[0] < start || found[1] > end) return undefined;
+      const { content } = highlightCopy(move.id, move.text.slice(start, end), [
+        found[0] - start,
+        found[1] - start,
+      ]);
+      return [{ ...copy, taken: content }];
+    }
+    case "insert": {
+      const at = copy.taken ? placeIn(move.text.slice(...move.stretch), copy.taken.t) : -1;
+      if (!copy.taken || at < 0) return undefined;
+      const [start, end] = commentedStretch({ id: copy.id, content: copy.taken });
+      return fresh(move.id, move.text, move.stretch[0] + at + start, move.stretch[0] + at + end);
+    }
+  }
+}
+
+/** The copies of one comment after the move; the same list when they stay as they are. */
+export function copiesAfter(copies: Copies, move: TextMove): Copies {
+  const replacements = copies.map((copy) => renewed(copy, move));
+  if (replacements.every((each) => each === undefined)) return copies;
+  const all = copies.flatMap((copy, index) => replacements[index] ?? [copy]);
+  if (move.kind === "merge") return united(all, move.id, move.head + move.tail);
+  return move.kind === "insert" ? united(all, move.id, move.text) : all;
+}
+
+/** All moves of the operations, which are applied to the document one after the other. */
+export function movesOfAll(before: Document, operations: readonly DocumentOperation[]): readonly TextMove[] {
+  let document = before;
+  return operations.flatMap((operation, index) => {
+    const moves = movesOf(document, operation);
+    if (index < operations.length - 1) document = applyDocumentOperation({ document }, operation).document;
+    return moves;
+  });
+}
+
+export const renewCopies = (
+  copies: Copies,
+  before: Document,
+  operations: readonly DocumentOperation[],
+): Copies => movesOfAll(before, operations).reduce(copiesAfter, copies);

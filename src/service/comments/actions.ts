@@ -1,0 +1,158 @@
+import {
+  isChat,
+  newCommentTags,
+  quickEmojis,
+  reactorsOf,
+  withMember,
+  withReaction,
+} from "@model/comments/records";
+import type { Keyword, Path } from "@model/data";
+import { dict } from "@model/data";
+import { emptyRichText } from "@model/document/rich-text";
+import { notify } from "@service/notifications/notify";
+import type { SignedIn } from "@service/requests/registry";
+import { serveAction, serveQuery } from "@service/requests/registry";
+import type { Fields } from "@service/requests/request-checks";
+import { fieldsOf, notFound, refused, requiredId, wholeNumber } from "@service/requests/request-checks";
+import { draftFor } from "@service/sharing/access";
+import type { Role } from "@service/sharing/records";
+import { implies } from "@service/sharing/records";
+import { loadAnchors, removeAnchors } from "./anchors";
+import { checkedContent, checkedFlag, checkedMentions, checkedTags, checkedVisibility } from "./checks";
+import { pushInDraft, saveAndPush } from "./push";
+import type { StoredComment } from "./records";
+import { lastMark, nextMark, pairKey, repliesTo, rootOf } from "./records";
+import { commentFor, commentReader, commentsShownIn, draftsShowing, seesComment } from "./visibility";
+
+serveQuery(":comments/for-draft", (request, params) => {
+  const { store, account } = request;
+  const fields = fieldsOf(params);
+  const { draft } = draftFor(store, account.id, requiredId(fields, "draft-id"), "readonly");
+  const since = typeof fields["since"] === "number" ? fields["since"] : 0;
+  loadAnchors(request, draft.id);
+  const reader = commentReader(request, account.id, draft);
+  const comments = commentsShownIn(store, draft).flatMap((comment) => reader.news(comment, since) ?? []);
+  const answer = { comments, since, mark: lastMark(store, draft["script-id"]) };
+  return dict<Path, unknown>([[[":comments/for-draft", draft.id], answer]]);
+});
+
+type Change = (request: SignedIn, comment: StoredComment, fields: Fields, role: Role) => void;
+
+function serveChange(id: Keyword, change: Change): void {
+  serveAction(id, (request, params) => {
+    const fields = fieldsOf(params);
+    const { comment, role } = commentFor(
+      request,
+      request.account.id,
+      requiredId(fields, "comment-id"),
+      "comment",
+    );
+    request.store.transaction(() => change(request, comment, fields, role));
+    return {};
+  });
+}
+
+function requireWriter({ account }: SignedIn, comment: StoredComment): void {
+  if (comment["account-id"] !== account.id) throw refused("Only its writer can change a comment.");
+}
+
+function requireRoot(comment: StoredComment): void {
+  if (comment["reply-to"]) throw refused("This can't be done with a reply.");
+}
+
+serveChange(":comments/edit", (request, comment, fields) => {
+  requireWriter(request, comment);
+  const content = checkedContent(fields["content"]);
+  const root = rootOf(request.store, comment);
+  const named = newCommentTags(content).without(newCommentTags(comment.content));
+  const tagIds = checkedTags(request.store, comment["script-id"], named).with(root["tag-ids"] ?? []);
+  const info = { ...comment.info, mentions: checkedMentions(request.store, comment["draft-id"], content) };
+  if (root === comment) saveAndPush(request, { ...comment, content, info, "tag-ids": tagIds });
+  else saveAndPush(request, { ...comment, content, info }, { ...root, "tag-ids": tagIds });
+});
+
+serveChange(":comments/set-visibility", (request, comment, fields) => {
+  const { store } = request;
+  requireWriter(request, comment);
+  requireRoot(comment);
+  if (isChat(comment)) throw refused("A chat can't be private.");
+  const visibility = checkedVisibility(fields["visibility"]);
+  if (visibility === comment.visibility) return;
+  const hiddenAt = visibility === ":private" ? lastMark(store, comment["script-id"]) + 1 : undefined;
+  saveAndPush(request, { ...comment, visibility, "hidden-at": hiddenAt }, ...repliesTo(store, comment));
+});
+
+/** What is left tells windows that it has gone, and keeps a second sending from bringing it back. */
+const emptied = (comment: StoredComment): StoredComment => ({
+  ...comment,
+  content: emptyRichText,
+  "paragraph-contexts": undefined,
+  "tag-ids": undefined,
+  info: { "temp-id": comment.info["temp-id"], "chat?": comment.info["chat?"] },
+  "deleted-at": new Date(),
+});
+
+serveChange(":comments/delete", (request, comment, _, role) => {
+  if (!isChat(comment) || !implies(role, "author")) requireWriter(request, comment);
+  saveAndPush(request, ...[comment, ...repliesTo(request.store, comment)].map(emptied));
+  removeAnchors(request.store, comment);
+});
+
+serveChange(":comments/complete", (request, comment, fields) => {
+  requireRoot(comment);
+  const isResolved = checkedFlag(fields, "resolved?");
+  const resolvedAt = isResolved ? (comment["resolved-at"] ?? new Date()) : undefined;
+  saveAndPush(request, { ...comment, "resolved-at": resolvedAt });
+});
+
+serveChange(":comments/toggle-comment-tag", (request, comment, fields) => {
+  const tagId = requiredId(fields, "tag-id");
+  const isOn = checkedFlag(fields, "on?");
+  if (isOn && checkedTags(request.store, comment["script-id"], [tagId]).size === 0) throw notFound();
+  saveAndPush(request, { ...comment, "tag-ids": withMember(comment["tag-ids"], tagId, isOn) });
+});
+
+serveChange(":comments/toggle-reaction", (request, comment, fields) => {
+  const accountId = request.account.id;
+  const emoji = quickEmojis.find((each) => each === fields["emoji"]);
+  if (!emoji) throw refused("There is no such reaction.");
+  const isOn = checkedFlag(fields, "on?");
+  if (isOn === reactorsOf(comment, emoji).includes(accountId)) return;
+  const info = withReaction(comment.info, emoji, accountId, isOn ? new Date() : undefined);
+  saveAndPush(request, { ...comment, info });
+  if (!isOn || !seesComment(request, comment["account-id"], comment)) return;
+  const where = { "draft-id": comment["draft-id"], "comment-id": comment.id };
+  const about = { emoji, "reply-to": comment["reply-to"] };
+  notify(request, { ...where, kind: "comment-reaction", "performer-id": accountId, info: about }, [
+    comment["account-id"],
+  ]);
+});
+
+serveAction(":comments/mark-read", (request, params) => {
+  const { store, account, presence } = request;
+  const fields = fieldsOf(params);
+  const comment = store.get(":comments", requiredId(fields, "comment-id"));
+  if (!comment || !seesComment(request, account.id, comment)) throw notFound();
+  const root = rootOf(store, comment);
+  const key = pairKey(account.id, root.id);
+  const before = store.get(":comment-readings", key)?.serial ?? 0;
+  const serial = Math.min(wholeNumber(fields, "serial"), lastMark(store, root["script-id"]));
+  if (serial <= before) return {};
+  store.transaction(() => {
+    const mark = nextMark(store, root["script-id"]);
+    store.put(":comment-readings", key, {
+      "account-id": account.id,
+      "draft-id": root["draft-id"],
+      serial,
+      mark,
+    });
+    const read = [root, ...repliesTo(store, root)].filter(
+      (each) => each.serial > before && each.serial <= serial,
+    );
+    for (const draft of draftsShowing(store, root)) {
+      const own = [...presence.watchers(draft.id)].filter(({ accountId }) => accountId === account.id);
+      pushInDraft(request, draft, read, mark - 1, own);
+    }
+  });
+  return {};
+});

@@ -1,0 +1,90 @@
+import type { CommentInfo, CommentRecord, Visibility } from "@model/comments/records";
+import { commentContexts, copiesOf, isChat, newCommentTags } from "@model/comments/records";
+import type { Draft } from "@service/drafts/records";
+import { notify } from "@service/notifications/notify";
+import { collaboratorsOf } from "@service/sharing/access";
+import type { Service } from "@service/start";
+import { newId } from "@service/storage/ids";
+import { addAnchors } from "./anchors";
+import { checkedMentions, checkedTags } from "./checks";
+import { pushTyping, saveAndPush } from "./push";
+import type { StoredComment } from "./records";
+import { nextMark, pairKey, rootOf } from "./records";
+import { draftsShowing, seesComment } from "./visibility";
+export type NewComment = Pick<
+  CommentRecord,
+  "account-id" | "content" | "topic" | "snapshot-id" | "review-id"
+> & {
+  readonly draft: Draft;
+  readonly root?: StoredComment;
+  readonly visibility?: Visibility;
+  readonly info: CommentInfo & { readonly "temp-id": string };
+  /** The change of the draft at which the copies were made. */
+  readonly "change-id"?: number;
+};
+
+/** Everybody with a grant that reaches the comment. */
+export function audienceOf(service: Service, comment: StoredComment): string[] {
+  const { store } = service;
+  const script = store.get(":scripts", comment["script-id"]);
+  const grantees = script ? collaboratorsOf(store, script, draftsShowing(store, comment)) : [];
+  const ids = new Set(grantees.map((grant) => grant["account-id"]));
+  return [...ids].filter((id) => seesComment(service, id, comment));
+}
+
+function notifyOfComment(service: Service, comment: StoredComment): void {
+  if (isChat(comment)) return;
+  const cause = {
+    "performer-id": comment["account-id"],
+    "draft-id": comment["draft-id"],
+    "comment-id": comment.id,
+    info: { "reply-to": comment["reply-to"] },
+  };
+  const isMentioned = (id: string) => Boolean(comment.info.mentions?.has(id));
+  // Who has the draft open sees a chat message arrive.
+  const watching = isChat(rootOf(service.store, comment))
+    ? service.presence.watchers(comment["draft-id"])
+    : [];
+  const present = new Set(Array.from(watching, ({ accountId }) => accountId));
+  const audience = audienceOf(service, comment);
+  notify(service, { ...cause, kind: "comment-mention" }, audience.filter(isMentioned));
+  notify(
+    service,
+    { ...cause, kind: "comment-new" },
+    audience.filter((id) => !isMentioned(id) && !present.has(id)),
+  );
+}
+
+/** Stores a comment whose writer's right has been checked, and tells everybody whom it concerns. */
+export function addComment(service: Service, given: NewComment): StoredComment {
+  const { store } = service;
+  const { draft, root, "change-id": changeId, ...own } = given;
+  const scriptId = draft["script-id"];
+  const copies = copiesOf(given);
+  const tagIds = checkedTags(store, scriptId, newCommentTags(given.content, root));
+  return store.transaction(() => {
+    const serial = nextMark(store, scriptId);
+    const comment: StoredComment = {
+      ...own,
+      id: newId(),
+      "draft-id": draft.id,
+      "script-id": scriptId,
+      "reply-to": root?.id,
+      "temp-key": pairKey(given["account-id"], given.info["temp-id"]),
+      ...(copies[0] && { "paragraph-id": copies[0].id, "paragraph-contexts": commentContexts(copies) }),
+      info: { ...given.info, mentions: checkedMentions(store, draft.id, given.content) },
+      "tag-ids": tagIds,
+      "inserted-at": new Date(),
+      serial,
+      mark: serial,
+    };
+    addAnchors(service, comment, changeId);
+    // Threads are listed and filtered by their roots, so a tag in a reply tags the root.
+    const tagged =
+      root && tagIds.size > 0 ? [{ ...root, "tag-ids": tagIds.with(root["tag-ids"] ?? []) }] : [];
+    const saved = saveAndPush(service, comment, ...tagged)[0]!;
+    if (root) pushTyping(service, root, given["account-id"], 0);
+    notifyOfComment(service, saved);
+    return saved;
+  });
+}

@@ -1,0 +1,102 @@
+// A comment is built anew from the keys that are known; nothing else of a request is stored.
+
+import type { HighlightCopy, Visibility } from "@model/comments/records";
+import {
+  commentedStretch,
+  highlightCopy,
+  isBlankComment,
+  LONGEST_COMMENT,
+  MOST_COPIES,
+  mentionedIds,
+} from "@model/comments/records";
+import { isKeyword, isUuid, setOf, type ValueSet } from "@model/data";
+import { isRichText } from "@model/document/field-shapes";
+import type { ContainerRef, Marks, RichText } from "@model/document/rich-text";
+import { isUnmarked, mergeMarks, normaliseRichText } from "@model/document/rich-text";
+import { assistantAccountId } from "@model/product/assistant";
+import type { Fields } from "@service/requests/request-checks";
+import { fieldsOf, Refusal, refused, requiredUuid } from "@service/requests/request-checks";
+import type { Store } from "@service/storage/store";
+import { tagsOfScript } from "./records";
+import { roleInDraft } from "./visibility";
+
+const LONGEST_COPY = 200_000;
+
+const malformedText = () => refused("The comment could not be read.");
+
+function richTextOf(value: unknown): RichText {
+  if (!isRichText(value)) throw malformedText();
+  // Safe: just checked.
+  return value as RichText;
+}
+
+const idOf = (value: unknown) => (typeof value === "string" && value.length <= 100 ? value : null);
+
+function referenceOf(target: ContainerRef | null | undefined): ContainerRef | null {
+  if (!target) return null;
+  const { "paragraph-id": id, "order-path": path, kind } = target;
+  return {
+    ...(isUuid(id) && { "paragraph-id": id }),
+    ...(path && path.length <= 8 && { "order-path": path }),
+    ...(isKeyword(kind) && { kind }),
+  };
+}
+
+const commentMarks = (marks: Marks): Marks => ({
+  b: marks.b ? true : null,
+  i: marks.i ? true : null,
+  u: marks.u ? true : null,
+  s: marks.s ? true : null,
+  "upper-case": marks["upper-case"] ? true : null,
+  link: marks.link && marks.link.length <= 2000 ? marks.link : null,
+  mention: idOf(marks.mention),
+  tag: idOf(marks.tag),
+  "container-ref": referenceOf(marks["container-ref"]),
+});
+
+export function checkedContent(value: unknown): RichText {
+  const { t, ms = [] } = richTextOf(value);
+  if (t.length > LONGEST_COMMENT) throw refused("A comment can have 20,000 letters at most.");
+  const ranges = ms.map((range) => ({ ...range, marks: mergeMarks(undefined, commentMarks(range.marks)) }));
+  const content = normaliseRichText(
+    t,
+    ranges.filter(({ marks }) => !isUnmarked(marks)),
+  );
+  if (isBlankComment(content)) throw refused("The comment is empty.");
+  return content;
+}
+
+export function checkedCopies(value: unknown): readonly HighlightCopy[] {
+  if (value === undefined || value === null) return [];
+  if (!Array.isArray(value)) throw malformedText();
+  if (value.length > MOST_COPIES) throw refused("Comments only support up to 128 paragraphs.");
+  return value.map((given) => {
+    const fields = fieldsOf(given);
+    const id = requiredUuid(fields, "id");
+    const content = richTextOf(fields["content"]);
+    if (content.t.length > LONGEST_COPY) throw refused("The commented paragraph is too long.");
+    return highlightCopy(id, content.t, commentedStretch({ id, content }));
+  });
+}
+
+/** Those whom the text mentions, as far as they may read the draft. */
+export const checkedMentions = (store: Store, draftId: string, content: RichText): ValueSet<string> =>
+  setOf(
+    [...mentionedIds(content)].filter((id) => id === assistantAccountId || roleInDraft(store, id, draftId)),
+  );
+
+export function checkedTags(store: Store, scriptId: string, ids: Iterable<string>): ValueSet<string> {
+  const known = new Set(tagsOfScript(store, scriptId).map(({ id }) => id));
+  return setOf([...ids].filter((id) => known.has(id)));
+}
+
+export function checkedVisibility(value: unknown): Visibility {
+  if (value === ":public" || value === ":private") return value;
+  throw refused("A comment is either public or private.");
+}
+
+export function checkedFlag(fields: Fields, name: string): boolean {
+  const value = fields[name];
+  if (typeof value !== "boolean") throw new Refusal(400, { "backend.mutations/error": `Malformed ${name}` });
+  return value;
+}

@@ -1,0 +1,50 @@
+import type { Draft } from "@service/drafts/records";
+import type { Connection } from "@service/requests/connections";
+import type { Service } from "@service/start";
+import type { StoredComment } from "./records";
+import { nextMark, saveComment } from "./records";
+import { commentReader, draftsShowing } from "./visibility";
+
+/** Tells the windows of one draft of changed comments, each as its account may see them. */
+export function pushInDraft(
+  service: Service,
+  draft: Draft,
+  changed: readonly StoredComment[],
+  since: number,
+  windows: Iterable<Connection> = service.presence.watchers(draft.id),
+): void {
+  for (const connection of windows) {
+    const reader = commentReader(service, connection.accountId, draft);
+    const comments = changed.flatMap((comment) => reader.news(comment, since) ?? []);
+    if (comments.length > 0) connection.send(":backend/comments", { "draft-id": draft.id, comments });
+  }
+}
+
+/** Stores comments of one thread and tells everybody who has a draft open that shows it. */
+export function saveAndPush(service: Service, ...comments: readonly StoredComment[]): StoredComment[] {
+  const { store } = service;
+  const [first] = comments;
+  if (!first) return [];
+  return store.transaction(() => {
+    const mark = nextMark(store, first["script-id"]);
+    const saved = comments.map((comment) => saveComment(store, comment, mark));
+    for (const draft of draftsShowing(store, first)) pushInDraft(service, draft, saved, mark - 1);
+    return saved;
+  });
+}
+
+/** Tells the other writers who see the thread. Their windows forget it after `for-ms`. */
+export function pushTyping(
+  service: Service,
+  root: StoredComment,
+  accountId: string,
+  milliseconds: number,
+): void {
+  const typing = { "comment-id": root.id, "account-id": accountId, "for-ms": milliseconds };
+  for (const draft of draftsShowing(service.store, root)) {
+    for (const other of service.presence.watchers(draft.id)) {
+      if (other.accountId !== accountId && commentReader(service, other.accountId, draft).sees(root))
+        other.send(":backend/comment-typing", typing);
+    }
+  }
+}

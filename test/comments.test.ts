@@ -1,0 +1,177 @@
+import type { Locator, Page } from "playwright-core";
+import { beforeAll, describe, expect, test } from "vitest";
+import { type Product, startProduct } from "./browser";
+import { button, patient, press, sees } from "./gestures";
+import { Writer } from "./writer";
+
+const SENTENCE = "She opens the red door and waits.";
+
+const card = (page: Page) => page.locator(".comment-card");
+const input = (within: Page | Locator) => within.locator(".comment-composer [contenteditable=true]");
+const item = (page: Page, text: string) => page.locator(".comment-list-item", { hasText: text });
+const showTab = (page: Page) => page.getByRole("tab", { name: "Comments" }).click(patient);
+
+/** Each paragraph with marked words, and these in brackets. */
+const marks = (page: Page) =>
+  expect.poll(
+    () =>
+      page.locator(".page .paragraph-text:has(.comment)").evaluateAll((boxes) =>
+        boxes.map((box) => {
+          const copy = box.cloneNode(true) as Element;
+          for (const mark of copy.querySelectorAll(".comment")) mark.textContent = `[${mark.textContent}]`;
+          return copy.textContent.replaceAll("][", "");
+        }),
+      ),
+    patient,
+  );
+
+/** Selects by keys in the paragraph that holds `text`. */
+async function select(page: Page, text: string, from: number, length = 0): Promise<void> {
+  await page
+    .locator(".page .paragraph-text", { hasText: text })
+    .first()
+    .click({ position: { x: 1, y: 8 } });
+  await page.locator(".page [contenteditable=true]:focus", { hasText: text }).waitFor(patient);
+  await press(page, "Home", ...Array(from).fill("ArrowRight"), ...Array(length).fill("Shift+ArrowRight"));
+}
+
+async function write(page: Page, text: string): Promise<void> {
+  await input(page).and(page.locator(":focus")).waitFor(patient);
+  await page.keyboard.type(text);
+}
+
+describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
+  const kind = flavour === "kestrane" ? ":action" : ":general";
+  let product: Product;
+  let ada: Writer;
+  let bob: Writer;
+
+  beforeAll(async () => {
+    product = await startProduct({ flavour });
+    [ada, bob] = [await Writer.signUp(product, "Ada"), await Writer.signUp(product, "Bob")];
+  });
+
+  async function together(role: string, bobsWindow = {}) {
+    const draft = await ada.newDraft([
+      [kind, "Night."],
+      [kind, SENTENCE],
+      [kind, "A red door. "],
+    ]);
+    await ada.share(draft, bob, role);
+    const [first, second] = await Promise.all([
+      ada.open(`/drafts/${draft}`),
+      bob.open(`/drafts/${draft}`, bobsWindow),
+    ]);
+    await Promise.all([showTab(first), sees(second, SENTENCE)]);
+    await sees(first, "No comments so far.");
+    return { draft, first, second };
+  }
+
+  test("two writers comment, mention, tag, react and resolve, and the comment stays on its words", async () => {
+    const { draft, first, second } = await together("author");
+    await showTab(second);
+    await select(first, SENTENCE, 14, 8);
+    await press(first, "Control+Alt+m");
+    await write(first, "Why red, @Bo");
+    await press(first, "Enter");
+    await first.keyboard.type(" look #Props");
+    await press(first, "Enter");
+    await card(first).getByText("#Props").waitFor(patient);
+    await press(first, "Control+Enter");
+    await item(second, "Why red, @Bob look #Props").waitFor(patient);
+    await marks(second).toEqual(["She opens the [red door] and waits."]);
+    expect((await ada.texts(draft))[1]![1]).toBe(SENTENCE);
+
+    await second.locator(".page .comment").click();
+    await input(second).click();
+    await write(second, "<img src=x onerror=alert(1)>");
+    await item(first, "Why red").click();
+    await card(first).getByText("Bob is typing...").waitFor(patient);
+    await press(second, "Control+Enter");
+    await card(first).locator(".comment-item").hover(patient);
+    await button(card(first).locator(".comment-item"), "Add reaction").click();
+    await button(first, "💯").click();
+    await button(card(second), "💯 1").waitFor(patient);
+    await press(first, "Escape");
+    await press(second, "Escape");
+
+    await select(second, SENTENCE, 18);
+    await press(second, "Enter");
+    await marks(first).toEqual(["She opens the [red ]", "[door] and waits."]);
+    await press(second, "Control+z");
+    await marks(first).toEqual(["She opens the [red door] and waits."]);
+    await select(second, SENTENCE, 10, 12);
+    await press(second, "Control+x");
+    await marks(first).toEqual([]);
+    await select(second, "A red door.", 12);
+    await press(second, "Control+v");
+    await marks(second).toEqual(["A red door. the [red door]"]);
+
+    await first.context().grantPermissions(["clipboard-read", "clipboard-write"]);
+    await button(item(first, "Why red"), "More").click();
+    await first.getByText("Copy link to comment").click();
+    await sees(first, "Copied to clipboard");
+    await first.goto(await first.evaluate(() => navigator.clipboard.readText()));
+    await card(first).getByText("onerror").waitFor(patient);
+    await marks(first).toEqual(["A red door. the [red door]"]);
+    await button(card(first), "Resolve").click();
+    await sees(second, "No comments so far.");
+  });
+
+  test("a commenter on a phone replies and chats", async () => {
+    const { first, second } = await together("comment", { viewport: { width: 390, height: 760 } });
+    await button(second, "Comments").click();
+    await second.getByText(SENTENCE).dblclick({ position: { x: 8, y: 8 } });
+    await write(second, "Who?");
+    await button(second, "Send").click();
+    await marks(first).toEqual(["[She] opens the red door and waits."]);
+    await button(second, "Open comment").click();
+    await input(second).click();
+    await write(second, "Nora?");
+    await button(card(second), "Close").click();
+    await sees(second, "You have an unsent comment. Do you want to send it?");
+    await button(second.getByRole("dialog").or(second.getByRole("alertdialog")), "Send").click();
+    await item(first, "Replies: 1 • 1 New").waitFor(patient);
+
+    await button(second, "Open chat").click();
+    await button(second, "Close").click();
+    await button(second, "Open chat").click();
+    await item(first, "Chat started by Bob").click(patient);
+    await write(second, "Hello\n");
+    await button(first, "Quote").click(patient);
+    await write(first, "Good evening\n");
+    await second
+      .locator(".chat-message", { hasText: "Good evening" })
+      .locator(".chat-quote", { hasText: "Hello" })
+      .waitFor(patient);
+    expect(await item(first, "Chat").count()).toBe(1);
+  });
+
+  test.runIf(flavour === "plumetta")(
+    "a comment that never left the window arrives once after a reload",
+    async () => {
+      const { first, second } = await together("comment");
+      await select(second, SENTENCE, 4, 5);
+      await second.evaluate(() => void Object.assign(WebSocket.prototype, { send() {} }));
+      await press(second, "x", "Control+Alt+m");
+      await write(second, "Kept");
+      await press(second, "Control+Enter");
+      await card(second).waitFor({ state: "detached" });
+      await second.reload();
+      await marks(first).toEqual(["She [opens] the red door and waits."]);
+      await second.reload();
+      await showTab(second);
+      await button(item(second, "Kept"), "Open comment").click(patient);
+      expect(await item(second, "Kept").count()).toBe(1);
+
+      await card(second).getByRole("combobox", { name: "Visibility" }).click();
+      await second.getByRole("option", { name: "Private" }).click();
+      await sees(first, "No comments so far.");
+      await press(first, "Control+m");
+      await write(first, "About all of it");
+      await press(first, "Control+Enter");
+      await item(second, "About all of it").click(patient);
+      await card(second).getByText("About all of it").waitFor();
+    },
+  );
+});
