@@ -104,11 +104,15 @@ export function FormattingToolbar({ editor = "script" }: Props) {
   const isDocument = useQuery(":plumetta?");
   const fading = useFading();
   const hasMarks = useHasMarks();
+  const offCentre = (useQuery(":comments-layout")?.width ?? 0) - (useQuery(":left-gutter")?.width ?? 0);
   if (!isShown) return null;
   const isScript = editor === "script";
   const isNote = editor === "note";
   return (
-    <div className={classes("formatting-toolbar", fading)}>
+    <div
+      className={classes("formatting-toolbar", fading)}
+      style={isScript ? { right: Math.max(0, offCentre) } : undefined}
+    >
       <Bar role="toolbar" aria-label={text("format/toolbar", "Formatting toolbar")}>
         <Groups>
           {isScript && <HistoryButtons />}
