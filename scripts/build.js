@@ -168,7 +168,7 @@ export async function build(product = {}) {
         input: present({
           client: entry("client"),
           analyzer: entry("analyzer"),
-          ...(isRelease ? {} : { controls: "controls.html" }),
+          ...(isRelease ? {} : { controls: "controls.html", cookies: "cookies.html" }),
         }),
         output: {
           entryFileNames: `assets/[name]-${version}-[hash].js`,
@@ -193,6 +193,7 @@ export async function build(product = {}) {
       rolldownOptions: {
         input: present({
           "service/main": "src/service/main.ts",
+          "service/codes-off": "src/service/accounts/two-factor/turn-off-main.ts",
           "desktop-host/main": "src/desktop-host/main.ts",
           ...jobEntries(),
         }),

@@ -18,6 +18,13 @@ const isTaken = (port, host) =>
     probe.listen(port, host, () => probe.close(() => settle(false)));
   });
 
+/**
+ * Each flavour is a product with accounts and documents of its own.
+ * @param {Flavour} flavour @param {string} [given]
+ */
+export const dataFolder = (flavour, given) =>
+  resolve(given || process.env["DATA_DIR"] || join(root, "data", flavour));
+
 /** What `npm start` and `npm run dev` take; the same settings can come from the environment. */
 export async function settings() {
   const { values } = parseArgs({
@@ -35,8 +42,7 @@ export async function settings() {
   if (/^\d+$/.test(port) && Number(port) < 65536 && (await isTaken(Number(port), host)))
     throw new Message(`Port ${port} is taken. Choose another one: npm start -- --port ${Number(port) + 1}`);
   const flavour = flavourNamed(values.flavour);
-  // Each flavour is a product with accounts and documents of its own.
-  const data = resolve(values.data || process.env["DATA_DIR"] || join(root, "data", flavour));
+  const data = dataFolder(flavour, values.data);
   return { flavour, environment: { PORT: port, HOST: host, DATA_DIR: data } };
 }
 
@@ -44,7 +50,7 @@ export async function settings() {
 export const serviceIn = (folder) => join(folder, "service/main.js");
 
 /** Builds, unless the folder holds a whole build of the same sources. @param {Flavour} flavour @param {string} folder */
-function buildIfChanged(flavour, folder) {
+export function buildIfChanged(flavour, folder) {
   // Among the client's files, which every build deletes first.
   const stamp = join(folder, "client/.fingerprint");
   const current = fingerprint(flavour);

@@ -4,6 +4,7 @@ import { dirname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { asksForCaptcha, type FlavourId, flavourId, supportEmail } from "@model/product/build";
 import { type FeatureFlag, featureFlags, isFeatureFlag } from "@model/product/feature-flags";
+import { type Providers, providersFrom } from "./accounts/providers/settings";
 import type { ModelSettings } from "./ai/chat-completions";
 import { modelSettingsFrom } from "./ai/model-settings";
 
@@ -35,6 +36,8 @@ export type Settings = {
   readonly captcha: { readonly siteKey: string; readonly secret: string } | undefined;
   /** The language model behind every AI feature. Without one, these aren't offered. */
   readonly model: ModelSettings | undefined;
+  /** Who may vouch for a writer in place of a password. */
+  readonly providers: Providers;
   readonly featuresOff: readonly FeatureFlag[];
   readonly maxBodyBytes: number;
   readonly maxUploadBytes: number;
@@ -80,6 +83,7 @@ export const defaultSettings = (): Settings => ({
   mailFrom: supportEmail,
   captcha: undefined,
   model: undefined,
+  providers: {},
   featuresOff: [],
   maxBodyBytes: 32 * MB,
   maxUploadBytes: 64 * MB,
@@ -130,6 +134,9 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     captcha: asksForCaptcha && siteKey && secret ? { siteKey, secret } : undefined,
     model: modelSettingsFrom(env, number("AI_CONTEXT_CHARACTERS", 24_000)),
     mailFrom: env["MAIL_FROM"] || defaults.mailFrom,
+    providers: providersFrom(env, (message) => {
+      throw new SettingsError(message);
+    }),
     featuresOff: list("FEATURES_OFF").map(featureNamed),
     maxBodyBytes: number("MAX_BODY_BYTES", defaults.maxBodyBytes),
     maxUploadBytes: number("MAX_UPLOAD_BYTES", defaults.maxUploadBytes),

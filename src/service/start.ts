@@ -3,9 +3,11 @@ import type { AddressInfo } from "node:net";
 import { networkInterfaces } from "node:os";
 import { chatCompletions } from "./ai/chat-completions";
 import { type Jobs, openJobs } from "./ai/jobs";
+import { type Deployment, readDeployment } from "./deployment/file";
 import { type Documents, openDocuments } from "./drafts/documents";
 import { openPresence, type Presence } from "./drafts/presence";
 import { type Connections, openConnections } from "./requests/connections";
+import { started } from "./requests/registry";
 import "./features";
 import { type MailTransport, mailTransport } from "./outside/mail";
 import { httpHandler } from "./requests/http";
@@ -19,6 +21,7 @@ export type Service = {
   readonly settings: Settings;
   /** The address that people open, without a slash at the end. */
   readonly url: string;
+  readonly deployment: Deployment;
   readonly store: Store;
   readonly documents: Documents;
   readonly connections: Connections;
@@ -45,6 +48,7 @@ function reachableName(host: string): string {
 /** Starts the whole service. Tests pass port 0 and a temporary folder. */
 export async function startService(given: Partial<Settings> = {}): Promise<RunningService> {
   const settings: Settings = { ...defaultSettings(), ...given };
+  const deployment = readDeployment(settings.dataDir);
   const store = openStore(settings.dataDir);
   const server = createServer();
   try {
@@ -62,6 +66,7 @@ export async function startService(given: Partial<Settings> = {}): Promise<Runni
   const service: Service = {
     settings,
     url: settings.publicUrl ?? `http://${host.includes(":") ? `[${host}]` : host}:${port}`,
+    deployment,
     store,
     documents,
     connections: openConnections(store),
@@ -70,6 +75,7 @@ export async function startService(given: Partial<Settings> = {}): Promise<Runni
     mail: mailTransport(settings),
     ai: openJobs(settings.model && chatCompletions(settings.model)),
   };
+  started(service);
   server.on("request", httpHandler(service));
   const realtime = openRealtime(service, server);
   return {

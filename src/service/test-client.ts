@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { openRealtimeChannel, type RealtimeChannel } from "@client/core/channels/realtime-channel";
@@ -7,8 +7,9 @@ import type { Settings } from "./settings";
 import { type RunningService, startService } from "./start";
 
 /** A service of its own for a test, in a folder that goes with it. */
-export async function testService(settings: Partial<Settings> = {}) {
+export async function testService(settings: Partial<Settings> = {}, deployment?: object) {
   const dataDir = settings.dataDir ?? mkdtempSync(join(tmpdir(), "service-"));
+  if (deployment) writeFileSync(join(dataDir, "deployment.json"), JSON.stringify(deployment));
   let service: RunningService = await startService({ port: 0, dataDir, flavour: "plumetta", ...settings });
   return {
     dataDir,
@@ -16,9 +17,10 @@ export async function testService(settings: Partial<Settings> = {}) {
       return service.url;
     },
     /** The same data, port and clients after a stop in good order. */
-    async restart() {
+    async restart(meanwhile?: () => void) {
       const port = Number(new URL(service.url).port);
       await service.close();
+      meanwhile?.();
       service = await startService({ port, dataDir, flavour: "plumetta", ...settings });
     },
     async close() {
@@ -143,6 +145,9 @@ export class TestClient {
 }
 
 export const field = (value: unknown, name: string): unknown => (value as Payload | null | undefined)?.[name];
+
+/** What an action tells the event that follows it. */
+export const thenOf = ({ body }: Answer): Payload => (field(body, "then-params") ?? {}) as Payload;
 
 /** A browser with a finished account, taken through the mail that the service sends. */
 export async function signedUp(service: { url: string; dataDir: string }, name: string): Promise<TestClient> {

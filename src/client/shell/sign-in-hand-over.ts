@@ -7,8 +7,8 @@ import { urlWithQuery } from "@client/core/routes/addresses";
 import type { Topic } from "@client/core/routes/topics";
 import { isUiToggled, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { encode, getIn, print } from "@model/data";
-import { flavourId } from "@model/product/build";
+import { signInLink } from "@model/account/sign-in-link";
+import { getIn } from "@model/data";
 
 declare module "@client/core/records/mutations" {
   interface Mutations {
@@ -81,8 +81,6 @@ handle(":open-forum", ({ state, text }, payload) => {
   return { "dispatch-after": [prompt] };
 });
 
-const base64 = (text: string): string => btoa(String.fromCharCode(...new TextEncoder().encode(text)));
-
 const viewState = (state: State) => ({
   "comment-id": state.edit?.comments?.["open-comment-id"] ?? undefined,
   "note-id": uiSetting(state, ":notes/selected"),
@@ -111,7 +109,7 @@ handle(":open-app-with-token", ({ state, text }, payload) => {
   return {
     // The page stays, since the address is the app's; a new window, long after the click, would be blocked.
     "open-url": {
-      href: `${flavourId}://signin?params=${base64(encode(link))}&ios=${base64(print(link))}`,
+      href: signInLink(link),
       "same-window?": true,
     },
     dispatch: [prompt],

@@ -13,6 +13,8 @@ declare module "@client/core/loop/components" {
 
 declare module "@client/core/loop/events" {
   interface Events {
+    /** The service has sent the visitor back from Apple or Google without a login. */
+    ":login/provider-failed": null;
     ":login/hand-over": { readonly "continue-at": string | null; readonly token: string | null };
   }
 }
@@ -32,9 +34,12 @@ component(":login-hand-over", {
     const address =
       continueAt(window.location, pageInputs(window).host) ??
       (!isSignedIn && typeof stored === "string" ? stored : null);
-    const token = isSignedIn ? null : new URL(window.location.href).searchParams.get("login-token");
+    const query = new URL(window.location.href).searchParams;
+    const token = isSignedIn ? null : query.get("login-token");
     if (address || token)
       parts[":main-events"].put(event(":login/hand-over", { "continue-at": address, token }));
+    if (!isSignedIn && query.has("sign-in-failed"))
+      parts[":main-events"].put(event(":login/provider-failed"));
     return null;
   },
   resume: () => null,
@@ -45,4 +50,8 @@ handle(":login/hand-over", (_, { "continue-at": address, token }) => ({
     { p: [":continue-at"], set: address },
     { p: [":session", ":login-token"], set: token },
   ],
+}));
+
+handle(":login/provider-failed", ({ text }) => ({
+  "apply-ops": [{ p: [":login-form", ":error"], set: text("errors/login-failed", "Login failed.") }],
 }));

@@ -4,9 +4,10 @@ import { topic } from "@client/core/routes/topics";
 import { isOutboxEmpty, isWipPersisted } from "@client/core/state/accessors";
 import type { Account } from "@client/core/state/account";
 import type { DatabaseResult } from "@client/core/storage/browser-database";
+import type { Text } from "@client/core/views/translation";
 import { keywordOf } from "@model/data";
 
-type StoredWork = DatabaseResult<":db/read-all-wips">;
+export type StoredWork = DatabaseResult<":db/read-all-wips">;
 
 type Logout = {
   readonly "prompt?"?: boolean;
@@ -46,14 +47,29 @@ effect("forget-login", ({ token }, system) => {
   storage.use(":local");
 });
 
-const readWork = (account: Account | null, then: AppEvent): Effects => ({
+export const readWork = (account: Account | null, then: AppEvent): Effects => ({
   db: [{ event: [":db/read-all-wips", { "account-id": account?.id }], then, "on-error": then }],
 });
 
-const hasWork = (data: StoredWork | undefined): boolean => Boolean(data?.wips?.length);
+export const hasWork = (data: StoredWork | undefined): boolean => Boolean(data?.wips?.length);
 
 const upload = (data: StoredWork | undefined, account: Account | null | undefined) =>
   ({ method: ":post", uri: "/wips", params: { ...data, account } }) as const;
+
+/** Asks before a step that gives up what the service doesn't have yet. */
+export const unsyncedPrompt = (text: Text, then: AppEvent): AppEvent =>
+  event(":ui.prompt/open", {
+    message: text(
+      "session/unsynced-changes",
+      "You have unsynced changes. Please sync them and try again. Forcing the logout may lose unsynced data.",
+    ),
+    "required-toggle": {
+      label: text("session/force-logout-toggle", "Force logout – discard my data"),
+      "toggle-key": ":logout/discard?",
+    },
+    "ok-label": text("session/force-logout", "Force logout"),
+    then,
+  });
 
 handle(":logout", ({ state }, logout = {}) => {
   const account = state["current-account"] ?? null;
@@ -84,19 +100,7 @@ handle(":logout/wips-loaded", ({ state, text }, { data, "force?": isForced, "pro
     };
   }
   if (!isForced && (hasWork(data) || !isOutboxEmpty(state))) {
-    const prompt = event(":ui.prompt/open", {
-      message: text(
-        "session/unsynced-changes",
-        "You have unsynced changes. Please sync them and try again. Forcing the logout may lose unsynced data.",
-      ),
-      "required-toggle": {
-        label: text("session/force-logout-toggle", "Force logout – discard my data"),
-        "toggle-key": ":logout/discard?",
-      },
-      "ok-label": text("session/force-logout", "Force logout"),
-      then: event(":logout", { "force?": true, "discard?": true }),
-    });
-    return { dispatch: [prompt] };
+    return { dispatch: [unsyncedPrompt(text, event(":logout", { "force?": true, "discard?": true }))] };
   }
   const question = { message: text("ui/are-you-sure", "Are you sure?"), then: complete };
   return { dispatch: [asks ? event(":ui.prompt/open", question) : complete] };

@@ -39,8 +39,9 @@ declare module "@client/core/views/queries" {
     ":welcome/current-question": () => AskedQuestion | null | undefined;
     ":try/signup-form?": () => boolean | undefined;
     ":account-info": (id: string) => PublicAccount | undefined;
-    ":teams/mine": () => unknown;
-    ":oauth-idp/client": (id: string) => unknown;
+    ":oauth-idp/client": (
+      id: string,
+    ) => { readonly info?: string | null; readonly "remote/last-fetched-at"?: number } | undefined;
   }
 }
 
@@ -71,11 +72,6 @@ const remote = (kind: Keyword, id: string, maxAge: number) => ({ path: [kind, id
 query(":account-info", (id) => ({
   remote: question(":account-info", id),
   ...remote(":account-info", id, minutes(61)),
-}));
-query(":teams/mine", () => ({
-  remote: question(":teams/mine"),
-  path: [":teams/mine"],
-  "max-age": minutes(1),
 }));
 // Seconds on purpose: the client's name and rights are shown while the writer decides about them.
 query(":oauth-idp/client", (id) => ({

@@ -65,7 +65,7 @@ export function matchShortcut(
   place: KeyPlace,
 ): CommandEntry | undefined {
   // The settings hide the text, so an undo there would take back words unseen.
-  if (place["in-dialog?"] && isUiToggled(state, ":settings/modal-open?")) return undefined;
+  if (isUiToggled(state, ":settings/modal-open?")) return undefined;
   // What is typed into text is text, whatever panel is open beside it.
   if (place["in-text?"] && isCharacter(pressed.key) && isPlain(pressed)) return undefined;
   for (const entries of candidateLists(state, pressed)) {

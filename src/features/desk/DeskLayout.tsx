@@ -8,7 +8,6 @@ import { Modal } from "@client/ui/overlays/Modal";
 import { classes } from "@client/ui/styles/colors";
 import { print } from "@model/data";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
-import { AccountPage } from "./AccountPage";
 import { DeskSidebar } from "./DeskSidebar";
 import { Dashboard } from "./dashboard/Dashboard";
 import { DropZone } from "./imports/DropZone";
@@ -111,8 +110,7 @@ function TabContent() {
   if (tab === ":account" || tab === ":settings") {
     return (
       <Page header={<h1>{text("account", "Account")}</h1>}>
-        <AccountPage />
-        <Placed at="desk/footer" />
+        <Placed at="account/page" />
       </Page>
     );
   }

@@ -78,6 +78,12 @@ function AccountMenu() {
           icon: ":phosphor/gear-six",
           "on-click": event(":settings/open", { tab: ":account/profile" }),
         },
+        (account?.["team-admin?"] || account?.["organization-admin?"]) && {
+          label: <Placed at="teams/menu-label" />,
+          key: "teams",
+          icon: ":phosphor/users",
+          "on-click": event(":ui/toggle-on", { flag: ":team-management/open?" }),
+        },
         { label: ":separator" },
         {
           label: text("settings/sign-out", "Sign out"),

@@ -159,9 +159,18 @@ handle(":drafts/index-script", ({ state }) => {
   };
 });
 
+/** An address may ask for the settings. They come last, or the caret would take the keyboard from them. */
+function settingsAskedFor(name: string | undefined) {
+  const tab = name === "notifications" ? ":account/notifications" : undefined;
+  return name ? [{ event: event(":settings/open", { tab, "open?": true }), "delay-ms": 400 }] : [];
+}
+
 handle(":drafts/initial-view", ({ state }) => {
-  if (state.edit?.["schedule?"]) return { dispatch: [event(":schedule/draft-loaded")] };
-  return { dispatch: [event(state["url-target"] ? ":drafts/scroll-to-intent" : ":settings/focus-last")] };
+  const settings = settingsAskedFor(state["url-target"]?.settings);
+  if (state.edit?.["schedule?"]) return { dispatch: [event(":schedule/draft-loaded"), ...settings] };
+  return {
+    dispatch: [event(state["url-target"] ? ":drafts/scroll-to-intent" : ":settings/focus-last"), ...settings],
+  };
 });
 
 handle(":drafts/scroll-to-intent", ({ state }) => {

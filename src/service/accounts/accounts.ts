@@ -68,7 +68,10 @@ export async function newPasswordHash(fields: Fields, name: string): Promise<str
 export function setPassword(service: Service, account: Account, hash: string): Account {
   const { store } = service;
   return store.transaction(() => {
-    store.put(":account-secrets", account.id, { "password-hash": hash });
+    store.put(":account-secrets", account.id, {
+      ...store.get(":account-secrets", account.id),
+      "password-hash": hash,
+    });
     spendTokensOf(store, account.id, ":confirm-email");
     spendTokensOf(store, account.id, ":reset-password");
     return store.put(":accounts", account.id, { ...account, "set-up?": true, "has-password?": true });
@@ -80,6 +83,7 @@ export function endSessions(service: Service, accountId: string, exceptId?: stri
   const { store, connections } = service;
   // Each of these would start a new one.
   spendTokensOf(store, accountId, ":login");
+  spendTokensOf(store, accountId, ":second-step");
   for (const session of store.find(":sessions", "account-id", accountId)) {
     if (session.id === exceptId) continue;
     store.remove(":sessions", session.id);

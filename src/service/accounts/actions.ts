@@ -8,9 +8,7 @@ import {
   serveRoute,
 } from "@service/requests/registry";
 import { fieldsOf, optionalText, Refusal, refused, requiredText } from "@service/requests/request-checks";
-import type { Service } from "@service/start";
 import { keepImage, removeFile, sendFile } from "@service/storage/files";
-import { randomToken } from "@service/storage/secrets";
 import {
   accountByEmail,
   attempt,
@@ -24,16 +22,11 @@ import {
 import { emailChangeMail } from "./mails";
 import { isPassword } from "./passwords";
 import { normalisePhrase, randomPhrase } from "./phrases";
-import type { Account, Token } from "./records";
-import { findToken, issueToken, spendTokensOf, startSession } from "./sessions";
-import { accountView } from "./view";
+import type { Token } from "./records";
+import { findToken, isLive, issueLoginToken, issueToken, spendTokensOf, startSession } from "./sessions";
+import { accountView, withAccount } from "./view";
 
 const accountPath: Path = [":current-account"];
-
-const withAccount = (service: Service, account: Account, then?: ActionReply["then"]): ActionReply => ({
-  updates: dict([[accountPath, accountView(service, account)]]),
-  ...(then && { then }),
-});
 
 serveQuery(":current-account", (request) => dict([[accountPath, accountView(request, request.account)]]));
 
@@ -74,6 +67,7 @@ serveAction(":accounts/edit", async (request, params) => {
   const name = optionalText(fields, "name", 200).trim();
   if ("name" in fields && name === "") throw refused("Name cannot be empty");
   let hash: string | undefined;
+  if (fields["password"] === "") throw refused("Please enter a new password.");
   if (fields["password"]) {
     const stored = store.get(":account-secrets", account.id)?.["password-hash"];
     // An account that got its password by a reset link is still asked for one along with its first name.
@@ -207,7 +201,7 @@ serveAction(":account/confirm-email-change", async (request, params) => {
 serveQuery(":desk/all-sessions", ({ account, session, store }) => {
   const others = store
     .find(":sessions", "account-id", account.id)
-    .filter((other) => other.id !== session.id)
+    .filter((other) => other.id !== session.id && isLive(other))
     .map(
       (other) =>
         [
@@ -234,10 +228,6 @@ serveAction(":accounts/revoke-session", ({ account, store, connections }, params
 
 serveAction(":account/login-token", ({ account, store }) => ({
   then: {
-    token: issueToken(store, randomToken(), {
-      purpose: ":login",
-      "account-id": account.id,
-      "lasts-ms": 5 * 60_000,
-    }),
+    token: issueLoginToken(store, account.id),
   },
 }));

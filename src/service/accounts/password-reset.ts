@@ -1,6 +1,7 @@
 import { log } from "@service/log";
 import { type HttpRequest, serveRoute } from "@service/requests/registry";
 import { fieldsOf, optionalText, Refusal } from "@service/requests/request-checks";
+import type { Service } from "@service/start";
 import { randomToken } from "@service/storage/secrets";
 import {
   accountByEmail,
@@ -14,7 +15,29 @@ import {
 import { passwordResetMail } from "./mails";
 import type { Account } from "./records";
 import { findToken, issueToken, spendTokensOf } from "./sessions";
-import { sheetPage } from "./sheet-page";
+import { sheetButtonClass, sheetMessage, sheetPage } from "./sheet-page";
+
+/** The link goes to the account's own address and nowhere else. False when no mail has gone out. */
+export async function mailPasswordReset(service: Service, account: Account): Promise<boolean> {
+  const { store } = service;
+  if (!mayMail(account.email)) return false;
+  const token = randomToken();
+  try {
+    store.transaction(() => {
+      spendTokensOf(store, account.id, ":reset-password");
+      issueToken(store, token, {
+        purpose: ":reset-password",
+        "account-id": account.id,
+        "lasts-ms": 60 * 60_000,
+      });
+    });
+    await service.mail(passwordResetMail(service, account.email, token));
+    return true;
+  } catch (error) {
+    log.error("A mail could not be sent", error);
+    return false;
+  }
+}
 
 // The answer is the same for every address, at once: neither it nor its time tells who has an account.
 serveRoute(
@@ -22,21 +45,7 @@ serveRoute(
   (request) => {
     const email = emailOf(optionalText(fieldsOf(request.params), "email"));
     const account = accountByEmail(request, email);
-    if (account && mayMail(account.email)) {
-      const { store } = request;
-      const token = randomToken();
-      store.transaction(() => {
-        spendTokensOf(store, account.id, ":reset-password");
-        issueToken(store, token, {
-          purpose: ":reset-password",
-          "account-id": account.id,
-          "lasts-ms": 60 * 60_000,
-        });
-      });
-      request
-        .mail(passwordResetMail(request, account.email, token))
-        .catch((error: unknown) => log.error("A mail could not be sent", error));
-    }
+    if (account) void mailPasswordReset(request, account);
     return { body: {} };
   },
   { "any-session?": true },
@@ -45,8 +54,6 @@ serveRoute(
 const page = async ({ settings }: HttpRequest, content: string) => ({
   page: await sheetPage(settings, content),
 });
-
-const buttonClass = "button primary-button sign-in-button w-100 f6";
 
 const form = (isRefused = false): string => `<h1>Choose a password</h1>
 <form method="post" class="sign-in-form">
@@ -58,11 +65,11 @@ const form = (isRefused = false): string => `<h1>Choose a password</h1>
       Please choose a password of at least ${MIN_PASSWORD_LENGTH} characters.
     </p>
   </div>
-  <button class="${buttonClass}">Save password</button>
+  <button class="${sheetButtonClass}">Save password</button>
 </form>`;
 
 const ending = (title: string, message: string, link: string): string =>
-  `<hgroup><h1>${title}</h1><p>${message}</p></hgroup><a class="${buttonClass}" href="/login">${link}</a>`;
+  sheetMessage(title, message, { label: link, href: "/login" });
 
 const expired = ending(
   "Link expired",

@@ -11,16 +11,31 @@ export type Account = {
   readonly "confirmed-at"?: Date;
   readonly "set-up?": boolean;
   readonly "has-password?": boolean;
-  readonly "admin?"?: boolean;
   /** Features that it has turned on for itself. */
   readonly "own-flags"?: readonly FeatureFlag[];
+  /** Signing in takes a code as well. */
+  readonly "tfa?"?: boolean;
+  /** Of a closed account only the id is left. */
+  readonly "deleted-at"?: Date;
   readonly info: Readonly<Record<string, unknown>>;
   readonly settings: Readonly<Record<string, unknown>>;
 };
 
+export type TwoFactor = {
+  /** In Base32, as the authenticator has it. */
+  readonly secret: string;
+  /** Of the phrase by which support turns the codes off. */
+  readonly "phrase-hash": string;
+  /** The step of time of the last code taken; no code up to it works again. */
+  readonly "last-step"?: number;
+};
+
 /** What must never leave the service stands apart from the record that does. */
 export type AccountSecrets = {
-  readonly "password-hash": string;
+  readonly "password-hash"?: string;
+  readonly "two-factor"?: TwoFactor;
+  /** Until the first code has shown that the authenticator has it. */
+  readonly "pending-two-factor"?: TwoFactor;
 };
 
 /** One login. It is found by the hash of its token; the token itself is only in the client. */
@@ -35,7 +50,14 @@ export type Session = {
   readonly "user-agent": string;
 };
 
-export type TokenPurpose = ":confirm-email" | ":change-email" | ":reset-password" | ":login";
+export type TokenPurpose =
+  | ":confirm-email"
+  | ":change-email"
+  | ":reset-password"
+  | ":login"
+  | ":second-step"
+  | ":oauth-code"
+  | ":oauth-access";
 
 /** Something secret that was handed out once, under its hash. */
 export type Token = {
@@ -44,6 +66,9 @@ export type Token = {
   readonly "account-id": string;
   readonly "expires-at": Date;
   readonly email?: string;
+  /** Of another website: which one it is for, and where its code was sent. */
+  readonly "client-id"?: string;
+  readonly redirect?: string;
 };
 
 declare module "@service/storage/store" {

@@ -69,6 +69,10 @@ export function issueToken(
   return secret;
 }
 
+/** Signs one browser or app in, once. */
+export const issueLoginToken = (store: Store, accountId: string): string =>
+  issueToken(store, randomToken(), { purpose: ":login", "account-id": accountId, "lasts-ms": 5 * 60_000 });
+
 export function findToken(store: Store, secret: string, purpose: TokenPurpose): Token | undefined {
   const token = store.get(":tokens", hashToken(secret));
   return token?.purpose === purpose && token["expires-at"].getTime() > Date.now() ? token : undefined;

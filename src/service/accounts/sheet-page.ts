@@ -19,3 +19,17 @@ ${await styleSheetLinks(clientDir)}
   <header class="sign-in-top"><img src="/img/logo.svg" width="36" height="36" alt="${appName}"></header>
   <main class="sign-in-body"><div class="sign-in-stack"><div class="sign-in-sheet">${content}</div></div></main>
 </div>`;
+
+export const escapeHtml = (text: string): string =>
+  text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`);
+
+export const sheetButtonClass = "button primary-button sign-in-button w-100 f6";
+
+type Link = { readonly label: string; readonly href: string };
+
+/** The content of a sheet that only says something, and perhaps leads on. All of it is taken as text. */
+export const sheetMessage = (title: string, message: string, link?: Link): string =>
+  `<hgroup><h1>${escapeHtml(title)}</h1><p>${escapeHtml(message)}</p></hgroup>` +
+  (link
+    ? `<a class="${sheetButtonClass}" href="${escapeHtml(link.href)}">${escapeHtml(link.label)}</a>`
+    : "");

@@ -8,6 +8,7 @@ import { isPassword } from "./passwords";
 import type { Account } from "./records";
 import { findToken, spendToken, startSession } from "./sessions";
 import { slowDown } from "./slow-down";
+import { needsCode, spendCode } from "./two-factor/codes";
 import { accountView } from "./view";
 
 tellFacts(({ settings }) => ({
@@ -56,6 +57,14 @@ function accountByToken(request: HttpRequest, token: string): Account | undefine
   return request.store.get(":accounts", found?.["account-id"]);
 }
 
+/** Never 401, which the form shows as a wrong password. */
+async function requireCode({ store }: HttpRequest, account: Account, code: string): Promise<void> {
+  if (!needsCode(store, account.id)) return;
+  if (code === "") throw new Refusal(422, { "otp-required?": true });
+  if (!(await spendCode(store, account.id, code)))
+    throw new Refusal(422, { "otp-required?": true, "wrong-otp?": true });
+}
+
 serveRoute(
   "POST /login",
   async (request) => {
@@ -68,6 +77,7 @@ serveRoute(
       ? accountByToken(request, loginToken)
       : await accountByPassword(request, optionalText(fields, "email"), optionalText(fields, "password"));
     if (!account) throw new Refusal(401);
+    if (!loginToken) await requireCode(request, account, optionalText(fields, "otp", 20));
     return logIn(request, account, maxAge);
   },
   { "any-session?": true },

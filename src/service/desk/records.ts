@@ -9,6 +9,7 @@ export type Project = {
   readonly "bible-id"?: string;
   readonly "archived?"?: boolean;
   readonly "deleted-at"?: Date;
+  readonly "audit-log-enabled?"?: boolean;
   readonly info: Readonly<Record<string, unknown>>;
 };
 

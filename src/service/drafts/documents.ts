@@ -101,7 +101,10 @@ export function openDocuments(store: Store) {
   /** Compressing is done beside the main thread; until the document is stored, the log alone is enough. */
   function storeDocument(draftId: string, { "change-id": changeId, document }: Head): void {
     const task = compress(packed(document))
-      .then((stored) => store.documents.put(draftId, changeId, stored))
+      .then((stored) => {
+        // The draft may have been removed meanwhile.
+        if (store.changes.last(draftId)) store.documents.put(draftId, changeId, stored);
+      })
       .catch((error: unknown) => log.error("A document could not be stored", error))
       .finally(() => running.delete(task));
     running.add(task);
@@ -115,6 +118,14 @@ export function openDocuments(store: Store) {
         const start = { "change-id": changeId, "envelope-id": null, account, "inserted-at": new Date() };
         store.changes.append(draftId, { ...start, ops: encode([]) });
       });
+    },
+
+    /** For good, with every earlier state. */
+    remove(draftId: string): void {
+      store.documents.removeAll(draftId);
+      const draft = open.get(draftId);
+      if (draft) paragraphs -= size(draft.head.document.paragraphs);
+      open.delete(draftId);
     },
 
     head: (draftId: string): Head => draftOf(draftId).head,

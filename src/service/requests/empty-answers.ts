@@ -5,7 +5,6 @@ import { serveAction, serveMessage, servePublicQuery, serveQuery } from "./regis
 import { fieldsOf } from "./request-checks";
 
 const queriesWithoutAnswer: readonly Keyword[] = [
-  ":api-keys/for-project-id",
   ":audit-logs/entry",
   ":audit-logs/for-draft",
   ":contact-groups/index",
@@ -17,8 +16,6 @@ const queriesWithoutAnswer: readonly Keyword[] = [
   ":history/paragraphs",
   ":nanowrimo",
   ":notifications/current",
-  ":oauth-idp/client",
-  ":organizations",
   ":project/schedule-status",
   ":reports/bible",
   ":review-info",
@@ -29,17 +26,12 @@ const queriesWithoutAnswer: readonly Keyword[] = [
   ":schedule.call-sheet/script-templates",
   ":snapshots/for-merge",
   ":table-read/script-exports",
-  ":teams",
-  ":teams/mine",
-  ":teams/stats",
 ];
 
 /** Where the client looks for the answer, when that is not the query itself. */
 const pathOf = (id: Keyword, args: readonly unknown[]): Path => {
   const params = args[0];
   if (id === ":snapshots/for-merge") return [":snapshots", ":drafts", String(fieldsOf(params)["draft-id"])];
-  if (id === ":api-keys/for-project-id")
-    return [":api-keys/by-project", String(fieldsOf(params)["project-id"])];
   return [id, ...(args as Path)];
 };
 

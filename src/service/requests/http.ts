@@ -9,6 +9,7 @@ import { log } from "@service/log";
 import type { Settings } from "@service/settings";
 import type { Service } from "@service/start";
 import { randomToken } from "@service/storage/secrets";
+import { bearerOf } from "./answers";
 import { factsOf } from "./facts";
 import { applicationPolicy, framePolicy } from "./page-policy";
 import {
@@ -208,7 +209,7 @@ export function httpHandler(service: Service) {
       if (isForeign || !csrf.isValid(headerOf(request, "x-csrf-token"), browserId)) throw new Refusal(403);
     }
 
-    const token = /^Bearer (\S+)$/i.exec(headerOf(request, "authorization") ?? "")?.[1];
+    const token = bearerOf(headerOf(request, "authorization"));
     const session: Session | undefined = sessionOfToken(store, token);
     if (token && !session && !route?.["any-session?"])
       throw new Refusal(401, { "force-logout?": true, "backend.mutations/error": "Please sign in again." });
@@ -238,6 +239,9 @@ export function httpHandler(service: Service) {
       ...asked,
       params,
       query: url.searchParams,
+      authorization: headerOf(request, "authorization"),
+      cookies: cookiesOf(request),
+      "browser-id": browserId,
       named: route.pattern.exec(url.pathname)?.groups ?? {},
       visitor: accountOf(session ?? sessionOfToken(store, cookiesOf(request).get("session"))),
     };

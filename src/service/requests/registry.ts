@@ -64,6 +64,11 @@ export type HttpRequest = Request & {
   readonly named: Readonly<Record<string, string>>;
   /** The signed-in account of a plain navigation, which carries a cookie and no other proof. */
   readonly visitor: Account | undefined;
+  /** The header as it came, for addresses that take other keys than a login. */
+  readonly authorization: string | undefined;
+  readonly cookies: ReadonlyMap<string, string>;
+  /** What a page's token is tied to. */
+  readonly "browser-id": string | undefined;
 };
 
 export type HttpAnswer = {
@@ -118,6 +123,14 @@ const disconnectHandlers: DisconnectHandler[] = [];
 export const onDisconnect = (handler: DisconnectHandler): void => void disconnectHandlers.push(handler);
 export const disconnected = (service: Service, connection: Connection): void => {
   for (const handler of disconnectHandlers) handler(service, connection);
+};
+
+const startHandlers: ((service: Service) => void)[] = [];
+
+/** Runs once when the service has started, before its first request. */
+export const onStart = (handler: (service: Service) => void): void => void startHandlers.push(handler);
+export const started = (service: Service): void => {
+  for (const handler of startHandlers) handler(service);
 };
 
 /** All that can be asked for, so that a test can try each of them as a stranger. */

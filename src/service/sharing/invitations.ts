@@ -31,7 +31,7 @@ import {
 import { type Invitation, isPending, type Level } from "./records";
 
 const MOST_INVITEES = 100;
-const mayInvite = hourlyLimit(300);
+export const mayInvite = hourlyLimit(300);
 
 /** Those with an account of their own whom this one shares something with. */
 function coWriters({ store, account }: SignedIn) {
@@ -85,7 +85,7 @@ const newInvitation = ({ account }: SignedIn, level: Level, info: Invitation["in
 });
 
 /** Whoever is invited twice has one invitation, which both mails lead to. Gives it with a new token. */
-function invite(request: SignedIn, level: Level, email: string, info: Invitation["info"]): Invitation {
+export function invite(request: SignedIn, level: Level, email: string, info: Invitation["info"]): Invitation {
   const { store } = request;
   const earlier = store
     .find(":invitations", "email", email)
@@ -103,7 +103,11 @@ function invite(request: SignedIn, level: Level, email: string, info: Invitation
   return { ...invitation, token };
 }
 
-async function wasMailed({ mail, url }: Service, to: string, { info, token }: Invitation): Promise<boolean> {
+export async function wasMailed(
+  { mail, url }: Service,
+  to: string,
+  { info, token }: Invitation,
+): Promise<boolean> {
   const title = `"${info.title || "Untitled"}"`;
   const subject = `${info.inviter} has invited you to ${info["copy?"] ? "copy" : "collaborate on"} ${title}`;
   const way = info["guest?"]

@@ -73,5 +73,5 @@ declare module "@service/storage/store" {
 }
 
 recordKind(":collaborators", ["account-id", "project-id", "script-id", "draft-id"]);
-recordKind(":invitations", ["token", "email", "project-id", "script-id", "draft-id"]);
-recordKind(":mailed-invitations");
+recordKind(":invitations", ["token", "email", "created-by", "project-id", "script-id", "draft-id"]);
+recordKind(":mailed-invitations", ["invitation-id"]);

@@ -7,7 +7,8 @@ export const randomToken = (bytes = 32): string => randomBytes(bytes).toString("
 /** Tokens are long and random, so one fast hash is enough to keep them out of the database. */
 export const hashToken = (token: string): string => createHash("sha256").update(token).digest("base64url");
 
-function sameText(a: string, b: string): boolean {
+/** Takes the same time wherever the two differ. */
+export function sameText(a: string, b: string): boolean {
   const left = createHash("sha256").update(a).digest();
   return timingSafeEqual(left, createHash("sha256").update(b).digest());
 }

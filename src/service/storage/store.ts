@@ -291,6 +291,7 @@ export function openStore(dataDir: string) {
     });
   }
 
+  let isClosed = false;
   const columns = "change_id, envelope_id, account_id, inserted_at, ops";
   return {
     transaction,
@@ -338,6 +339,11 @@ export function openStore(dataDir: string) {
         )?.change_id,
     },
     documents: {
+      /** With the draft's whole log. */
+      removeAll(draftId: string): void {
+        run("DELETE FROM documents WHERE draft_id = ?", draftId);
+        run("DELETE FROM changes WHERE draft_id = ?", draftId);
+      },
       put(draftId: string, changeId: number, document: Buffer): void {
         run(
           "INSERT OR REPLACE INTO documents (draft_id, change_id, document) VALUES (?, ?, ?)",
@@ -356,8 +362,16 @@ export function openStore(dataDir: string) {
         return row && { "change-id": row.change_id, document: Buffer.from(row.document) };
       },
     },
+    /** For work that goes on in steps. */
+    isClosed: (): boolean => isClosed,
     close(): void {
-      db.close();
+      isClosed = true;
+      try {
+        // The library keeps the file locked until its statements are collected; this lets go of it now.
+        db.exec("PRAGMA journal_mode=DELETE; PRAGMA locking_mode=NORMAL; SELECT 1 FROM meta");
+      } finally {
+        db.close();
+      }
     },
   };
 }

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Dict, dict, encode, entries, isMap, isRecord, type Keyword } from "@model/data";
 import { log } from "@service/log";
@@ -19,6 +19,8 @@ const SECRET = new Set<string>([
   "new-password",
   "old-password",
   "otp",
+  "qr-code",
+  "reset-token",
   "api-key",
   "welcome/password",
   "confirmation-token",
@@ -78,7 +80,7 @@ function hasLastingRoom(folder: string, account: string, bytes: number, mostByte
   return all <= mostBytes && own <= ACCOUNT_SHARE * mostBytes;
 }
 
-type Kind = "fork" | "wip" | "state" | "error" | "request";
+type Kind = "fork" | "wip" | "state" | "error" | "request" | "farewell";
 type Report = Fields & { readonly account: string | null };
 
 /**
@@ -99,6 +101,12 @@ export function tryToKeepReport({ settings }: Service, kind: Kind, content: Repo
   writeFileSync(join(folder, name + (owner ? ` ${owner}.json` : EXPENDABLE)), text, { mode: 0o600 });
   if (!owner) makeRoom(folder, settings.maxReportBytes);
   return true;
+}
+
+export function removeReportsOf({ settings }: Service, accountId: string): void {
+  const folder = join(settings.dataDir, "reports");
+  for (const name of existsSync(folder) ? readdirSync(folder) : [])
+    if (name.endsWith(` ${accountId}.json`)) rmSync(join(folder, name));
 }
 
 /** Refuses what has no room; the client then keeps its copy. */

@@ -127,7 +127,7 @@ function MoreMenu() {
   const { text } = useApp();
   const isSchedule = useQuery(":drafts/schedule?");
   const isDocument = useQuery(":plumetta?");
-  const isTeacher = Boolean(getIn(useQuery(":current-account"), [":teacher?"]));
+  const isTeacher = Boolean(useQuery(":current-account")?.["teacher?"]);
   const isDistributed = Boolean(getIn(useOpenScript(), [":info", ":distro", ":enabled?"]));
   const items = [
     offered(

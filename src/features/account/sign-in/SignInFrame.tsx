@@ -7,15 +7,24 @@ type SignInFrameProps = {
   readonly percentage?: number | undefined;
   /** Stands under the sheet. */
   readonly footer?: ReactNode;
+  /** Where the logo leads. */
+  readonly home?: string;
   readonly children: ReactNode;
 };
 
 /** The page of every account screen: one sheet on a stack of paper, under the logo. */
-export function SignInFrame({ percentage = 0, footer, children }: SignInFrameProps) {
+export function SignInFrame({ percentage = 0, footer, home, children }: SignInFrameProps) {
+  const logo = <img src={assetUrl("/img/logo.svg")} width={36} height={36} alt={appName} />;
   return (
     <div className="sign-in-frame">
       <header className="sign-in-top">
-        <img src={assetUrl("/img/logo.svg")} width={36} height={36} alt={appName} />
+        {home ? (
+          <a href={home} className="flex">
+            {logo}
+          </a>
+        ) : (
+          logo
+        )}
         <div className="sign-in-progress" style={{ width: `${percentage}%` }} />
       </header>
       <main className="sign-in-body">

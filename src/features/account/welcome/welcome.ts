@@ -40,6 +40,7 @@ declare module "@client/core/records/mutations" {
     ":accounts/edit": (params: {
       readonly name?: string;
       readonly password?: string;
+      readonly "old-password"?: string;
       readonly token?: string | null;
     }) => object;
   }

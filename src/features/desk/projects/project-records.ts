@@ -13,7 +13,11 @@ export type Project = {
   readonly "bible-id"?: ScriptId | null;
   readonly "inserted-at"?: Date;
   readonly "archived?"?: boolean;
-  readonly info?: { readonly "default-template-id"?: string | null };
+  readonly "audit-log-enabled?"?: boolean;
+  readonly info?: {
+    readonly "default-template-id"?: string | null;
+    readonly api?: { readonly "enabled?"?: boolean };
+  };
 };
 
 /** While a project is being fetched its place holds a record without an id. */

@@ -1,0 +1,10 @@
+import "./consent/ConsentPage";
+import "./consent/consent-events";
+import "./preference-events";
+import "./profile/AccountPage";
+import "./profile/closing-events";
+import "./profile/profile-events";
+import "./security/SecurityPanel";
+import "./security/security-events";
+import "./security/TwoFactorSetup";
+import "./security/two-factor-events";

@@ -1,0 +1,46 @@
+import { analyzerCommand } from "@client/analyzer/messages";
+import { event, handle } from "@client/core/loop/events";
+import { action } from "@client/core/records/mutations";
+import { accountSettingPath } from "@client/core/state/account-settings";
+import { type Keyword, setOf, type ValueSet } from "@model/data";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":settings/toggle-progress-report": { readonly "enabled?": boolean };
+    ":settings/show-unassigned-scene-numbers": { readonly "show-numbers?": boolean };
+    ":cloud-backups/toggle-format": { readonly format: Keyword };
+  }
+}
+
+declare module "@client/core/records/mutations" {
+  interface Mutations {
+    ":account/set-progress-report": (params: { readonly "enabled?": boolean }) => object;
+  }
+}
+
+declare module "@client/core/state/account" {
+  interface AccountSettings {
+    readonly "excluded-backup-formats"?: ValueSet<Keyword>;
+  }
+}
+
+handle(":settings/toggle-progress-report", ({ state }, { "enabled?": isOn }) => ({
+  "apply-ops": [{ p: accountSettingPath([":schedule", ":progress-report", ":active?"]), set: isOn }],
+  mutate: state["current-account"]?.id && [
+    {
+      action: action(":account/set-progress-report", { "enabled?": isOn }),
+      then: event(":settings/store-account-locally"),
+    },
+  ],
+}));
+
+handle(":settings/show-unassigned-scene-numbers", (_, { "show-numbers?": isShown }) => ({
+  dispatch: [event(":settings/set", { p: [":show-unassigned-scene-numbers?"], v: isShown })],
+  analyzer: [analyzerCommand(":analyzer/merge-to-document-state", { "temp-scene-numbers?": isShown })],
+}));
+
+handle(":cloud-backups/toggle-format", ({ state }, { format }) => {
+  const excluded = state["current-account"]?.settings?.["excluded-backup-formats"] ?? setOf<Keyword>();
+  const v = excluded.has(format) ? excluded.delete(format) : excluded.add(format);
+  return { dispatch: [event(":settings/set", { p: [":excluded-backup-formats"], v })] };
+});

@@ -1,0 +1,106 @@
+import { event } from "@client/core/loop/events";
+import { isAdminRole, isWritingRole } from "@client/core/records/script-records";
+import { useApp, useQuery } from "@client/core/views/view";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { ColorPill } from "@client/ui/displays/Pill";
+import { SettingRow } from "@client/ui/displays/SettingRow";
+import { Select } from "@client/ui/pickers/Select";
+import { usePending } from "@client/ui/use-pending";
+import type { LoadedProject } from "@features/desk/projects/project-records";
+import { placeSettingsTab } from "../registry";
+import { useSettingsProject } from "../use-settings-project";
+
+type Props = { readonly project: LoadedProject };
+
+function NameRow({ project }: Props) {
+  const { dispatch, text } = useApp();
+  const label = text("projects/name", "Project Name");
+  return (
+    <SettingRow label={label}>
+      <input
+        key={project.name}
+        id={`project-settings-name-${project.id}`}
+        className="field setting-field"
+        aria-label={label}
+        placeholder={label}
+        defaultValue={project.name}
+        disabled={!isWritingRole(project.role)}
+        onKeyDown={(key) => {
+          if (key.nativeEvent.isComposing || (key.key !== "Enter" && key.key !== "Escape")) return;
+          key.preventDefault();
+          key.currentTarget.blur();
+        }}
+        onBlur={({ target }) => {
+          dispatch(event(":projects/rename-confirm", { "project-id": project.id, name: target.value }));
+          if (target.value.trim() === "") target.value = project.name;
+        }}
+      />
+    </SettingRow>
+  );
+}
+
+function AuditLogRow({ project }: Props) {
+  const { text } = useApp();
+  const isEnabling = usePending(":projects/enable-audit-log");
+  const label = text("projects/enable-audit-log", "Enable Audit Log");
+  return (
+    <SettingRow label={label}>
+      {project["audit-log-enabled?"] ? (
+        <ColorPill color=":green">{text("enabled", "Enabled")}</ColorPill>
+      ) : (
+        <SecondaryButton
+          fontSize="f7"
+          loading={isEnabling}
+          disabled={!isAdminRole(project.role)}
+          onClick={event(":projects/enable-audit-log", { "project-id": project.id })}
+        >
+          {label}
+        </SecondaryButton>
+      )}
+    </SettingRow>
+  );
+}
+
+function DefaultTemplateRow({ project }: Props) {
+  const { dispatch, text } = useApp();
+  const templates = useQuery(":templates/of-kind", ":outline");
+  const current = templates.find(({ id }) => id === project.info?.["default-template-id"]);
+  const label = text("projects/default-template", "Default Template");
+  const choose = (value: unknown) => {
+    const id = typeof value === "string" ? value : null;
+    dispatch(event(":projects/set-default-template", { "project-id": project.id, "template-id": id }));
+  };
+  return (
+    <SettingRow label={label}>
+      {templates.length > 0 && (
+        <Select
+          aria-label={label}
+          align=":right"
+          activeLabel={text("projects/choose-default", "Choose default...")}
+          entries={[
+            { label: text("templates/none", "No template"), value: null },
+            ...templates.map(({ id, description }) => ({ label: description, value: id })),
+          ]}
+          activeValue={current?.id}
+          disabled={!isAdminRole(project.role)}
+          onSelect={({ value }) => choose(value)}
+        />
+      )}
+    </SettingRow>
+  );
+}
+
+function ProjectPanel() {
+  const project = useSettingsProject();
+  const hasAuditLog = useQuery(":feature-enabled?", ":audit-log");
+  if (!project) return <span className="loader self-center" />;
+  return (
+    <>
+      <NameRow project={project} />
+      {hasAuditLog && <AuditLogRow project={project} />}
+      <DefaultTemplateRow project={project} />
+    </>
+  );
+}
+
+placeSettingsTab(":project/general", ProjectPanel);

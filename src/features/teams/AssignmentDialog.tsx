@@ -1,0 +1,91 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { placeOverEditor } from "@client/shell/places";
+import { PrimaryButton } from "@client/ui/buttons/buttons";
+import { IconButton } from "@client/ui/buttons/IconButton";
+import { Checkbox } from "@client/ui/inputs/Checkbox";
+import { TextArea } from "@client/ui/inputs/TextArea";
+import { Modal } from "@client/ui/overlays/Modal";
+import { usePending } from "@client/ui/use-pending";
+import type { Keyword } from "@model/data";
+import {
+  assignmentAction,
+  assignmentEmails,
+  assignmentFlag,
+  closeAssignment,
+  leftOutFlags,
+} from "./assignment-events";
+
+const create = event(":templates.assignment/create");
+
+/** Without a flag it can't be left out. */
+function Included({ label, leftOutFlag: flag }: { readonly label: string; readonly leftOutFlag?: Keyword }) {
+  const { dispatch } = useApp();
+  const isLeftOut = useQuery(":ui/toggled?", flag ?? ":none");
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the box is a button
+    <label className="flex-c gap2 f6">
+      <Checkbox
+        status={isLeftOut ? ":unchecked" : ":checked"}
+        disabled={!flag}
+        onClick={() => flag && dispatch(event(":ui/toggle", { flag }))}
+      />
+      {label}
+    </label>
+  );
+}
+
+function AssignmentForm() {
+  const { text } = useApp();
+  const typed = useQuery(":ui/setting-value", assignmentEmails);
+  const isCreating = usePending(assignmentAction);
+  return (
+    <div className="dialog-card">
+      <header className="flex-bc">
+        <h2 id="assignment-modal-title" className="dialog-title is-bold">
+          {text("assignment/title", "Create assignment")}
+        </h2>
+        <IconButton
+          icon=":ui/close"
+          size={18}
+          aria-label={text("close", "Close")}
+          onClick={closeAssignment}
+        />
+      </header>
+      <TextArea
+        target={assignmentEmails}
+        id="assignment-member-emails"
+        styled
+        className="assignment-emails"
+        aria-label={text("assignment/emails", "Student emails")}
+        placeholder={text("assignment/emails-placeholder", "Student emails...")}
+        spellCheck={false}
+        disabled={isCreating}
+        keymap={{ "M-Enter": create }}
+      />
+      <h3 className="f7 semibold mt1">{text("assignment/included", "Included elements")}</h3>
+      <Included label={text("assignment/beat-title", "Beat title")} />
+      <Included
+        label={text("assignment/synopsis", "Beat synopsis")}
+        leftOutFlag={leftOutFlags["beat-content?"]}
+      />
+      <Included label={text("assignment/notes", "Notes")} leftOutFlag={leftOutFlags["notes?"]} />
+      <Included label={text("assignment/script", "Script")} leftOutFlag={leftOutFlags["main-order?"]} />
+      <PrimaryButton
+        fullWidth
+        extraClass="mt2"
+        disabled={typeof typed !== "string" || typed.trim() === ""}
+        loading={isCreating}
+        onClick={create}
+      >
+        {text("create", "Create")}
+      </PrimaryButton>
+    </div>
+  );
+}
+
+placeOverEditor(() => (
+  <Modal open={assignmentFlag} aria-labelledby="assignment-modal-title" shadowEvent={closeAssignment}>
+    <AssignmentForm />
+  </Modal>
+));

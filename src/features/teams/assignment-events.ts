@@ -1,0 +1,108 @@
+import { event, handle } from "@client/core/loop/events";
+import { refetchDesk } from "@client/core/records/desk-records";
+import { action } from "@client/core/records/mutations";
+import type { ProjectId } from "@client/core/records/script-records";
+import { topic } from "@client/core/routes/topics";
+import { isUiToggled } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { getIn } from "@model/data";
+import type { HandedOut } from "@model/teams/assignment";
+import { addressesTypedInto, type NotMailed, notMailedWarning } from "./requests";
+
+type Assignment = HandedOut & { readonly emails: readonly string[]; readonly "draft-id": string };
+type Created = NotMailed & {
+  readonly "project-id"?: ProjectId;
+  readonly "invalid-emails"?: readonly string[];
+};
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":templates.assignment/create": null;
+    /** The service has every word of the draft. */
+    ":templates.assignment/send": Assignment;
+    ":templates.assignment/created": Created;
+    ":templates.assignment/error": { readonly "mutation/error"?: string | null };
+  }
+}
+
+declare module "@client/core/records/mutations" {
+  interface Mutations {
+    ":projects/create-assignment": (params: Assignment) => Created;
+  }
+}
+
+export const assignmentFlag = ":assignment/modal-open?";
+export const assignmentEmails = ":assignment/emails-input";
+export const assignmentAction = ":projects/create-assignment";
+export const closeAssignment = event(":ui/toggle-off", { flag: assignmentFlag });
+
+/** Each of these leaves something out while it is on. */
+export const leftOutFlags = {
+  "beat-content?": ":outline.assignment/no-synopsis",
+  "notes?": ":outline.assignment/no-notes",
+  "main-order?": ":outline.assignment/no-main-order",
+} as const;
+
+const isUnderWay = ({ edit }: State): boolean =>
+  Boolean(getIn(edit?.mutations, [assignmentAction, ":pending?"])) ||
+  Boolean(edit?.["when-all-sent"]?.some(({ then }) => then[0] === ":templates.assignment/send"));
+
+handle(":templates.assignment/create", ({ state }) => {
+  const draftId = state.edit?.draft?.id;
+  const emails = addressesTypedInto(state, assignmentEmails);
+  if (!draftId || emails.length === 0 || isUnderWay(state)) return undefined;
+  const isIncluded = (part: keyof HandedOut) => !isUiToggled(state, leftOutFlags[part]);
+  const send = event(":templates.assignment/send", {
+    emails,
+    "draft-id": draftId,
+    "beat-content?": isIncluded("beat-content?"),
+    "notes?": isIncluded("notes?"),
+    "main-order?": isIncluded("main-order?"),
+  });
+  return {
+    dispatch: [
+      event(":when-all-sent", { then: send, "on-stored-work": event(":templates.assignment/error", {}) }),
+    ],
+  };
+});
+
+handle(":templates.assignment/send", ({ state }, assignment) => ({
+  mutate: !getIn(state.edit?.mutations, [assignmentAction, ":pending?"]) && [
+    {
+      action: action(assignmentAction, assignment),
+      then: event(":templates.assignment/created", {}),
+      "on-error": event(":templates.assignment/error", {}),
+    },
+  ],
+}));
+
+handle(":templates.assignment/created", ({ text }, created) => {
+  const { "project-id": projectId, "invalid-emails": invalid = [] } = created;
+  const done = text("assignment/created", "Assignment created");
+  const exceptions = text("assignment/invalid", "But not for invalid emails: %1", [invalid.join(", ")]);
+  const notice =
+    invalid.length > 0
+      ? { message: `${done}. ${exceptions}`, "disappear-after": null }
+      : { message: done, "disappear-after": 2000 };
+  return {
+    dispatch: [
+      event(":ui/set-value", { setting: assignmentEmails, value: null }),
+      closeAssignment,
+      refetchDesk,
+      event(":transition", { topic: topic(":desk", ":projects", projectId) }),
+      event(":notifications/show", { emoji: "✅", ...notice }),
+      ...notMailedWarning(text, created),
+    ],
+  };
+});
+
+handle(":templates.assignment/error", ({ text }, { "mutation/error": error }) => {
+  const failed = text("assignment/failed", "Error creating assignment");
+  const notice =
+    error === ":no-valid-emails"
+      ? { message: text("assignment/no-valid-emails", "No valid emails") }
+      : error
+        ? { title: failed, message: error }
+        : { message: failed };
+  return { dispatch: [event(":notifications/show", { kind: ":error", "disappear-after": 3000, ...notice })] };
+});

@@ -1,0 +1,91 @@
+import { type SignedIn, serveAction } from "@service/requests/registry";
+import { fieldsOf, optionalText, refused } from "@service/requests/request-checks";
+import type { Script } from "@service/scripts/records";
+import { collaboratorsOf, grants } from "@service/sharing/access";
+import { scriptAt, tellDesks, tellWriters } from "@service/sharing/levels";
+import { type Collaborator, isGuest } from "@service/sharing/records";
+import type { Store } from "@service/storage/store";
+import { removeReportsOf, tryToKeepReport } from "@service/support/reports";
+import { endSessions } from "../accounts";
+import { forgetRecordsOf } from "../forgetting";
+import { passProjectOn, passScriptOn } from "./heirs";
+import { DELETED_NAME } from "./own-records";
+import { queueRemoval, removeDraft, removeProject, removeWaitingScripts } from "./removals";
+
+/** The window that asks signs out by itself when it has its answer. Other tabs of its login follow after this. */
+const OWN_TABS_AFTER_MS = 3000;
+
+/** Deleted ones too. */
+function scriptsUnder(store: Store, own: readonly Collaborator[]): Script[] {
+  const scripts = own.flatMap((grant) =>
+    grant["project-id"]
+      ? store.find(":scripts", "project-id", grant["project-id"])
+      : (scriptAt(store, grant) ?? []),
+  );
+  return [...new Map(scripts.map((script) => [script.id, script])).values()];
+}
+
+/** Copies that only their writer could see. */
+function removePrivateCopies(request: SignedIn, script: Script): void {
+  const { store, account } = request;
+  for (const draft of store.find(":drafts", "script-id", script.id)) {
+    const isOwn = !draft.master && draft["created-by"] === account.id;
+    const isShared =
+      draft["published?"] || draft["merged-at"] || grants(store, "draft-id", draft.id).length > 0;
+    if (isOwn && !isShared) removeDraft(request, draft.id);
+  }
+}
+
+function handOverOrRemove(request: SignedIn): void {
+  const { store, account } = request;
+  const own = store.find(":collaborators", "account-id", account.id);
+  const scripts = scriptsUnder(store, own);
+  const projectIds = new Set(own.flatMap((grant) => grant["project-id"] ?? []));
+  store.removeAll(":collaborators", "account-id", account.id);
+
+  const lostProjects = new Set([...projectIds].filter((id) => !passProjectOn(store, id)));
+  const others = [...projectIds].flatMap((id) => grants(store, "project-id", id));
+  for (const script of scripts) {
+    if (!passScriptOn(store, script)) {
+      queueRemoval(request, script);
+      continue;
+    }
+    if (lostProjects.has(script["project-id"] ?? ""))
+      store.put(":scripts", script.id, { ...script, "project-id": null, "folder-id": null });
+    removePrivateCopies(request, script);
+    others.push(...collaboratorsOf(store, script, []));
+    tellWriters(request, { "script-id": script.id });
+  }
+  for (const id of lostProjects) removeProject(request, id);
+  for (const id of new Set(others.map((grant) => grant["account-id"]))) tellDesks(request, id);
+}
+
+serveAction(":accounts/delete", (request, params) => {
+  const { store, connections, account, session } = request;
+  if (isGuest(account)) throw refused("A guest has no account to close.");
+  const reason = optionalText(fieldsOf(params), "reason", 100_000).trim();
+  store.transaction(() => {
+    endSessions(request, account.id, session.id);
+    // A forced sign-out would make the window upload its work.
+    store.remove(":sessions", session.id);
+    handOverOrRemove(request);
+    forgetRecordsOf(request, ":accounts", account.id);
+    // What it wrote in the scripts of others still names this id.
+    store.put(":accounts", account.id, {
+      id: account.id,
+      name: DELETED_NAME,
+      email: "",
+      "inserted-at": account["inserted-at"],
+      "deleted-at": new Date(),
+      "set-up?": false,
+      "has-password?": false,
+      info: {},
+      settings: {},
+    });
+  });
+  setTimeout(() => store.isClosed() || connections.endSession(session.id), OWN_TABS_AFTER_MS).unref();
+  removeWaitingScripts(request);
+  removeReportsOf(request, account.id);
+  if (reason) tryToKeepReport(request, "farewell", { account: null, reason });
+  return {};
+});

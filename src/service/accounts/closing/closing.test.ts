@@ -1,0 +1,102 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { newScript, share, signedUp, TestClient, testService, thenOf } from "@service/test-client";
+import Database from "libsql";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+
+vi.setConfig({ testTimeout: 60_000 });
+
+let service: Awaited<ReturnType<typeof testService>>;
+let bob: TestClient;
+let cleo: TestClient;
+beforeAll(async () => {
+  service = await testService();
+  [bob, cleo] = await Promise.all([signedUp(service, "Bob"), signedUp(service, "Cleo")]);
+}, 60_000);
+afterAll(() => service.close());
+
+const roleIn = async (client: TestClient, kind: ":scripts" | ":projects", id: unknown) =>
+  (await client.ask([kind, id]))["role"];
+const newProject = async (client: TestClient) =>
+  thenOf(await client.mutate(":projects/create", { name: "Rosebud" }));
+
+/** Everything in the database but the packed documents, of which only the drafts' ids are given. */
+async function storedTexts(): Promise<string> {
+  let rows: unknown[] = [];
+  await service.restart(() => {
+    const db = new Database(join(service.dataDir, "service.db"));
+    const queries = ["* FROM records", "* FROM record_fields", "* FROM changes", "draft_id FROM documents"];
+    rows = queries.map((query) => db.prepare(`SELECT ${query}`).all());
+    db.close();
+  });
+  return JSON.stringify(rows);
+}
+
+test("what others have passes to the strongest, then the oldest of them; the rest is in no record", async () => {
+  const ada = await signedUp(service, "Adalbert");
+  const { id } = await ada.ask([":current-account"]);
+  const [toOldest, toStrongest] = [await newScript(ada), await newScript(ada)];
+  await share(ada, bob, { "script-id": toOldest.script });
+  await share(ada, cleo, { "script-id": toOldest.script });
+  await share(ada, bob, { "script-id": toStrongest.script }, "readonly");
+  await share(ada, cleo, { "script-id": toStrongest.script }, "admin");
+  const lone = await newProject(ada);
+  const [alone, handedOut] = [
+    await newScript(ada, { ...lone, title: "Rosebud" }),
+    await newScript(ada, lone),
+  ];
+  await share(ada, bob, { "script-id": handedOut.script });
+  const deleted = await newScript(ada, { title: "Rosebud" });
+  await ada.mutate(":scripts/delete", { "script-id": deleted.script });
+  await ada.mutate(":api-keys/create", lone);
+
+  expect((await ada.mutate(":accounts/delete", { reason: "Too few owls" })).status).toBe(200);
+
+  expect(await roleIn(bob, ":scripts", toOldest.script)).toBe("owner");
+  expect(await roleIn(cleo, ":scripts", toStrongest.script)).toBe("owner");
+  expect(await bob.ask([":scripts", handedOut.script])).toMatchObject({ role: "owner", "project-id": null });
+  expect((await bob.query(":drafts", handedOut.draft)).status).toBe(200);
+  expect(await bob.ask([":account-info", id])).toMatchObject({ name: "Deleted account" });
+  const gone = [
+    "Rosebud",
+    "Adalbert",
+    "adalbert@",
+    alone.script,
+    alone.draft,
+    deleted.draft,
+    lone["project-id"],
+  ];
+  await expect
+    .poll(async () => new RegExp(gone.join("|")).exec(await storedTexts())?.[0], { timeout: 20_000 })
+    .toBeUndefined();
+  const reports = join(service.dataDir, "reports");
+  expect(readFileSync(join(reports, readdirSync(reports)[0]!), "utf8")).toContain("Too few owls");
+  expect(await (await signedUp(service, "Adalbert")).ask([":desk"])).toMatchObject({ "script-ids": [] });
+});
+
+test("a project passes on with its scripts, and another's script stays as it is", async () => {
+  const dora = await signedUp(service, "Dora");
+  const project = await newProject(dora);
+  const { script } = await newScript(dora, project);
+  await share(dora, bob, project, "comment");
+  const cleos = await newScript(cleo);
+  await share(cleo, dora, { "script-id": cleos.script }, "admin");
+  await dora.mutate(":accounts/delete", {});
+  expect(await roleIn(bob, ":projects", project["project-id"])).toBe("owner");
+  expect(await roleIn(bob, ":scripts", script)).toBe("owner");
+  expect(await roleIn(cleo, ":scripts", cleos.script)).toBe("owner");
+});
+
+test("other windows are signed out at once, the asking one not before its answer", async () => {
+  const emma = await signedUp(service, "Emma");
+  const other = new TestClient(service.url);
+  await other.hello();
+  const login = await other.post("/login", { email: "emma@example.com", password: "Emma-secret" });
+  other.authToken = (login.body as { token: string }).token;
+  await Promise.all([emma.connected(), other.connected()]);
+  await emma.mutate(":accounts/delete", {});
+  expect(emma.received.map(([id]) => id)).not.toContain(":logout");
+  await other.next(":logout");
+  expect((await emma.query(":desk")).status).toBe(401);
+  for (const client of [emma, other]) client.close();
+});

@@ -1,0 +1,92 @@
+// From an account that a provider has vouched for to a signed-in window.
+import { signInLink } from "@model/account/sign-in-link";
+import { appName } from "@model/product/build";
+import { redirectTo } from "@service/requests/answers";
+import { type HttpAnswer, type HttpRequest, serveRoute } from "@service/requests/registry";
+import { fieldsOf, optionalText } from "@service/requests/request-checks";
+import { isGuest } from "@service/sharing/records";
+import { randomToken } from "@service/storage/secrets";
+import { findToken, issueLoginToken, issueToken, spendToken } from "../sessions";
+import { escapeHtml, sheetButtonClass, sheetMessage, sheetPage } from "../sheet-page";
+import { needsCode, spendCode } from "../two-factor/codes";
+
+async function openAppPage({ store, settings }: HttpRequest, accountId: string): Promise<HttpAnswer> {
+  const href = signInLink({ token: issueLoginToken(store, accountId) });
+  const refresh = `<meta http-equiv="refresh" content="0; url=${escapeHtml(href)}">`;
+  const link = { label: `Open ${appName}`, href };
+  const content = sheetMessage(
+    "You are signed in",
+    `Once ${appName} has opened, you can close this page.`,
+    link,
+  );
+  return { page: await sheetPage(settings, refresh + content) };
+}
+
+const signIn = async (request: HttpRequest, accountId: string, isForApp: boolean): Promise<HttpAnswer> =>
+  isForApp
+    ? openAppPage(request, accountId)
+    : redirectTo(`/oauth/complete?login-token=${issueLoginToken(request.store, accountId)}`);
+
+const codeForm = (step: string, isForApp: boolean, wasWrong: boolean): string => `<h1>Sign in</h1>
+<form method="post" action="/auth/code" class="sign-in-form">
+  <input type="hidden" name="step" value="${escapeHtml(step)}">
+  ${isForApp ? '<input type="hidden" name="app" value="1">' : ""}
+  <div>
+    <label class="field-label" for="otp">One-time password</label>
+    <input class="field is-large" id="otp" name="otp" inputmode="numeric" maxlength="6"
+      autocomplete="one-time-code" aria-describedby="hint" aria-invalid="${wasWrong}" required autofocus>
+    ${
+      wasWrong
+        ? '<p id="hint" class="field-hint is-error" role="alert">Wrong one-time-password</p>'
+        : '<p id="hint" class="field-hint">Type the six digits that your authenticator app shows.</p>'
+    }
+  </div>
+  <button class="${sheetButtonClass}">Sign in</button>
+</form>`;
+
+/** A provider stands in for the password, never for the code. */
+export async function finishSignIn(
+  request: HttpRequest,
+  accountId: string,
+  isForApp: boolean,
+): Promise<HttpAnswer> {
+  const { store, settings } = request;
+  if (!needsCode(store, accountId)) return signIn(request, accountId, isForApp);
+  const step = issueToken(store, randomToken(), {
+    purpose: ":second-step",
+    "account-id": accountId,
+    "lasts-ms": 10 * 60_000,
+  });
+  return { page: await sheetPage(settings, codeForm(step, isForApp, false)) };
+}
+
+export const backToSignIn = (): HttpAnswer => redirectTo("/login?sign-in-failed");
+
+// The step's token proves more than a page's own token would.
+serveRoute(
+  "POST /auth/code",
+  async (request) => {
+    const { store, settings } = request;
+    const fields = fieldsOf(request.params);
+    const step = optionalText(fields, "step", 100);
+    const isForApp = fields["app"] === "1";
+    const accountId = findToken(store, step, ":second-step")?.["account-id"];
+    if (!accountId) return backToSignIn();
+    if (!(await spendCode(store, accountId, optionalText(fields, "otp", 20))))
+      return { page: await sheetPage(settings, codeForm(step, isForApp, true)) };
+    spendToken(store, step);
+    return signIn(request, accountId, isForApp);
+  },
+  { "any-session?": true, "plain-form?": true },
+);
+
+serveRoute(
+  "GET /auth/open-app",
+  async (request) => {
+    const { visitor, settings } = request;
+    if (visitor && !isGuest(visitor)) return openAppPage(request, visitor.id);
+    const content = sheetMessage("Please sign in", `Go back to ${appName} and sign in there.`);
+    return { page: await sheetPage(settings, content) };
+  },
+  { "any-session?": true },
+);

@@ -1,0 +1,102 @@
+import { dict, type Path, setIn } from "@model/data";
+import { forgetWith } from "@service/accounts/forgetting";
+import { projectEntries, projectFor } from "@service/desk/projects";
+import type { Project } from "@service/desk/records";
+import { type SignedIn, serveAction, serveQuery } from "@service/requests/registry";
+import {
+  type Fields,
+  fieldsOf,
+  notFound,
+  optionalText,
+  refused,
+  requiredId,
+} from "@service/requests/request-checks";
+import type { Service } from "@service/start";
+import { newId } from "@service/storage/ids";
+import { hashToken, randomToken } from "@service/storage/secrets";
+import { recordKind } from "@service/storage/store";
+
+export type ApiKey = {
+  readonly id: string;
+  readonly "project-id": string;
+  readonly "created-by": string;
+  readonly "secret-hash": string;
+  readonly label: string;
+  readonly "inserted-at": Date;
+  readonly "last-used-at"?: Date;
+  readonly "revoked-at"?: Date;
+};
+
+declare module "@service/storage/store" {
+  interface Records {
+    ":api-keys": ApiKey;
+  }
+}
+
+recordKind(":api-keys", ["project-id", "created-by", "secret-hash"]);
+forgetWith(":projects", ":api-keys", "project-id");
+forgetWith(":accounts", ":api-keys", "created-by");
+
+export const offersApi = ({ settings }: Service): boolean => !settings.featuresOff.includes(":api");
+
+type Entry = readonly [Path, unknown];
+
+/** The newest first. */
+function keyEntries({ store }: Service, projectId: string): Entry[] {
+  const keys = store
+    .find(":api-keys", "project-id", projectId)
+    .sort((a, b) => b["inserted-at"].getTime() - a["inserted-at"].getTime());
+  return [
+    [[":api-keys/by-project", projectId], { ids: keys.map(({ id }) => id) }],
+    ...keys.map(({ "secret-hash": _, ...shown }): Entry => [[":api-keys/by-id", shown.id], shown]),
+  ];
+}
+
+const namedProject = (request: SignedIn, fields: Fields): Project =>
+  projectFor(request, request.account.id, requiredId(fields, "project-id"), "admin");
+
+serveQuery(":api-keys/for-project-id", (request, params) =>
+  dict(keyEntries(request, namedProject(request, fieldsOf(params)).id)),
+);
+
+serveAction(":api-keys/create", (request, params) => {
+  const { store, account } = request;
+  const project = namedProject(request, fieldsOf(params));
+  if (!offersApi(request)) throw refused("The API is switched off on this server.");
+  const id = newId();
+  const secret = `key_${randomToken()}`;
+  const enabled = { ...project, info: setIn(project.info, [":api", ":enabled?"], true) };
+  store.transaction(() => {
+    store.put(":projects", project.id, enabled);
+    store.put(":api-keys", id, {
+      id,
+      "project-id": project.id,
+      "created-by": account.id,
+      "secret-hash": hashToken(secret),
+      label: "",
+      "inserted-at": new Date(),
+    });
+  });
+  return {
+    updates: dict([...projectEntries(request, account.id, enabled), ...keyEntries(request, project.id)]),
+    then: { "api-key-id": id, secret },
+  };
+});
+
+function changeKey(request: SignedIn, fields: Fields, changes: Partial<ApiKey>) {
+  const { store, account } = request;
+  const key = store.get(":api-keys", requiredId(fields, "api-key-id"));
+  if (!key) throw notFound();
+  projectFor(request, account.id, key["project-id"], "admin");
+  if (!key["revoked-at"]) store.put(":api-keys", key.id, { ...key, ...changes });
+  return { updates: dict(keyEntries(request, key["project-id"])) };
+}
+
+serveAction(":api-keys/set-label", (request, params) => {
+  const fields = fieldsOf(params);
+  return changeKey(request, fields, { label: optionalText(fields, "label", 200).trim() });
+});
+
+serveAction(":api-keys/revoke", (request, params) =>
+  changeKey(request, fieldsOf(params), { "revoked-at": new Date() }),
+);

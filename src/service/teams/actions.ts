@@ -1,0 +1,219 @@
+import type { Keyword } from "@model/data";
+import { accountByEmail, emailOf } from "@service/accounts/accounts";
+import { onForget } from "@service/accounts/forgetting";
+import { mailPasswordReset } from "@service/accounts/password-reset";
+import { type ActionReply, type SignedIn, serveAction } from "@service/requests/registry";
+import {
+  type Fields,
+  fieldsOf,
+  notFound,
+  optionalText,
+  refused,
+  requiredId,
+  requiredText,
+} from "@service/requests/request-checks";
+import { tellDesks } from "@service/sharing/levels";
+import type { Service } from "@service/start";
+import { newId } from "@service/storage/ids";
+import { shareTemplatesBy } from "@service/templates/lists";
+import { addressesIn } from "./addresses";
+import { mailInvitations } from "./invitation-mails";
+import { addMembers, addressOf, isActive, managedBy, membersOf, sharedTemplateIds } from "./membership";
+import type { Membership, Organization, SharedTemplate, Team } from "./records";
+import { groupUpdates, managedOrganization, managedTeam } from "./views";
+
+type Group = Team | Organization;
+type Outcome = ActionReply["then"] | undefined;
+type Run<Of> = (request: SignedIn, group: Of, fields: Fields) => Outcome | Promise<Outcome>;
+
+const serveForManaged =
+  <Of>(key: string, managed: (request: SignedIn, id: string) => Of) =>
+  (id: Keyword, run: Run<Of>): void =>
+    serveAction(id, async (request, params) => {
+      const fields = fieldsOf(params);
+      const then = await run(request, managed(request, requiredId(fields, key)), fields);
+      return { updates: groupUpdates(request), then };
+    });
+
+const serveTeamAction = serveForManaged("team-id", managedTeam);
+const serveOrganizationAction = serveForManaged("organization-id", managedOrganization);
+
+/** What the account may manage, and which templates it has, may have changed. */
+function tellMember(service: Service, accountId: string | undefined): void {
+  if (!accountId) return;
+  for (const connection of service.connections.ofAccount(accountId))
+    connection.send(":desk/refresh-current-account", {});
+  tellDesks(service, accountId);
+}
+
+function namedMember(service: Service, group: Group, fields: Fields): Membership {
+  const email = emailOf(requiredText(fields, "email"));
+  const member = membersOf(service, group.id).find(
+    (each) => isActive(each) && addressOf(service, each) === email,
+  );
+  if (!member) throw notFound();
+  return member;
+}
+
+function nameIn(fields: Fields): string {
+  const name = optionalText(fields, "name", 200).trim();
+  if (name === "") throw refused("Please enter a name.");
+  return name;
+}
+
+async function addAndInvite(request: SignedIn, group: Group, fields: Fields, admin: boolean) {
+  const { valid, invalid } = addressesIn(fields);
+  const { added, duplicates } = addMembers(request, group.id, valid, admin);
+  for (const email of added) tellMember(request, accountByEmail(request, email)?.id);
+  return {
+    "valid-emails": added,
+    "invalid-emails": invalid,
+    "duplicate-emails": duplicates,
+    "not-mailed": await mailInvitations(request, group.name, added),
+  };
+}
+
+/** An admin who has no account yet may never come. Those of a team's organisation can always step in. */
+function refuseLastAdmin(service: Service, group: Group, leaving: Membership): void {
+  const organizationId = "organization-id" in group ? group["organization-id"] : undefined;
+  const remains = (groupId: string) =>
+    membersOf(service, groupId).some(
+      (other) => other.id !== leaving.id && other.admin && other["account-id"] && isActive(other),
+    );
+  if (leaving.admin && !remains(group.id) && !(organizationId && remains(organizationId)))
+    throw refused("At least one admin has to remain.");
+}
+
+function setTemplates(service: Service, team: Team, templates: readonly SharedTemplate[]): void {
+  service.store.put(":teams", team.id, { ...team, templates });
+  for (const { "account-id": id } of membersOf(service, team.id)) if (id) tellDesks(service, id);
+}
+
+/** Nobody else could untick what the account has shared. */
+function unshareTemplatesOf(service: Service, accountId: string | undefined, teams: readonly Team[]): void {
+  for (const team of teams) {
+    const kept = team.templates.filter((shared) => shared["account-id"] !== accountId);
+    if (kept.length < team.templates.length) setTemplates(service, team, kept);
+  }
+}
+
+const teamsIn = ({ store }: Service, groupId: string): Team[] => {
+  const team = store.get(":teams", groupId);
+  return team ? [team] : store.find(":teams", "organization-id", groupId);
+};
+
+function removeMember(request: SignedIn, group: Group, fields: Fields): undefined {
+  const { store } = request;
+  const member = namedMember(request, group, fields);
+  if (member["account-id"] === request.account.id) throw refused("You can't remove yourself.");
+  refuseLastAdmin(request, group, member);
+  store.transaction(() => {
+    store.put(":memberships", member.id, {
+      ...member,
+      email: addressOf(request, member),
+      "revoked-at": new Date(),
+    });
+    unshareTemplatesOf(request, member["account-id"], teamsIn(request, group.id));
+    tellMember(request, member["account-id"]);
+  });
+}
+
+serveTeamAction(":team/add-member", async (request, team, fields) => {
+  const outcome = await addAndInvite(request, team, fields, false);
+  const seatsTaken = membersOf(request, team.id).filter(({ admin }) => !admin).length;
+  return {
+    ...outcome,
+    "student-team?": team["student-team?"],
+    "over-capacity?": seatsTaken > (team.capacity ?? Number.POSITIVE_INFINITY),
+  };
+});
+
+serveTeamAction(":team/remove-member", removeMember);
+
+serveTeamAction(":team/set-admin", (request, team, fields) => {
+  const { store, account } = request;
+  const member = namedMember(request, team, fields);
+  const admin = fields["admin?"] === true;
+  const managesAbove = managedBy(request, account).organizations.some(
+    ({ id }) => id === team["organization-id"],
+  );
+  if (member["account-id"] === account.id && !managesAbove) throw refused("You can't change your own role.");
+  if (!admin) refuseLastAdmin(request, team, member);
+  store.put(":memberships", member.id, { ...member, admin });
+  tellMember(request, member["account-id"]);
+  return undefined;
+});
+
+async function reinvite(request: SignedIn, team: Team, members: readonly Membership[]) {
+  const emails = members.filter((each) => isActive(each) && !each["confirmed-at"]).map(({ email }) => email);
+  const notMailed = await mailInvitations(request, team.name, emails);
+  return { "mailed-count": emails.length - notMailed.length, "not-mailed": notMailed };
+}
+
+serveTeamAction(":team/reinvite-members", (request, team) =>
+  reinvite(request, team, membersOf(request, team.id)),
+);
+
+serveTeamAction(":team/reinvite-member", (request, team, fields) =>
+  reinvite(request, team, [namedMember(request, team, fields)]),
+);
+
+serveTeamAction(":team/reset-member-password", async (request, team, fields) => {
+  const student = request.store.get(":accounts", namedMember(request, team, fields)["account-id"]);
+  if (!team["student-team?"] || !student)
+    throw refused("Only a student with an account can be sent this mail.");
+  if (!(await mailPasswordReset(request, student)))
+    throw refused("The mail could not be sent. Try again later.");
+  return undefined;
+});
+
+serveTeamAction(":teams/rename", ({ store }, team, fields) => {
+  store.put(":teams", team.id, { ...team, name: nameIn(fields) });
+  return undefined;
+});
+
+const without = (team: Team, templateId: string) =>
+  team.templates.filter((shared) => shared["template-id"] !== templateId);
+
+serveTeamAction(":team/add-template", (request, team, fields) => {
+  const { store, account } = request;
+  const id = requiredId(fields, "template-id");
+  if (store.get(":templates", id)?.["account-id"] !== account.id)
+    throw refused("Only your own templates can be shared.");
+  setTemplates(request, team, [...without(team, id), { "template-id": id, "account-id": account.id }]);
+  return undefined;
+});
+
+serveTeamAction(":team/remove-template", (request, team, fields) => {
+  setTemplates(request, team, without(team, requiredId(fields, "template-id")));
+  return undefined;
+});
+
+serveOrganizationAction(":organization/create-team", (request, organization, fields) => {
+  const id = newId();
+  request.store.put(":teams", id, {
+    id,
+    name: nameIn(fields),
+    "organization-id": organization.id,
+    "student-team?": organization["school?"],
+    capacity: organization.capacity,
+    templates: [],
+  });
+  for (const admin of membersOf(request, organization.id)) tellMember(request, admin["account-id"]);
+  return { "team-id": id };
+});
+
+serveOrganizationAction(":organization/add-admin", (request, organization, fields) =>
+  addAndInvite(request, organization, fields, true),
+);
+
+serveOrganizationAction(":organization/remove-admin", removeMember);
+
+onForget(":accounts", (service, accountId) => {
+  const { store } = service;
+  for (const membership of store.find(":memberships", "account-id", accountId))
+    unshareTemplatesOf(service, accountId, teamsIn(service, membership["group-id"]));
+  store.removeAll(":memberships", "account-id", accountId);
+});
+
+shareTemplatesBy(sharedTemplateIds);

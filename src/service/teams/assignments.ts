@@ -1,0 +1,69 @@
+import { setImmediate as othersTurn } from "node:timers/promises";
+import { assignmentDocument } from "@model/teams/assignment";
+import { accountByEmail } from "@service/accounts/accounts";
+import { writeAuditLog } from "@service/audit-log/write";
+import { createProject } from "@service/desk/new-project";
+import { firstDocument } from "@service/drafts/first-document";
+import { notify } from "@service/notifications/notify";
+import { serveAction } from "@service/requests/registry";
+import { fieldsOf, refused, requiredId } from "@service/requests/request-checks";
+import { createScript } from "@service/scripts/new-script";
+import { draftFor } from "@service/sharing/access";
+import { invite, mayInvite, wasMailed } from "@service/sharing/invitations";
+import { tellDesks } from "@service/sharing/levels";
+import { addressesIn } from "./addresses";
+import { teamFlags } from "./membership";
+
+serveAction(":projects/create-assignment", async (request, params) => {
+  const { store, documents, settings, account } = request;
+  const fields = fieldsOf(params);
+  if (!teamFlags(request, account)["teacher?"]) throw refused("Only teachers can create assignments.");
+  const { draft, script } = draftFor(store, account.id, requiredId(fields, "draft-id"), "author");
+  const { valid, invalid } = addressesIn(fields);
+  if (valid.length === 0) throw refused(":no-valid-emails");
+  if (!valid.every(() => mayInvite(account.id)))
+    throw refused("You have sent very many invitations. Please try again in an hour.");
+
+  const handedOut = {
+    "main-order?": fields["main-order?"] === true,
+    "beat-content?": fields["beat-content?"] === true,
+    "notes?": fields["notes?"] === true,
+  };
+  const document = assignmentDocument(
+    documents.head(draft.id).document,
+    handedOut,
+    firstDocument(settings.flavour),
+  );
+  const info = { page: script.info["page"], ...(handedOut["notes?"] && { notes: script.info["notes"] }) };
+  const project = createProject(request, account.id, script.title.trim() || "Assignment");
+  const invitationInfo = {
+    role: "author",
+    title: project.name,
+    inviter: account.name ?? account.email,
+  } as const;
+
+  writeAuditLog(request, {
+    action: "copy",
+    "account-id": account.id,
+    "draft-id": draft.id,
+    description: "As an assignment",
+  });
+
+  const notMailed: string[] = [];
+  for (const email of valid) {
+    // A class's worth of long scripts would hold up everybody's typing.
+    await othersTurn();
+    const copy = createScript(request, account.id, {
+      document,
+      fields: { title: email, subtitle: script.title, "project-id": project.id, info },
+    });
+    const invitation = invite(request, { "script-id": copy.id }, email, invitationInfo);
+    if (!(await wasMailed(request, email, invitation))) notMailed.push(email);
+    const student = accountByEmail(request, email);
+    if (!student?.["confirmed-at"]) continue;
+    const where = { "script-id": copy.id, info: { "invitation-id": invitation.id } };
+    notify(request, { kind: "invitation-received", "performer-id": account.id, ...where }, [student.id]);
+    tellDesks(request, student.id);
+  }
+  return { then: { "project-id": project.id, "invalid-emails": invalid, "not-mailed": notMailed } };
+});

@@ -1,0 +1,34 @@
+import { appName } from "@model/product/build";
+import { accountByEmail } from "@service/accounts/accounts";
+import { log } from "@service/log";
+import type { Mail } from "@service/outside/mail";
+import type { SignedIn } from "@service/requests/registry";
+import { mayInvite } from "@service/sharing/invitations";
+
+function invitationMail(request: SignedIn, groupName: string, to: string): Mail {
+  const { account, url } = request;
+  const subject = `${account.name ?? account.email} has added you to "${groupName}" on ${appName}`;
+  const way = accountByEmail(request, to)?.["confirmed-at"]
+    ? `Sign in with this address:\n${url}/login`
+    : `Create your account with this address:\n${url}/signup?email=${encodeURIComponent(to)}`;
+  return { to, subject, text: `${subject}.\n\n${way}` };
+}
+
+/** Gives the addresses that got no mail: the hour's limit was reached, or sending failed. */
+export async function mailInvitations(
+  request: SignedIn,
+  groupName: string,
+  emails: readonly string[],
+): Promise<string[]> {
+  const notMailed: string[] = [];
+  for (const email of emails) {
+    try {
+      if (mayInvite(request.account.id)) await request.mail(invitationMail(request, groupName, email));
+      else notMailed.push(email);
+    } catch (error) {
+      log.error("An invitation to a team could not be mailed", error);
+      notMailed.push(email);
+    }
+  }
+  return notMailed;
+}

@@ -1,0 +1,187 @@
+import { type Dict, encode, type Keyword, lookup } from "@model/data";
+import { field, mailsTo, newScript, signedUp, TestClient, testService, thenOf } from "@service/test-client";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+
+vi.setConfig({ testTimeout: 60_000 });
+
+const deployment = {
+  staff: ["head@example.com", "late@example.com"],
+  organizations: [{ id: "school", name: "The School", school: true, admins: ["head@example.com"] }],
+  teams: [
+    { id: "class", name: "Class 1", classroom: true, capacity: 2, admins: ["Tess@example.com"] },
+    { id: "crew", name: "Crew", admins: ["late@example.com"] },
+  ],
+};
+const ofClass = { "team-id": "class" };
+
+let service: Awaited<ReturnType<typeof testService>>;
+let head: TestClient;
+let tess: TestClient;
+let sam: TestClient;
+beforeAll(async () => {
+  service = await testService({}, deployment);
+  [head, tess, sam] = await Promise.all([
+    signedUp(service, "Head"),
+    signedUp(service, "Tess"),
+    signedUp(service, "Sam"),
+  ]);
+}, 60_000);
+afterAll(() => service.close());
+
+async function teamOf(client: TestClient, id: unknown = "class") {
+  const teams = (await client.ask([":teams"])) as unknown as Dict<
+    unknown,
+    { name: string; members: object[] }
+  >;
+  return lookup(teams, id);
+}
+const add = async (...emails: string[]) =>
+  thenOf(await tess.mutate(":team/add-member", { ...ofClass, emails }));
+const templateIdsOf = async (client: TestClient) => (await client.ask([":desk"]))["template-ids"] as string[];
+const statusOf = async (client: TestClient, id: Keyword, params: object) =>
+  (await client.mutate(id, params)).status;
+
+test("an address counts once it is confirmed", async () => {
+  expect(await head.ask([":current-account"])).toMatchObject({
+    "admin?": true,
+    "teacher?": true,
+    "organization-admin?": true,
+  });
+  const stranger = new TestClient(service.url);
+  await stranger.hello();
+  const { body } = await stranger.post("/signup", { email: "late@example.com" });
+  stranger.authToken = field(body, "token") as string;
+  expect(field(body, "account")).toMatchObject({ "admin?": false, "team-admin?": false });
+  expect(await teamOf(stranger, "crew")).toBeUndefined();
+  const owner = await signedUp(service, "Late");
+  expect(await owner.ask([":current-account"])).toMatchObject({
+    "admin?": true,
+    "team-admin?": true,
+    "teacher?": false,
+  });
+});
+
+test("adding sorts the addresses, invites the new ones, and revives who was removed", async () => {
+  expect(
+    await add("Sam@example.com", "new@example.com", "sam@example.com", "", "nonsense", "tess@example.com"),
+  ).toMatchObject({
+    "valid-emails": ["sam@example.com", "new@example.com"],
+    "invalid-emails": ["nonsense"],
+    "duplicate-emails": ["tess@example.com"],
+    "over-capacity?": false,
+  });
+  expect(mailsTo(service.dataDir, "new@example.com")[0]).toContain("/signup?email=new%40example.com");
+  await tess.mutate(":team/remove-member", { ...ofClass, email: "new@example.com" });
+  expect(await tess.ask([":teams/stats", "class"])).toMatchObject({
+    "non-admin-members": 1,
+    "active-recently-members": 2,
+  });
+  expect(await add("third@example.com", "new@example.com")).toMatchObject({ "over-capacity?": true });
+  expect((await teamOf(tess))?.members).toMatchObject([
+    { name: "Tess", admin: true },
+    { name: "Sam", "confirmed-at": expect.any(Date) },
+    { email: "new@example.com" },
+    { email: "third@example.com" },
+  ]);
+  const tooMany = Array.from({ length: 501 }, (_, index) => `s${index}@example.com`);
+  expect(await statusOf(tess, ":team/add-member", { ...ofClass, emails: tooMany })).toBe(422);
+});
+
+test("a student and another group's admin can do nothing to a team or a school", async () => {
+  await add("sam@example.com");
+  const teamActions =
+    "add-member reinvite-members reinvite-member set-admin reset-member-password remove-member add-template remove-template";
+  const ids = [...teamActions.split(" ").map((name) => `:team/${name}` as const), ":teams/rename"] as const;
+  const params = {
+    ...ofClass,
+    "organization-id": "school",
+    email: "sam@example.com",
+    emails: ["x@example.com"],
+    name: "x",
+  };
+  for (const client of [sam, head]) {
+    for (const id of ids) expect(await statusOf(client, id, params), id).toBe(404);
+    expect((await client.query(":teams/stats", "class")).status).toBe(404);
+    expect(await teamOf(client)).toBeUndefined();
+  }
+  for (const name of ["create-team", "add-admin", "remove-admin"])
+    expect(await statusOf(tess, `:organization/${name}`, params)).toBe(404);
+});
+
+test("admins neither remove nor demote themselves, and a new teacher's windows are told", async () => {
+  await add("sam@example.com");
+  const own = { ...ofClass, email: "tess@example.com" };
+  expect(await statusOf(tess, ":team/remove-member", own)).toBe(422);
+  expect(await statusOf(tess, ":team/set-admin", { ...own, "admin?": false })).toBe(422);
+  expect(
+    await statusOf(head, ":organization/remove-admin", {
+      "organization-id": "school",
+      email: "head@example.com",
+    }),
+  ).toBe(422);
+
+  await sam.connected();
+  await tess.mutate(":team/set-admin", { ...ofClass, email: "sam@example.com", "admin?": true });
+  await sam.next(":desk/refresh-current-account");
+  sam.close();
+  expect(await sam.ask([":current-account"])).toMatchObject({ "teacher?": true });
+  await tess.mutate(":team/set-admin", { ...ofClass, email: "sam@example.com", "admin?": false });
+});
+
+test("the reset mail goes to the student alone", async () => {
+  await add("sam@example.com");
+  const answer = await tess.mutate(":team/reset-member-password", { ...ofClass, email: "sam@example.com" });
+  expect(mailsTo(service.dataDir, "sam@example.com").at(-1)).toContain("/password-reset/");
+  expect(encode(answer)).not.toContain("password-reset/");
+});
+
+test("a template reaches the members while it is shared, and only its owner can share it", async () => {
+  await add("sam@example.com");
+  const newTemplate = async (client: TestClient) => {
+    await client.mutate(":templates/new-outline", { description: "Three acts", template: { beats: [] } });
+    return { ...ofClass, "template-id": (await templateIdsOf(client))[0] };
+  };
+  const [own, foreign] = [await newTemplate(tess), await newTemplate(head)];
+  expect(await statusOf(tess, ":team/add-template", foreign)).toBe(422);
+  await tess.mutate(":team/add-template", own);
+  expect(await templateIdsOf(sam)).toEqual([own["template-id"]]);
+  await tess.mutate(":team/remove-member", { ...ofClass, email: "sam@example.com" });
+  expect(await templateIdsOf(sam)).toEqual([]);
+});
+
+test("a group of the file is made once, and a school's admin manages its classrooms", async () => {
+  const made = thenOf(
+    await head.mutate(":organization/create-team", { "organization-id": "school", name: "Class 2" }),
+  );
+  await tess.mutate(":teams/rename", { ...ofClass, name: "Owls" });
+  await service.restart();
+  expect(await teamOf(head, made["team-id"])).toMatchObject({ name: "Class 2", "student-team?": true });
+  expect((await teamOf(tess))?.name).toBe("Owls");
+});
+
+test("each student of an assignment gets a script of their own, and nobody else's", async () => {
+  const { draft } = await newScript(tess, { title: "Act one" });
+  const request = {
+    "draft-id": draft,
+    "main-order?": true,
+    emails: ["sam@example.com", "head@example.com", "no"],
+  };
+  expect(
+    await statusOf(sam, ":projects/create-assignment", {
+      ...request,
+      "draft-id": (await newScript(sam)).draft,
+    }),
+  ).toBe(422);
+  const refusal = await tess.mutate(":projects/create-assignment", { ...request, emails: ["no"] });
+  expect(field(refusal.body, "backend.mutations/error")).toBe(":no-valid-emails");
+
+  const created = thenOf(await tess.mutate(":projects/create-assignment", request));
+  expect(created["invalid-emails"]).toEqual(["no"]);
+  const [id] = (await sam.ask([":desk"]))["invitation-ids"] as string[];
+  await sam.mutate(":invitations/accept", { id });
+  const copies = (await tess.ask([":projects", created["project-id"]]))["scripts"] as string[];
+  const seen = await Promise.all(copies.map((copy) => sam.ask([":scripts", copy]).catch(() => undefined)));
+  expect(seen.filter(Boolean)).toMatchObject([{ title: "sam@example.com", role: "author" }]);
+  expect(copies).toHaveLength(2);
+  expect((await sam.query(":projects", created["project-id"])).status).toBe(404);
+});
