@@ -8,6 +8,8 @@ const team = '{ "id": "a", "name": "A", "admins": ["a@example.com"] }';
 
 test.each([
   ['{ "clients": [{ "secret": hush }] }', /^deployment\.json is not valid JSON[^h]*$/],
+  ['{ "sidebar-card": { "title": "Hi", "href": "javascript:x" } }', "sidebar-card.href must be a web"],
+  ['{ "banners": { "id": "a", "title": "A", "columns": [{ "kind": "x" }] } }', "banners.columns[0].kind"],
   ["[]", "the whole must be an object"],
   ['{ "staff": ["nobody"] }', "staff[0] must be an email address"],
   [

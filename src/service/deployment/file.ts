@@ -1,8 +1,24 @@
 // The operator's file, `deployment.json` in the data folder. It says what no screen can make.
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { emailOf } from "@service/accounts/accounts";
+import type { Banners, SidebarCard } from "@model/desk/announcements";
 import { SettingsError } from "@service/settings";
+import { banners, sidebarCard } from "./announcements";
+import {
+  count,
+  email,
+  entriesAt,
+  FILE,
+  filledList,
+  flag,
+  id,
+  list,
+  optional,
+  type Reader,
+  text,
+  webAddress,
+  wrong,
+} from "./readers";
 
 /** An organisation or a standalone team as it starts out. */
 export type FirstGroup = {
@@ -28,61 +44,9 @@ export type Deployment = {
   readonly organizations: readonly FirstGroup[];
   readonly teams: readonly FirstGroup[];
   readonly clients: readonly OauthClient[];
+  readonly banners?: Banners;
+  readonly sidebarCard?: SidebarCard;
 };
-
-const FILE = "deployment.json";
-
-/** Checks one value of the file; `at` names it for the operator. */
-type Reader<Value> = (value: unknown, at: string) => Value;
-
-function wrong(at: string, expected: string): never {
-  throw new SettingsError(`In ${FILE}, ${at} must be ${expected}.`);
-}
-
-const text: Reader<string> = (value, at) =>
-  typeof value === "string" && value.trim() !== "" ? value.trim() : wrong(at, "a text");
-
-const id: Reader<string> = (value, at) =>
-  /^[\w.-]{1,100}$/.test(text(value, at))
-    ? text(value, at)
-    : wrong(at, "made of letters, digits and hyphens");
-
-const email: Reader<string> = (value, at) => emailOf(text(value, at)) ?? wrong(at, "an email address");
-
-const flag: Reader<boolean> = (value = false, at) =>
-  typeof value === "boolean" ? value : wrong(at, "true or false");
-
-const count: Reader<number | undefined> = (value, at) =>
-  value === undefined || (typeof value === "number" && Number.isInteger(value) && value > 0)
-    ? value
-    : wrong(at, "a whole number above 0");
-
-const webAddress: Reader<string> = (value, at) => {
-  const address = text(value, at);
-  return URL.canParse(address) && /^https?:\/\/[^#]+$/.test(address)
-    ? address
-    : wrong(at, "a web address without a fragment");
-};
-
-const list =
-  <Item>(item: Reader<Item>): Reader<readonly Item[]> =>
-  (value = [], at) =>
-    Array.isArray(value) ? value.map((each, index) => item(each, `${at}[${index}]`)) : wrong(at, "a list");
-
-const filledList =
-  <Item>(item: Reader<Item>): Reader<readonly Item[]> =>
-  (value, at) => {
-    const items = list(item)(value, at);
-    return items.length > 0 ? items : wrong(at, "a list with at least one entry");
-  };
-
-/** Gives a function that reads the object's entries. */
-function entriesAt(value: unknown, at: string) {
-  if (typeof value !== "object" || value === null || Array.isArray(value))
-    wrong(at || "the whole", "an object");
-  return <Value>(name: string, read: Reader<Value>): Value =>
-    read(Reflect.get(value, name), at ? `${at}.${name}` : name);
-}
 
 const group =
   (teachingKey: string): Reader<FirstGroup> =>
@@ -133,6 +97,8 @@ export function readDeployment(dataDir: string): Deployment {
     organizations: entry("organizations", list(group("school"))),
     teams: entry("teams", list(group("classroom"))),
     clients: entry("clients", list(client)),
+    banners: entry("banners", optional(banners)),
+    sidebarCard: entry("sidebar-card", optional(sidebarCard)),
   };
   refuseRepeats([...deployment.organizations, ...deployment.teams]);
   refuseRepeats(deployment.clients);
