@@ -3,9 +3,9 @@ import { type Events, handle } from "@client/core/loop/events";
 import { isMergeTopic } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { viewFontOf } from "@client/core/views/view-format";
-import { getIn, type Keyword, type Path } from "@model/data";
+import { getIn, type Path } from "@model/data";
 import type { EditorInfo } from "@model/document/lines/paragraph-lines";
-import { type Document, mainOrder } from "@model/document/paragraph";
+import { mainOrder } from "@model/document/paragraph";
 import { analyzerCommand } from "./messages";
 
 /** Safe as long as the type named here is what the feature that owns the place writes there. */
@@ -15,16 +15,13 @@ const at = <Value>(state: State, ...path: Path): Value | undefined =>
 const isSetTo = (state: State, ...path: Path): boolean =>
   Boolean(at(state, ":current-account", ":settings", ...path));
 
-const trackingBaseId = (state: State) => at<string>(state, ":edit", ":draft", ":tracking-base-id");
+const trackingBaseId = (state: State) => state.edit?.draft?.["tracking-base-id"] ?? undefined;
 
-/** Whether deleted text stands in the page, and so takes lines. */
+/** Whether deleted text stands in the page, and so takes lines. A draft has a document with it only then. */
 function showsDeletions(state: State): boolean {
   const draftId = state.topic?.[1];
   if (typeof draftId !== "string") return false;
-  const isOn = (kind: Keyword, flag: Keyword) => isSetTo(state, kind, draftId, flag);
-  if (isMergeTopic(state)) return !isOn(":merge", ":hover-deletes?");
-  const isTracking = state.topic?.[0] === ":drafts" && Boolean(trackingBaseId(state));
-  return isTracking && isOn(":drafts", ":live-deletes?") && isOn(":drafts", ":inline-deletes?");
+  return !isMergeTopic(state) || !isSetTo(state, ":merge", draftId, ":hover-deletes?");
 }
 
 /** How this window shows the text, as settings of the format. */
@@ -53,8 +50,7 @@ const bibleCommand = (state: State) =>
 
 function loadDraft(state: State, payload: Events[":analyzer/init-order-path"]): Effects | undefined {
   const given = payload.document ?? state.edit?.analysis?.document;
-  const comparison =
-    !given && showsDeletions(state) ? at<Document>(state, ":edit", ":diff", ":document") : undefined;
+  const comparison = !given && showsDeletions(state) ? state.edit?.diff?.document : undefined;
   const document = given ?? comparison ?? state.document;
   if (!document) return undefined;
   const view = viewOf(state);

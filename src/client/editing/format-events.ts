@@ -147,7 +147,7 @@ function changeFacts(
   const marked = (paragraph.content?.ms ?? []).filter(({ marks }) => marks.ins || marks.forcemark);
   const isAnySelected = marked.some((range) => range.start < end && range.end > start);
   return {
-    "changed?": paragraphs.some((each) => each["edited?"] || each.ins),
+    "changed?": paragraphs.some((each) => each["edited?"] || each.ins || each.del),
     "ins-only?": !paragraph["edited?"],
     "marks-selected?": isAnySelected,
     "all-marks-selected?": isAnySelected && marked.every((range) => range.start >= start && range.end <= end),

@@ -65,6 +65,8 @@ declare module "@client/core/views/queries" {
     ":document/page-lock-level": () => number | undefined;
     ":document/loaded?": () => boolean;
     ":focus-mode?": () => boolean | undefined;
+    /** How a comparison of snapshots is coloured. */
+    ":page/comparison-marks": () => ChangeMarkMode | undefined;
     ":page/surface": () => Surface;
     ":page/first-id": () => ParagraphId | undefined;
     /** The first item of a list has a whole line above it. */
@@ -90,6 +92,7 @@ pathQueries({
   ":document/page-lock-level": [":document", ":production", ":page-lock-level"],
   ":revisions/current-color": [":edit", ":revision-color"],
   ":revisions/current-label": [":edit", ":revision-label"],
+  ":page/comparison-marks": [":edit", ":snapshots", ":marks-mode"],
   ":focus-mode?": [":edit", ":view", ":focus-mode?"],
   ":page/first-id": [":document", ":paragraph-order", 0],
 });
@@ -116,6 +119,7 @@ query(":page/surface", () => ({
     question(":write-access?"),
     question(":drafts/forking?"),
     question(":edited-draft"),
+    question(":page/comparison-marks"),
   ],
   derive: (
     format: DocumentFormat,
@@ -126,6 +130,7 @@ query(":page/surface", () => ({
     mayWrite: boolean | null,
     isForking: boolean | undefined,
     draft: EditedDraft | undefined,
+    comparisonMarks: ChangeMarkMode | undefined,
   ): Surface => {
     const isSet = (...path: readonly Keyword[]) => Boolean(getIn(settings, path));
     const isDocument = info?.app === "plumetta";
@@ -136,11 +141,11 @@ query(":page/surface", () => ({
     const display = (key: Keyword) => getIn(settings, [":drafts", draft?.id ?? "", key]);
     // Safe: the menu of change marks writes one of the modes there.
     const mode = (display(":changemark-mode") as ChangeMarkMode | null | undefined) ?? ":by-writer";
-    const changeMarks = draft?.["tracking-base-id"] ? mode : undefined;
+    const isTracking = Boolean(draft?.["tracking-base-id"]);
     return {
       format,
-      changeMarks,
-      showsDeletions: Boolean(changeMarks && mode !== ":hide" && display(":live-deletes?")),
+      changeMarks: isTracking ? mode : comparisonMarks,
+      showsDeletions: Boolean(isTracking && mode !== ":hide" && display(":live-deletes?")),
       foldsDeletions: !display(":inline-deletes?"),
       layout,
       // Browsers round odd sizes their own way, and measured lines would break a word later than the model's.

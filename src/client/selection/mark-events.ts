@@ -12,7 +12,7 @@ import { kindChangeOps } from "@client/editing/paragraphs/kind-events";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
 import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
 import { type SelectedPart, selectedParts } from "@client/richtext/selected-paragraphs";
-import { type Dict, getIn, InvariantError, type Keyword, values } from "@model/data";
+import { InvariantError, type Keyword, lookup } from "@model/data";
 import { effectiveFormat, paragraphFormat } from "@model/document/document-format";
 import { orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength, fieldValue } from "@model/document/paragraph-text";
@@ -20,6 +20,7 @@ import { type Field, type Marks, markSegments } from "@model/document/rich-text"
 import { formatFieldOps, paragraphPath } from "@model/operations/document-operations";
 import { exactMarkChange } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
+import { newestFirst } from "@model/snapshots/snapshots";
 import { intactParts, isMacro, wholePart } from "./span";
 
 const styles = ["b", "i", "u", "s", "upper-case"] as const;
@@ -133,15 +134,9 @@ function selectedStretch(state: State, given: Stretch = {}) {
 const partOf = (paragraph: Paragraph, offset: number, length: number): SelectedPart =>
   length > 0 ? [paragraph, offset, offset + length] : wholePart(paragraph);
 
-type Snapshot = { readonly id: string; readonly description?: string; readonly "change-id": number };
-
-function newestNamedSnapshot(state: State): Snapshot | undefined {
-  // Safe: the service's records of snapshots are kept there.
-  const all = getIn(state, [":snapshots"]) as Dict<string, Snapshot & { "draft-id": string }> | undefined;
-  return Array.from(values(all))
-    .filter((each) => each["draft-id"] === state.edit?.draft?.id)
-    .filter(({ description }) => description && description !== "Blank screenplay")
-    .sort((a, b) => b["change-id"] - a["change-id"])[0];
+function newestNamedSnapshot({ snapshots, edit }: State) {
+  const all = newestFirst(lookup(snapshots?.drafts, edit?.draft?.id ?? "")?.["by-id"]);
+  return all.find(({ description }) => description && description !== "Blank screenplay");
 }
 
 handle(":selection/mark-revised", ({ state }, given) => {
@@ -169,8 +164,7 @@ handle(":selection/mark-revised", ({ state }, given) => {
   }
   if (length === 0) return;
   return {
-    "apply-ops": [{ p: [":edit", ":after-snapshot"], set: again }],
-    backend: [[":snapshots/create", { "snapshot-intent": ":snapshot", description: "First Version", topic }]],
+    dispatch: whenHandled(event(":snapshots/prepare-adding", { description: "First Version", then: again })),
   };
 });
 

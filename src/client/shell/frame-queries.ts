@@ -6,20 +6,13 @@ import type { BackendMessage } from "@client/sync/service-messages";
 import type { EditedDraft } from "@features/drafts/queries";
 import type { Dict } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
+import type { Snapshot } from "@model/snapshots/snapshots";
 
 /** What lists of drafts know of one. */
 export type DraftInfo = EditedDraft & {
   readonly description?: string | null;
   readonly "published?"?: boolean;
   readonly "last-edited-at"?: Date | null;
-};
-
-export type Snapshot = {
-  readonly id: string;
-  readonly "change-id": number;
-  readonly "taken-at": Date;
-  readonly description?: string | null;
-  readonly "revision-color"?: string;
 };
 
 declare module "@client/core/views/queries" {

@@ -1,19 +1,21 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { isTrackingChanges } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { regainCaretEvents } from "@client/editing/focus/caret-follows";
 import { dict, getIn, setIn } from "@model/data";
 import { type Document, orderIds } from "@model/document/paragraph";
 import type { Field } from "@model/document/rich-text";
 import { documentHash } from "@model/operations/document-hash";
+import { applyDocumentOperations } from "@model/operations/document-operations";
 import { rebuildDocument } from "@model/operations/rebuild-document";
 import type { OperationList } from "@model/operations/squash";
 import type { PathOperation } from "@model/operations/types";
 import { keepLastLine } from "./last-line";
 import { unsentOperations, wholeOutbox } from "./outbox";
 import { changesFormat } from "./remote-events";
-import { showsChangeMarks } from "./tracked-operations";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -69,6 +71,13 @@ function checking(state: State, hash: string | undefined): Effects | undefined {
   const unsent = unsentOperations(wholeOutbox(state));
   if (hash !== undefined && unsent.length === 0 && hash !== documentHash(known))
     return reloadEffects(state, "sync--hash-mismatch");
+  const isMarked = isTrackingChanges(state);
+  // Every marked paragraph differs, so only the hash can tell quickly whether the words do.
+  if (
+    isMarked &&
+    documentHash(applyDocumentOperations({ document: known }, unsent).document) === documentHash(shown)
+  )
+    return;
   // An unsent edit may replace the whole format.
   const own = dict<Field, unknown>([[shortBreaks, getIn(shown, shortBreaks)]]);
   const onTop: OperationList = unsent.some(changesFormat)
@@ -78,11 +87,11 @@ function checking(state: State, hash: string | undefined): Effects | undefined {
   const { base, document, difference } = rebuildDocument(from);
   const keepBase: PathOperation = { p: [":edit", ":base-document"], set: base };
   if (!difference) return base === known ? undefined : { "apply-ops": [keepBase] };
-  if (showsChangeMarks(state) && documentHash(document) === documentHash(shown)) return;
   return {
     "apply-ops": [
       keepBase,
       { p: [":document"], set: document },
+      ...(isMarked ? [{ p: [":edit", ":diff"], unset: ":document" }] : []),
       ...(difference.keys.includes(":paragraph-order") ? pageWindowOps(state, document) : []),
     ],
     "error-tracker": { "error-msg": "sync--document-rebuilt", severity: "warning", difference },
@@ -90,7 +99,10 @@ function checking(state: State, hash: string | undefined): Effects | undefined {
       event(":sync/refresh-focused", { "paragraph-ids": difference["paragraph-ids"] }),
       ...regainCaretEvents(state),
     ],
-    dispatch: [event(":analyzer/init-order-path", { "load-draft?": true })],
+    dispatch: [
+      event(":analyzer/init-order-path", { "load-draft?": true }),
+      ...whenHandled(isMarked && event(":drafts/rediff")),
+    ],
   };
 }
 

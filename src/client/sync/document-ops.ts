@@ -1,5 +1,6 @@
 import type { System } from "@client/core/loop/components";
 import { effect } from "@client/core/loop/effects";
+import { event } from "@client/core/loop/events";
 import { isMergeView } from "@client/core/state/accessors";
 import { applyToState } from "@client/core/state/app-state";
 import type { State } from "@client/core/state/state";
@@ -68,10 +69,17 @@ function markedDocumentOps(
   state: State,
   operations: OperationList,
 ): readonly PathOperation[] {
-  if (!showsChangeMarks(state) || !getIn(state, [":edit", ":diff", ":document"])) return [];
+  if (!showsChangeMarks(state) || !state.edit?.diff?.document) return [];
   return diffOps(state, operations, {
     report: (data) => system[":editor.system/error-tracker"].report(new Error(data["error-msg"]), data),
   });
+}
+
+/** The marks that an edit gets at once are a guess; a comparison follows when the typing pauses. */
+function noteStaleMarks(system: System, { edit }: State): void {
+  if (!edit?.diff?.info || edit.diff["stale?"]) return;
+  applyToState(system, [{ p: [":edit", ":diff", ":stale?"], set: true }]);
+  system.dispatch(event(":drafts/marks-stale"));
 }
 
 // Takes the place of the core's runner, which only applies.
@@ -89,6 +97,7 @@ effect("document-ops", (operations, system) => {
     applyToState(system, [{ p: [":document"], set: state.document }]);
     throw error;
   }
+  noteStaleMarks(system, state);
   const local = operations.filter(([, params]) => !params["remote?"]).map(withOwnParams);
   if (local.length === 0) return;
   // Co-writers take the caret from the typing; an older place, sent after it, would put it back.

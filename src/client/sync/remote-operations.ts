@@ -120,6 +120,7 @@ handle(":backend/subscribed", ({ state }, payload) => {
   if (!equal(payload.topic, state.topic) || !state.edit?.["opened?"]) return;
   const catchUp = payload["catch-up"];
   const hasOtherBase =
+    Boolean(state.edit.diff?.["no-base-rev?"]) ||
     (payload["tracking-base-id"] ?? null) !== (state.edit.draft?.["tracking-base-id"] ?? null);
   return {
     "apply-ops": [
@@ -137,7 +138,11 @@ handle(":backend/subscribed", ({ state }, payload) => {
     dispatch: payload["pending-import?"]
       ? [event(":ai.import-url/started")]
       : hasOtherBase
-        ? [event(":backend/new-tracking-base-id")]
+        ? [
+            event(":backend/new-tracking-base-id", {
+              "tracking-base-id": payload["tracking-base-id"] ?? null,
+            }),
+          ]
         : [],
     // Also without operations: a change may have come to nothing, and the next one builds on its id.
     "dispatch-after": [event(":backend/remote-ops", payload)],

@@ -3,12 +3,13 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { LoadedDraft } from "@client/core/routes/load-draft";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
-import { isChannelConnected } from "@client/core/state/accessors";
+import { isChannelConnected, isTrackingChanges } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { equal, getIn, type Path } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
 import { documentDifference } from "@model/operations/rebuild-document";
 import type { OperationList } from "@model/operations/squash";
+import { plainDocument } from "@model/operations/text/strip-change-marks";
 import type { PathOperation } from "@model/operations/types";
 import { hasUnsentWork, type Outbox, pendingLists, wholeOutbox } from "./outbox";
 
@@ -101,6 +102,8 @@ export function wipRecord(state: State, now: number, context?: string): WipRecor
   const earlier = state.edit?.wip?.contexts || [];
   // With unsent edits in its document, the draft must never pass for a cached one.
   const { "cached-on-exit?": _, ...draft } = state.edit?.draft ?? {};
+  const document =
+    isTrackingChanges(state) && state.document ? plainDocument(state.document) : state.document;
   return {
     topic: state.topic!,
     contexts: [...earlier.slice(-KEPT_CONTEXTS), { t: time, context }],
@@ -108,8 +111,8 @@ export function wipRecord(state: State, now: number, context?: string): WipRecor
     "app-version": state["env-info"]?.version,
     outbox: wholeOutbox(state) ?? {},
     // Safe: work is stored only of a draft that has been installed.
-    draft: { ...draft, document: state.document } as LoadedDraft,
-    "to-base": changesBetween(state.document, state.edit?.["base-document"]),
+    draft: { ...draft, document } as LoadedDraft,
+    "to-base": changesBetween(document, state.edit?.["base-document"]),
   };
 }
 

@@ -1,6 +1,8 @@
-import { handle } from "@client/core/loop/events";
+import { event, handle } from "@client/core/loop/events";
+import { whenHandled } from "@client/core/loop/when-handled";
 import type { AccountId } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
+import { isSnapshotTopic } from "@client/shell/frame-queries";
 import { type Dict, dict, getIn } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { PathOperation } from "@model/operations/types";
@@ -112,11 +114,15 @@ export function collaboratorOps(state: State): readonly PathOperation[] {
     { p: [":edit", ":my-role"], set: role },
     { p: [":edit", ":my-collab"], set: mine ?? null },
     // The service takes no edits from those who may only comment.
-    { p: [":edit", ":readonly?"], set: loading === ":cache" || role === "readonly" || role === "comment" },
+    {
+      p: [":edit", ":readonly?"],
+      set: isSnapshotTopic(state.topic) || loading === ":cache" || role === "readonly" || role === "comment",
+    },
     { p: [":edit", ":collabs"], set: collabs },
   ];
 }
 
-handle(":drafts/index-collabs", ({ state }) =>
-  state.topic?.[0] === ":drafts" ? { "apply-ops": collaboratorOps(state) } : undefined,
-);
+handle(":drafts/index-collabs", ({ state }) => {
+  if (state.topic?.[0] !== ":drafts" && !isSnapshotTopic(state.topic)) return;
+  return { "apply-ops": collaboratorOps(state), dispatch: whenHandled(event(":drafts/set-collabs-style")) };
+});

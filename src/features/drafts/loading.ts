@@ -1,12 +1,12 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import type { PathValues } from "@client/core/records/remote-data";
+import { editedScript } from "@client/core/records/script-records";
 import { type LoadedDraft, loadDraftEffects } from "@client/core/routes/load-draft";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { UnreadableWork, WorkInProgress } from "@client/core/storage/browser-database";
-import { question } from "@client/core/views/queries";
 import { unsentOperations } from "@client/sync/outbox";
 import { fetchScript } from "@client/sync/service-messages";
 import { unlockRequest, type WipRecord } from "@client/sync/stored-work";
@@ -39,7 +39,7 @@ declare module "@client/core/loop/events" {
     /** The service's copy stands at the topic's path. */
     ":drafts/opened": OfTopic & { readonly "change-id": number };
     ":drafts/open-timeout": OfTopic & { readonly "open-id": string };
-    ":drafts/load-failed": OfTopic & { readonly "cache+fetch-error?"?: ":base" | ":script" };
+    ":drafts/load-failed": OfTopic & { readonly "cache+fetch-error?"?: ":script" };
   }
 }
 
@@ -209,19 +209,10 @@ handle(":drafts/part-loaded", ({ state }, { topic, loaded, errored }) => {
   const { draft, cache } = state.edit ?? {};
   if (!isAtStage(state, topic, ":document") || !draft?.["script-id"]) return;
   const part = loaded ?? errored;
-  const baseId = draft["tracking-base-id"] ?? "";
-  const path: Path = part === ":base" ? [":snapshot-data", baseId] : [":scripts", draft["script-id"]];
-  if (part && (errored || !getIn(state, [...path, ":id"]))) {
+  if (part && (errored || !editedScript(state)?.id)) {
     const then = event(":drafts/part-loaded", { topic, loaded: part });
     const failed = event(":drafts/load-failed", { topic, "cache+fetch-error?": part });
-    const remote = question(":snapshot-data", { "snapshot-id": baseId, "draft-id": topic[1] as DraftId });
-    return {
-      "dispatch-after": [
-        part === ":script"
-          ? fetchScript(draft["script-id"], then, failed)
-          : event(":remote/fetch", { path, remote, "force?": true, then, "on-error": failed }),
-      ],
-    };
+    return { "dispatch-after": [fetchScript(draft["script-id"], then, failed)] };
   }
   const awaited = part ? cache?.loading?.delete(part) : cache?.loading;
   return {

@@ -22,6 +22,10 @@ export type EditedDraft = {
   readonly "tracking-base-id"?: string | null;
   /** In a cached copy, the role that this account last had. */
   readonly "my-role"?: Role | null;
+  /** The revision that is being written. */
+  readonly "next-color"?: string;
+  readonly "next-label"?: string;
+  readonly "created-by"?: string;
   readonly showrunner?: boolean;
   readonly "archived?"?: boolean;
   readonly [key: string]: unknown;
@@ -52,8 +56,6 @@ declare module "@client/core/views/queries" {
     ":undos?": () => boolean;
     ":redos?": () => boolean;
     ":loading-state": () => unknown;
-    ":snapshots": () => unknown;
-    ":snapshot-data": (of: { readonly "snapshot-id": string; readonly "draft-id": DraftId }) => unknown;
     ":revert-mode?": () => boolean | undefined;
     ":revision-hub/export-params": () => unknown;
     ":catch-up": () => unknown;
@@ -74,20 +76,12 @@ pathQueries({
   ":drafts/pending-opss": [":edit", ":wip", ":pending-opss"],
   ":*do": (stack) => [":edit", ":history", stack],
   ":loading-state": [":edit", ":loading"],
-  ":snapshots": [":snapshots"],
   ":revert-mode?": [":edit", ":revert-mode?"],
   ":revision-hub/export-params": [":edit", ":revision-hub", ":export-params"],
   ":catch-up": [":edit", ":catch-up"],
   ":collab/sessions": [":edit", ":collab", ":sessions"],
   ":collab/alt-draft-sessions": (id) => [":edit", ":alt-draft-sessions", id],
 });
-
-// A snapshot never changes.
-query(":snapshot-data", (of) => ({
-  remote: question(":snapshot-data", of),
-  path: [":snapshot-data", of["snapshot-id"]],
-  "max-age": Number.MAX_SAFE_INTEGER,
-}));
 
 query(":edited-draft/with-change-id", () => ({
   inputs: [question(":edited-draft"), question(":outbox")],

@@ -11,26 +11,33 @@ import {
   type TopicOf,
   topic as topicOf,
 } from "@client/core/routes/topics";
-import { isNarrowWindow, isUiToggled, pageWindowTopParagraphId } from "@client/core/state/accessors";
+import {
+  isNarrowWindow,
+  isTrackingChanges,
+  isUiToggled,
+  pageWindowTopParagraphId,
+} from "@client/core/state/accessors";
 import type { EditState, State } from "@client/core/state/state";
 import { nameAwayFromTitle } from "@client/editing/document-name";
+import { isSnapshotTopic } from "@client/shell/frame-queries";
 import { usesTabStorage } from "@client/sync/connection";
 import { leaveWorkEffects } from "@client/sync/left-work";
 import { hasUnsentWork } from "@client/sync/outbox";
 import { lockEffects } from "@client/sync/stored-work";
-import { showsChangeMarks } from "@client/sync/tracked-operations";
 import { dict, getIn, type Path, type ValueSet } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
 import type { EditedDraft } from "./queries";
 
+type SnapshotLoading = ":pending" | ":error";
+
 declare module "@client/core/state/state" {
   interface EditState {
     /** The open draft without its document. */
     readonly draft?: EditedDraft;
     /** Looking for a copy; waiting for records that it needs; shown; all set up. Or the way to it is an invitation. */
-    readonly loading?: ":cache" | ":document" | ":script" | ":done" | ":invitation";
+    readonly loading?: ":cache" | ":document" | ":script" | ":done" | ":invitation" | SnapshotLoading;
     readonly "opened?"?: boolean;
     readonly "readonly?"?: boolean;
     readonly cache?: {
@@ -39,7 +46,7 @@ declare module "@client/core/state/state" {
       readonly "loaded?"?: boolean;
       readonly draft?: LoadedDraft | null;
       /** The records that the draft still waits for. */
-      readonly loading?: ValueSet<":base" | ":script">;
+      readonly loading?: ValueSet<":script">;
     };
     /** The request to the service whose answer is awaited. */
     readonly "open-id"?: string | null;
@@ -53,17 +60,9 @@ declare module "@client/core/state/state" {
   }
 }
 
-const snapshotViews: ReadonlySet<string | undefined> = new Set([
-  ":snapshots",
-  ":snapshots/compare",
-  ":snapshots/compare-current",
-  ":revisions",
-]);
-
 /** What belongs to the window, or to a second try at the same draft. All else starts anew. */
 const carriedOver: ReadonlySet<string> = new Set([
   "script-retried?",
-  "track-retried?",
   "reloaded-at-change",
   "target-mode",
   "after-load",
@@ -79,6 +78,9 @@ const carriedOver: ReadonlySet<string> = new Set([
 /** The tabs of a schedule are none of a script's. */
 const withoutTabs = (sidebar: EditState["sidebar"]) => sidebar && { ...sidebar, tab: null, "last-tab": null };
 
+export const carriedEditState = (state: State): EditState =>
+  Object.fromEntries(Object.entries(state.edit ?? {}).filter(([key]) => carriedOver.has(key)));
+
 /** An address may carry more after the id; the service, the cache and the stored work know the draft without. */
 const enterPlainTopic = (id: DraftId): Effects => ({
   dispatch: [event(":transition", { topic: topicOf(":drafts", id), "init?": true })],
@@ -91,7 +93,7 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
   const { "init?": isFirst, "no-cache?": skipsCache = false } = state.edit?.transition ?? {};
   const wasOnBoard = getIn(state, [":current-account", ":settings", ":drafts", id, ":focus", ":board?"]);
   const edit = {
-    ...Object.fromEntries(Object.entries(state.edit ?? {}).filter(([key]) => carriedOver.has(key))),
+    ...carriedEditState(state),
     ...(editedScript(state)?.info?.["schedule?"] && {
       sidebar: withoutTabs(state.edit?.sidebar),
       "sidebar-right": withoutTabs(state.edit?.["sidebar-right"]),
@@ -102,7 +104,7 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
     loading: ":cache",
     "subscribed?": false,
     "leader?": true,
-    "soft-reload?": !isFirst && (left === ":drafts" || snapshotViews.has(left)),
+    "soft-reload?": !isFirst && (left === ":drafts" || isSnapshotTopic(state.topic)),
     "page/window": { "display-lines": 54 },
     wip: { lock: ":waiting" },
   } satisfies EditState;
@@ -117,10 +119,7 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
         ? []
         : whenHandled(wasOnBoard ? event(":outline/show-board") : event(":outline/hide-board"))),
     ],
-    "reset-ops": [
-      { p: [":edit"], set: edit },
-      { p: [":edit", ":snapshots", ":open?"], set: snapshotViews.has(left) },
-    ],
+    "reset-ops": [{ p: [":edit"], set: edit }],
     "cache/load": skipsCache
       ? []
       : [
@@ -137,7 +136,7 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
 /** The open draft as the next visit may start from it; nothing unless it is exactly the service's. */
 export function draftCacheOnExit(state: State): LoadedDraft | undefined {
   const { edit, outbox, topic } = state;
-  const document = showsChangeMarks(state) ? edit?.["base-document"] : state.document;
+  const document = isTrackingChanges(state) ? edit?.["base-document"] : state.document;
   if (topic?.[0] !== ":drafts" || edit?.loading !== ":done" || !state.document || !document) return undefined;
   if (outbox?.["base-id"] === undefined || hasUnsentWork(state) || edit.wip?.["persisted?"]) return undefined;
   const own = { "cached-on-exit?": true, "change-id": outbox["base-id"], "my-role": edit["my-role"] ?? null };

@@ -29,7 +29,7 @@ declare module "@client/core/loop/events" {
   }
 }
 
-const windowTitle = (title: string | null | undefined): string =>
+export const windowTitle = (title: string | null | undefined): string =>
   title?.trim() ? `${title} | ${appName}` : appName;
 
 handle(":drafts/refresh-window-title", ({ state }) =>
@@ -77,6 +77,7 @@ function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)
       event(":spellcheck/init"),
       event(":comments/reload-for-draft"),
       event(":document/index"),
+      event(":snapshots/draft-loaded"),
       event(":templates/fetch", { "if-old?": true }),
     ),
     event(":drafts/index-script"),

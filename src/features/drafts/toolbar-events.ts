@@ -6,13 +6,7 @@ declare module "@client/core/loop/events" {
     ":drafts/rename": { readonly "draft-id": DraftId };
     ":drafts/unhide": { readonly "draft-id": DraftId };
     ":drafts/toggle-archived": { readonly "draft-id": DraftId };
+    ":drafts/private-copy": { readonly "draft-id": DraftId };
     ":merge/preflight": null;
-    ":snapshots/add": null;
-    ":snapshots/open-version": {
-      readonly "snapshot-id": string;
-      readonly "draft-id": DraftId;
-      readonly "revision-color"?: string | undefined;
-      readonly "new-window?"?: boolean;
-    };
   }
 }

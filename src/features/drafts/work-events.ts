@@ -5,7 +5,5 @@ declare module "@client/core/loop/events" {
     /** Backs the open draft up when its paragraphs changed since the last backup. */
     ":backup/create-maybe": null;
     ":backup/recover-last": { readonly "draft-id": DraftId };
-    /** Changes are tracked against another snapshot than this window thinks. */
-    ":backend/new-tracking-base-id": null;
   }
 }

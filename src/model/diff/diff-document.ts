@@ -1,4 +1,4 @@
-import { entries, has, keys, lookup, put, putAll, setIn } from "@model/data";
+import { entries, equal, has, keys, lookup, put, putAll, setIn } from "@model/data";
 import {
   type Document,
   type HoldsDocument,
@@ -50,6 +50,26 @@ function editedFields(
   return { ...Object.fromEntries(marked), "edited?": true };
 }
 
+type Marked = { readonly current: Paragraph; readonly fields: Partial<Paragraph> | null };
+
+// A comparison is built again after every pause in typing and every step, with nearly all paragraphs as before.
+const markedBefore = new WeakMap<Paragraph, Map<string, Marked>>();
+
+function knownEditedFields(base: Paragraph, current: Paragraph, marking: MarkingOptions) {
+  if (marking["hidden-marks"]) return editedFields(base, current, marking);
+  const key = [
+    marking["hide-del?"],
+    marking["unmark-ins?"],
+    marking["revision-color"],
+    marking["revision-id"],
+  ].join();
+  const byOptions = markedBefore.get(base) ?? new Map<string, Marked>();
+  const known = byOptions.get(key);
+  const fields = known && equal(known.current, current) ? known.fields : editedFields(base, current, marking);
+  markedBefore.set(base, byOptions.set(key, { current, fields }));
+  return fields;
+}
+
 /** What each changed paragraph gets. */
 function paragraphMarks(base: HoldsDocument, current: HoldsDocument, diff: OrderDiff, options: DiffOptions) {
   const path = options["order-path"] ?? mainOrder;
@@ -74,7 +94,7 @@ function paragraphMarks(base: HoldsDocument, current: HoldsDocument, diff: Order
   for (const id of new Set([...(options.edited ?? []), ...keys(options["edited-fields"])])) {
     const [before, now] = [paragraphById(base, id), paragraphById(current, id)];
     if (!before || !now || diff.inserted.has(id) || diff.removed.has(id)) continue;
-    const fields = editedFields(before, now, markingOf(options, id));
+    const fields = knownEditedFields(before, now, markingOf(options, id));
     if (fields) mark([id], fields);
   }
   return marks;

@@ -1,6 +1,7 @@
-import { getIn, type Path, print, setIn } from "@model/data";
+import { equal, getIn, type Path, print, setIn } from "@model/data";
 import {
   type HoldsDocument,
+  mainOrder,
   type OrderPath,
   orderIds,
   type Paragraph,
@@ -127,21 +128,35 @@ export function handleDiff(
       : [];
   };
 
+  // What was new never was there for a reader, and only the main order shows what is gone.
+  const remove = (p: OrderPath, paragraphs: readonly Paragraph[]) =>
+    rooted(
+      paragraphs.flatMap(({ id }): PathOperation[] => {
+        const copy = paragraphById(diff, id);
+        const stays = copy && !copy.ins && equal(p, mainOrder);
+        return [stays ? { p: [...paragraphPath(id), ":del"], set: true } : { p, "remove-v": id }];
+      }),
+    );
+
   const [kind, params] = operation;
   switch (kind) {
     case ":change-content":
       return changeText(params, params["undo?"]);
     case ":insert-paragraphs-after":
+      if (params["only-refs?"]) return rooted(toPathOperations(operation));
       return insert(opOrderPath(params), params["after-paragraph-id"], params.paragraphs);
+    case ":remove-paragraphs-after":
+      return remove(opOrderPath(params), params.paragraphs);
     case ":split":
       return [
         ...insert(opOrderPath({ path: params["order-path"] }), params["paragraph-id"], [params.paragraph]),
         ...changeText({ "paragraph-id": params["paragraph-id"], change: params.deletion }),
       ];
     case ":merge":
-      return params.insertion
-        ? changeText({ "paragraph-id": params["base-id"], change: params.insertion }, params["undo?"])
-        : [];
+      return [
+        ...changeText({ "paragraph-id": params["base-id"], change: params.insertion ?? [] }, params["undo?"]),
+        ...remove(opOrderPath({ path: params["order-path"] }), [params.paragraph]),
+      ];
     case ":paragraphs/move": {
       const moved = state.edit?.draft?.["tracking-base-id"] ? params["paragraph-ids"] : [];
       return [
@@ -150,6 +165,8 @@ export function handleDiff(
       ];
     }
     case ":set-fields":
+    case ":cards/add":
+    case ":cards/remove":
       return rooted(toPathOperations(operation));
     default:
       return [];

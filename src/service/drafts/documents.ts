@@ -148,6 +148,13 @@ export function openDocuments(store: Store) {
       return store.changes.between(draftId, baseId, last).map(readOps);
     },
 
+    /** The changes after one, up to and with another. */
+    between: (draftId: string, after: number, last: number): readonly LoggedChange[] =>
+      store.changes.between(draftId, after, last).map(readOps),
+
+    mentioning: (draftId: string, id: string): readonly LoggedChange[] =>
+      store.changes.mentioning(draftId, id).map(readOps),
+
     /** The change that brought the envelope, when it has come before. */
     changeOfEnvelope: (draftId: string, envelopeId: string): number | undefined =>
       store.changes.idOfEnvelope(draftId, envelopeId),

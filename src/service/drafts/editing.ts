@@ -3,6 +3,7 @@ import { isOrderPath } from "@model/document/orders";
 import type { Document } from "@model/document/paragraph";
 import { documentHash } from "@model/operations/document-hash";
 import type { DocumentOperation } from "@model/operations/types";
+import { writeAuditLog } from "@service/audit-log/write";
 import { noteWriting } from "@service/journal/journal";
 import { log } from "@service/log";
 import { type Connection, message } from "@service/requests/connections";
@@ -99,7 +100,9 @@ function announce(service: Service, draftId: string, connection: Connection, wha
 }
 
 function subscribe(service: Service, draftId: string, connection: Connection): void {
-  if (service.presence.join(draftId, connection)) announce(service, draftId, connection, "joined");
+  if (!service.presence.join(draftId, connection)) return;
+  announce(service, draftId, connection, "joined");
+  writeAuditLog(service, { action: "open", "account-id": connection.accountId, "draft-id": draftId });
 }
 
 function unsubscribe(service: Service, draftId: string, connection: Connection): void {
@@ -191,10 +194,6 @@ serveMessage(":editor/join", (service, connection, payload) => {
   join(service, connection, { topic: fields["topic"], "base-id": fields["base-id"] });
 });
 
-serveMessage(":editor/revert-mode-join", (service, connection, payload) =>
-  join(service, connection, { topic: fieldsOf(payload)["topic"] }),
-);
-
 serveMessage(":editor/leave", (service, connection, payload) =>
   unsubscribe(service, draftIdOf(fieldsOf(payload)["topic"]), connection),
 );
@@ -211,7 +210,7 @@ function keepNowAndThen(service: Service, draftId: string, headId: number): void
   const isAfterQuiet = last !== undefined && Date.now() - last["inserted-at"].getTime() > QUIET_MS;
   if (!isAfterQuiet && headId % 1000 !== 0) return;
   const draft = service.store.get(":drafts", draftId);
-  if (draft) takeSnapshot(service, draft, { accountId: draft["created-by"] });
+  if (draft) takeSnapshot(service, draft, { accountId: draft["created-by"], changeId: headId });
 }
 
 type PublishListener = (service: Service, draftId: string, before: Document, operations: Operations) => void;

@@ -1,7 +1,7 @@
 // Messages of views that keep no outbox. Their operations name no base, so they apply to the newest document.
 
 import { noteWriting } from "@service/journal/journal";
-import { type Connection, message } from "@service/requests/connections";
+import type { Connection } from "@service/requests/connections";
 import { serveMessage } from "@service/requests/registry";
 import { fieldsOf, Refusal, requiredUuid } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
@@ -11,7 +11,7 @@ import { publish } from "./editing";
 import { Conflict } from "./rebase";
 import { draftIdOf, signedInAccount } from "./topic";
 
-function writtenDraft(service: Service, connection: Connection, topic: unknown) {
+export function writtenDraft(service: Service, connection: Connection, topic: unknown) {
   const account = signedInAccount(service, connection);
   const { draft } = draftFor(service.store, account.id, draftIdOf(topic), "author");
   if (draft["merged-at"]) throw new Refusal(422);
@@ -32,11 +32,6 @@ function applyAtHead(service: Service, connection: Connection, topic: unknown, o
   }
 }
 
-serveMessage(":revert-mode/revert!", (service, connection, payload) => {
-  const { topic, opss } = fieldsOf(payload);
-  applyAtHead(service, connection, topic, opss);
-});
-
 serveMessage(":merge.ops/change-content", (service, connection, payload) => {
   const fields = fieldsOf(payload);
   const paragraphId = requiredUuid(fields, "merge.ops/paragraph-id");
@@ -47,10 +42,4 @@ serveMessage(":merge.ops/change-content", (service, connection, payload) => {
     "change-id": change["change-id"],
     "paragraph-id": paragraphId,
   });
-});
-
-serveMessage(":drafts/tracking-base-changed", (service, connection, payload) => {
-  const { id } = writtenDraft(service, connection, fieldsOf(payload)["topic"]);
-  const text = message(":drafts/tracking-base-changed", { topic: [":drafts", id], "remote?": true });
-  for (const other of service.presence.watchers(id)) if (other !== connection) other.sendText(text);
 });

@@ -1,3 +1,4 @@
+import type { Snapshot } from "@model/snapshots/snapshots";
 import { recordKind } from "@service/storage/store";
 
 /** A draft without its document, which is rebuilt from the log of its changes. */
@@ -21,18 +22,7 @@ export type Draft = {
   readonly info: Readonly<Record<string, unknown>>;
 };
 
-/** A state of a draft that was kept on purpose; its document is the one at its change. */
-export type Snapshot = {
-  readonly id: string;
-  readonly "draft-id": string;
-  readonly "change-id": number;
-  readonly "prev-id"?: string | null;
-  readonly description?: string;
-  readonly "revision-color"?: string;
-  readonly "taken-at": Date;
-  readonly "created-by": string;
-  readonly info: Readonly<Record<string, unknown>>;
-};
+export type { Snapshot };
 
 declare module "@service/storage/store" {
   interface Records {

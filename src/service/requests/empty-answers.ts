@@ -5,15 +5,12 @@ import { serveAction, serveMessage, servePublicQuery, serveQuery } from "./regis
 import { fieldsOf } from "./request-checks";
 
 const queriesWithoutAnswer: readonly Keyword[] = [
-  ":audit-logs/entry",
-  ":audit-logs/for-draft",
   ":contact-groups/index",
   ":contact-groups/info",
   ":contacts/index",
   ":contacts/info",
   ":distros/info",
   ":groups",
-  ":history/paragraphs",
   ":nanowrimo",
   ":notifications/current",
   ":project/schedule-status",

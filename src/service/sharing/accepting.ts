@@ -1,6 +1,7 @@
 import { dict, type Path } from "@model/data";
 import { attempt, createAccount } from "@service/accounts/accounts";
 import type { Account } from "@service/accounts/records";
+import { writeAuditLog } from "@service/audit-log/write";
 import { type SignedIn, serveAction, servePublicQuery } from "@service/requests/registry";
 import {
   type Fields,
@@ -125,6 +126,10 @@ function grant(store: Store, account: Account, invitation: Invitation): void {
     info: { color: freeColor(store, level), ...(isGuest(account) && { "guest?": true }) },
   };
   store.put(":collaborators", record.id, { ...record, role });
+  writeAuditLog(
+    { store },
+    { ...level, action: "access", "account-id": account.id, description: `Joined as ${role}` },
+  );
 }
 
 function copyFor(request: SignedIn, invitation: Invitation): Script {

@@ -1,4 +1,5 @@
 import { dict, type Path } from "@model/data";
+import { writeAuditLog } from "@service/audit-log/write";
 import { projectEntries, projectFor } from "@service/desk/projects";
 import { allowedDraft, refuseAccess } from "@service/drafts/editing";
 import {
@@ -11,7 +12,16 @@ import {
 import { type Fields, fieldsOf, notFound, refused, requiredId } from "@service/requests/request-checks";
 import { scriptView } from "@service/scripts/views";
 import { grants } from "./access";
-import { draftsAround, entriesAt, grantable, requireAdmin, roleAt, tellDesks, tellWriters } from "./levels";
+import {
+  draftsAround,
+  entriesAt,
+  grantable,
+  levelOf,
+  requireAdmin,
+  roleAt,
+  tellDesks,
+  tellWriters,
+} from "./levels";
 import { type Collaborator, colors, implies } from "./records";
 import { noteLastSeen } from "./unsent-words";
 
@@ -42,6 +52,10 @@ function changeGrant(request: SignedIn, grant: Collaborator, change: Partial<Col
     const before = writable();
     const isReduced = !isOwn && (changed["revoked-at"] || !implies(changed.role, grant.role));
     store.put(":collaborators", grant.id, { ...changed, ...(isReduced && { "reduced-at": new Date() }) });
+    const name = store.get(":accounts", accountId)?.name ?? "";
+    const description = changed["revoked-at"] ? `Removed ${name}` : `Made ${name} ${changed.role}`;
+    if (changed["revoked-at"] || changed.role !== grant.role)
+      writeAuditLog(request, { ...levelOf(grant), action: "access", "account-id": account.id, description });
     const after = new Set(writable());
     for (const draft of drafts) {
       const wasWritable = before.includes(draft);

@@ -331,6 +331,13 @@ export function openStore(dataDir: string) {
           after,
           last,
         ).map(changeOf),
+      /** Those whose operations hold the id somewhere. */
+      mentioning: (draftId: string, id: string): Change[] =>
+        all<ChangeRow>(
+          `SELECT ${columns} FROM changes WHERE draft_id = ? AND instr(ops, ?) > 0 ORDER BY change_id`,
+          draftId,
+          id,
+        ).map(changeOf),
       idOfEnvelope: (draftId: string, envelopeId: string): number | undefined =>
         one<{ change_id: number }>(
           "SELECT change_id FROM changes WHERE draft_id = ? AND envelope_id = ?",

@@ -4,6 +4,7 @@ import { toPathOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
 import { withOwnParams } from "@model/operations/own-params";
 import { squashOpLists } from "@model/operations/squash";
+import { plainOperation } from "@model/operations/text/strip-change-marks";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { undoPushOp } from "../routes/history";
 import { isChannelConnected, isMergeView } from "../state/accessors";
@@ -156,6 +157,13 @@ const makeExact: Guard = ({ state }, effects) => {
   return { ...effects, "document-ops": exactOperations(state, operations) };
 };
 
+/** The open document may carry change marks, and exact operations quote it. No edit may. */
+const stripChangeMarks: Guard = (_, effects) => {
+  const operations = effects["document-ops"] || [];
+  if (operations.length === 0 || operations.some(isRemote)) return effects;
+  return { ...effects, "document-ops": operations.map(plainOperation) };
+};
+
 /** Undoing and redoing move between the stacks themselves. */
 const isReplay = ([id, payload]: AppEvent): boolean =>
   id === ":undo" || id === ":redo" || Boolean(getIn(payload, [":undo?"]));
@@ -223,6 +231,7 @@ const guards: readonly Guard[] = [
   followTour,
   awardSkills,
   makeExact,
+  stripChangeMarks,
   recordUndo,
   followOrder,
   runWatchers,

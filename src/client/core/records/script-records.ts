@@ -2,6 +2,7 @@ import { type Dict, type Id, lookup, type ValueSet } from "@model/data";
 import type { PageSettings, TemplateText } from "@model/document/lines/headers-footers";
 import type { DraftId } from "@model/document/paragraph";
 import type { PathOperation } from "@model/operations/types";
+import type { ProductionRevisions } from "@model/snapshots/snapshots";
 import type { CurrentStatus, Statuses } from "@model/statuses/statuses";
 import type { State } from "../state/state";
 
@@ -35,7 +36,7 @@ export type ScriptInfo = {
   readonly "schedule?"?: boolean;
   readonly episode?: number | string | null;
   readonly notes?: { readonly categories?: Dict<string, unknown> };
-  readonly production?: { readonly revisions?: Dict<string, unknown> };
+  readonly production?: ProductionRevisions;
   /** They count only while the script has no project. */
   readonly statuses?: Partial<Statuses> | null;
   readonly [key: string]: unknown;

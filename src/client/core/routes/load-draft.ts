@@ -25,7 +25,7 @@ export type LoadedOutbox = {
   readonly "acked-at"?: unknown;
 };
 
-type Part = ":base" | ":script";
+type Part = ":script";
 
 declare module "../loop/events" {
   interface Events {
@@ -65,11 +65,8 @@ export function loadDraftEffects(
   if (at(":reset-local-changes?"))
     return { dispatch: [event(":drafts/reset-wip", { wip: { outbox, topic } })] };
 
-  const baseId = draft["tracking-base-id"];
   const scriptPath: Path = [":scripts", draft["script-id"]];
   const missing: [Part, Path][] = [];
-  if (baseId && !at(":snapshot-data", baseId, ":document"))
-    missing.push([":base", [":snapshot-data", baseId]]);
   if (!getIn(state, [...scriptPath, ":id"])) missing.push([":script", scriptPath]);
 
   const order = document["paragraph-order"];

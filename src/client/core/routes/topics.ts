@@ -129,6 +129,8 @@ export function topicUrlPath(value: Topic): string {
       return `/reviews/${a}`;
     case ":revisions":
       return `/drafts/${b}/revisions/${a}`;
+    case ":revisions/hub":
+      return `/drafts/${a}/revisions`;
     case ":snapshots":
       return `/drafts/${b}/snapshots/${a}`;
     case ":snapshots/compare":

@@ -146,8 +146,7 @@ export const isWipPersisted = (state: State): boolean => isTruthy(at(state, ":ed
 
 // Merging and comparing
 
-export const isTrackingChanges = (state: State): boolean =>
-  isTruthy(at(state, ":edit", ":draft", ":tracking-base-id"));
+export const isTrackingChanges = (state: State): boolean => Boolean(state.edit?.draft?.["tracking-base-id"]);
 export const isMergeTopic = (state: State): boolean => state.topic?.[0] === ":merge";
 export const isMergePreviewActive = (state: State): boolean =>
   isTruthy(at(state, ":edit", ":merge", ":preview", ":active?"));
@@ -167,7 +166,7 @@ export const touchedChangeId = (state: State, id: ParagraphId): string | undefin
   lookup(mergeTouched(state), id)?.["change-id"];
 export const mergeReview = (state: State): unknown => at(state, ":edit", ":merge", ":review");
 export const isDiffUnavailable = (state: State): boolean =>
-  isTruthy(at(state, ":edit", ":diff", ":error?")) || isTruthy(at(state, ":edit", ":diff", ":no-base-rev?"));
+  Boolean(state.edit?.diff?.["error?"] || state.edit?.diff?.["no-base-rev?"]);
 
 // The series bible and notes
 

@@ -10,6 +10,7 @@ declare module "../loop/events" {
 /** What Escape closes, in this order. */
 const places = [
   "hover",
+  "revert",
   "image",
   "selection",
   "focus",

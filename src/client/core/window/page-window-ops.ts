@@ -1,4 +1,4 @@
-import { equal, getIn, indexOfId } from "@model/data";
+import { equal, indexOfId } from "@model/data";
 import { mainOrder, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { toPathOperations } from "@model/operations/document-operations";
@@ -22,7 +22,7 @@ export function pageWindowOpsOf(
   // paragraph above.
   const order = state.document?.["paragraph-order"] ?? [];
   const idAbove = () => order[indexOfId(order, before[0] ?? "") - 1];
-  const showsRemoved = Boolean(getIn(state, [":edit", ":diff", ":document"]));
+  const showsRemoved = Boolean(state.edit?.diff?.document);
   for (const operation of operations) {
     // Among marked changes a removed paragraph stays on the page, unless it was new.
     const stays = (id: ParagraphId) =>

@@ -1,4 +1,5 @@
 import { event, handle } from "@client/core/loop/events";
+import { alternatesOrder } from "@model/alternates/alternates";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, paragraphById } from "@model/document/paragraph";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
@@ -47,10 +48,7 @@ handle(":alts/create", ({ state, text }, payload) => {
 
 handle(":alts/set-tab", (_, { "paragraph-id": id, "session-id": session = null }) => ({
   analyzer: [
-    [
-      ":analyzer/init-order-path",
-      { "order-path": [":document", ":paragraphs", id, session ?? ":alts"], "editor-info": {} },
-    ],
+    [":analyzer/init-order-path", { "order-path": alternatesOrder(id, session), "editor-info": {} }],
   ],
   dispatch: [
     event(":ui/set-value", { setting: [":alts/tab", id], value: session }),

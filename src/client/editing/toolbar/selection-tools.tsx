@@ -43,18 +43,25 @@ export function ClipboardButtons({ noStash }: { readonly noStash?: boolean }) {
   );
 }
 
-/** Whether there are revision marks to set or hide. */
-export const useHasMarks = (): boolean =>
-  Boolean(useQuery(":edited-draft")?.["tracking-base-id"]) && Boolean(handlerOf(":selection/mark-revised"));
+/** Whether there are revision marks to set, hide or revert. */
+export function useHasMarks(): boolean {
+  const isReverting = useQuery(":revert-mode?");
+  return Boolean(useQuery(":edited-draft")?.["tracking-base-id"] || isReverting);
+}
 
 export function MarksButton({ ref }: { readonly ref?: React.Ref<HTMLButtonElement> }) {
   const { text } = useApp();
   const isOpen = Boolean(useQuery(":ui/toggled?", menuFlags.marks));
+  const isReverting = useQuery(":revert-mode?");
   return (
     <Tool
       ref={ref}
       icon={useQuery(":plumetta?") ? ":arrow/counter-clockwise" : ":format/footnote"}
-      label={text("format/revision-marks", "Revision marks")}
+      label={
+        isReverting
+          ? text("format/revert-mode", "Revert mode")
+          : text("format/revision-marks", "Revision marks")
+      }
       active={isOpen}
       aria-expanded={isOpen}
       onClick={event(":ui/toggle", { flag: menuFlags.marks })}
@@ -69,8 +76,26 @@ export function MarksMenu() {
   const isPartlySelected = tfm?.["marks-selected?"] && !tfm["all-marks-selected?"];
   const paragraph = useQuery(":paragraph-raw", tfm?.["paragraph-id"] ?? "");
   // The record is written for selections only; a bare caret has moved on since.
-  const isChanged = tfm?.["macro?"] ? tfm["changed?"] : paragraph?.["edited?"] || paragraph?.ins;
+  const isChanged = tfm?.["macro?"]
+    ? tfm["changed?"]
+    : paragraph?.["edited?"] || paragraph?.ins || paragraph?.del;
   const mayHide = useQuery(":write-access?") && isChanged;
+  const back = isMobile && (
+    <LinkButton onClick={event(":ui/toggle-off", { flag: menuFlags.marks })}>
+      {text("back", "Back")}
+    </LinkButton>
+  );
+  if (useQuery(":revert-mode?"))
+    return (
+      <div className="format-words">
+        <LinkButton disabled={!isChanged} onClick={event(":revert-mode/revert-selected")}>
+          {tfm?.["macro?"]
+            ? text("format/revert-paragraphs", "Revert paragraphs' changes")
+            : text("format/revert-paragraph", "Revert paragraph's changes")}
+        </LinkButton>
+        {back}
+      </div>
+    );
   return (
     <div className="format-words">
       <LinkButton onClick={event(":selection/mark-revised")}>
@@ -87,11 +112,7 @@ export function MarksMenu() {
       <LinkButton disabled={!mayHide} onClick={event(":selection/hide-all-marks")}>
         {text("format/hide-all", "Hide all marks in paragraph")}
       </LinkButton>
-      {isMobile && (
-        <LinkButton onClick={event(":ui/toggle-off", { flag: menuFlags.marks })}>
-          {text("back", "Back")}
-        </LinkButton>
-      )}
+      {back}
     </div>
   );
 }

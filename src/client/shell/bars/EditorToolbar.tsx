@@ -10,13 +10,14 @@ import { Tooltip } from "@client/ui/overlays/Tooltip";
 import { classes } from "@client/ui/styles/colors";
 import { getIn, lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
+import { namedSnapshots, newestFirst, type Snapshot } from "@model/snapshots/snapshots";
 import type { ReactNode } from "react";
-import { isSnapshotTopic, type Snapshot } from "../frame-queries";
+import { isSnapshotTopic } from "../frame-queries";
 import { newWindowIfShift, offered } from "../offered-menu-items";
 import { isPlaced, type Place, Placed } from "../places";
 import { useSidebar } from "../sidebar/Sidebar";
 import { type KnownDraft, useDraftsOf, useOpenScript } from "../use-open-script";
-import { branchCopies, namedSnapshots } from "./toolbar-drafts";
+import { branchCopies } from "./toolbar-drafts";
 
 const mergeHovered = ":merge/hovered?";
 
@@ -28,8 +29,10 @@ const toMerge = (id: DraftId): readonly AppEvent[] => [
 const dayOf = (snapshot: Snapshot): string =>
   snapshot["taken-at"].toLocaleDateString("en-US", { month: "short", day: "2-digit", year: "numeric" });
 
-const placedMenu = (place: Place): MenuButtonProps | undefined =>
-  isPlaced(place) ? { rawElement: <Placed at={place} /> } : undefined;
+const placedMenu = (place: Place, label?: string): MenuButtonProps | undefined =>
+  isPlaced(place)
+    ? { rawElement: <Placed at={place} />, popoverFlag: `:toolbar/${place}`, "aria-label": label }
+    : undefined;
 
 type ChipProps = {
   readonly icon: IconId;
@@ -201,7 +204,7 @@ function Drafts({ where }: Where) {
           icon=":phosphor/clock-counter-clockwise"
           label={viewed.description || dayOf(viewed)}
           isCurrent
-          menu={placedMenu("snapshot-menu")}
+          menu={placedMenu("snapshot-menu", text("snapshots/menu", "Snapshot menu"))}
         />
       )}
     </>
@@ -248,7 +251,7 @@ function LearnAboutAi() {
 function SnapshotsMenu({ where: { open, isSnapshot, snapshots, viewed } }: Where) {
   const { dispatch, text } = useApp();
   if (!open || !handlerOf(":snapshots/open-version")) return null;
-  const named = namedSnapshots(snapshots);
+  const named = namedSnapshots(newestFirst(snapshots)).slice(0, 16);
   const title = text("snapshots", "Snapshots");
   const itemOf = (snapshot: Snapshot): MenuItem => ({
     key: snapshot.id,
@@ -260,7 +263,6 @@ function SnapshotsMenu({ where: { open, isSnapshot, snapshots, viewed } }: Where
         event(":snapshots/open-version", {
           "snapshot-id": snapshot.id,
           "draft-id": open.id,
-          "revision-color": snapshot["revision-color"],
           ...newWindowIfShift(click),
         }),
       ),

@@ -12,7 +12,7 @@ import { shownCollaborators } from "./CollaboratorAvatars";
 import "./nav-bar-events";
 import { projectScripts, recentDrafts } from "./script-lists";
 import { type SyncFacts, syncStatus, watchSyncStatus } from "./sync-status";
-import { branchCopies, namedSnapshots } from "./toolbar-drafts";
+import { branchCopies } from "./toolbar-drafts";
 
 afterEach(() => void vi.useRealTimers());
 
@@ -131,17 +131,4 @@ test.each([
   ];
   const copies = branchCopies(drafts, "main" as DraftId, open as DraftId);
   expect([copies.shown?.id, ids(copies.more)]).toEqual([shown, more]);
-});
-
-test.each([
-  [3, "3 2"],
-  [20, "20 19 18 17 16 15 14 13 12 11 10 9 8 7 6 5"],
-])("of %i named snapshots the menu lists %s", (count, listed) => {
-  const all = Array.from({ length: count }, (_, index) => ({
-    id: `${index + 1}`,
-    "change-id": index,
-    "taken-at": at(0),
-    description: "Named",
-  }));
-  expect(ids(namedSnapshots(dict(all.map((snapshot) => [snapshot.id, snapshot] as const))))).toBe(listed);
 });

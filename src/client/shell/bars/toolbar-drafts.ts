@@ -1,6 +1,4 @@
-import { type Dict, values } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
-import type { Snapshot } from "../frame-queries";
 import type { KnownDraft } from "../use-open-script";
 
 /** The assistant is still writing it. */
@@ -21,11 +19,3 @@ export function branchCopies(
     copies.find(({ id }) => id === openId) ?? [...copies].sort((a, b) => editedAt(b) - editedAt(a))[0];
   return { shown, more: copies.filter((draft) => draft !== shown) };
 }
-
-/** The newest sixteen that have a name or a colour. A draft's first snapshot is only its beginning. */
-export const namedSnapshots = (all: Dict<string, Snapshot> | undefined): readonly Snapshot[] =>
-  [...values(all)]
-    .sort((a, b) => b["change-id"] - a["change-id"])
-    .slice(0, -1)
-    .filter((snapshot) => snapshot.description || snapshot["revision-color"])
-    .slice(0, 16);

@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
-import { type Dict, getIn, type Keyword, lookup, values } from "@model/data";
+import { type Keyword, lookup, values } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
 import { type CommandEntry, keys, keysByCode } from "../command-entry";
 import { phrases } from "../phrases";
 
@@ -39,13 +40,10 @@ const colored = (key: string, value: Keyword | null, desc: string): CommandEntry
   descs: [`Highlight changes: ${desc}`],
 });
 
-type Snapshots = Dict<string, { readonly "revision-color"?: unknown }>;
-
-function shownSnapshots(state: State): { readonly id?: string; readonly all?: Snapshots } {
+function shownSnapshots(state: State) {
   const [, id, draftId] = state.topic ?? [];
   if (typeof id !== "string" || typeof draftId !== "string") return {};
-  // Safe: the service lists a draft's snapshots there.
-  return { id, all: getIn(state, [":snapshots", ":drafts", draftId, ":by-id"]) as Snapshots | undefined };
+  return { id, all: lookup(state.snapshots?.drafts, draftId as DraftId)?.["by-id"] };
 }
 
 function isRevision(state: State) {
@@ -56,8 +54,8 @@ function isRevision(state: State) {
 const hasRevisions = (state: State) =>
   Array.from(values(shownSnapshots(state).all)).some((snapshot) => snapshot["revision-color"]);
 
-const hasActiveChange = (state: State) => getIn(state, [":edit", ":snapshots", ":current-hunk-id"]);
-const isConfirming = (state: State) => getIn(state, [":edit", ":snapshots", ":hunk-revert-confirming?"]);
+const hasActiveChange = (state: State) => state.edit?.snapshots?.["current-hunk-id"];
+const isConfirming = (state: State) => state.edit?.snapshots?.["confirming-id"];
 const revertNow = event(":revert-mode/revert-active", { "force?": true });
 
 export const snapshotEntries: readonly CommandEntry[] = [

@@ -1,0 +1,117 @@
+import type { Effects } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import type { State } from "@client/core/state/state";
+import { focusedId } from "@client/editing/focus/focus-ops";
+import { alternatesOrder } from "@model/alternates/alternates";
+import { newParagraph } from "@model/document/new-paragraph";
+import { type Paragraph, paragraphById } from "@model/document/paragraph";
+import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
+import type { DocumentOperation } from "@model/operations/types";
+import { rewordingOps } from "./versions";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** The text that makes way stays as an alternate. With `save-alt?` a session's result only becomes one. */
+    ":alts/switch-into-document": {
+      readonly "paragraph-id": ParagraphId;
+      readonly "alt-id": ParagraphId;
+      readonly "from-session?"?: boolean;
+      readonly "save-alt?"?: boolean;
+    };
+    /** The same with the focused paragraph's next alternate. */
+    ":alts/switch-next": null;
+    ":alts/remove": {
+      readonly "paragraph-id": ParagraphId;
+      readonly "parent-id": ParagraphId;
+      readonly "session-id"?: string | null;
+    };
+  }
+}
+
+/** Adds an alternate, or a session's result, after the paragraph's last. */
+export function addingAlternate(parent: Paragraph, fields: Partial<Paragraph>): DocumentOperation {
+  const sessionId = fields["session-id"];
+  const alternate = newParagraph(parent.kind, {
+    content: emptyRichText,
+    ...fields,
+    "alt?": true,
+    "parent-id": parent.id,
+  });
+  const last = (sessionId ? parent["session-alts"] : parent.alts)?.at(-1) ?? null;
+  return [
+    ":insert-paragraphs-after",
+    { path: alternatesOrder(parent.id, sessionId), "after-paragraph-id": last, paragraphs: [alternate] },
+  ];
+}
+
+function switching(state: State, ids: readonly ParagraphId[], ops: readonly DocumentOperation[]): Effects {
+  const focus = focusedId(state);
+  const caret =
+    focus && ids.includes(focus) ? [event(":focus/set", { "paragraph-id": focus, offset: ":end" })] : [];
+  return {
+    "document-ops": ops,
+    "dispatch-after": [event(":sync/refresh-focused", { "paragraph-ids": ids }), ...caret],
+  };
+}
+
+const swapOps = (parent: Paragraph, alternate: Paragraph): readonly DocumentOperation[] => [
+  ...rewordingOps(alternate, parent.content),
+  ...rewordingOps(parent, alternate.content),
+];
+
+handle(":alts/switch-into-document", ({ state, text }, payload) => {
+  const [parent, alternate] = [
+    paragraphById(state, payload["paragraph-id"]),
+    paragraphById(state, payload["alt-id"]),
+  ];
+  if (!parent || !alternate) return;
+  if (payload["save-alt?"])
+    return {
+      "document-ops": [addingAlternate(parent, { content: alternate.content })],
+      dispatch: [
+        event(":notifications/flash", { message: text("alts/created", "Alternate created"), emoji: "⧉" }),
+      ],
+    };
+  if (!alternate["session-id"])
+    return switching(state, [parent.id, alternate.id], swapOps(parent, alternate));
+  // A session's result stays what it is, and the old wording is kept unless it is somewhere already.
+  const others = [...(parent.alts ?? []), ...(parent["session-alts"] ?? [])];
+  const isKept = others.some((id) => paragraphById(state, id)?.content?.t === parent.content?.t);
+  const keeping = isKept ? [] : [addingAlternate(parent, { content: parent.content })];
+  return switching(state, [parent.id], [...keeping, ...rewordingOps(parent, alternate.content)]);
+});
+
+// The old wording goes to the end, so that the key walks through all of them and comes back.
+handle(":alts/switch-next", ({ state }) => {
+  const parent = paragraphById(state, focusedId(state));
+  const [first, ...others] = parent?.alts ?? [];
+  const alternate = paragraphById(state, first);
+  if (!parent || !alternate) return;
+  const path = alternatesOrder(parent.id);
+  const toEnd: readonly DocumentOperation[] =
+    others.length > 0
+      ? [
+          [
+            ":paragraphs/move",
+            { "paragraph-ids": [alternate.id], "from-path": path, "to-path": path, "to-id": others.at(-1) },
+          ],
+        ]
+      : [];
+  return switching(state, [parent.id], [...toEnd, ...swapOps(parent, alternate)]);
+});
+
+handle(
+  ":alts/remove",
+  ({ state }, { "paragraph-id": id, "parent-id": parentId, "session-id": sessionId }) => {
+    const alternate = paragraphById(state, id);
+    if (!alternate) return;
+    return {
+      "dispatch-after": [
+        event(":remove-paragraphs-after", {
+          path: alternatesOrder(parentId, sessionId),
+          paragraphs: [alternate],
+        }),
+      ],
+    };
+  },
+);

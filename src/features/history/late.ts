@@ -1,0 +1,5 @@
+import "@client/editing/paragraphs/history-panel";
+import "./alternate-events";
+import "./edit-sessions";
+import "./history.css";
+import "./ParagraphPanel";

@@ -1,0 +1,89 @@
+import { event, handle } from "@client/core/loop/events";
+import { query, question } from "@client/core/views/queries";
+import { dictById } from "@model/data";
+import { textDiffOps } from "@model/diff/text-diff";
+import { type DraftId, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { emptyRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
+import { applyDocumentOperation } from "@model/operations/document-operations";
+import type { DocumentOperation } from "@model/operations/types";
+
+export type HistoryChange = {
+  readonly id: number;
+  readonly "created-by": string | null;
+  readonly "inserted-at": Date;
+  readonly ops: readonly DocumentOperation[];
+};
+
+type History = {
+  /** Oldest first. */
+  readonly changes?: readonly HistoryChange[];
+  readonly "remote/loading?"?: boolean;
+  readonly "remote/error"?: boolean;
+};
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":history/paragraphs": (draftId: DraftId, id: ParagraphId) => History | undefined;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":history/recover-content": { readonly "paragraph-id": ParagraphId; readonly content: RichText };
+    ":history/failed": { readonly "paragraph-id": ParagraphId; readonly error: unknown };
+  }
+}
+
+export const historyRequest = (draftId: DraftId, id: ParagraphId) => ({
+  remote: question(":history/paragraphs", draftId, id),
+  path: [":history/paragraphs", draftId, id],
+  "max-age": 60_000,
+});
+
+query(":history/paragraphs", historyRequest);
+
+function applied(paragraph: Paragraph, operation: DocumentOperation): Paragraph {
+  const [kind, params] = operation;
+  if (kind === ":insert-paragraphs-after") return params.paragraphs[0] ?? paragraph;
+  const state = { document: { paragraphs: dictById([paragraph]), "paragraph-order": [paragraph.id] } };
+  return paragraphById(applyDocumentOperation(state, operation), paragraph.id) ?? paragraph;
+}
+
+export type Version = { readonly change: HistoryChange; readonly paragraph: Paragraph };
+
+/** The paragraph after each change, newest first. Throws when a change doesn't fit. */
+export function versionsOf(id: ParagraphId, changes: readonly HistoryChange[]): readonly Version[] {
+  let paragraph: Paragraph = { id, kind: ":general" };
+  return changes
+    .filter(({ ops }) => ops.length > 0)
+    .map((change) => {
+      paragraph = change.ops.reduce(applied, paragraph);
+      return { change, paragraph };
+    })
+    .reverse();
+}
+
+/** Gives a paragraph another wording, leaving alone what the two have in common. */
+export function rewordingOps(
+  { id, content = emptyRichText }: Paragraph,
+  wanted: RichText = emptyRichText,
+): readonly DocumentOperation[] {
+  const change = textDiffOps(content, wanted);
+  return change ? [[":change-content", { "paragraph-id": id, change }]] : [];
+}
+
+handle(":history/recover-content", ({ state }, { "paragraph-id": id, content }) => {
+  const paragraph = paragraphById(state, id);
+  if (!paragraph) return;
+  return {
+    "document-ops": rewordingOps(paragraph, content),
+    "dispatch-after": [
+      event(":sync/refresh-focused", { "paragraph-ids": [id] }),
+      event(":focus/set", { "paragraph-id": id, offset: ":end" }),
+    ],
+  };
+});
+
+handle(":history/failed", ({ state }, { "paragraph-id": id, error }) => ({
+  "error-tracker": { "error-obj": error, "paragraph-id": id, "draft-id": state.edit?.draft?.id },
+}));

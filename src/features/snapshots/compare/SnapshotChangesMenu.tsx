@@ -1,0 +1,116 @@
+import { event } from "@client/core/loop/events";
+import { isWritingRole } from "@client/core/records/script-records";
+import { useApp, useQuery } from "@client/core/views/view";
+import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { RadioMark } from "@client/ui/displays/small-views";
+import type { Keyword } from "@model/data";
+import type { Snapshot } from "@model/snapshots/snapshots";
+import { CHANGES_MENU } from "./navigation";
+
+type Choice = readonly [value: Keyword | null, title: string, description: string];
+
+function Choices(props: {
+  readonly option: Keyword;
+  readonly chosen: Keyword | null;
+  readonly choices: readonly (Choice | false)[];
+}) {
+  const { dispatch } = useApp();
+  const { option, chosen, choices } = props;
+  return (
+    <div role="radiogroup">
+      {choices
+        .filter((choice) => choice !== false)
+        .map(([value, title, description]) => (
+          // biome-ignore lint/a11y/useSemanticElements: the whole row is the choice
+          <button
+            key={title}
+            type="button"
+            role="radio"
+            aria-checked={value === chosen}
+            className="changes-choice"
+            onClick={() => dispatch(event(":snapshots/set-changes-menu-option", { option, value }))}
+          >
+            <RadioMark on={value === chosen} />
+            <span>
+              <span className="db medium">{title}</span>
+              <span className="db f8 muted">{description}</span>
+            </span>
+          </button>
+        ))}
+    </div>
+  );
+}
+
+/** What a snapshot's view marks, and in which colours. Nothing changes until it is applied. */
+export function SnapshotChangesMenu({ snapshot }: { readonly snapshot: Snapshot | undefined }) {
+  const { text } = useApp();
+  const { "changes-menu": menu, "range-has-revision-colors?": hasColors = false } =
+    useQuery(":snapshots/comparison") ?? {};
+  const mayRevert = isWritingRole(useQuery(":snapshots/my-role"));
+  const highlight = menu?.["highlight-changes"] ?? null;
+  const choice = (value: Keyword | null, key: string, title: string, description: string): Choice => [
+    value,
+    text(`changes-menu/${key}`, title),
+    text(`changes-menu/${key}-info`, description),
+  ];
+  const close = event(":ui/toggle-off", { flag: CHANGES_MENU });
+  return (
+    <div className="changes-menu">
+      <Choices
+        option=":snapshots/changes-menu-key"
+        chosen={menu?.["snapshots/changes-menu-key"] ?? ":none"}
+        choices={[
+          choice(":none", "none", "None", "Don't show or mark any changes in the document"),
+          choice(
+            ":this-version",
+            "this-version",
+            "Made in this snapshot",
+            "Highlight changes made since the previous snapshot",
+          ),
+          Boolean(snapshot?.["revision-color"]) &&
+            choice(
+              ":this-revision",
+              "this-revision",
+              "Made in this revision",
+              "Highlight changes made from last revision up until this one",
+            ),
+          choice(
+            ":since-version",
+            "since-version",
+            "Made since this snapshot",
+            "Highlight changes made since this snapshot up to the latest one",
+          ),
+        ]}
+      />
+      <hr />
+      <Choices
+        option=":highlight-changes"
+        chosen={highlight === ":by-revision" && !hasColors ? null : highlight}
+        choices={[
+          choice(null, "by-type", "By Type", "Highlight changes by additions (green) and deletions (red)"),
+          choice(":by-writer", "by-writer", "By Writer", "Highlight additions by their writer color"),
+          hasColors &&
+            choice(
+              ":by-revision",
+              "by-revision",
+              "By Revision Color",
+              "Highlight additions by their revision color",
+            ),
+        ]}
+      />
+      <footer>
+        {mayRevert && (
+          <SecondaryButton small onClick={[close, event(":snapshots/enable-revert-mode")]}>
+            {text("changes-menu/revert-mode", "Enable Revert Mode")}
+          </SecondaryButton>
+        )}
+        <SecondaryButton small extraClass="ml-auto" onClick={[event(":snapshots/load-changes-menu"), close]}>
+          {text("cancel", "Cancel")}
+        </SecondaryButton>
+        <PrimaryButton small onClick={event(":snapshots/apply-changes-menu")}>
+          {text("apply", "Apply")}
+        </PrimaryButton>
+      </footer>
+    </div>
+  );
+}

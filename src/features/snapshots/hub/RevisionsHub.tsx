@@ -1,0 +1,172 @@
+import { event, handlerOf, receivedEvent } from "@client/core/loop/events";
+import type { ScriptId } from "@client/core/records/script-records";
+import { onTopic, topic, topicUrlPath } from "@client/core/routes/topics";
+import { useApp, useQuery } from "@client/core/views/view";
+import { placeView } from "@client/shell/places";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { Avatar } from "@client/ui/displays/Avatar";
+import { LoadingDots } from "@client/ui/displays/Dots";
+import { EmptyState } from "@client/ui/displays/EmptyState";
+import { useInstanceId } from "@client/ui/instance";
+import { FuzzyList } from "@client/ui/lists/FuzzyList";
+import { PopoverAround } from "@client/ui/overlays/Popover";
+import { entries } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import type { Snapshot } from "@model/snapshots/snapshots";
+import { useState } from "react";
+import { RevisionDot } from "../RevisionBadge";
+import { fetchIndex } from "../records";
+import { colorName, dateText } from "../texts";
+
+onTopic(":revisions/hub", {
+  transition: (_, entered) => ({
+    "set-browser-path": { path: topicUrlPath(entered), topic: entered },
+    dispatch: [fetchIndex(entered[1], { "on-error": event(":drafts/load-failed", { topic: entered }) })],
+  }),
+});
+
+type CharacterProps = {
+  readonly snapshot: Snapshot;
+  readonly chosen: string | undefined;
+  readonly choose: (name?: string) => void;
+};
+
+function CharacterChoice({ snapshot, chosen, choose }: CharacterProps) {
+  const { dispatch, text } = useApp();
+  const flag = [":revisions-hub/character-popover", useInstanceId()];
+  const names = [...entries(snapshot.analysis?.characters)]
+    .sort(([, a], [, b]) => b.lines - a.lines)
+    .map(([name]) => name.trim());
+  const list = (
+    <FuzzyList
+      items={names}
+      itemClass="mono ttu"
+      onSelect={choose}
+      onDismiss={() => dispatch(event(":ui/toggle-off", { flag }))}
+    />
+  );
+  return (
+    <PopoverAround open={flag} anchorCorner="bottom left" popoverCorner="top left" shadow content={list}>
+      <SecondaryButton small transparent onClick={chosen ? () => choose() : event(":ui/toggle-on", { flag })}>
+        {text("revisions-hub/highlight", "Highlight: ")}
+        {chosen ? (
+          <span className="hub-character">{chosen}</span>
+        ) : (
+          text("revisions-hub/choose-character", "Choose character")
+        )}
+      </SecondaryButton>
+    </PopoverAround>
+  );
+}
+
+function RevisionRow({ snapshot }: { readonly snapshot: Snapshot }) {
+  const { navigate, text } = useApp();
+  const [character, setCharacter] = useState<string>();
+  const account = useQuery(":account-info", snapshot["created-by"]);
+  const color = snapshot["revision-color"] ?? "white";
+  const revision = topic(":revisions", snapshot.id, snapshot["draft-id"]);
+  const exporting = (isClean: boolean) =>
+    receivedEvent([
+      ":scripts/export",
+      {
+        topic: revision,
+        format: ":pdf",
+        "title-page?": true,
+        "unmark-ins?": isClean,
+        "hide-omitted?": true,
+        "hide-del?": true,
+        "character-name": character,
+      },
+    ]);
+  return (
+    <li className="hub-revision">
+      <header>
+        <RevisionDot color={color} isLarge />
+        <h2>{snapshot.description?.trim() || `${colorName(color)} Revision`}</h2>
+        <span className="flex-c gap2 ml-auto f8 muted">
+          {text("revisions-hub/exported-by", "exported by ") + (account?.name ?? "")}
+          {account?.id && <Avatar member={account} size={1.5} />}
+          {dateText(snapshot["taken-at"])}
+        </span>
+      </header>
+      <div className="flex flex-wrap gap2">
+        <SecondaryButton small onClick={navigate(revision)}>
+          {text("view", "View")}
+        </SecondaryButton>
+        {handlerOf(":scripts/export") && (
+          <>
+            <SecondaryButton small icon=":phosphor/file-pdf" onClick={exporting(true)}>
+              {text("revisions-hub/clean", "PDF (clean)")}
+            </SecondaryButton>
+            <SecondaryButton small icon=":phosphor/file-pdf" onClick={exporting(false)}>
+              {text("revisions-hub/tracked", "PDF (tracked changes)")}
+            </SecondaryButton>
+            <CharacterChoice snapshot={snapshot} chosen={character} choose={setCharacter} />
+          </>
+        )}
+      </div>
+    </li>
+  );
+}
+
+const Waiting = () => (
+  <div className="window-center">
+    <LoadingDots color=":primary" />
+  </div>
+);
+
+function Revisions({ draftId, scriptId }: { readonly draftId: DraftId; readonly scriptId: ScriptId }) {
+  const { navigate, text } = useApp();
+  const script = useQuery(":scripts", scriptId);
+  const revisions = useQuery(":snapshots/list", draftId).filter((snapshot) => snapshot["revision-color"]);
+  if (!script?.id) return <Waiting />;
+  return (
+    <main className="revisions-hub">
+      <header>
+        <h1>{script.title?.trim() || text("untitled", "Untitled")}</h1>
+        <SecondaryButton
+          small
+          transparent
+          icon=":arrow/left"
+          extraClass="ml-auto"
+          onClick={navigate(topic(":drafts", draftId))}
+        >
+          {text("revisions-hub/edit", "Edit current draft")}
+        </SecondaryButton>
+        <SecondaryButton small transparent icon=":arrow/left" onClick={navigate(topic(":desk", ":projects"))}>
+          {text("revisions-hub/back", "Back to projects")}
+        </SecondaryButton>
+      </header>
+      {script.subtitle?.trim() && <p className="f5 muted">{script.subtitle}</p>}
+      {revisions.length === 0 && (
+        <EmptyState
+          icon=":phosphor/flag"
+          title={text("revisions-hub/none", "This draft has no revisions yet.")}
+        >
+          {text("revisions-hub/none-info", "Take a snapshot and give it a revision color.")}
+        </EmptyState>
+      )}
+      <ol>
+        {revisions.map((snapshot) => (
+          <RevisionRow key={snapshot.id} snapshot={snapshot} />
+        ))}
+      </ol>
+    </main>
+  );
+}
+
+function Hub({ draftId }: { readonly draftId: DraftId }) {
+  const scriptId = useQuery(":snapshots/for-draft", draftId)?.["script-id"];
+  return (
+    <div className="hub-ground">
+      {scriptId ? <Revisions draftId={draftId} scriptId={scriptId} /> : <Waiting />}
+    </div>
+  );
+}
+
+function RevisionsHub() {
+  const shown = useQuery(":topic");
+  return shown?.[0] === ":revisions/hub" ? <Hub draftId={shown[1]} /> : null;
+}
+
+placeView("revisions-hub", RevisionsHub);

@@ -1,0 +1,16 @@
+import "./compare/ChangeBrowser";
+import "./compare/ChangesBar";
+import "./compare/change-log";
+import "./compare/comparison";
+import "./compare/navigation";
+import "./hub/RevisionsHub";
+import "./revert/RevertButton";
+import "./revert/revert";
+import "./sidebar/DraftsSidebar";
+import "./snapshots.css";
+import "./taking/revision-config";
+import "./taking/SnapshotModal";
+import "./taking/taking";
+import "./tracking/marks";
+import "./tracking/tracking";
+import "./tracking/writer-colors";

@@ -1,0 +1,169 @@
+import { withEntry } from "@client/core/channels/backend-request";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { editedScript } from "@client/core/records/script-records";
+import type { TopicOf } from "@client/core/routes/topics";
+import { isChannelConnected } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { formOf } from "@client/ui/forms";
+import { type Dict, InvariantError, lookup } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import type { PathOperation } from "@model/operations/types";
+import type { Snapshot } from "@model/snapshots/snapshots";
+import { fetchIndex, type OfSnapshot, snapshotRecord } from "../records";
+import { notConnected, trackingStartDescription } from "../texts";
+
+export type SnapshotIntent = ":create" | ":editing" | ":working-copy";
+
+type SnapshotRequest = {
+  readonly topic?: TopicOf<":drafts"> | TopicOf<":merge">;
+  /** What opens once the snapshot is there, unless `then` follows. */
+  readonly intent?: SnapshotIntent;
+  /** Gets `snapshot-id` and `draft-id`. */
+  readonly then?: AppEvent;
+  /** Never replaces the name of a snapshot that is there already. */
+  readonly description?: string;
+  readonly "describe-snapshot?"?: boolean;
+  readonly "revision-color"?: string;
+  readonly "tracking-base?"?: boolean;
+};
+
+/** The dialog for branch copies adds its fields. */
+export interface BranchCopyForm extends Partial<OfSnapshot> {}
+
+declare module "@client/ui/forms" {
+  interface Forms {
+    ":drafts/alt-draft-form": BranchCopyForm;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Asks for a snapshot as soon as the service has every word. */
+    ":snapshots/prepare-adding": SnapshotRequest;
+    ":snapshots/request": SnapshotRequest;
+    ":snapshots/add": null;
+    ":snapshots/start-working-copy": Pick<SnapshotRequest, "topic"> & { readonly "draft-id"?: DraftId };
+    ":snapshots/added": OfSnapshot & { readonly "snapshot-record"?: Snapshot };
+    /** Somebody took or named a snapshot of the open draft, or chose another base. */
+    ":snapshots/changed": { readonly "draft-id": DraftId; readonly "tracking-base-id": string | null };
+    ":snapshots/copy-to-branch": Partial<OfSnapshot> & { readonly "form-values"?: Partial<BranchCopyForm> };
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly "snapshot-intent"?: SnapshotIntent | null;
+    readonly "after-snapshot"?: AppEvent | null;
+    /** For those who wait for snapshots of several drafts. */
+    readonly drafts?: Dict<DraftId, { readonly "after-snapshot"?: AppEvent | null }>;
+  }
+}
+
+export const unsentWorkNotice = event(":notifications/show", {
+  kind: ":warn",
+  message: "Some changes of this draft haven't been saved yet. Try again in a moment.",
+});
+
+handle(":snapshots/prepare-adding", ({ state }, request = {}) => {
+  const topic = request.topic ?? state.topic;
+  if (topic?.[0] !== ":drafts" && topic?.[0] !== ":merge")
+    throw new InvariantError("Assert failed: a snapshot is taken of a draft or a merge", { topic });
+  if (!isChannelConnected(state)) return { dispatch: [notConnected] };
+  const then = event(":snapshots/request", { ...request, topic });
+  return { dispatch: [event(":when-all-sent", { then, "on-stored-work": unsentWorkNotice })] };
+});
+
+handle(
+  ":snapshots/request",
+  ({ state, now }, { then, intent = ":create", "describe-snapshot?": describes, ...request }) => {
+    if (!isChannelConnected(state)) return { dispatch: [notConnected] };
+    const description =
+      request.description?.trim() || (describes ? trackingStartDescription(now) : undefined);
+    return {
+      "apply-ops": [
+        { p: [":edit", ":after-snapshot"], set: then ?? null },
+        { p: [":edit", ":snapshot-intent"], set: then ? null : intent },
+      ],
+      backend: [[":snapshots/create", { ...request, description }]],
+    };
+  },
+);
+
+handle(":snapshots/add", () => ({ dispatch: [event(":snapshots/prepare-adding", { intent: ":create" })] }));
+
+handle(":snapshots/start-working-copy", (_, request) => ({
+  dispatch: [event(":snapshots/prepare-adding", { topic: request?.topic, intent: ":working-copy" })],
+}));
+
+/** The record comes without its analysis, which the window may have already. */
+export function storeRecordOps(
+  state: State,
+  of: OfSnapshot,
+  record: Snapshot | undefined,
+): readonly PathOperation[] {
+  const p = [":snapshots", ":drafts", of["draft-id"], ":by-id", of["snapshot-id"]];
+  return record ? [{ p, set: { ...snapshotRecord(state, of), ...record } }] : [];
+}
+
+function followUp({ edit }: State, of: OfSnapshot): AppEvent | undefined {
+  const intent = edit?.["snapshot-intent"];
+  if (intent === ":working-copy") return event(":snapshots/copy-to-branch", of);
+  if (intent) return event(":snapshots/open-revision-config", { ...of, intent });
+  const waiting = lookup(edit?.drafts, of["draft-id"])?.["after-snapshot"] ?? edit?.["after-snapshot"];
+  if (!waiting) return undefined;
+  return withEntry(withEntry(waiting, ":snapshot-id", of["snapshot-id"]), ":draft-id", of["draft-id"]);
+}
+
+handle(
+  ":snapshots/added",
+  ({ state }, { "snapshot-id": id, "draft-id": draftId, "snapshot-record": record }) => {
+    const of = { "snapshot-id": id, "draft-id": draftId };
+    const next = followUp(state, of);
+    return {
+      "apply-ops": [
+        ...storeRecordOps(state, of, record),
+        { p: [":edit", ":snapshot-intent"], set: null },
+        { p: [":edit", ":after-snapshot"], set: null },
+        { p: [":edit", ":drafts", draftId], unset: ":after-snapshot" },
+      ],
+      dispatch: record
+        ? next
+          ? [next]
+          : []
+        : [fetchIndex(draftId, { then: next, "on-error": notConnected })],
+    };
+  },
+);
+
+handle(":snapshots/changed", ({ state }, { "draft-id": id, "tracking-base-id": baseId }) => {
+  if (state.topic?.[0] !== ":drafts" || state.topic[1] !== id) return;
+  return {
+    dispatch: [fetchIndex(id), event(":backend/new-tracking-base-id", { "tracking-base-id": baseId })],
+  };
+});
+
+handle(":snapshots/copy-to-branch", ({ state }, payload) => {
+  const { "snapshot-id": id, "form-values": given } = payload ?? {};
+  const draftId = payload?.["draft-id"] ?? state.edit?.draft?.id;
+  if (!id || !draftId || draftId !== editedScript(state)?.["master-id"])
+    return {
+      dispatch: [
+        event(":notifications/show", {
+          kind: ":error",
+          "report?": true,
+          message: "Error starting branch copy.",
+        }),
+      ],
+    };
+  const form = ":drafts/alt-draft-form";
+  return {
+    dispatch: [
+      event(":forms/set", {
+        form,
+        value: { ...formOf(state, form), ...given, "snapshot-id": id, "draft-id": draftId },
+      }),
+      event(":ui/toggle-on", { flag: ":drafts/alt-draft-modal?" }),
+      { event: event(":ui.input/focus", { "element-id": "draft-description" }), "delay-ms": 500 },
+    ],
+  };
+});

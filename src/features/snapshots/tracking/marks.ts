@@ -1,0 +1,212 @@
+// The marks in the open draft. They are drawn into `[:document]`, which never holds deleted text; while deletions
+// show, a second document has that. Edits get marks at once by a guess, and true ones after a pause.
+import type { Effects } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { accountSetting } from "@client/core/state/account-settings";
+import type { State } from "@client/core/state/state";
+import {
+  changedKeys,
+  type Dict,
+  dict,
+  entries,
+  equal,
+  type Keyword,
+  lookup,
+  putAll,
+  remove,
+  setOf,
+  type ValueSet,
+} from "@model/data";
+import { compareDocuments } from "@model/diff/compare";
+import type { DiffInfo } from "@model/diff/diff-info";
+import { documentHunks, type Hunk } from "@model/diff/hunks";
+import type { Document, DraftId, Paragraph } from "@model/document/paragraph";
+import type { Field, ParagraphId } from "@model/document/rich-text";
+import { plainDocument } from "@model/operations/text/strip-change-marks";
+import type { DocumentOperation } from "@model/operations/types";
+import { snapshotDocument } from "../records";
+
+type Marks = {
+  /** Only while deletions show. */
+  readonly document?: Document;
+  /** As of the last comparison, like the two below. */
+  readonly info?: DiffInfo;
+  readonly hunks?: readonly Hunk[];
+  readonly plain?: Document;
+  /** There have been edits since. */
+  readonly "stale?"?: boolean;
+  readonly "error?"?: boolean;
+  /** The base could not be fetched. */
+  readonly "no-base-rev?"?: boolean;
+};
+
+/** What only the service knows of the changes since a base: their colours, and what was moved. */
+export type KnownChanges = { readonly "base-id"?: string | null; readonly info?: Partial<DiffInfo> };
+
+declare module "@client/core/state/state" {
+  interface State {
+    readonly "diff-infos"?: Dict<DraftId, KnownChanges>;
+  }
+  interface EditState {
+    readonly diff?: Marks | null;
+    /** Moved in this session. */
+    readonly moved?: ValueSet<ParagraphId>;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Marks the draft anew against its base, or takes the marks away when it has none. */
+    ":drafts/rediff": null;
+    ":drafts/marks-stale": null;
+    /** Marks what was edited since the last comparison, unless `wait?` is set and the writer is typing. */
+    ":drafts/reload-hunks": { readonly "wait?"?: boolean };
+  }
+}
+
+const PAUSE = 600;
+const MOST_SINGLE_CHANGES = 200;
+
+export const displaySetting = (state: State, key: Keyword): unknown =>
+  accountSetting(state, [":drafts", state.edit?.draft?.id ?? "", key]);
+
+const showsDeletions = (state: State): boolean =>
+  Boolean(displaySetting(state, ":live-deletes?")) && displaySetting(state, ":changemark-mode") !== ":hide";
+
+const differingIds = (a: Document, b: Document): readonly ParagraphId[] =>
+  changedKeys(a.paragraphs, b.paragraphs).filter(
+    (id) => !equal(lookup(a.paragraphs, id), lookup(b.paragraphs, id)),
+  );
+
+/** The shown document with the paragraphs of the next one; what is equal stays the same object and isn't drawn again. */
+const withParagraphsOf = (shown: Document, next: Document): Document => ({
+  ...next,
+  // Safe: a paragraph that isn't there takes its key away.
+  paragraphs: putAll(
+    shown.paragraphs,
+    differingIds(shown, next).map((id) => [id, lookup(next.paragraphs, id)!] as const),
+  ),
+});
+
+function replacementOp(from: Paragraph, to: Paragraph): DocumentOperation {
+  const changed = [...entries(to)].filter(([key, value]) => !equal(lookup(from, key), value));
+  const unset = [...entries(from)].map(([key]) => key).filter((key) => lookup(to, key) === undefined);
+  return [":set-fields", { "paragraph-id": to.id, to: dict<Field, unknown>(changed), unset }];
+}
+
+const analyseAnew: Effects = {
+  "dispatch-after": [event(":analyzer/init-order-path", { "load-draft?": true, "no-clean?": true })],
+};
+
+/** The analyzer counts marked lines and deleted text, so its copy follows. */
+function analyzerEffects(before: Document, after: Document): Effects {
+  const pairs = differingIds(before, after).map(
+    (id) => [lookup(before.paragraphs, id), lookup(after.paragraphs, id)] as const,
+  );
+  const isSmall = pairs.length <= MOST_SINGLE_CHANGES && pairs.every(([from]) => from);
+  if (!isSmall || !equal(before["paragraph-order"], after["paragraph-order"])) return analyseAnew;
+  const ops = pairs.flatMap(([from, to]) => (from && to ? [replacementOp(from, to)] : []));
+  return ops.length > 0 ? { analyzer: [[":analyzer/remote-ops", ops]] } : {};
+}
+
+function withDeletions(base: Document, plain: Document, info: DiffInfo): Document | undefined {
+  const compared = compareDocuments(base, plain, info);
+  if (compared === ":error") return undefined;
+  const { document } = compared;
+  // What was stashed is a living paragraph elsewhere, and can't be drawn twice.
+  const order = document["paragraph-order"].filter((id) => !lookup(document.paragraphs, id)?.["mov-out"]);
+  return { ...document, "paragraph-order": order };
+}
+
+type Marking = { readonly document: Document; readonly marks: Marks };
+
+function marking(
+  state: State,
+  base: Document,
+  plain: Document,
+  known: Partial<DiffInfo>,
+): Marking | undefined {
+  const moved = (known.moved ?? setOf<ParagraphId>()).with(state.edit?.moved ?? []);
+  const compared = compareDocuments(
+    base,
+    plain,
+    { ...known, moved },
+    { "hide-del?": true, "hide-omitted?": true },
+  );
+  if (compared === ":error") return undefined;
+  const { info } = compared;
+  const before = state.edit?.diff?.document;
+  const deleted = showsDeletions(state) ? withDeletions(base, plain, info) : undefined;
+  return {
+    document: withParagraphsOf(state.document ?? plain, compared.document),
+    marks: {
+      info,
+      plain,
+      hunks: documentHunks(deleted ?? compared.document, info),
+      document: before && deleted ? withParagraphsOf(before, deleted) : deleted,
+    },
+  };
+}
+
+const installing = ({ document, marks }: Marking): Effects => ({
+  "apply-ops": [
+    { p: [":document"], set: document },
+    { p: [":edit", ":diff"], set: marks },
+  ],
+});
+
+function failure(state: State, plain: Document): Effects {
+  const message = "Error rebuilding document diff. Please reload the document if you find issues.";
+  const report = { "error-msg": "draft--re-diff-error", topic: state.topic };
+  return mergeEffects(installing({ document: plain, marks: { "error?": true } }), analyseAnew, {
+    dispatch: [event(":notifications/show", { kind: ":error", message, report })],
+  });
+}
+
+handle(":drafts/rediff", ({ state }) => {
+  const { draft, diff } = state.edit ?? {};
+  if (state.topic?.[0] !== ":drafts" || !state.document || !draft?.id) return;
+  const baseId = draft["tracking-base-id"];
+  const base = snapshotDocument(state, baseId);
+  const plain = plainDocument(state.document);
+  if (!base) {
+    const marks = baseId ? { "no-base-rev?": diff?.["no-base-rev?"] } : {};
+    return mergeEffects(installing({ document: plain, marks }), analyseAnew);
+  }
+  const fetched = lookup(state["diff-infos"], draft.id);
+  const known = (fetched?.["base-id"] === baseId && fetched?.info) || {};
+  const marked = marking(state, base, plain, known);
+  if (!marked) return failure(state, plain);
+  return mergeEffects(installing(marked), analyseAnew, { dispatch: [event(":drafts/marks-shown")] });
+});
+
+const waitForPause: Effects = {
+  dispatch: [{ event: event(":drafts/reload-hunks", { "wait?": true }), "delay-ms": PAUSE }],
+};
+
+handle(":drafts/marks-stale", () => waitForPause);
+
+/** What was typed in belongs to the revision that is being written, whichever it belonged to before. */
+function withoutOldColors(info: DiffInfo, before: Document, now: Document): DiffInfo {
+  const textOf = (document: Document, id: ParagraphId) => lookup(document.paragraphs, id)?.content?.t;
+  const retyped = changedKeys(before.paragraphs, now.paragraphs).filter(
+    (id) => textOf(before, id) !== textOf(now, id),
+  );
+  return { ...info, touched: retyped.reduce((touched, id) => remove(touched, id), info.touched) };
+}
+
+handle(":drafts/reload-hunks", ({ state, now }, payload) => {
+  const { "wait?": waits } = payload ?? {};
+  const { diff, draft, "last-typed-at": typedAt = 0 } = state.edit ?? {};
+  const base = snapshotDocument(state, draft?.["tracking-base-id"]);
+  if (!diff?.["stale?"] || !diff.info || !diff.plain || !base || !state.document) return;
+  if (waits && now - typedAt < PAUSE) return waitForPause;
+  const plain = plainDocument(state.document);
+  const marked = marking(state, base, plain, withoutOldColors(diff.info, diff.plain, plain));
+  if (!marked) return failure(state, plain);
+  return mergeEffects(
+    installing(marked),
+    analyzerEffects(diff.document ?? state.document, marked.marks.document ?? marked.document),
+  );
+});

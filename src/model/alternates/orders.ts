@@ -1,0 +1,3 @@
+import type { Orders } from "@model/document/orders";
+
+export default { children: ["session-alts"] } satisfies Orders;

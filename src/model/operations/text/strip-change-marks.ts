@@ -1,0 +1,92 @@
+// Change marks are drawn into the open document, and must never get out of it: not into an edit, not into storage.
+import { entries, mapValues, putAll } from "@model/data";
+import type { Document, Paragraph } from "@model/document/paragraph";
+import { isRichText, isUnmarked, type Marks, stripRevisionMarks } from "@model/document/rich-text";
+import type { DocumentOperation, TextChange } from "../types";
+import { isMarkChange } from "./text-change";
+
+const paragraphMarks: ReadonlySet<string> = new Set<keyof Paragraph>([
+  "ins",
+  "ins-revision-id",
+  "del",
+  "del-after?",
+  "edited?",
+  "mov",
+  "mov-in",
+  "mov-out",
+]);
+
+const plainValue = (value: unknown): unknown => (isRichText(value) ? stripRevisionMarks(value) : value);
+
+const plainParagraphs = new WeakMap<Paragraph, Paragraph>();
+
+/** The very same paragraph when it has no marks, and the same plain one each time when it has. */
+export function plainParagraph(paragraph: Paragraph): Paragraph {
+  const known = plainParagraphs.get(paragraph);
+  if (known) return known;
+  const fields = Object.entries(paragraph);
+  const isMarked = fields.some(([key, value]) => paragraphMarks.has(key) || plainValue(value) !== value);
+  const kept = fields
+    .filter(([key]) => !paragraphMarks.has(key))
+    .map(([key, value]) => [key, plainValue(value)]);
+  // Safe: only optional keys are gone.
+  const plain = isMarked ? (Object.fromEntries(kept) as Paragraph) : paragraph;
+  plainParagraphs.set(paragraph, plain);
+  return plain;
+}
+
+/** For a document that shows no deleted text. */
+export function plainDocument(document: Document): Document {
+  const { "revision-color": _color, "revisions-info": _revisions, ...rest } = document;
+  const changed = [...entries(document.paragraphs)].flatMap(([id, paragraph]) =>
+    !paragraph || plainParagraph(paragraph) === paragraph ? [] : [[id, plainParagraph(paragraph)] as const],
+  );
+  return { ...rest, paragraphs: putAll(document.paragraphs, changed) };
+}
+
+const hasChangeMarks = (marks: Marks | undefined): marks is Marks =>
+  Boolean(marks && ("ins" in marks || "del" in marks || "ins-revision-id" in marks));
+
+const plainMarks = ({ ins: _ins, del: _del, "ins-revision-id": _id, ...marks }: Marks): Marks => marks;
+
+function plainChange(change: TextChange): TextChange {
+  if (!change.some(({ m }) => hasChangeMarks(m))) return change;
+  return change.flatMap((edit): TextChange => {
+    if (!hasChangeMarks(edit.m)) return [edit];
+    const m = plainMarks(edit.m);
+    if (!isMarkChange(edit)) return [{ ...edit, m: isUnmarked(m) ? undefined : m }];
+    // A mark change that names no mark would take all away.
+    return isUnmarked(m) ? [] : [{ ...edit, m, was: edit.was && plainMarks(edit.was) }];
+  });
+}
+
+export function plainOperation(operation: DocumentOperation): DocumentOperation {
+  const [kind, params] = operation;
+  switch (kind) {
+    case ":change-content": {
+      const change = plainChange(params.change);
+      return change === params.change ? operation : [kind, { ...params, change }];
+    }
+    case ":insert-paragraphs-after":
+    case ":remove-paragraphs-after":
+      return [kind, { ...params, paragraphs: params.paragraphs.map(plainParagraph) }];
+    case ":split":
+      return [
+        kind,
+        { ...params, paragraph: plainParagraph(params.paragraph), deletion: plainChange(params.deletion) },
+      ];
+    case ":merge": {
+      const insertion = params.insertion && plainChange(params.insertion);
+      return [kind, { ...params, paragraph: plainParagraph(params.paragraph), insertion }];
+    }
+    case ":set-fields": {
+      const [to, from] = [params.to, params.from].map((fields) => fields && mapValues(fields, plainValue));
+      return [kind, { ...params, to, from }];
+    }
+    case ":cards/add":
+    case ":cards/remove":
+      return [kind, { ...params, paragraph: plainParagraph(params.paragraph) }];
+    default:
+      return operation;
+  }
+}

@@ -1,0 +1,132 @@
+// A draft's snapshots as a list. Every list here is newest first.
+import { type Dict, lookup, values } from "@model/data";
+import type { SnapshotAnalysis } from "@model/diff/snapshot-analysis";
+import { revisionColors } from "@model/document/colors";
+
+/** A state of a draft that was kept; its document is the one at its change. Without a name it is an autosave. */
+export type Snapshot = {
+  readonly id: string;
+  readonly "draft-id": string;
+  readonly "change-id": number;
+  readonly "prev-id"?: string | null;
+  readonly description?: string;
+  readonly "revision-color"?: string;
+  readonly "taken-at": Date;
+  readonly "created-by": string;
+  readonly info: { readonly "revision-id"?: string };
+  /** In an index only: the colour in which work went on after it. */
+  readonly "next-color"?: string;
+  /** In an index only: what led to it. */
+  readonly analysis?: Omit<SnapshotAnalysis, "edits">;
+};
+
+type Snapshots = readonly Snapshot[];
+
+export const newestFirst = (byId: Dict<string, Snapshot> | null | undefined): Snapshots =>
+  [...values(byId)].sort((a, b) => b["change-id"] - a["change-id"]);
+
+export const isNamed = (snapshot: Snapshot | undefined): boolean =>
+  Boolean(snapshot?.description || snapshot?.["revision-color"]);
+
+/** A draft's first snapshot is only its beginning. */
+export const namedSnapshots = (all: Snapshots): Snapshots => all.slice(0, -1).filter(isNamed);
+
+export const snapshotAtChange = (all: Snapshots, changeId: number | undefined): Snapshot | undefined =>
+  all.find((snapshot) => snapshot["change-id"] === changeId);
+
+function startingAt(all: Snapshots, id: string | undefined): Snapshots {
+  const start = all.findIndex((snapshot) => snapshot.id === id);
+  return start < 0 ? [] : all.slice(start);
+}
+
+function until(all: Snapshots, isEnd: (snapshot: Snapshot) => boolean): Snapshots {
+  const end = all.findIndex(isEnd);
+  return end < 0 ? all : all.slice(0, end);
+}
+
+/** From one back to, but without, the other; to the oldest when that isn't met. */
+export const snapshotsBetween = (
+  all: Snapshots,
+  fromId: string | undefined,
+  toId: string | null | undefined,
+): Snapshots => until(startingAt(all, fromId), ({ id }) => id === toId);
+
+/** The snapshots of one revision, ending with the one that it began from. */
+export function revisionRange(all: Snapshots, id: string): Snapshots {
+  const older = startingAt(all, id);
+  const color = older[0]?.["revision-color"];
+  return until(older, (each) => each["next-color"] !== color && each["revision-color"] !== color);
+}
+
+/** A colour alone is no name here. */
+export const previousNamedSnapshot = (all: Snapshots, id: string): Snapshot | undefined =>
+  startingAt(all, id)
+    .slice(1)
+    .find(({ description }) => description);
+
+/** The first colour that no snapshot has and that isn't to be skipped. */
+export function nextRevisionColor(all: Snapshots, skipped: readonly (string | undefined)[] = []) {
+  const used = new Set([...all.map((snapshot) => snapshot["revision-color"]), ...skipped]);
+  return revisionColors.find((color) => !used.has(color));
+}
+
+export type ProductionRevision = { readonly id: string; readonly label: string; readonly color: string };
+
+/** What a script's info says under `production`. */
+export type ProductionRevisions = {
+  readonly revisions?: Dict<string, unknown>;
+  readonly "revision-order"?: readonly string[] | null;
+  readonly "base-revision-id"?: string | null;
+};
+
+export const productionRevision = (
+  production: ProductionRevisions | undefined,
+  id: string | null | undefined,
+) =>
+  // Safe: the settings of the revision order write nothing else there.
+  (id ? lookup(production?.revisions, id) : undefined) as ProductionRevision | undefined;
+
+/** In the order of their use, the base first. */
+export const productionRevisions = (
+  production: ProductionRevisions | undefined,
+): readonly ProductionRevision[] =>
+  [production?.["base-revision-id"], ...(production?.["revision-order"] ?? [])].flatMap(
+    (id) => productionRevision(production, id) ?? [],
+  );
+
+/** The one after the given revision, or else after the newest that a snapshot is filed as. */
+export function nextProductionRevision(
+  production: ProductionRevisions | undefined,
+  all: Snapshots,
+  afterId = all.find(({ info }) => info["revision-id"])?.info["revision-id"],
+): ProductionRevision | undefined {
+  const revisions = productionRevisions(production);
+  if (!afterId) return revisions[0];
+  const at = revisions.findIndex(({ id }) => id === afterId);
+  return at < 0 ? undefined : revisions[at + 1];
+}
+
+/** The revision that is being written. Changes are never white. */
+export function currentRevision(production: ProductionRevisions | undefined, all: Snapshots) {
+  const next = nextProductionRevision(production, all);
+  if (next && next.color !== "white") return { color: next.color, label: next.label };
+  return { color: nextRevisionColor(all, ["white"]) ?? "blue", label: undefined };
+}
+
+export type FoldedSnapshot = Snapshot & { readonly autosaves: Snapshots };
+
+/**
+ * The named snapshots, each with the autosaves before it. Unnamed ones at the top come as one entry too, and so
+ * does a run of one name there.
+ */
+export function foldAutosaves(all: Snapshots): readonly FoldedSnapshot[] {
+  const entries: (Snapshot & { autosaves: Snapshot[] })[] = [];
+  let isFirstRun = true;
+  for (const snapshot of all.slice(0, -1)) {
+    const last = entries.at(-1);
+    isFirstRun &&= !last || (last.description === snapshot.description && !snapshot["revision-color"]);
+    if (last && (isFirstRun || !isNamed(snapshot))) last.autosaves.push(snapshot);
+    else entries.push({ ...snapshot, autosaves: [] });
+  }
+  return entries;
+}

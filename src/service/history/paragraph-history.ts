@@ -1,0 +1,49 @@
+import { dict, lookup } from "@model/data";
+import type { ParagraphId } from "@model/document/rich-text";
+import { scope } from "@model/operations/scope";
+import type { DocumentOperation } from "@model/operations/types";
+import type { LoggedChange } from "@service/drafts/documents";
+import type { Draft } from "@service/drafts/records";
+import { snapshotsOf } from "@service/drafts/snapshots";
+import { serveQuery } from "@service/requests/registry";
+import { requiredUuid } from "@service/requests/request-checks";
+import { draftFor } from "@service/sharing/access";
+import type { Service } from "@service/start";
+import { joinTyping } from "./join-typing";
+
+/** Where a paragraph stands, and whether it was gone for a while, is no part of its wording. */
+function isOfWording([kind, params]: DocumentOperation): boolean {
+  if (kind === ":insert-paragraphs-after") return !params["only-refs?"];
+  return [":change-content", ":set-fields", ":split", ":merge", ":cards/add"].includes(kind);
+}
+
+/** The paragraph as it stood when the log began, as if somebody had inserted it then. */
+function beginning(service: Service, draft: Draft, id: ParagraphId): readonly LoggedChange[] {
+  const first = snapshotsOf(service, draft.id).at(-1);
+  const paragraph = first && lookup(service.documents.at(draft.id, first["change-id"])?.paragraphs, id);
+  if (!paragraph) return [];
+  return [
+    {
+      "change-id": first["change-id"],
+      "envelope-id": null,
+      account: draft["created-by"],
+      "inserted-at": draft["inserted-at"],
+      ops: [[":insert-paragraphs-after", { paragraphs: [paragraph] }]],
+    },
+  ];
+}
+
+serveQuery(":history/paragraphs", (request, draftId, paragraphId) => {
+  const { draft } = draftFor(request.store, request.account.id, String(draftId), "readonly");
+  const id = requiredUuid({ id: paragraphId }, "id");
+  const own = request.documents.mentioning(draft.id, id).map((change) => ({
+    ...change,
+    ops: change.ops.filter(isOfWording).flatMap((operation) => {
+      const scoped = scope([id], operation);
+      return scoped ? [scoped] : [];
+    }),
+  }));
+  const entries = joinTyping([...beginning(request, draft, id), ...own]);
+  const changes = entries.map(({ "log-id": changeId, ...entry }) => ({ ...entry, id: changeId }));
+  return dict([[[":history/paragraphs", draft.id, id], { changes }]]);
+});

@@ -1,0 +1,147 @@
+// Taking and naming snapshots, and choosing the one that changes are marked against.
+import { revisionColors } from "@model/document/colors";
+import { type Snapshot, snapshotAtChange } from "@model/snapshots/snapshots";
+import { writeAuditLog } from "@service/audit-log/write";
+import { publish } from "@service/drafts/editing";
+import type { Draft } from "@service/drafts/records";
+import { snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
+import { draftIdOf, signedInAccount } from "@service/drafts/topic";
+import { message } from "@service/requests/connections";
+import { type SignedIn, serveAction, serveMessage } from "@service/requests/registry";
+import {
+  type Fields,
+  fieldsOf,
+  notFound,
+  optionalId,
+  optionalText,
+  refused,
+  requiredId,
+  wholeNumber,
+} from "@service/requests/request-checks";
+import { draftFor } from "@service/sharing/access";
+import type { Role } from "@service/sharing/records";
+import type { Service } from "@service/start";
+import { indexUpdates, snapshotIn } from "./index";
+
+export const askedDraft = ({ store, account }: SignedIn, fields: Fields, least: Role): Draft =>
+  draftFor(store, account.id, requiredId(fields, "draft-id"), least).draft;
+
+function colorOf(fields: Fields): string | undefined {
+  const color = optionalText(fields, "revision-color", 100);
+  if (color && !revisionColors.some((known) => known === color))
+    throw refused("There is no such revision color.");
+  return color || undefined;
+}
+
+/** The windows on the draft list its snapshots anew, and mark changes against its base. */
+export function tellWindows({ store, presence }: Service, draftId: string): void {
+  const baseId = store.get(":drafts", draftId)?.["tracking-base-id"] ?? null;
+  const text = message(":snapshots/changed", { "draft-id": draftId, "tracking-base-id": baseId });
+  store.afterCommit(() => {
+    for (const window of presence.watchers(draftId)) window.sendText(text);
+  });
+}
+
+function trackFrom({ store }: Service, draft: Draft, baseId: string | null): void {
+  store.put(":drafts", draft.id, { ...draft, "tracking-base-id": baseId });
+}
+
+const logSnapshot = (service: Service, accountId: string, { "draft-id": draftId, description }: Snapshot) =>
+  writeAuditLog(service, { action: "snapshot", "account-id": accountId, "draft-id": draftId, description });
+
+/** No list shows a draft's first snapshot, so a script that is filed just as it was imported needs a second. */
+function leaveFirstSnapshot(service: Service, draft: Draft, account: string): void {
+  const isAtStart =
+    snapshotsOf(service, draft.id).at(-1)?.["change-id"] === service.documents.head(draft.id)["change-id"];
+  if (draft.master && isAtStart) publish(service, draft.id, { ops: [], account, "envelope-id": null });
+}
+
+serveMessage(":snapshots/create", (service, connection, payload) => {
+  const fields = fieldsOf(payload);
+  const account = signedInAccount(service, connection);
+  const { draft } = draftFor(service.store, account.id, draftIdOf(fields["topic"]), "author");
+  const wanted = {
+    accountId: account.id,
+    description: optionalText(fields, "description", 2000),
+    isAutomatic: true,
+    color: colorOf(fields),
+  };
+  const snapshot = service.store.transaction(() => {
+    leaveFirstSnapshot(service, draft, account.id);
+    const taken = takeSnapshot(service, draft, wanted);
+    if (fields["tracking-base?"] === true) trackFrom(service, draft, taken.id);
+    logSnapshot(service, account.id, taken);
+    return taken;
+  });
+  tellWindows(service, draft.id);
+  connection.send(":snapshots/added", {
+    topic: fields["topic"],
+    "snapshot-id": snapshot.id,
+    "draft-id": draft.id,
+    "snapshot-record": snapshot,
+  });
+});
+
+serveMessage(":snapshots/save-change", (service, connection, payload) => {
+  const fields = fieldsOf(payload);
+  const account = signedInAccount(service, connection);
+  const { draft } = draftFor(service.store, account.id, draftIdOf(fields["topic"]), "author");
+  const changeId = wholeNumber(fields, "log-id");
+  if (!service.documents.at(draft.id, changeId)) throw notFound();
+  const snapshot = takeSnapshot(service, draft, { accountId: account.id, changeId });
+  logSnapshot(service, account.id, snapshot);
+  tellWindows(service, draft.id);
+  connection.send(":snapshots/change-saved", {
+    "snapshot-id": snapshot.id,
+    "draft-id": draft.id,
+    "snapshot-record": snapshot,
+  });
+});
+
+// The newest snapshot stands for the current version in a comparison, so readers may take one too.
+serveAction(":snapshots/of-head", async (request, params) => {
+  const draft = askedDraft(request, fieldsOf(params), "readonly");
+  const changeId = request.documents.head(draft.id)["change-id"];
+  takeSnapshot(request, draft, { accountId: request.account.id, changeId });
+  return { updates: await indexUpdates(request, draft) };
+});
+
+/** The snapshot with those of the keys that were sent; nothing clears one. */
+function withInfo(snapshot: Snapshot, fields: Fields): Snapshot {
+  const description = optionalText(fields, "description", 2000).trim() || undefined;
+  return {
+    ...snapshot,
+    ...("description" in fields && { description }),
+    ...("revision-color" in fields && { "revision-color": colorOf(fields) }),
+    ...("revision-id" in fields && {
+      info: { ...snapshot.info, "revision-id": optionalId(fields, "revision-id") },
+    }),
+  };
+}
+
+serveAction(":snapshots/update-info", async (request, params) => {
+  const fields = fieldsOf(params);
+  const draft = askedDraft(request, fields, "author");
+  const snapshot = withInfo(snapshotIn(request, draft, requiredId(fields, "snapshot-id")), fields);
+  const keepsBase = fields["keep-marks?"] === true && draft["tracking-base-id"];
+  request.store.transaction(() => {
+    request.store.put(":snapshots", snapshot.id, snapshot);
+    if (fields["track?"] === true && !keepsBase) trackFrom(request, draft, snapshot.id);
+  });
+  tellWindows(request, draft.id);
+  const baseId = request.store.get(":drafts", draft.id)?.["tracking-base-id"] ?? null;
+  return { updates: await indexUpdates(request, draft), then: { "tracking-base-id": baseId } };
+});
+
+serveAction(":drafts/set-tracking-base", (request, params) => {
+  const fields = fieldsOf(params);
+  const draft = askedDraft(request, fields, "author");
+  const id = optionalId(fields, "snapshot-id");
+  const all = snapshotsOf(request, draft.id);
+  const forkPoint =
+    fields["from-fork?"] === true ? (snapshotAtChange(all, draft["forked-from"]) ?? all.at(-1)) : undefined;
+  const baseId = (id ? snapshotIn(request, draft, id) : forkPoint)?.id ?? null;
+  trackFrom(request, draft, baseId);
+  tellWindows(request, draft.id);
+  return { then: { "tracking-base-id": baseId } };
+});

@@ -1,0 +1,118 @@
+// A draft's snapshots as clients list them, each with what led to it.
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { dict, dictById, lookup, type Path } from "@model/data";
+import { type Change, snapshotAnalysis } from "@model/diff/snapshot-analysis";
+import type { Document } from "@model/document/paragraph";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { currentRevision, type ProductionRevisions, type Snapshot } from "@model/snapshots/snapshots";
+import { forgetWith } from "@service/accounts/forgetting";
+import type { LoggedChange } from "@service/drafts/documents";
+import type { Draft } from "@service/drafts/records";
+import { snapshotsOf } from "@service/drafts/snapshots";
+import { type StateUpdates, serveQuery } from "@service/requests/registry";
+import { fieldsOf, notFound, requiredId } from "@service/requests/request-checks";
+import { draftFor } from "@service/sharing/access";
+import type { Service } from "@service/start";
+import { recordKind } from "@service/storage/store";
+
+type Analysis = NonNullable<Snapshot["analysis"]>;
+
+declare module "@service/storage/store" {
+  interface Records {
+    /** By snapshot. It is out of date once another snapshot has been put before that one. */
+    ":snapshot-analyses": {
+      readonly "draft-id": string;
+      readonly since: number;
+      readonly analysis: Analysis;
+    };
+  }
+}
+
+recordKind(":snapshot-analyses", ["draft-id"]);
+forgetWith(":drafts", ":snapshot-analyses", "draft-id");
+
+export const changeOf = ({ ops, account, "inserted-at": time }: LoggedChange): Change => ({
+  ops,
+  "created-by": account,
+  "inserted-at": time,
+});
+
+/** Those that are missing are made from the log, one in each turn, so that typing is answered in between. */
+async function analysed(service: Service, snapshots: readonly Snapshot[]): Promise<readonly Snapshot[]> {
+  const { store, documents } = service;
+  const result: Snapshot[] = [];
+  let replayed: { readonly at: number; readonly document: Document } | undefined;
+  for (const snapshot of snapshots.toReversed()) {
+    const { id, "draft-id": draftId, "change-id": at } = snapshot;
+    const since = result.at(-1)?.["change-id"] ?? at;
+    let stored = store.get(":snapshot-analyses", id);
+    if (stored?.since !== since) {
+      const older = replayed?.at === since ? replayed.document : documents.at(draftId, since);
+      if (!older) throw notFound();
+      const changes = documents.between(draftId, since, at).filter(({ ops }) => ops.length > 0);
+      const { document } = applyDocumentOperations(
+        { document: older },
+        changes.flatMap(({ ops }) => ops),
+      );
+      const { edits: _, ...analysis } = snapshotAnalysis(older, document, changes.map(changeOf));
+      stored = store.put(":snapshot-analyses", id, { "draft-id": draftId, since, analysis });
+      replayed = { at, document };
+      await nextTurn();
+    }
+    result.push({ ...snapshot, analysis: stored.analysis });
+  }
+  return result.reverse();
+}
+
+/** Newest first, with analyses and the colours that work went on in. */
+export async function snapshotIndex(service: Service, draft: Draft): Promise<readonly Snapshot[]> {
+  const analyses = dictById(await analysed(service, snapshotsOf(service, draft.id)));
+  // Names may have changed meanwhile.
+  const snapshots = snapshotsOf(service, draft.id);
+  // Safe: the settings of the revision order write it.
+  const production = service.store.get(":scripts", draft["script-id"])?.info[
+    "production"
+  ] as ProductionRevisions;
+  let color: string = currentRevision(production ?? undefined, snapshots).color;
+  return snapshots.map((snapshot) => {
+    const indexed = { ...snapshot, analysis: lookup(analyses, snapshot.id)?.analysis, "next-color": color };
+    color = snapshot["revision-color"] ?? color;
+    return indexed;
+  });
+}
+
+export async function indexUpdates(service: Service, draft: Draft): Promise<StateUpdates> {
+  const index = { "script-id": draft["script-id"], "by-id": dictById(await snapshotIndex(service, draft)) };
+  return dict([[[":snapshots", ":drafts", draft.id], index]]);
+}
+
+/** A snapshot's content at its place in a client's state. */
+export function snapshotDataEntry(
+  { documents }: Service,
+  draft: Draft,
+  snapshot: Snapshot,
+): readonly [Path, unknown] {
+  const document = documents.at(draft.id, snapshot["change-id"]);
+  return [
+    [":snapshot-data", snapshot.id],
+    { id: snapshot.id, "draft-id": draft.id, "script-id": draft["script-id"], document },
+  ];
+}
+
+/** The snapshot, if it is one of this draft. */
+export function snapshotIn({ store }: Service, draft: Draft, id: string): Snapshot {
+  const snapshot = store.get(":snapshots", id);
+  if (snapshot?.["draft-id"] !== draft.id) throw notFound();
+  return snapshot;
+}
+
+serveQuery(":snapshots/for-draft", (request, draftId) =>
+  indexUpdates(request, draftFor(request.store, request.account.id, String(draftId), "readonly").draft),
+);
+
+serveQuery(":snapshot-data", (request, params) => {
+  const snapshot = request.store.get(":snapshots", requiredId(fieldsOf(params), "snapshot-id"));
+  if (!snapshot) throw notFound();
+  const { draft } = draftFor(request.store, request.account.id, snapshot["draft-id"], "readonly");
+  return dict([snapshotDataEntry(request, draft, snapshot)]);
+});

@@ -1,0 +1,91 @@
+import { resetToDocumentOps } from "@model/diff/reset";
+import { addsProblems } from "@model/diff/revert";
+import { opsParagraphIds } from "@model/operations/document-operations";
+import type { DocumentOperation } from "@model/operations/types";
+import { writeAuditLog } from "@service/audit-log/write";
+import { checkOperationLists } from "@service/drafts/check-operations";
+import { publish } from "@service/drafts/editing";
+import { writtenDraft } from "@service/drafts/head-edits";
+import { applied, Conflict, rebase } from "@service/drafts/rebase";
+import { takeSnapshot } from "@service/drafts/snapshots";
+import { serveAction, serveMessage } from "@service/requests/registry";
+import {
+  type Fields,
+  fieldsOf,
+  optionalText,
+  Refusal,
+  refused,
+  requiredId,
+  wholeNumber,
+} from "@service/requests/request-checks";
+import type { Service } from "@service/start";
+import { askedDraft, tellWindows } from "./filing";
+import { snapshotIn } from "./index";
+
+type Operations = readonly DocumentOperation[];
+
+function publishRevert(
+  service: Service,
+  draftId: string,
+  account: string,
+  ops: Operations,
+  description: string,
+) {
+  const { document } = service.documents.head(draftId);
+  if (addsProblems(document, applied(document, ops)))
+    throw new Conflict("The revert would damage the document");
+  const change = publish(service, draftId, { ops, account, "envelope-id": null });
+  writeAuditLog(service, { action: "revert", "account-id": account, "draft-id": draftId, description });
+  return change;
+}
+
+/** `crossed?` says that others have written since the comparison was made. */
+function revert(service: Service, draftId: string, account: string, fields: Fields) {
+  const ops = checkOperationLists(fields["opss"]);
+  const since = service.documents
+    .since(draftId, wholeNumber(fields, "base-id"))
+    ?.flatMap((change) => change.ops);
+  const reverted = opsParagraphIds(ops);
+  // The comparison may be hours old, and nobody takes back words that they haven't seen.
+  if (!since || [...opsParagraphIds(since)].some((id) => reverted.has(id)))
+    throw new Conflict("The paragraphs have changed since");
+  const change = publishRevert(service, draftId, account, rebase(since, ops).late, "Single changes");
+  return { "change-id": change["change-id"], "crossed?": since.length > 0 };
+}
+
+serveMessage(":revert-mode/revert!", (service, connection, payload) => {
+  const fields = fieldsOf(payload);
+  const { topic } = fields;
+  try {
+    const draft = writtenDraft(service, connection, topic);
+    connection.send(":revert-mode/reverted", {
+      topic,
+      ...revert(service, draft.id, connection.accountId, fields),
+    });
+  } catch (error) {
+    if (!(error instanceof Conflict) && !(error instanceof Refusal)) throw error;
+    connection.send(":revert-mode/refused", { topic });
+  }
+});
+
+// One transaction, so that no word comes between the snapshot that keeps the text and the reset.
+serveAction(":revert-mode/reset", (request, params) => {
+  const { store, documents, account } = request;
+  const fields = fieldsOf(params);
+  const draft = askedDraft(request, fields, "author");
+  const target = snapshotIn(request, draft, requiredId(fields, "snapshot-id"));
+  const description = optionalText(fields, "description", 2100);
+  const wanted = documents.at(draft.id, target["change-id"]);
+  if (draft["merged-at"] || !wanted) throw refused("This draft can't be reset.");
+  try {
+    store.transaction(() => {
+      const ops = resetToDocumentOps(documents.head(draft.id).document, wanted);
+      takeSnapshot(request, draft, { accountId: account.id, description, isAutomatic: true });
+      publishRevert(request, draft.id, account.id, ops, `Reset to ${target.description ?? "an autosave"}`);
+      tellWindows(request, draft.id);
+    });
+  } catch (error) {
+    throw error instanceof Conflict ? refused("An error occurred while trying to reset.") : error;
+  }
+  return {};
+});

@@ -1,0 +1,131 @@
+import { randomUUID } from "node:crypto";
+import { type Dict, lookup, type Path, values } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import type { DocumentOperation } from "@model/operations/types";
+import type { Snapshot } from "@model/snapshots/snapshots";
+import { testModel } from "@service/ai/test-model";
+import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
+import { afterAll, beforeAll, expect, test } from "vitest";
+
+let model: Awaited<ReturnType<typeof testModel>>;
+let service: Awaited<ReturnType<typeof testService>>;
+let ada: TestClient;
+let bea: TestClient;
+beforeAll(async () => {
+  model = await testModel(() => "Shorter.\nStill.");
+  service = await testService({ model: model.settings });
+  [ada, bea] = [await signedUp(service, "Ada"), await signedUp(service, "Bea")];
+  await Promise.all([ada.connected(), bea.connected()]);
+});
+afterAll(async () => {
+  for (const each of [ada, bea, model]) each.close();
+  await service.close();
+});
+
+async function sharedDraft(role = "author") {
+  const { draft } = await newScript(ada);
+  await share(ada, bea, { "draft-id": draft }, role);
+  for (const client of [ada, bea]) client.received.length = 0;
+  const topic = [":drafts", draft];
+  async function head() {
+    ada.send(":editor/open", { topic, "open-id": randomUUID() });
+    const { data } = await ada.next(":backend/opened");
+    return lookup(data as Dict<Path, unknown>, topic) as { document: Document; "change-id": number };
+  }
+  const [first, second] = (await head()).document["paragraph-order"] as readonly [string, string];
+  return {
+    of: { "draft-id": draft },
+    topic,
+    first,
+    second,
+    head,
+    textOf: async (id: string) => lookup((await head()).document.paragraphs, id)?.content?.t ?? "",
+    async write(client: TestClient, id: string, p: number, i: string) {
+      const envelope = { topic, "envelope-id": randomUUID(), "base-id": (await head())["change-id"] };
+      const op: DocumentOperation = [":change-content", { "paragraph-id": id, change: [{ p, i }] }];
+      client.send(":editor/opss", { ...envelope, opss: [[op]], "join?": true });
+      await client.next(":backend/ack");
+    },
+    async snapshot(description?: string) {
+      ada.send(":snapshots/create", { topic, description });
+      return (await ada.next(":snapshots/added"))["snapshot-record"] as Snapshot;
+    },
+    async listed() {
+      const index = await ada.ask([":snapshots/for-draft", draft], [":snapshots", ":drafts", draft]);
+      return [...values(field(index, "by-id") as Dict<string, Snapshot>)];
+    },
+  };
+}
+
+test("a snapshot keeps what a change of its info doesn't name, and readers change nothing", async () => {
+  const { of, snapshot, listed } = await sharedDraft("readonly");
+  const { id } = await snapshot("First draft");
+  const change = { ...of, "snapshot-id": id, "revision-color": "blue" };
+  expect((await bea.mutate(":snapshots/update-info", change)).status).not.toBe(200);
+  expect((await bea.mutate(":revert-mode/reset", change)).status).not.toBe(200);
+  await ada.mutate(":snapshots/update-info", change);
+  expect(await listed()).toHaveLength(2);
+  expect((await listed()).find((each) => each.id === id)).toMatchObject({
+    description: "First draft",
+    "revision-color": "blue",
+  });
+});
+
+test("a revert passes what others wrote elsewhere, and never takes back words that it hasn't seen", async () => {
+  const { topic, first, second, head, write, textOf } = await sharedDraft();
+  await write(ada, second, 0, "Rain");
+  const reverting = async (p: number, d: string) => ({
+    topic,
+    "base-id": (await head())["change-id"],
+    opss: [[[":change-content", { "paragraph-id": second, change: [{ p, d }] }]]],
+  });
+  const passing = await reverting(3, "n");
+  await write(bea, first, 0, "Night");
+  ada.send(":revert-mode/revert!", passing);
+  expect(await ada.next(":revert-mode/reverted")).toMatchObject({ "crossed?": true });
+
+  const late = await reverting(0, "Rai");
+  await write(bea, second, 3, "ds");
+  ada.send(":revert-mode/revert!", late);
+  await ada.next(":revert-mode/refused");
+  expect(await textOf(second)).toBe("Raids");
+});
+
+test("a reset keeps the text that it replaces as a snapshot", async () => {
+  const { of, second, write, textOf, snapshot, listed } = await sharedDraft();
+  await write(ada, second, 0, "Rain");
+  const { id } = await snapshot("Wet");
+  await write(bea, second, 4, "bow");
+  await ada.mutate(":revert-mode/reset", { ...of, "snapshot-id": id, description: "Before" });
+  expect(await textOf(second)).toBe("Rain");
+  const kept = (await listed()).find(({ description }) => description === "Before")!;
+  const data = await ada.ask(
+    [":snapshot-data", { ...of, "snapshot-id": kept.id }],
+    [":snapshot-data", kept.id],
+  );
+  const document = field(data, "document") as Document;
+  expect(lookup(document.paragraphs, second)?.content?.t).toBe("Rainbow");
+});
+
+test("a paragraph's history joins one writer's typing and leaves other paragraphs out", async () => {
+  const { of, first, second, write } = await sharedDraft();
+  await write(bea, second, 0, "Ra");
+  await write(bea, second, 2, "in");
+  await write(bea, first, 0, "Night");
+  await write(ada, second, 4, "bow");
+  expect(await ada.ask([":history/paragraphs", of["draft-id"], second])).toMatchObject({
+    changes: [
+      { ops: [[":insert-paragraphs-after", {}]] },
+      { ops: [[":change-content", { change: [{ p: 0, i: "Rain" }] }]] },
+      { ops: [[":change-content", { change: [{ p: 4, i: "bow" }] }]] },
+    ],
+  });
+});
+
+test("the model's alternate is one paragraph", async () => {
+  const { of } = await sharedDraft();
+  await ada.mutate(":account/update-settings", { changes: [{ p: [":ai-features?"], v: true }] });
+  const { body } = await ada.mutate(":open-ai/alts-edit", { ...of, text: "Long.", message: "Cut it" });
+  expect(field(field(body, "then-params"), "text")).toBe("Shorter. Still.");
+  expect(model.asked.at(-1)?.messages.at(-1)?.content).toContain("Cut it");
+});
