@@ -184,6 +184,37 @@ test("a school's admin makes a classroom and finds it in the list", async () => 
   await sees(page, "Active recently");
 });
 
+test("a project is renamed by leaving its field, and gets an audit log", async () => {
+  const writer = await Writer.signUp(product);
+  const id = thenOf(await writer.client.mutate(":projects/create", { name: "Saltmarsh" }))["project-id"];
+  const page = await writer.open(`/desk/projects/${id}`);
+  await page.getByRole("button", { name: /^Project settings/i }).click();
+  await button(page, "General Settings").click();
+  await page.getByPlaceholder("Project Name").fill("Low Water");
+  await press(page, "Escape");
+  await button(page, "Enable Audit Log").click();
+  await sees(page, "Enabled");
+  await page.screenshot({ path: "/tmp/account/project.png" }); // SHOT
+  await expect
+    .poll(() => writer.client.ask([":projects", id]), patient)
+    .toMatchObject({ name: "Low Water", "audit-log-enabled?": true });
+});
+
+test("closing an account asks first while edits are unsent", async () => {
+  const writer = await Writer.signUp(product);
+  const page = await writer.open(`/drafts/${await writer.newDraft([[":general", "Words"]])}`);
+  await typeAtEndOf(page, "Words", "");
+  await press(page, "Control+,");
+  await button(settings(page), "Profile").click();
+  await button(page, "Close").click();
+  await page.context().setOffline(true);
+  await typeAtEndOf(page, "Words", " unsent");
+  await press(page, "Control+,");
+  for (const name of ["Close account", "Continue Deleting", "Delete my account"])
+    await button(page, name).click();
+  await sees(page, "You have unsynced changes.");
+});
+
 test("a key made in a project's settings fetches a snapshot until it is revoked", async () => {
   const writer = await Writer.signUp(product);
   const project = thenOf(await writer.client.mutate(":projects/create", { name: "Saltmarsh" }));

@@ -9,6 +9,7 @@ import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItems } from "@client/ui/overlays/menu-item";
 import { classes } from "@client/ui/styles/colors";
 import { usePending } from "@client/ui/use-pending";
+import { useDeferredValue } from "react";
 import type { Member, Team } from "./groups";
 import { addressesHint, MemberRow, Nothing, removalItem } from "./parts";
 import { memberEmails } from "./team-events";
@@ -85,6 +86,8 @@ export function MembersPanel({ team }: { readonly team: Team }) {
   const isBusy = usePending(...memberActions);
   const isReinviting = usePending(":team/reinvite-members");
   const isClassroom = team["student-team?"];
+  // A large classroom shows its first screenful at once.
+  const shown = useDeferredValue(team.members, team.members.slice(0, 30));
   const { capacity } = team.info;
   const of = { "team-id": team.id };
   const adminBadge = isClassroom ? text("team/teacher", "Teacher") : text("team/admin", "Admin");
@@ -118,7 +121,7 @@ export function MembersPanel({ team }: { readonly team: Team }) {
       )}
       {team.members.length === 0 && <Nothing>{text("team/no-members-yet", "No members added yet")}</Nothing>}
       <ul className="team-members">
-        {team.members
+        {shown
           .filter((member) => !member["revoked-at"])
           .map((member) => (
             <MemberRow key={member.email} member={member} badge={member.admin && adminBadge}>
