@@ -158,6 +158,8 @@ test("a teacher adds two students and hands them an assignment", async () => {
   await page.goto(`/drafts/${draft}`);
   await sees(page, "Go on from here.");
   await page.locator("#nav-bar-more-button").click();
+  // The entry above it comes with the late code.
+  await page.getByRole("menuitem", { name: "Create Template..." }).waitFor();
   await page.getByRole("menuitem", { name: "Create Assignment..." }).click();
   await page.getByLabel("Student emails").fill("sam@example.com uma@example.com");
   await press(page, "Control+Enter");
@@ -194,7 +196,6 @@ test("a project is renamed by leaving its field, and gets an audit log", async (
   await press(page, "Escape");
   await button(page, "Enable Audit Log").click();
   await sees(page, "Enabled");
-  await page.screenshot({ path: "/tmp/account/project.png" }); // SHOT
   await expect
     .poll(() => writer.client.ask([":projects", id]), patient)
     .toMatchObject({ name: "Low Water", "audit-log-enabled?": true });
