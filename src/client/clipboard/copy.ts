@@ -2,6 +2,7 @@ import { effect } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { editedScriptId } from "@client/core/records/script-records";
+import { isProductionModeOpen } from "@client/core/state/production-modes";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { currentOrder, neighbourOf } from "@client/editing/focus/focus-ops";
@@ -112,7 +113,8 @@ function cutWhole(state: State, id: ParagraphId) {
 handle(":clipboard/copy-paragraphs", ({ state }, payload = {}) => {
   const { paragraphs = copiedParagraphs(state), "full-paragraph-id": wholeId } = payload;
   if (paragraphs.length === 0 || isCopyingDisabled(state)) return;
-  const cuts = Boolean(payload["cut?"]) && !getIn(state, [":edit", ":readonly?"]);
+  const cuts =
+    Boolean(payload["cut?"]) && !isProductionModeOpen(state) && !getIn(state, [":edit", ":readonly?"]);
   return mergeEffects(
     {
       "apply-ops": [

@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isChannelConnected, isTrackingChanges } from "@client/core/state/accessors";
+import { isProductionModeOpen } from "@client/core/state/production-modes";
 import type { State } from "@client/core/state/state";
 import { rangeIn } from "@client/editing/focus/caret-follows";
 import { changeTextCommand, currentOrder, fieldFor, neighbourOf } from "@client/editing/focus/focus-ops";
@@ -260,7 +261,7 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
 }
 
 handle(":paste", (context, paste) =>
-  context.state.topic?.[0] === ":drafts"
+  context.state.topic?.[0] === ":drafts" && !isProductionModeOpen(context.state)
     ? mergeEffects(pasting(context, paste), { "dispatch-after": [event(":clipboard/reset-cut")] })
     : undefined,
 );

@@ -70,6 +70,7 @@ export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { read
   const { isDocument, isCondensed, changeMarks, showsDeletions } = useQuery(":page/surface");
   const isImporting = useQuery(":pending-import?");
   const revision = useQuery(":revisions/current-color")?.replace(":", "");
+  const isBreakdown = useQuery(":breakdown-mode/open?");
   const hasMargins = !isDocument && !isCondensed;
   return (
     <div
@@ -77,6 +78,7 @@ export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { read
         "page",
         changeMarks?.slice(1),
         showsDeletions && "show-deletes",
+        isBreakdown && "breakdown-mode",
         changeMarks === ":by-revision" &&
           `next-revision-${revision && revision !== "white" ? revision : "blue"}`,
         isLoading ? "page-loading" : "page-loaded",

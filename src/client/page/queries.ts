@@ -1,3 +1,4 @@
+import "@client/core/state/production-modes";
 import type { EnvInfo } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
@@ -120,6 +121,7 @@ query(":page/surface", () => ({
     question(":drafts/forking?"),
     question(":edited-draft"),
     question(":page/comparison-marks"),
+    question(":production/mode-open?"),
   ],
   derive: (
     format: DocumentFormat,
@@ -131,6 +133,7 @@ query(":page/surface", () => ({
     isForking: boolean | undefined,
     draft: EditedDraft | undefined,
     comparisonMarks: ChangeMarkMode | undefined,
+    isInProduction: boolean,
   ): Surface => {
     const isSet = (...path: readonly Keyword[]) => Boolean(getIn(settings, path));
     const isDocument = info?.app === "plumetta";
@@ -156,7 +159,7 @@ query(":page/surface", () => ({
       isNarrow,
       isCondensed: isNarrow || isSet(":view", ":condensed?"),
       isTouch,
-      isEditable: Boolean(mayWrite && !isForking),
+      isEditable: Boolean(mayWrite && !isForking && !isInProduction),
       hasSmartQuotes: isDocument && isSet(":edit", ":smartquotes?"),
       capitalizes: !isTouch && !isSet(":edit", ":no-auto-capitalize?"),
     };

@@ -3,6 +3,7 @@ import { type Events, event, type HandlerContext, handle } from "@client/core/lo
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { whenHandled } from "@client/core/loop/when-handled";
 import { isTrackingChanges, isUiToggled } from "@client/core/state/accessors";
+import { isProductionModeOpen } from "@client/core/state/production-modes";
 import type { State } from "@client/core/state/state";
 import {
   currentOrder,
@@ -213,6 +214,7 @@ function deleting(context: HandlerContext, parts: readonly SelectedPart[], asked
 
 handle(":selection/delete", (context, request = {}) => {
   const { state, text } = context;
+  if (isProductionModeOpen(state)) return;
   if (!isMacro(state))
     return request["stash?"] ? { "dispatch-after": [event(":stash/micro-selection")] } : undefined;
   const parts = intactParts(state);

@@ -163,7 +163,7 @@ export function RootView() {
         onDrop={dropFiles(app, isWorkspace)}
       >
         <style id="collab-style" />
-        <style id="production-tag-style" />
+
         <div id="citation-icon" className="off-screen">
           <Icon icon=":phosphor/quotes" size={16} />
         </div>

@@ -14,7 +14,7 @@ test("the reports of a bible open in the main modal and ask for its whole projec
   };
   const window = testSystem({ state: state as unknown as State });
   const modal = () => getIn(window.state, [":desk/state", ":main-modal"]);
-  window.dispatch(event(":reports/toggle", { tab: ":cast" }));
+  window.dispatch(event(":reports/toggle", { tab: ":cast-report" }));
   expect(modal()).toMatchObject({ component: ":reports", "open?": true });
   expect(window.effect("http")).toMatchObject({ params: { query: [":reports/bible", "saltmarsh"] } });
   window.dispatch(event(":reports/toggle", { "open?": false }));

@@ -1,11 +1,11 @@
 import { event, handle } from "@client/core/loop/events";
 import { query, question } from "@client/core/views/queries";
-import { getIn, type Keyword } from "@model/data";
+import { getIn } from "@model/data";
 
 declare module "@client/core/loop/events" {
   interface Events {
     /** Opens the reports in the main modal, unless `open?` is false. */
-    ":reports/toggle": { readonly "open?"?: boolean; readonly tab?: Keyword };
+    ":reports/toggle": { readonly "open?"?: boolean; readonly tab?: Events[":reports/set-tab"]["tab"] };
   }
 }
 
@@ -15,8 +15,6 @@ declare module "@client/core/views/queries" {
   }
 }
 
-const path = [":edit", ":reports"] as const;
-
 query(":reports/bible", (projectId) => ({
   remote: question(":reports/bible", projectId),
   path: [":reports/bible", projectId],
@@ -24,8 +22,7 @@ query(":reports/bible", (projectId) => ({
 }));
 
 handle(":reports/toggle", ({ state }, asked) => {
-  if (asked?.["open?"] === false)
-    return { "apply-ops": [{ p: [...path, ":open?"], set: false }], dispatch: [event(":main-modal/close")] };
+  if (asked?.["open?"] === false) return { dispatch: [event(":main-modal/close")] };
   const choice = { tab: asked?.tab };
   const isBible = Boolean(getIn(state, [":edit", ":bible?"]));
   const projectId =
@@ -35,16 +32,11 @@ handle(":reports/toggle", ({ state }, asked) => {
       path: [":reports/bible", id],
       remote: question(":reports/bible", id),
       "force?": true,
-      then: event(":reports/bible-loaded", choice),
     });
   return {
-    "apply-ops": [
-      { p: [...path, ":open?"], set: true },
-      { p: [...path, ":for-bible?"], set: isBible },
-    ],
     dispatch: [
       event(":reports/set-tab", choice),
-      event(":main-modal/open", { component: ":reports" }),
+      event(":main-modal/open", { component: ":reports", "shadow?": true }),
       ...(typeof projectId === "string" ? [fetchBible(projectId)] : []),
     ],
   };

@@ -2,21 +2,14 @@ import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { KeyDescriptor } from "@client/richtext/keys/key-descriptor";
 import type { KeyPlace } from "@client/richtext/keys/key-listeners";
-import { type Dict, getIn, lookup } from "@model/data";
+import { lookup } from "@model/data";
 import { applicableEntries, contextsNamedBy } from "./applicable-commands";
 import type { CommandEntry } from "./command-entry";
 import { allEntries } from "./command-groups";
 import { type CommandContext, isActive } from "./contexts";
 import { shortcutChord } from "./shortcut-table";
 
-/** Breakdown mode makes entries of its own from the project's tags, by `shortcutChord`. */
-type OwnTable = Dict<string, readonly CommandEntry[]>;
-
 function entriesAt(state: State, chord: string): readonly CommandEntry[] | undefined {
-  // Safe: only breakdown mode writes there.
-  const own = getIn(state, [":edit", ":breakdown-mode", ":shortcuts-table"]) as OwnTable | undefined;
-  const entries = lookup(own, chord);
-  if (entries?.length) return entries;
   return lookup(state["env-info"]?.["shortcuts-table"], chord)?.flatMap((place) => allEntries[place] ?? []);
 }
 

@@ -169,8 +169,13 @@ function settingsAskedFor(name: string | undefined) {
 handle(":drafts/initial-view", ({ state }) => {
   const settings = settingsAskedFor(state["url-target"]?.settings);
   if (state.edit?.["schedule?"]) return { dispatch: [event(":schedule/draft-loaded"), ...settings] };
+  const mode = whenHandled(event(":production/resume-mode", { named: state["url-target"]?.mode }));
   return {
-    dispatch: [event(state["url-target"] ? ":drafts/scroll-to-intent" : ":settings/focus-last"), ...settings],
+    dispatch: [
+      event(state["url-target"] ? ":drafts/scroll-to-intent" : ":settings/focus-last"),
+      ...settings,
+      ...mode,
+    ],
   };
 });
 

@@ -54,7 +54,7 @@ export function settingsContext(state: State) {
     hasRevisionOrder:
       isFeatureEnabled(state, ":revision-order") ||
       isFilledList(getIn(script?.info, [":production", ":revision-order"])),
-    hasBreakdownTags: Boolean(getIn(project?.info, [":production", ":tags-created?"])),
+    hasBreakdownTags: Boolean(script?.["project-production"]?.["tags-created?"]),
   };
 }
 

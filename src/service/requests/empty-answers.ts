@@ -14,7 +14,7 @@ const queriesWithoutAnswer: readonly Keyword[] = [
   ":nanowrimo",
   ":notifications/current",
   ":project/schedule-status",
-  ":reports/bible",
+
   ":review-info",
   ":reviews",
   ":reviews/data",

@@ -47,7 +47,7 @@ serveQuery(":account-info", ({ store, account }, id) => {
 });
 
 /** Everybody else who has a draft of the script open fetches its record again. */
-function tellOthers({ store, presence, account }: SignedIn, scriptId: string): void {
+export function tellOthers({ store, presence, account }: SignedIn, scriptId: string): void {
   for (const draft of store.find(":drafts", "script-id", scriptId)) {
     for (const other of presence.watchers(draft.id)) {
       if (other.accountId !== account.id) other.send(":backend/script-updated", { "script-id": scriptId });

@@ -1,4 +1,4 @@
-import { between, isPlain, listOf, recordOf } from "@model/data/shapes";
+import { between, dictOf, isPlain, listOf, recordOf } from "@model/data/shapes";
 import { isText } from "@service/requests/request-checks";
 import { isSoundStatuses } from "@service/statuses/stored-statuses";
 
@@ -10,6 +10,11 @@ const isPage = between(-10_000, 10_000);
 export const isSoundInfo = recordOf({
   tags: listOf(isText),
   statuses: isSoundStatuses,
+  production: recordOf({
+    revisions: dictOf(recordOf({ id: isText, label: isText, color: isText })),
+    "revision-order": listOf(isText),
+    "base-revision-id": isText,
+  }),
   episode: isPlain,
   "written-by": isText,
   "page-target": isPlain,

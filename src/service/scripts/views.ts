@@ -3,6 +3,7 @@ import type { Account } from "@service/accounts/records";
 import { tagsOfScript } from "@service/comments/records";
 import { openThreadIds } from "@service/comments/visibility";
 import type { Draft } from "@service/drafts/records";
+import { projectProduction } from "@service/production/stored-tags";
 import { collaboratorsOf, draftRole, invitationsOf, scriptRole } from "@service/sharing/access";
 import type { Collaborator } from "@service/sharing/records";
 import type { Service } from "@service/start";
@@ -82,7 +83,11 @@ export function scriptEntries(service: Service, accountId: string, script: Scrip
   const accounts = new Set(collaborators.map((collaborator) => collaborator["account-id"]));
   const invitations = (record["invite-ids"] as readonly string[]).map((id) => store.get(":invitations", id));
   return [
-    [[":scripts", script.id], record],
+    // Who was given only the script gets the tags of its project, and nothing else of that.
+    [
+      [":scripts", script.id],
+      { ...record, "project-production": projectProduction(store, script["project-id"]) },
+    ],
     ...statusEntries(store, script["project-id"]),
     ...drafts.map((draft): Entry => [[":draft-infos", draft.id], draftInfo(service, draft, collaborators)]),
     ...collaborators.map((collaborator): Entry => [[":collaborators", collaborator.id], collaborator]),

@@ -2,7 +2,8 @@ import { type Dict, type Id, lookup, type ValueSet } from "@model/data";
 import type { PageSettings, TemplateText } from "@model/document/lines/headers-footers";
 import type { DraftId } from "@model/document/paragraph";
 import type { PathOperation } from "@model/operations/types";
-import type { ProductionRevisions } from "@model/snapshots/snapshots";
+import type { ScriptProduction } from "@model/production/revisions";
+import type { ProjectProduction } from "@model/production/types";
 import type { CurrentStatus, Statuses } from "@model/statuses/statuses";
 import type { State } from "../state/state";
 
@@ -36,7 +37,7 @@ export type ScriptInfo = {
   readonly "schedule?"?: boolean;
   readonly episode?: number | string | null;
   readonly notes?: { readonly categories?: Dict<string, unknown> };
-  readonly production?: ProductionRevisions;
+  readonly production?: ScriptProduction;
   /** They count only while the script has no project. */
   readonly statuses?: Partial<Statuses> | null;
   readonly [key: string]: unknown;
@@ -66,6 +67,8 @@ export type Script = {
   readonly "current-status"?: CurrentStatus | null;
   readonly showrunner?: boolean;
   readonly info?: ScriptInfo;
+  /** The breakdown tags of its project, which who was given only the script can't fetch. */
+  readonly "project-production"?: ProjectProduction;
   readonly "scripts/stale?"?: boolean;
 };
 

@@ -2,7 +2,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { whenHandled } from "@client/core/loop/when-handled";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
 import { safeLink } from "@client/richtext/marks/safe-link";
-import { dict, getIn } from "@model/data";
+import { dict } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import { fieldValue, isSameField } from "@model/document/paragraph-text";
 import type { Marks, RichText } from "@model/document/rich-text";
@@ -27,7 +27,7 @@ handle(":focus/click", ({ state }, { "paragraph-id": id, offset, marks, "mod?": 
   if (!paragraph) return;
   const field = focusPosition(state, id)?.field;
   const under = marksAt(fieldValue(paragraph, field), offset);
-  const result = getIn(state, [":edit", ":breakdown-mode", ":open?"])
+  const result = state.edit?.["breakdown-mode"]?.["open?"]
     ? event(":breakdown-mode/start-edit-tagging", {
         "tagging-id": marks?.["production-tagging"],
         "paragraph-id": id,

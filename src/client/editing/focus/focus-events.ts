@@ -61,7 +61,7 @@ handle(":focus/set", ({ state }, payload) => {
 function followerOps(state: State, id: ParagraphId): readonly PathOperation[] {
   const showsNavigation =
     (getIn(state, [":edit", ":sidebar", ":tab"]) ?? ":nav") === ":nav" ||
-    getIn(state, [":edit", ":breakdown-mode", ":open?"]);
+    state.edit?.["breakdown-mode"]?.["open?"];
   const found: readonly (readonly [Keyword, unknown])[] = [
     [
       ":nav-focus-id",
@@ -86,11 +86,11 @@ function followerEvents(
   const followsBeats =
     isUiToggled(state, ":doc-bar/beats") && getIn(state, [":edit", ":outline", ":beat-id"]);
   const isAboutAlternates = paragraph["alt?"] || paragraph.alts?.length || path?.[3] === ":alts";
-  const showsShots = getIn(state, [":edit", ":shot-list-mode", ":open?"]);
+
   return whenHandled(
     Boolean(followsBeats) && event(":outline/select-beat", { "beat-id": analysed(":part-of-beat-id") }),
     isNarrowWindow(state) && !isAboutAlternates && event(":history/close"),
-    Boolean(showsShots) && event(":shot-list-mode/update-shot-order", { "scene-id": analysed(":scene-id") }),
+    state.edit?.["breakdown-mode"]?.["open?"] && event(":breakdown-mode/selection-changed"),
   );
 }
 

@@ -170,7 +170,7 @@ function eventsAfterScroll(state: State, window: PageWindow, isForced: boolean) 
     isAway && !window["passing?"] && focused && !focused["alt?"] && !tfm?.["macro?"] && isOnPage;
   const itemId = top?.["part-of-nav-item-id"];
   const followsOutline =
-    (sidebar?.tab ?? ":nav") === ":nav" || Boolean(getIn(state, [":edit", ":breakdown-mode", ":open?"]));
+    (sidebar?.tab ?? ":nav") === ":nav" || Boolean(state.edit?.["breakdown-mode"]?.["open?"]);
   const holdsMenu = Boolean(getIn(selection, [":hold-menu?"]));
   return whenHandled(
     isAway && event(":page/top-scene", { "scene-id": top?.["scene-id"] }),

@@ -72,7 +72,8 @@ function useIsShown(editor: Props["editor"]): boolean {
   const isSearching = useQuery(":search/open?");
   const isPopup = useQuery(":settings/popup-format-palette?");
   const container = useQuery(":tfm/focus");
-  if (!(isRendered || isReloading) || isSchedule || isSearching) return false;
+  const isInProduction = useQuery(":production/mode-open?");
+  if (!(isRendered || isReloading) || isInProduction || isSchedule || isSearching) return false;
   if (editor === "note") return true;
   if (editor === "stash") return container === ":stash";
   return (

@@ -120,5 +120,6 @@ export function TextFormatBubble() {
   const isOpen = useQuery(":tfm/open?");
   const isSelecting = useQuery(":selection/selecting?");
   const isNarrow = useQuery(":window/narrow?");
-  return isOpen && !isSelecting && !isNarrow ? <OpenBubble /> : null;
+  const isInProduction = useQuery(":production/mode-open?");
+  return isOpen && !isSelecting && !isNarrow && !isInProduction ? <OpenBubble /> : null;
 }

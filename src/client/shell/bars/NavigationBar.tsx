@@ -231,7 +231,7 @@ function EditorTools() {
           icon=":sidebar/status"
           label={text("reports", "Reports")}
           active={modal?.component === ":reports"}
-          onClick={event(":reports/toggle", { tab: ":cast" })}
+          onClick={event(":reports/toggle", { tab: ":cast-report" })}
         />
       )}
       {!isReadonly && <MoreMenu />}

@@ -1,0 +1,164 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { SettingSwitch } from "@client/ui/displays/SettingRow";
+import { useFocusOnce } from "@client/ui/instance";
+import { mainModalContent } from "@client/ui/overlays/MainModal";
+import { Select } from "@client/ui/pickers/Select";
+import { type Document, paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { type Breakdown, taggingSceneIds } from "@model/production/breakdown";
+import { shortSceneLabel, taggingById } from "@model/production/taggings";
+import type { Tagging, TagId } from "@model/production/types";
+import { useState } from "react";
+import { TagSelect, useVisibleTags } from "../tags/TagLabel";
+import type { MergeRequest } from "./tagging-events";
+
+/** The scenes of a tagging by their numbers. */
+export const scenesText = (document: Document | undefined, breakdown: Breakdown, id: ParagraphId): string =>
+  taggingSceneIds(breakdown, id)
+    .flatMap((sceneId) => paragraphById({ document }, sceneId) ?? [])
+    .map(shortSceneLabel)
+    .join(", ");
+
+/** The other taggings of the category; of several that are merged, one may be the target, and those come first. */
+function useCandidates({ "from-ids": fromIds, "paragraph-id": paragraphId }: MergeRequest) {
+  const breakdown = useQuery(":breakdown-mode/analysis");
+  const document = useQuery(":breakdown-mode/analysed");
+  const ofTag =
+    breakdown["taggings-by-tag"].get(taggingById({ document }, fromIds[0])?.["tag-id"] ?? "") ?? [];
+  const isSource = ({ id }: Tagging) => fromIds.includes(id);
+  const all = [
+    ...(fromIds.length > 1 ? ofTag.filter(isSource) : []),
+    ...ofTag.filter((tagging) => !isSource(tagging)),
+  ];
+  const sceneId = breakdown["scene-of"].get(paragraphId ?? "") ?? "";
+  const inScene = paragraphId
+    ? all.filter(({ id }) => breakdown.taggings.get(id)?.["scene-ids"].has(sceneId))
+    : all;
+  return { all, inScene, scenesOf: (id: ParagraphId) => scenesText(document, breakdown, id) };
+}
+
+type MergeProps = {
+  readonly request: MergeRequest;
+  readonly onClose: () => void;
+  readonly isInPopover?: boolean;
+};
+
+export function MergeTaggings({ request, onClose, isInPopover }: MergeProps) {
+  const { dispatch, text } = useApp();
+  const [chosenId, setChosenId] = useState<unknown>();
+  const [isSameScene, setIsSameScene] = useState(false);
+  const { all, inScene, scenesOf } = useCandidates(request);
+  const candidates = isSameScene ? inScene : all;
+  const target = candidates.find(({ id }) => id === chosenId) ?? candidates[0];
+  const describe = ({ id }: Tagging) =>
+    [
+      scenesOf(id) && text("breakdown/scenes-are", "Scenes: %1", [scenesOf(id)]),
+      request["from-ids"].includes(id) && text("breakdown/selected", "(selected)"),
+    ]
+      .filter(Boolean)
+      .join(" ");
+  const merge = () => {
+    onClose();
+    if (target) dispatch(event(":breakdown-mode/merge-taggings", { ...request, "to-id": target.id }));
+  };
+  return (
+    <div className={isInPopover ? "panel tagging-dialog" : "dialog-card tagging-dialog"}>
+      <div>
+        <h2 id={isInPopover ? undefined : "ui-prompt-title"} className="dialog-title">
+          {text("breakdown/merge-taggings", "Merge taggings")}
+        </h2>
+        <p className="f7 muted">{text("breakdown/merge-hint", "Choose another tagging to merge into")}</p>
+      </div>
+      {!isInPopover && (
+        <SettingSwitch
+          label={text("breakdown/same-scene", "Only show taggings from same scene")}
+          on={isSameScene}
+          disabled={inScene.length === 0}
+          onClick={() => setIsSameScene(!isSameScene)}
+        />
+      )}
+      <Select
+        fuzzySearch
+        matchWidth
+        triggerClass="production-select"
+        aria-label={text("breakdown/select-tagging", "Select a tagging")}
+        searchPlaceholder={text("breakdown/search", "Search taggings...")}
+        disabled={!target}
+        entries={candidates.map((tagging) => ({
+          key: tagging.id,
+          value: tagging.id,
+          label: tagging.content?.t ?? text("untitled", "Untitled"),
+          description: describe(tagging),
+        }))}
+        activeValue={target?.id}
+        activeLabel={text("breakdown/no-candidates", "No matching taggings available")}
+        onSelect={({ value }) => setChosenId(value)}
+      />
+      <footer>
+        <SecondaryButton onClick={onClose}>{text("cancel", "Cancel")}</SecondaryButton>
+        <PrimaryButton disabled={!target} onClick={merge}>
+          {text("merge", "Merge")}
+        </PrimaryButton>
+      </footer>
+    </div>
+  );
+}
+
+function MergeModal() {
+  const { dispatch } = useApp();
+  // Safe: the event that opens this component gives it. It is kept while the modal fades.
+  const [request] = useState(useQuery(":main-modal")?.info as MergeRequest);
+  return <MergeTaggings request={request} onClose={() => dispatch(event(":main-modal/close"))} />;
+}
+
+function CreateTaggingModal() {
+  const { dispatch, text } = useApp();
+  // Safe: the event that opens this component gives it.
+  const [title, setTitle] = useState(
+    (useQuery(":main-modal")?.info as { readonly title: string } | undefined)?.title ?? "",
+  );
+  const [tagId, setTagId] = useState<TagId>();
+  const isComplete = Boolean(title.trim() && tagId);
+  const create = () =>
+    isComplete && dispatch(event(":breakdown-mode/create-tagging-for-scene", { title, "tag-id": tagId! }));
+  const category = text("breakdown/category", "Category");
+  return (
+    <div className="dialog-card tagging-dialog">
+      <h2 id="ui-prompt-title" className="dialog-title">
+        {text("breakdown/create-tagging", "Create tagging")}
+      </h2>
+      <label>
+        <span className="field-label">{text("title", "Title")}</span>
+        <input
+          ref={useFocusOnce()}
+          className="field"
+          placeholder={text("breakdown/title-placeholder", "Tagging title...")}
+          value={title}
+          onChange={({ target }) => setTitle(target.value)}
+          onKeyDown={(key) => key.key === "Enter" && !key.nativeEvent.isComposing && create()}
+        />
+      </label>
+      <div>
+        <span className="field-label">{category}</span>
+        <TagSelect
+          tags={useVisibleTags()}
+          value={tagId}
+          aria-label={category}
+          placeholder={text("breakdown/select-category", "Select category")}
+          onChoose={setTagId}
+        />
+      </div>
+      <footer>
+        <SecondaryButton onClick={event(":main-modal/close")}>{text("cancel", "Cancel")}</SecondaryButton>
+        <PrimaryButton disabled={!isComplete} onClick={create}>
+          {text("create", "Create")}
+        </PrimaryButton>
+      </footer>
+    </div>
+  );
+}
+
+mainModalContent(":breakdown-merge", MergeModal);
+mainModalContent(":breakdown-create-tagging", CreateTaggingModal);

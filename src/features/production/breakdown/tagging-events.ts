@@ -1,0 +1,132 @@
+// A co-writer may delete a tagging while a menu shows it. Then these do nothing.
+import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import type { State } from "@client/core/state/state";
+import type { ParagraphId } from "@model/document/rich-text";
+import { changeFields } from "@model/production/set-fields";
+import {
+  mergeTaggingsOps,
+  type Reach,
+  removeTaggingOps,
+  splitTaggingOps,
+} from "@model/production/tagging-ops";
+import { taggingById } from "@model/production/taggings";
+import type { TagId } from "@model/production/types";
+import { warning } from "../modes/refusals";
+import { breakdownOf, edited, focusSceneId, modeOps } from "../modes/state";
+
+type OfTagging = { readonly "tagging-id": ParagraphId };
+
+export type MergeRequest = {
+  readonly "from-ids": readonly ParagraphId[];
+  /** Only the marks in this paragraph move. */
+  readonly "paragraph-id"?: ParagraphId | undefined;
+};
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":breakdown-mode/set-tag-id": {
+      readonly "tagging-ids": readonly ParagraphId[];
+      readonly "tag-id": TagId;
+    };
+    /** From one paragraph, from the scene that the panel shows, or as a whole. */
+    ":breakdown-mode/remove-tagging": OfTagging & {
+      readonly "paragraph-id"?: ParagraphId;
+      readonly "from-scene?"?: boolean;
+    };
+    /** Gives the marks in one paragraph to a new tagging. */
+    ":breakdown-mode/split-tagging": OfTagging & { readonly "paragraph-id": ParagraphId };
+    ":breakdown-mode/open-merge-tagging-modal": MergeRequest;
+    ":breakdown-mode/merge-taggings": MergeRequest & { readonly "to-id": ParagraphId };
+  }
+}
+
+handle(":breakdown-mode/set-tag-id", ({ state }, { "tagging-ids": ids, "tag-id": tagId }) => {
+  const taggings = [...new Set(ids)].flatMap((id) => taggingById(state, id) ?? []);
+  const isInBubble = ids.includes(state.edit?.["breakdown-mode"]?.["tagging-params"]?.["tagging-id"] ?? "");
+  return mergeEffects(edited(taggings.flatMap((tagging) => changeFields(tagging, { "tag-id": tagId }))), {
+    "apply-ops": isInBubble ? modeOps(state, { "active-tag-id": tagId }) : [],
+  });
+});
+
+/** One that applies to scenes leaves only the one shown; any other goes as a whole. */
+function sceneReach(state: State, id: ParagraphId): Reach {
+  const sceneId = focusSceneId(state);
+  if (!sceneId || !taggingById(state, id)?.["scene-ids"]?.size) return {};
+  return {
+    "scene-id": sceneId,
+    "paragraph-ids": breakdownOf(state)["nav-items"].get(sceneId)!["paragraph-ids"],
+  };
+}
+
+handle(
+  ":breakdown-mode/remove-tagging",
+  ({ state, text }, { "tagging-id": id, "paragraph-id": paragraphId, "from-scene?": isFromScene }) => {
+    const reach = paragraphId ? { "paragraph-ids": [paragraphId] } : isFromScene ? sceneReach(state, id) : {};
+    const operations = removeTaggingOps(state, id, reach);
+    if (operations.length === 0 && reach["scene-id"])
+      return warning(
+        text(
+          "breakdown-mode/named-in-scene",
+          "The scene's heading or a cue names this element, so it stays in the scene.",
+        ),
+      );
+    const isInBubble = state.edit?.["breakdown-mode"]?.["tagging-params"]?.["tagging-id"] === id;
+    return mergeEffects(edited(operations), {
+      "dispatch-after": isInBubble ? [event(":breakdown-mode/hide-popover", { "confirm?": true })] : [],
+    });
+  },
+);
+
+const reopenBubble = (state: State, taggingId: ParagraphId, paragraphId: ParagraphId | undefined) => ({
+  "dispatch-after":
+    paragraphId && state.edit?.["breakdown-mode"]?.["open?"]
+      ? [
+          event(":breakdown-mode/start-edit-tagging", {
+            "tagging-id": taggingId,
+            "paragraph-id": paragraphId,
+          }),
+        ]
+      : [],
+});
+
+handle(
+  ":breakdown-mode/split-tagging",
+  ({ state, newId }, { "tagging-id": id, "paragraph-id": paragraphId }) => {
+    const splitId = newId();
+    return mergeEffects(
+      edited(splitTaggingOps(state, breakdownOf(state), id, [paragraphId], splitId)),
+      reopenBubble(state, splitId, paragraphId),
+    );
+  },
+);
+
+handle(":breakdown-mode/open-merge-tagging-modal", (_, info) => ({
+  dispatch: [event(":main-modal/open", { component: ":breakdown-merge", "shadow?": true, info })],
+}));
+
+handle(
+  ":breakdown-mode/merge-taggings",
+  ({ state }, { "from-ids": fromIds, "to-id": toId, "paragraph-id": paragraphId }) => {
+    const only = paragraphId
+      ? { id: paragraphId, sceneId: breakdownOf(state)["scene-of"].get(paragraphId) }
+      : undefined;
+    const operations = mergeTaggingsOps(state, fromIds, toId, only);
+    if (operations.length === 0) return;
+    const isInspected = fromIds.includes(state.edit?.["breakdown-mode"]?.["inspected-tagging-id"] ?? "");
+    const isActive = fromIds.includes(state.edit?.["breakdown-taggings"]?.["active-tagging-id"] ?? "");
+    return mergeEffects(
+      edited(operations),
+      {
+        "apply-ops": modeOps(state, {
+          "tagging-params": null,
+          ...(isInspected && { "inspected-tagging-id": toId }),
+        }),
+        "dispatch-after": isActive
+          ? [event(":breakdown-taggings/set-active-tagging", { "tagging-id": toId })]
+          : [],
+      },
+      reopenBubble(state, toId, paragraphId),
+    );
+  },
+);

@@ -1,0 +1,28 @@
+import { event } from "@client/core/loop/events";
+import { useApp } from "@client/core/views/view";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
+import type { Distribution } from "@model/production/distribution";
+import { reportKindLabel } from "@model/schedule/reports";
+
+export type OfDistribution = { readonly distribution: Distribution };
+
+export function Attachments({ distribution: { info } }: OfDistribution) {
+  const { text } = useApp();
+  const label = info.kind ? reportKindLabel(info.kind) : text("script", "Script");
+  const link = (id: string, name: string) => (
+    <SecondaryButton
+      small
+      icon=":phosphor/paperclip"
+      onClick={event(":open-link", { "backend-path": `/distro/${id}`, target: "_blank" })}
+    >
+      {name}
+    </SecondaryButton>
+  );
+  return (
+    <div className="distribution-bar">
+      {link(info.preview["export-id"], label)}
+      {info.preview.diffed &&
+        link(info.preview.diffed, text("production/schedule-kind-with-changes", "%1 with Changes", [label]))}
+    </div>
+  );
+}

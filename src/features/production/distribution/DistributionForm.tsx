@@ -1,0 +1,127 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { useOpenScript } from "@client/shell/use-open-script";
+import { PrimaryButton } from "@client/ui/buttons/buttons";
+import { entryKey } from "@client/ui/displays/people";
+import { ContactSelect } from "@client/ui/pickers/ContactSelect";
+import { getIn, lookup } from "@model/data";
+import { serviceFacts } from "@model/product/service-facts";
+import type { Distribution } from "@model/production/distribution";
+import { reportTitle } from "@model/schedule/reports";
+import { Attachments, type OfDistribution } from "./Attachments";
+import type { Composition } from "./events";
+
+/** What has been typed; at first the script's own group, and the service's list of changes. */
+function useComposition({ id, info, description = "", changelog = "" }: Distribution): Composition {
+  const script = useOpenScript();
+  const project = lookup(useQuery(":projects/all"), script?.["project-id"] ?? "");
+  const typed = lookup(useQuery(":production.distro/state")?.compositions, id);
+  const groupId = getIn(script?.info, [":distro", ":group-id"]);
+  const subject = info.kind ? reportTitle(project?.name ?? script?.title ?? "", info.kind, info.date) : "";
+  return (
+    typed ?? {
+      recipients: typeof groupId === "string" ? [{ "group-id": groupId }] : [],
+      subject,
+      description,
+      changelog,
+    }
+  );
+}
+
+export function DistributionForm({ distribution }: OfDistribution) {
+  const { dispatch, text } = useApp();
+  const { id, info } = distribution;
+  const composition = useComposition(distribution);
+  const { recipients } = composition;
+  const projectId = useOpenScript()?.["project-id"];
+  const isMember = Boolean(lookup(useQuery(":projects/all"), projectId ?? "")?.role);
+  const mayWrite = useQuery(":write-access?");
+  const isSending = Boolean(getIn(useQuery(":mutation-status", ":production.distro/send"), [":pending?"]));
+  const isMailLocal = serviceFacts(useQuery(":extra-data"))["local-mail?"];
+  const change = (changes: Partial<Composition>) =>
+    dispatch(
+      event(":production.distro/compose", { "distro-id": id, composition: { ...composition, ...changes } }),
+    );
+  const bound = (name: "subject" | "description" | "changelog") => ({
+    className: "field",
+    disabled: !mayWrite,
+    value: composition[name],
+    onChange: ({ target }: { readonly target: { readonly value: string } }) =>
+      change({ [name]: target.value }),
+  });
+  const example = info.kind
+    ? text("production/review-attached", "Please review the attached distribution.")
+    : text(
+        "production/description-placeholder",
+        "Blue revision\n\nScene 12 now plays at night.\nScene 20 is omitted.",
+      );
+  const recipientsLabel = text("production/recipients", "Recipients");
+  return (
+    <div className="distribution-pane">
+      <h3 className="distribution-title">{text("production/new-distribution", "New Distribution")}</h3>
+      <Attachments distribution={distribution} />
+      {info.kind && (
+        <label>
+          <span className="field-label">{text("production/email-subject", "Email Subject")}</span>
+          <input id={`production-distro-email-subject-${id}`} maxLength={300} {...bound("subject")} />
+        </label>
+      )}
+      <label>
+        <span className="field-label">{text("message", "Message")}</span>
+        <small>{text("production/message-hint", "Please write your message to the recipients below.")}</small>
+        <textarea placeholder={example} maxLength={20_000} {...bound("description")} />
+      </label>
+      {info["with-changes"] && (
+        <label className="distribution-changes">
+          <span className="field-label">{text("changes", "Changes")}</span>
+          <small>
+            {text(
+              "production/changelog-hint",
+              "Incomplete auto-generated changelog – please cross-check with script preview",
+            )}
+          </small>
+          <textarea {...bound("changelog")} />
+        </label>
+      )}
+      <div>
+        <span className="field-label">{recipientsLabel}</span>
+        <ContactSelect
+          aria-label={recipientsLabel}
+          projectId={isMember ? projectId : undefined}
+          chosen={recipients}
+          inviteLabel={(typed) => text("production/add-recipient-cta", "Add recipient %1", [typed])}
+          onAdd={(entry) => change({ recipients: [...recipients, entry] })}
+          onRemove={(entry) =>
+            change({ recipients: recipients.filter((other) => entryKey(other) !== entryKey(entry)) })
+          }
+        />
+      </div>
+      {recipients.some((entry) => entry["group-id"]) && (
+        <small>
+          {text(
+            "production/group-hint",
+            "Adding someone to this group later won't give them access to this distribution.",
+          )}
+        </small>
+      )}
+      {isMailLocal && (
+        <small>
+          {text(
+            "production/local-mail",
+            "This installation sends no email: it shows each message in its terminal, and keeps a copy in its “mails” folder.",
+          )}
+        </small>
+      )}
+      <div>
+        <PrimaryButton
+          icon=":phosphor/paper-plane-right"
+          loading={isSending}
+          disabled={!mayWrite || isSending || recipients.length === 0}
+          onClick={event(":production.distro/send", { "distro-id": id, composition })}
+        >
+          {text("production/send-distribution", "Send Distribution")}
+        </PrimaryButton>
+      </div>
+    </div>
+  );
+}

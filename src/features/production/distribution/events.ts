@@ -1,0 +1,189 @@
+import type { Effects } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { action } from "@client/core/records/mutations";
+import { editedScriptId, type ScriptId } from "@client/core/records/script-records";
+import type { State } from "@client/core/state/state";
+import { query, question } from "@client/core/views/queries";
+import type { PersonEntry } from "@client/ui/displays/people";
+import { type Dict, lookup } from "@model/data";
+import type { Distribution, DistributionLink } from "@model/production/distribution";
+import { mayWrite, offlineRefusal, warning } from "../modes/refusals";
+import { changesOf } from "../modes/state";
+
+export type Composition = {
+  readonly recipients: readonly PersonEntry[];
+  readonly subject: string;
+  readonly description: string;
+  readonly changelog: string;
+};
+
+type DistributionState = {
+  readonly "open?"?: boolean;
+  readonly "prepare?"?: boolean;
+  /** While it isn't sent, the form shows. */
+  readonly selected?: string | null;
+  /** What was typed into the forms, kept while the modal is closed. */
+  readonly compositions?: Dict<string, Composition>;
+};
+
+type OfDistribution = { readonly "distro-id": string };
+type Loading = { readonly "remote/loading?"?: boolean; readonly "remote/error"?: boolean };
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly distribution?: DistributionState;
+  }
+  interface State {
+    readonly "distros/info"?: Dict<string, Distribution>;
+  }
+}
+
+declare module "@client/core/records/mutations" {
+  interface Mutations {
+    ":production.distro/prepare": (of: { readonly "script-id": ScriptId }) => object;
+    ":production.distro/send": (mail: OfDistribution & Composition) => object;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":production.distro/open": null;
+    ":production.distro/close": null;
+    ":production.distro/reload": null;
+    ":production.distro/select": OfDistribution;
+    /** Has the service make the script's PDF, once it has every word. */
+    ":production.distro/prepare": null;
+    ":production.distro/request-prepare": null;
+    ":production.distro/prepare-failed": { readonly "mutation/error"?: string };
+    /** Follows the preparation of a script or of a schedule's report, and shows the form. */
+    ":schedule.distro/prepared": Partial<OfDistribution>;
+    ":production.distro/compose": OfDistribution & { readonly composition: Composition };
+    ":production.distro/send": OfDistribution & { readonly composition: Composition };
+    ":production.distro/sent": { readonly failed?: readonly string[] };
+  }
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":production.distro/state": () => DistributionState | undefined;
+    /** The newest first. Their records come along. */
+    ":distros/for-script": (
+      id: ScriptId,
+    ) => (Loading & { readonly "distro-ids"?: readonly string[] }) | undefined;
+    ":distros/info": (id: string) => Partial<Distribution> | undefined;
+    ":distros/links": (
+      id: string,
+    ) => (Loading & { readonly links?: readonly DistributionLink[] }) | undefined;
+  }
+}
+
+const MINUTE = 60_000;
+
+query(":production.distro/state", () => [":edit", ":distribution"]);
+for (const id of [":distros/for-script", ":distros/info", ":distros/links"] as const)
+  query(id, (of: string) => ({ remote: question(id, of), path: [id, of], "max-age": 10 * MINUTE }));
+
+const distributionOps = changesOf<DistributionState>("distribution");
+
+function fetching(state: State, selected = state.edit?.distribution?.selected): Effects {
+  const scriptId = editedScriptId(state);
+  const routes = [
+    ...(scriptId ? [question(":distros/for-script", scriptId)] : []),
+    ...(selected ? [question(":distros/links", selected)] : []),
+  ];
+  return { subscribe: routes.map((route) => ({ route, "force?": true })) };
+}
+
+handle(":production.distro/open", ({ state }) =>
+  mergeEffects({ "apply-ops": distributionOps(state, { "open?": true }) }, fetching(state)),
+);
+handle(":production.distro/close", ({ state }) => ({
+  "apply-ops": distributionOps(state, { "open?": false }),
+}));
+handle(":production.distro/reload", (context) => offlineRefusal(context) ?? fetching(context.state));
+
+handle(":production.distro/select", ({ state }, { "distro-id": id }) => ({
+  "apply-ops": distributionOps(state, { selected: id }),
+  subscribe: lookup(state["distros/info"], id)?.["sent-at"]
+    ? [{ route: question(":distros/links", id), "force?": true }]
+    : [],
+}));
+
+const failed = event(":production.distro/prepare-failed", {});
+
+handle(":production.distro/prepare", (context) => {
+  const { state } = context;
+  if (!mayWrite(state) || state.edit?.distribution?.["prepare?"]) return;
+  const whenSent = event(":when-all-sent", {
+    then: event(":production.distro/request-prepare"),
+    "on-stored-work": failed,
+  });
+  return (
+    offlineRefusal(context) ?? {
+      "apply-ops": distributionOps(state, { "prepare?": true }),
+      dispatch: [whenSent],
+    }
+  );
+});
+
+handle(":production.distro/request-prepare", ({ state }) => {
+  const id = editedScriptId(state);
+  if (!id) return;
+  return {
+    mutate: [
+      {
+        action: action(":production.distro/prepare", { "script-id": id }),
+        then: event(":schedule.distro/prepared", {}),
+        "on-error": failed,
+      },
+    ],
+  };
+});
+
+handle(":production.distro/prepare-failed", ({ state, text }, { "mutation/error": error }) => ({
+  "apply-ops": distributionOps(state, { "prepare?": false }),
+  ...warning(
+    error ??
+      text("production/prepare-failed", "Error preparing distribution. Please try again or contact support."),
+  ),
+}));
+
+// The writer may have gone on to another script meanwhile.
+handle(":schedule.distro/prepared", ({ state }, { "distro-id": id }) =>
+  lookup(state["distros/info"], id ?? "")?.["script-id"] === editedScriptId(state)
+    ? { "apply-ops": distributionOps(state, { "open?": true, "prepare?": false, selected: id }) }
+    : undefined,
+);
+
+handle(":production.distro/compose", (_, { "distro-id": id, composition }) => ({
+  "apply-ops": [{ p: [":edit", ":distribution", ":compositions", id], set: composition }],
+}));
+
+handle(
+  ":production.distro/send",
+  (context, { "distro-id": id, composition }) =>
+    offlineRefusal(context) ?? {
+      mutate: [
+        {
+          action: action(":production.distro/send", { "distro-id": id, ...composition }),
+          then: event(":production.distro/sent", {}),
+          "error-notice": {
+            "default-message": context.text(
+              "production/send-failed",
+              "The distribution could not be sent. Please try again.",
+            ),
+          },
+        },
+      ],
+    },
+);
+
+handle(":production.distro/sent", ({ state, text }, { failed: addresses = [] }) =>
+  mergeEffects(
+    fetching(state),
+    addresses.length > 0
+      ? warning(text("production/mails-failed", "No mail could be sent to %1.", [addresses.join(", ")]))
+      : undefined,
+  ),
+);

@@ -1,0 +1,210 @@
+import type { Effects } from "@client/core/loop/effects";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { action } from "@client/core/records/mutations";
+import { editedScript, type ProjectId, type ScriptId } from "@client/core/records/script-records";
+import { topic } from "@client/core/routes/topics";
+import { isChannelConnected, isDocumentFlavour } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { focusedId } from "@client/editing/focus/focus-ops";
+import { dict, getIn, lookup } from "@model/data";
+import { mainOrder } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { awaited } from "../awaited";
+import { mayWrite, offlineRefusal } from "./refusals";
+import {
+  analyze,
+  breakdownOf,
+  changesOf,
+  focusSceneId,
+  focusSceneOp,
+  modeOps,
+  type ShotListMode,
+} from "./state";
+
+export type ProductionMode = ":breakdown-mode" | ":shot-list-mode";
+
+type Toggle = { readonly "open?"?: boolean; readonly "close?"?: boolean; readonly "keep-sidebar?"?: boolean };
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":breakdown-mode/toggle": Toggle;
+    ":shot-list-mode/toggle": Toggle;
+    /** Remembers the mode for the toolbar's button. From the menu it never closes. */
+    ":nav-bar/production-mode": { readonly mode: ProductionMode; readonly "from-menu?"?: boolean };
+    /** Opens the mode that the address names, or that the sidebar brought along from another draft. */
+    ":production/resume-mode": { readonly named: string | undefined };
+    ":breakdown-mode/manage-elements": null;
+    ":breakdown-mode/open-schedule": { readonly "new-window?"?: boolean };
+    /** Makes a project for a script that has none, and opens the breakdown. */
+    ":projects/create-for-breakdown": { readonly "script-id": ScriptId; readonly title: string };
+    ":projects/created-for-breakdown": { readonly "script-id": ScriptId; readonly "project-id"?: ProjectId };
+    ":production/go-to-scene": { readonly "scene-id": ParagraphId };
+    ":nav-outline/prev-scene": null;
+    ":nav-outline/next-scene": null;
+  }
+}
+
+const urlModes = { ":breakdown-mode": "breakdown", ":shot-list-mode": "shot-list" } as const;
+
+function markUsed(state: State): Effects {
+  const script = editedScript(state);
+  if (
+    !script?.id ||
+    !mayWrite(state) ||
+    !isChannelConnected(state) ||
+    script.info?.production?.["production-used?"]
+  )
+    return {};
+  const overrides = dict([[[":production", ":production-used?"], true]]);
+  return { dispatch: [event(":scripts/update-info", { "script-id": script.id, overrides })] };
+}
+
+/** Until the caret is in a scene, the panels show the first. */
+function startScene(state: State): Effects {
+  const { "scene-of": sceneOf, "nav-items": scenes } = breakdownOf(state);
+  const id = sceneOf.get(focusedId(state) ?? "") ?? focusSceneId(state) ?? scenes.keys().next().value;
+  return { "apply-ops": id ? [focusSceneOp(id)] : [] };
+}
+
+function frameEffects(state: State, mode: ProductionMode, opens: boolean, asked: Toggle): Effects {
+  if (!opens && asked["keep-sidebar?"]) return {};
+  return mergeEffects(opens ? mergeEffects(markUsed(state), startScene(state)) : undefined, {
+    "set-url-params": { params: [{ p: "mode", v: opens ? urlModes[mode] : null }] },
+    "dispatch-after": opens
+      ? [analyze, event(":text-format-menu/close"), event(":sidebar-right/open", { mode })]
+      : [event(":sidebar-right/open")],
+  });
+}
+
+const willOpen = (asked: Toggle, isOpen: boolean | undefined): boolean =>
+  !asked["close?"] && (asked["open?"] ?? !isOpen);
+
+/** The categories belong to a project. */
+function projectPrompt({ state, text }: HandlerContext): Effects | undefined {
+  const script = editedScript(state);
+  if (!script?.id || script["project-id"] || !mayWrite(state)) return undefined;
+  const title = script.title?.trim() || text("untitled-script", "Untitled Script");
+  const create = event(":projects/create-for-breakdown", { "script-id": script.id, title });
+  return {
+    dispatch: [
+      event(":ui.prompt/open", {
+        message: text("production/project-required", "Project required"),
+        info: text("production/create-project-for", 'Would you like to create a project for "%1"?', [title]),
+        buttons: [
+          {
+            label: text("production/create-project", "Create Project"),
+            event: create,
+            "primary-button?": true,
+          },
+        ],
+      }),
+    ],
+  };
+}
+
+handle(":breakdown-mode/toggle", (context, asked = {}) => {
+  const { state } = context;
+  const opens = willOpen(asked, state.edit?.["breakdown-mode"]?.["open?"]);
+  const prompt = opens ? projectPrompt(context) : undefined;
+  if (prompt) return prompt;
+  return mergeEffects(
+    {
+      "dispatch-first": opens ? [event(":breakdown-mode/ensure-production-tags")] : [],
+      "apply-ops": modeOps(state, { "open?": opens, "tagging-params": null, "inspected-tagging-id": null }),
+    },
+    frameEffects(state, ":breakdown-mode", opens, asked),
+  );
+});
+
+handle(":shot-list-mode/toggle", ({ state }, asked = {}) => {
+  const opens = willOpen(asked, state.edit?.["shot-list-mode"]?.["open?"]);
+  const ops = changesOf<ShotListMode>("shot-list-mode")(state, { "open?": opens });
+  return mergeEffects({ "apply-ops": ops }, frameEffects(state, ":shot-list-mode", opens, asked));
+});
+
+handle(":production/resume-mode", ({ state }, { named }) => {
+  const modes: readonly ProductionMode[] = isDocumentFlavour(state)
+    ? []
+    : [":breakdown-mode", ":shot-list-mode"];
+  const mode = modes.find((each) => urlModes[each] === named || each === state.edit?.["sidebar-right"]?.mode);
+  return mode && { dispatch: [event(`${mode}/toggle`, { "open?": true })] };
+});
+
+handle(":nav-bar/production-mode", ({ state }, { mode, "from-menu?": isFromMenu }) => ({
+  dispatch: [
+    event(":settings/set", { p: [":scripts", editedScript(state)?.id ?? "", ":production-mode"], v: mode }),
+    event(`${mode}/toggle`, isFromMenu ? { "open?": true } : {}),
+  ],
+}));
+
+handle(
+  ":breakdown-mode/manage-elements",
+  (context) =>
+    projectPrompt(context) ?? {
+      dispatch: [event(":breakdown-mode/ensure-production-tags"), event(":breakdown-taggings/open-modal")],
+    },
+);
+
+handle(":breakdown-mode/open-schedule", ({ state }, asked) => {
+  const project = lookup(state.projects, editedScript(state)?.["project-id"] ?? "");
+  const draftId = lookup(state.scripts, String(getIn(project, [":schedule-script-id"])))?.["master-id"];
+  if (!draftId) return;
+  const enter = event(":transition", { topic: topic(":drafts", draftId), ...asked });
+  return {
+    dispatch: [
+      event(":main-modal/close"),
+      ...whenHandled(awaited(":schedule.sync/close-publish-modal")),
+      enter,
+    ],
+  };
+});
+
+const failed = { "default-message": "The project could not be created. Please try again." };
+
+handle(
+  ":projects/create-for-breakdown",
+  (context, { "script-id": id, title }) =>
+    offlineRefusal(context) ?? {
+      mutate: [
+        {
+          action: action(":projects/create", { name: title }),
+          then: event(":projects/created-for-breakdown", { "script-id": id }),
+          "error-notice": failed,
+        },
+      ],
+    },
+);
+
+handle(":projects/created-for-breakdown", (_, { "script-id": id, "project-id": projectId }) => ({
+  mutate: projectId !== undefined && [
+    {
+      action: action(":scripts/move-to-project", { "script-id": id, "project-id": projectId }),
+      then: event(":breakdown-mode/toggle", { "open?": true }),
+      "error-notice": failed,
+    },
+  ],
+}));
+
+handle(":production/go-to-scene", ({ state }, { "scene-id": id }) => ({
+  "apply-ops": [focusSceneOp(id), ...modeOps(state, { "tagging-params": null })],
+  dispatch: [
+    event(":focus/scroll-to", {
+      "paragraph-id": id,
+      "order-path": mainOrder,
+      "focus?": true,
+      "force-scroll-top?": true,
+    }),
+  ],
+}));
+
+function stepScene(state: State, by: 1 | -1): Effects | undefined {
+  const ids = [...breakdownOf(state)["nav-items"].keys()];
+  const present = focusSceneId(state);
+  const id = ids[present ? ids.indexOf(present) + by : 0];
+  return id ? { dispatch: [event(":production/go-to-scene", { "scene-id": id })] } : undefined;
+}
+
+handle(":nav-outline/prev-scene", ({ state }) => stepScene(state, -1));
+handle(":nav-outline/next-scene", ({ state }) => stepScene(state, 1));

@@ -1,0 +1,68 @@
+import { useQuery } from "@client/core/views/view";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+
+type Props = {
+  readonly label: string;
+  readonly value: string;
+  readonly onSave: (value: string) => void;
+  readonly id?: string;
+  readonly placeholder?: string;
+  readonly isMultiline?: boolean;
+  readonly isDisabled?: boolean | undefined;
+};
+
+/**
+ * A field that saves what was typed when it is left, also when it goes away, and otherwise shows what is stored.
+ * Give it a key that names what it belongs to.
+ */
+export function SavedInput({
+  label,
+  value,
+  onSave,
+  isMultiline,
+  isDisabled,
+  placeholder = label,
+  id,
+}: Props) {
+  const mayWrite = useQuery(":write-access?");
+  const [typed, setTyped] = useState<string>();
+  const unsaved = useRef<() => void>(undefined);
+  const save = () => {
+    const pending = unsaved.current;
+    unsaved.current = undefined;
+    pending?.();
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it reads only a reference
+  useEffect(() => save, []);
+  const field = {
+    id,
+    placeholder,
+    "aria-label": label,
+    value: typed ?? value,
+    disabled: !mayWrite || isDisabled,
+    autoComplete: "off",
+    onChange({ target }: { readonly target: { readonly value: string } }) {
+      const text = target.value;
+      setTyped(text);
+      unsaved.current = text === value ? undefined : () => onSave(text);
+      // Longer texts are saved as they are typed, so that a closed window loses none.
+      if (isMultiline) save();
+    },
+    onBlur() {
+      save();
+      setTyped(undefined);
+    },
+    onKeyDown(pressed: KeyboardEvent<HTMLElement>) {
+      const leaves = pressed.key === "Escape" || (pressed.key === "Enter" && !isMultiline);
+      if (!leaves || pressed.nativeEvent.isComposing) return;
+      pressed.preventDefault();
+      pressed.stopPropagation();
+      pressed.currentTarget.blur();
+    },
+  };
+  return isMultiline ? (
+    <textarea {...field} className="field production-text" />
+  ) : (
+    <input {...field} maxLength={200} className="production-bare" />
+  );
+}

@@ -1,0 +1,81 @@
+import { type AppEvent, event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { IconButton } from "@client/ui/buttons/IconButton";
+import type { SelectEntry } from "@client/ui/lists/Listbox";
+import { Select } from "@client/ui/pickers/Select";
+import { lookup } from "@model/data";
+import type { ParagraphId } from "@model/document/rich-text";
+import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+import { Dot } from "../tags/TagLabel";
+
+export const statusColors = { ":none": ":gray", ":tagged": ":orange", ":done": ":green" } as const;
+
+export function SceneListItem({ id, hasStatus }: { readonly id: ParagraphId; readonly hasStatus: boolean }) {
+  const { text } = useApp();
+  const scene = useQuery(":paragraph-raw", id);
+  const page = useQuery(":analysis/page", id);
+  const format = lookup(useQuery(":document/format").elements, ":scene");
+  const number = scene?.["scene-number"];
+  return (
+    <span className="scene-item">
+      {hasStatus && <Dot color={statusColors[scene?.["breakdown-status"] ?? ":none"]} />}
+      {number && <b>{formatSceneNumber(number, format)}</b>}
+      <b className="truncate flex-g1">{scene?.content?.t.trim() || <i>{text("untitled", "Untitled")}</i>}</b>
+      {page !== undefined && <small>{text("production/page-short", "p.%1", [page + 1])}</small>}
+    </span>
+  );
+}
+
+export const useSceneEntries = (hasStatus: boolean): readonly SelectEntry[] =>
+  Array.from(useQuery(":breakdown-mode/analysis")["nav-items"].keys(), (id) => ({
+    key: id,
+    value: id,
+    label: <SceneListItem id={id} hasStatus={hasStatus} />,
+  }));
+
+type Step = readonly [label: string, step: AppEvent];
+
+export const Steps = ({ previous, next }: { readonly previous: Step; readonly next: Step }) => (
+  <span className="production-steps">
+    <IconButton
+      icon=":chevron/up"
+      size={14}
+      small
+      tooltip={{ label: previous[0], placement: ":bottom" }}
+      onClick={previous[1]}
+    />
+    <IconButton
+      icon=":chevron/down"
+      size={14}
+      small
+      tooltip={{ label: next[0], placement: ":bottom" }}
+      onClick={next[1]}
+    />
+  </span>
+);
+
+export function SceneNavigator({ hasStatus = false }: { readonly hasStatus?: boolean }) {
+  const { dispatch, text } = useApp();
+  return (
+    <>
+      <h3>{text("scene", "Scene")}</h3>
+      <div className="scene-navigator">
+        <Select
+          compact
+          align=":right"
+          width={320}
+          triggerClass="production-select"
+          aria-label={text("scene", "Scene")}
+          entries={useSceneEntries(hasStatus)}
+          activeValue={useQuery(":production/scene-id")}
+          activeLabel={text("production/scene-placeholder", "Scene...")}
+          onSelect={({ value }) => dispatch(event(":production/go-to-scene", { "scene-id": String(value) }))}
+        />
+        <Steps
+          previous={[text("production/previous-scene", "Previous scene"), event(":nav-outline/prev-scene")]}
+          next={[text("production/next-scene", "Next scene"), event(":nav-outline/next-scene")]}
+        />
+      </div>
+    </>
+  );
+}

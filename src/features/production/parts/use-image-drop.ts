@@ -1,0 +1,26 @@
+import { keepDrag, staysInside } from "@client/ui/lists/drags";
+import { type DragEvent, useState } from "react";
+
+/** Makes an element take the first file that is dropped on it. */
+export function useImageDrop(isAccepting: boolean, onFile: (file: File) => void) {
+  const [isOver, setIsOver] = useState(false);
+  const reach = (drag: DragEvent) => {
+    if (!drag.dataTransfer.types.includes("Files")) return;
+    keepDrag(drag);
+    drag.dataTransfer.dropEffect = isAccepting ? "copy" : "none";
+    setIsOver(isAccepting);
+  };
+  const handlers = {
+    onDragEnter: reach,
+    onDragOver: reach,
+    onDragLeave: (drag: DragEvent) => staysInside(drag) || setIsOver(false),
+    onDrop(drop: DragEvent) {
+      const [file] = drop.dataTransfer.files;
+      setIsOver(false);
+      if (!file) return;
+      keepDrag(drop);
+      if (isAccepting) onFile(file);
+    },
+  };
+  return { isOver, handlers };
+}

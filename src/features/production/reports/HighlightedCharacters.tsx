@@ -1,0 +1,116 @@
+import { event } from "@client/core/loop/events";
+import { query, question } from "@client/core/views/queries";
+import { useApp, useQuery } from "@client/core/views/view";
+import { placeOnPage } from "@client/page/places";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { IconButton } from "@client/ui/buttons/IconButton";
+import { CheckMark } from "@client/ui/inputs/Checkbox";
+import { mainModalContent } from "@client/ui/overlays/MainModal";
+import { themeColor } from "@client/ui/styles/colors";
+import { keywordOf, lookup, setOf, ValueSet } from "@model/data";
+import type { Analysis } from "@model/document/analysis/analysis";
+import { type Document, orderParagraphs } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { characterList } from "@model/document/screenplay/characters";
+import { awaited } from "../awaited";
+import { useFollowedDocument } from "../modes/state";
+import { shadeOf } from "../tags/TagLabel";
+import { CharacterRow } from "./CharacterRow";
+import { useCharacters, useReport } from "./state";
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    /** The style that colours the speeches of these characters on the page. */
+    ":highlight-characters/style": (names: ValueSet<string>) => string;
+  }
+}
+
+const nobody = setOf<string>();
+
+function useHighlighted(): ValueSet<string> {
+  const names = useQuery(":settings/value", [":highlighted-characters", useQuery(":edited-script-id") ?? ""]);
+  return names instanceof ValueSet ? names : nobody;
+}
+
+function HighlightModal() {
+  useFollowedDocument();
+  const { dispatch, text } = useApp();
+  const highlighted = useHighlighted();
+  const characters = useCharacters(useReport().report);
+  return (
+    <div className="dialog-card highlight-characters">
+      <div className="production-row">
+        <h2 id="ui-prompt-title" className="dialog-title flex-g1">
+          {text("highlight-characters", "Highlight characters")}
+        </h2>
+        {highlighted.size > 0 && (
+          <SecondaryButton small onClick={awaited(":outline.characters/highlight-none")}>
+            {text("unselect-all", "Unselect all")}
+          </SecondaryButton>
+        )}
+        <IconButton
+          icon=":ui/close"
+          size={16}
+          small
+          aria-label={text("close", "Close")}
+          onClick={event(":main-modal/close")}
+        />
+      </div>
+      {characters.length === 0 && (
+        <p className="production-empty">
+          {text("highlight-characters/none", "Nobody speaks in this script yet.")}
+        </p>
+      )}
+      <ul>
+        {characters.map((character) => (
+          <CharacterRow key={character.name} character={character}>
+            <button
+              type="button"
+              className="production-row flex-g1"
+              aria-pressed={highlighted.has(character.name)}
+              onClick={() =>
+                dispatch(
+                  awaited(":outline.characters/toggle-highlight", {
+                    name: character.name,
+                    "paragraph-id": character.id,
+                  }),
+                )
+              }
+            >
+              <CheckMark status={highlighted.has(character.name) ? ":checked" : ":unchecked"} />
+              <span className="character-name truncate">{character.name}</span>
+            </button>
+          </CharacterRow>
+        ))}
+      </ul>
+    </div>
+  );
+}
+
+const speechKinds = new Set([":character", ":dialogue", ":parens"]);
+
+query(":highlight-characters/style", (names) => ({
+  inputs: [question(":richtext/document"), question(":analysis"), question(":page/rendered-ids")],
+  derive(document: Document | undefined, analysis: Analysis | undefined, ids: readonly ParagraphId[] = []) {
+    const colors = new Map(characterList({ document }).map(({ name, color }) => [name, color]));
+    const rules = orderParagraphs({ document }, null, ids).map(({ id, kind }) => {
+      const name = lookup(analysis?.paragraphs, id)?.["character-name"]?.toLowerCase();
+      if (!name || !names.has(name) || !speechKinds.has(kind)) return "";
+      return `#${CSS.escape(`p${id}-text`)}{background-color:${shadeOf(keywordOf(themeColor(colors.get(name) ?? "yellow")), 10)}}`;
+    });
+    return rules.join("");
+  },
+}));
+
+const Style = ({ names }: { readonly names: ValueSet<string> }) => (
+  <style>{useQuery(":highlight-characters/style", names)}</style>
+);
+
+/** Costs a key press nothing while nobody is highlighted. */
+function HighlightedSpeeches() {
+  const names = useHighlighted();
+  return names.size > 0 ? <Style names={names} /> : null;
+}
+
+mainModalContent(":highlight-characters", HighlightModal);
+placeOnPage("overlay", HighlightedSpeeches);

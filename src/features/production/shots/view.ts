@@ -1,0 +1,95 @@
+import { editedScript } from "@client/core/records/script-records";
+import type { State } from "@client/core/state/state";
+
+import { type App, useApp, useQuery } from "@client/core/views/view";
+import { getIn } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { Breakdown } from "@model/production/breakdown";
+import {
+  type ShotRow,
+  type ShotTarget,
+  sceneTargets,
+  scheduleTargets,
+  shownRows,
+} from "@model/production/shot-targets";
+import { boardToShow } from "@model/schedule/document";
+import { useMemo } from "react";
+import { breakdownOf, changesOf, type ShotListMode } from "../modes/state";
+
+const selectedRowPath = [":edit", ":schedule", ":selection", ":row-id"];
+
+export const shotModeOps = changesOf<ShotListMode>("shot-list-mode");
+
+export const isSchedule = (state: State): boolean => Boolean(editedScript(state)?.info?.["schedule?"]);
+
+export const selectedRowId = (state: State) => getIn(state, selectedRowPath) as ParagraphId | undefined;
+
+export type ViewMode = ":table" | ":storyboard";
+
+/** What the modal shows. A target or shot that is no longer listed counts as none. */
+export type ShotListView = {
+  readonly targets: readonly ShotTarget[];
+  readonly target: ShotTarget | undefined;
+  readonly rows: readonly ShotRow[];
+  readonly activeRow: ShotRow | undefined;
+  readonly allLabel: string;
+};
+
+type Source = {
+  readonly document: Document | undefined;
+  readonly breakdown: Breakdown;
+  readonly isSchedule: boolean;
+  readonly boardId: ParagraphId | undefined;
+};
+
+function targetsOf(source: Source, text: App["text"]): readonly ShotTarget[] {
+  if (source.isSchedule) return scheduleTargets(source, boardToShow(source, source.boardId)?.id);
+  return sceneTargets(source, source.breakdown, text("shot-list/no-scene", "No scene"));
+}
+
+function viewOf(
+  targets: readonly ShotTarget[],
+  mode: ShotListMode | undefined,
+  inSchedule: boolean,
+  text: App["text"],
+): ShotListView {
+  const target = targets.find(({ id }) => id === mode?.["modal-target-id"]);
+  const rows = shownRows(targets, target);
+  const allLabel = inSchedule ? text("all-days", "All Days") : text("all-scenes", "All Scenes");
+  return {
+    targets,
+    target,
+    rows,
+    allLabel,
+    activeRow: rows.find((row) => row["shot-id"] === mode?.["modal-shot-id"]),
+  };
+}
+
+export function shotListView(
+  state: State,
+  text: App["text"],
+  mode = state.edit?.["shot-list-mode"],
+): ShotListView {
+  const boardId = state.edit?.schedule?.["board-id"];
+  const source = {
+    document: state.document,
+    breakdown: breakdownOf(state),
+    isSchedule: isSchedule(state),
+    boardId,
+  };
+  return viewOf(targetsOf(source, text), mode, source.isSchedule, text);
+}
+
+export function useShotListView(): ShotListView {
+  const { text } = useApp();
+  const document = useQuery(":breakdown-mode/analysed");
+  const breakdown = useQuery(":breakdown-mode/analysis");
+  const inSchedule = Boolean(useQuery(":drafts/schedule?"));
+  const boardId = useQuery(":schedule/opened-board-id");
+  const targets = useMemo(
+    () => targetsOf({ document, breakdown, isSchedule: inSchedule, boardId }, text),
+    [document, breakdown, inSchedule, boardId, text],
+  );
+  return viewOf(targets, useQuery(":shot-list-mode/state"), inSchedule, text);
+}

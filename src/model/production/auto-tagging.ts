@@ -1,0 +1,143 @@
+// Tagging a scene without a hand: its set and speakers, mentions of known elements, and what a model found.
+
+import { newId, values } from "@model/data";
+import { type HoldsDocument, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { characterNamePattern } from "@model/document/screenplay/characters";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import type { DocumentOperation } from "@model/operations/types";
+import { taggingsByScene } from "./breakdown";
+import { groupBy } from "./group-by";
+import { changeFields } from "./set-fields";
+import {
+  acceptProposalOp,
+  insertTaggingOp,
+  markEntries,
+  markOp,
+  newTagging,
+  removalOp,
+  startSceneOps,
+} from "./tagging-ops";
+import {
+  documentTaggings,
+  normalizeTitle,
+  type TaggedRange,
+  taggedRanges,
+  taggingById,
+  taggingTitle,
+} from "./taggings";
+import { isVisibleTag } from "./tags";
+import type { ProductionTag, Tagging, TagId } from "./types";
+
+export type Finding = { readonly "tag-id": TagId; readonly words: string };
+
+export type MarkPlace = Pick<TaggedRange, "tagging-id" | "paragraph-id">;
+
+/** What a run added, and so what undoing it takes away. */
+export type AutoAdded = {
+  readonly "tagging-ids": readonly ParagraphId[];
+  /** Of taggings that had none in these paragraphs. */
+  readonly marks: readonly MarkPlace[];
+};
+
+/** For each title its first mention in the paragraph, unless those words are tagged or the tagging is there already. */
+function mentionsIn(
+  paragraph: Paragraph,
+  pattern: RegExp,
+  byTitle: ReadonlyMap<string, Tagging>,
+): readonly TaggedRange[] {
+  const taken = [...taggedRanges(paragraph)];
+  const found: TaggedRange[] = [];
+  for (const { 0: text, index: offset } of (paragraph.content?.t ?? "").matchAll(pattern)) {
+    const id = byTitle.get(normalizeTitle(text))?.id;
+    const isInTheWay = (range: TaggedRange) =>
+      range["tagging-id"] === id ||
+      (range.field === ":content" &&
+        range.offset < offset + text.length &&
+        offset < range.offset + range.length);
+    if (!id || [...taken, ...found].some(isInTheWay)) continue;
+    found.push({
+      "tagging-id": id,
+      "paragraph-id": paragraph.id,
+      field: ":content",
+      offset,
+      length: text.length,
+      text,
+    });
+  }
+  return found;
+}
+
+/** Findings count only under a known category and with words that stand in the scene. */
+export function autoTagScene(
+  state: HoldsDocument,
+  tags: readonly ProductionTag[],
+  sceneId: ParagraphId,
+  findings: readonly Finding[],
+): AutoAdded & { readonly operations: readonly DocumentOperation[] } {
+  const offered = new Set<TagId | undefined>(tags.filter(isVisibleTag).map(({ id }) => id));
+  const scene = taggingsByScene(tags, state)["nav-items"].get(sceneId);
+  if (!scene) return { operations: [], "tagging-ids": [], marks: [] };
+  const proposals = scene["auto-taggings"].filter((proposal) => offered.has(proposal["tag-id"]));
+  const accepting = proposals.map((proposal) => acceptProposalOp(proposal, sceneId));
+  const known = documentTaggings(applyDocumentOperations({ document: state.document }, accepting)).filter(
+    (tagging) => offered.has(tagging["tag-id"]),
+  );
+  const fresh = findings
+    .filter((finding) => offered.has(finding["tag-id"]))
+    .map((finding) => newTagging(newId(), finding["tag-id"], finding.words.trim(), {}));
+  // Of two with one title the later counts, so a known element is never made again.
+  const byTitle = new Map(
+    [...fresh, ...known].map((tagging) => [normalizeTitle(taggingTitle(tagging)), tagging]),
+  );
+  const pattern = characterNamePattern(byTitle.keys());
+  // What is only spoken of needn't be on the set.
+  const described = orderParagraphs(state, null, scene["paragraph-ids"]).filter(
+    ({ kind }) => ![":scene", ":character", ":dialogue", ":dual", ":transition"].includes(kind),
+  );
+  const mentions = described.flatMap((paragraph) => mentionsIn(paragraph, pattern, byTitle));
+  const mentionsOf = groupBy(mentions, (range) => range["tagging-id"]);
+  const made = fresh
+    .filter(({ id }) => mentionsOf.has(id))
+    .map((tagging) => ({ ...tagging, marks: markEntries(mentionsOf.get(tagging.id)!) }));
+  const listing = known.flatMap((tagging) => {
+    const added = mentionsOf.get(tagging.id);
+    return added ? changeFields(tagging, { marks: [...(tagging.marks ?? []), ...markEntries(added)] }) : [];
+  });
+  const operations = [
+    ...accepting,
+    ...made.map(insertTaggingOp),
+    ...mentions.map((range) => markOp(range, range["tagging-id"])),
+    ...listing,
+  ];
+  return {
+    operations: operations.length > 0 ? [...operations, ...startSceneOps(state, sceneId)] : [],
+    "tagging-ids": [...proposals, ...made].map(({ id }) => id),
+    marks: mentions.map((range) => ({
+      "tagging-id": range["tagging-id"],
+      "paragraph-id": range["paragraph-id"],
+    })),
+  };
+}
+
+export function undoAutoTaggingOps(state: HoldsDocument, added: AutoAdded): readonly DocumentOperation[] {
+  const keyOf = (place: MarkPlace) => `${place["tagging-id"]} ${place["paragraph-id"]}`;
+  const [made, marked] = [new Set(added["tagging-ids"]), new Set(added.marks.map(keyOf))];
+  const ranges = [...values(state.document?.paragraphs)].flatMap((paragraph) =>
+    paragraph?.id ? taggedRanges(paragraph) : [],
+  );
+  const isAdded = (range: TaggedRange) => made.has(range["tagging-id"]) || marked.has(keyOf(range));
+  const kept = groupBy(
+    ranges.filter((range) => !isAdded(range)),
+    (range) => range["tagging-id"],
+  );
+  const touched = new Set([...made, ...added.marks.map((place) => place["tagging-id"])]);
+  const records = [...touched].flatMap((id) => {
+    const tagging = taggingById(state, id);
+    if (!tagging) return [];
+    return made.has(id)
+      ? [removalOp(tagging)]
+      : changeFields(tagging, { marks: markEntries(kept.get(id) ?? [], tagging) });
+  });
+  return [...ranges.filter(isAdded).map((range) => markOp(range, null)), ...records];
+}

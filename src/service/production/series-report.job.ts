@@ -1,0 +1,17 @@
+import { decode } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import { printAnalysis } from "@model/production/print-analysis";
+import { scriptReport, seriesReport } from "@model/production/reports";
+import { defineJob } from "@service/jobs/define-job";
+
+type Episode = { readonly title: string; readonly encoded: string };
+
+function reportOf({ encoded }: Episode) {
+  // Safe: the service has just encoded a document.
+  const document = decode(encoded) as Document;
+  return scriptReport(document, printAnalysis({ document }));
+}
+
+export default defineJob((episodes: readonly Episode[]) =>
+  seriesReport(episodes.map((episode) => [episode.title, reportOf(episode)])),
+);

@@ -1,0 +1,31 @@
+import { dict, encode } from "@model/data";
+import { projectFor } from "@service/desk/projects";
+import { heavyJob } from "@service/jobs/heavy-job";
+import { serveQuery } from "@service/requests/registry";
+import type { Script } from "@service/scripts/records";
+import { draftRole } from "@service/sharing/access";
+import type job from "./series-report.job";
+
+const reportOfSeries = heavyJob<typeof job>("production/series-report", { seconds: 60, megabytes: 1024 });
+
+const episodeOf = ({ info }: Script): number => Number(info["episode"]) || Number.MAX_SAFE_INTEGER;
+
+serveQuery(":reports/bible", async (request, projectId) => {
+  const { store, account, documents } = request;
+  const project = projectFor(request, account.id, String(projectId), "readonly");
+  const isEpisode = (script: Script) => {
+    const draft = store.get(":drafts", script["master-id"]);
+    const isScript =
+      !script["deleted-at"] && !script["archived?"] && !script.info["bible?"] && !script.info["schedule?"];
+    return isScript && draft && draftRole(store, account.id, draft, script);
+  };
+  const episodes = store
+    .find(":scripts", "project-id", project.id)
+    .filter(isEpisode)
+    .sort((a, b) => episodeOf(a) - episodeOf(b) || a.title.localeCompare(b.title, "en", { numeric: true }))
+    .map((script) => ({
+      title: script.title,
+      encoded: encode(documents.head(script["master-id"]).document),
+    }));
+  return dict([[[":reports/bible", project.id], await reportOfSeries(episodes)]]);
+});
