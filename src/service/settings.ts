@@ -7,6 +7,7 @@ import { type FeatureFlag, featureFlags, isFeatureFlag } from "@model/product/fe
 import { type Providers, providersFrom } from "./accounts/providers/settings";
 import type { ModelSettings } from "./ai/chat-completions";
 import { modelSettingsFrom } from "./ai/model-settings";
+import type { ProviderSettings } from "./schedule/providers";
 
 /** What a deployment can choose. Every setting has a default that works on a writer's own machine. */
 export type Settings = {
@@ -38,6 +39,10 @@ export type Settings = {
   readonly model: ModelSettings | undefined;
   /** Who may vouch for a writer in place of a password. */
   readonly providers: Providers;
+  /** Who finds addresses for a schedule's locations. Without one, they are typed by hand. */
+  readonly places: ProviderSettings | undefined;
+  /** Who forecasts the weather of a shooting day. */
+  readonly weather: ProviderSettings | undefined;
   readonly featuresOff: readonly FeatureFlag[];
   readonly maxBodyBytes: number;
   readonly maxUploadBytes: number;
@@ -84,6 +89,8 @@ export const defaultSettings = (): Settings => ({
   captcha: undefined,
   model: undefined,
   providers: {},
+  places: undefined,
+  weather: undefined,
   featuresOff: [],
   maxBodyBytes: 32 * MB,
   maxUploadBytes: 64 * MB,
@@ -112,6 +119,11 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     return value;
   };
   const list = (name: string) => (env[name] ?? "").split(/[\s,]+/).filter(Boolean);
+  const provider = (name: string): ProviderSettings | undefined => {
+    const url = env[`${name}_URL`]?.trim();
+    if (url && !URL.canParse(url)) throw new SettingsError(`${name}_URL must be an address, not "${url}"`);
+    return url ? { url, key: env[`${name}_KEY`] || undefined } : undefined;
+  };
   const { CAPTCHA_SITE_KEY: siteKey, CAPTCHA_SECRET: secret } = env;
   const port = number("PORT", defaults.port);
   if (port > 65535) throw new SettingsError(`PORT must be below 65536, not ${port}`);
@@ -133,6 +145,8 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     printsMails: true,
     captcha: asksForCaptcha && siteKey && secret ? { siteKey, secret } : undefined,
     model: modelSettingsFrom(env, number("AI_CONTEXT_CHARACTERS", 24_000)),
+    places: provider("PLACES"),
+    weather: provider("WEATHER"),
     mailFrom: env["MAIL_FROM"] || defaults.mailFrom,
     providers: providersFrom(env, (message) => {
       throw new SettingsError(message);

@@ -1,4 +1,5 @@
 import { placeOverEditor, placeView } from "@client/shell/places";
+import { PublishDialog } from "./publishing/PublishDialog";
 import { ScheduleView } from "./ScheduleView";
 import { SetupWizard } from "./versions/SetupWizard";
 import { VersionMenu } from "./versions/VersionMenu";
@@ -13,9 +14,11 @@ import "./rows/group-events";
 import "./rows/row-events";
 import "./versions/settings-events";
 import "./versions/version-events";
+import "./publishing/publishing.css";
 import "./schedule.css";
 import "./versions/versions.css";
 
 placeView("schedule", ScheduleView);
 placeView("schedule-crumb", VersionMenu);
 placeOverEditor(SetupWizard);
+placeOverEditor(PublishDialog);

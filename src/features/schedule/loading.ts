@@ -7,7 +7,7 @@ import { question } from "@client/core/views/queries";
 import { keys } from "@model/data";
 import { mergeScheduleChanges } from "@model/schedule/derivation/derive";
 import { emptyScheduleAnalysis } from "@model/schedule/derivation/result";
-import { boardById, boardToShow, documentSettings } from "@model/schedule/document";
+import { boardToShow, documentSettings } from "@model/schedule/document";
 import { inSchedule, type ViewMode } from "./state";
 
 declare module "@client/core/loop/events" {
@@ -55,10 +55,17 @@ handle(":schedule/draft-loaded", ({ state }) => {
 });
 
 /** An upgrade of one's own opens the new board, so one that shows here was made elsewhere. */
-function upgradeEvents(state: State): readonly AppEvent[] {
-  const board = boardById(state, state.edit?.schedule?.["board-id"]);
-  const newId = board?.["upgraded-to"];
-  const isNews = board && newId && newId !== state.edit?.schedule?.["known-upgrade"];
+function boardEvents(state: State): readonly AppEvent[] {
+  const openedId = state.edit?.schedule?.["board-id"];
+  const board = boardToShow(state, openedId);
+  if (!board) return [];
+  // A co-writer has made the first board, or removed the open one. The window stays on what it shows now.
+  if (board.id !== openedId)
+    return state.edit?.schedule?.["rendered?"]
+      ? [event(":schedule/open-board", { "board-id": board.id })]
+      : [];
+  const newId = board["upgraded-to"];
+  const isNews = newId && newId !== state.edit?.schedule?.["known-upgrade"];
   return isNews
     ? [event(":schedule/board-upgraded", { "previous-board-id": board.id, "board-id": newId })]
     : [];
@@ -73,6 +80,6 @@ handle(":analyzer.schedule/result", ({ state }, result) => {
       { p: inSchedule(":analysis"), set: mergeScheduleChanges(known, result) },
       { p: inSchedule(":rendered?"), set: true },
     ],
-    "dispatch-after": upgradeEvents(state),
+    "dispatch-after": boardEvents(state),
   };
 });

@@ -3,10 +3,10 @@ import { type AppEvent, event, type HandlerContext } from "@client/core/loop/eve
 import { editedScript } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 import type { Setting } from "@client/ui/interface-state";
-import { getIn, lookup, type Path } from "@model/data";
+import { lookup, type Path } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { sortProductionTags } from "@model/production/tags";
-import type { ProductionTag, ProjectProduction } from "@model/production/types";
+import type { ProductionTag } from "@model/production/types";
 import type { ScheduleAnalysis } from "@model/schedule/derivation/result";
 import { boardToShow } from "@model/schedule/document";
 import type { Ops } from "@model/schedule/operations/basics";
@@ -48,7 +48,7 @@ export const shownBoardId = (state: State): ParagraphId | undefined =>
 
 /** The categories of the schedule's project, in their order. */
 export const scheduleTags = (state: State): readonly ProductionTag[] =>
-  sortProductionTags(getIn(editedScript(state), [":project-production"]) as ProjectProduction | undefined);
+  sortProductionTags(editedScript(state)?.["project-production"]);
 
 /** A value that an event brings along, or that a field holds under its `ui-key`. */
 export type Typed = { readonly value?: unknown; readonly "ui-key"?: Setting };

@@ -7,6 +7,8 @@ export type Project = {
   readonly "inserted-at": Date;
   /** The script with the season outline, when it is a series. */
   readonly "bible-id"?: string;
+  /** The script that holds its shooting schedule, from the first publishing on. */
+  readonly "schedule-script-id"?: string;
   readonly "archived?"?: boolean;
   readonly "deleted-at"?: Date;
   readonly "audit-log-enabled?"?: boolean;

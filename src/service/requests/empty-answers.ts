@@ -5,16 +5,10 @@ import { serveAction, serveMessage, servePublicQuery, serveQuery } from "./regis
 import { fieldsOf } from "./request-checks";
 
 const queriesWithoutAnswer: readonly Keyword[] = [
-  ":contact-groups/index",
-  ":contact-groups/info",
-  ":contacts/index",
-  ":contacts/info",
   ":distros/info",
   ":groups",
   ":nanowrimo",
   ":notifications/current",
-  ":project/schedule-status",
-
   ":review-info",
   ":reviews",
   ":reviews/data",

@@ -33,10 +33,16 @@ export const textFieldsOf = (fields: Fields): Partial<Pick<Script, (typeof TEXT_
 type NewScript = {
   readonly document: Document;
   readonly fields: Partial<Script>;
+  /** It belongs to its project alone: who leaves the project has no right to it, though they made it. */
+  readonly isOwnerless?: boolean;
 };
 
 /** A script with its main draft, first document and first snapshot; its writer owns it. */
-export function createScript(service: Service, accountId: string, { document, fields }: NewScript): Script {
+export function createScript(
+  service: Service,
+  accountId: string,
+  { document, fields, isOwnerless }: NewScript,
+): Script {
   const { store, documents } = service;
   const now = new Date();
   const scriptId = newId();
@@ -62,6 +68,7 @@ export function createScript(service: Service, accountId: string, { document, fi
     });
     documents.create(draftId, document, accountId);
     takeSnapshot(service, draft, { accountId });
+    if (isOwnerless) return script;
     const grantId = newId();
     store.put(":collaborators", grantId, {
       id: grantId,

@@ -18,6 +18,7 @@ export const isSoundInfo = recordOf({
   episode: isPlain,
   "written-by": isText,
   "page-target": isPlain,
+  distro: recordOf({ "enabled?": isPlain, "group-id": isText, "export-settings": recordOf({}) }),
   page: recordOf({ header: isMargin, footer: isMargin, offset: isPage, "first-header-page": isPage }),
   "title-page": recordOf({
     source: isTemplateText,

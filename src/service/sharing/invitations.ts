@@ -1,5 +1,6 @@
 import { dict, getIn, type Path, ValueSet } from "@model/data";
 import { accountByEmail, emailOf } from "@service/accounts/accounts";
+import { type Addressee, addresseesOf } from "@service/contacts/addressees";
 import { log } from "@service/log";
 import { hourlyLimit } from "@service/requests/limits";
 import { type SignedIn, serveAction, serveQuery } from "@service/requests/registry";
@@ -57,14 +58,23 @@ serveQuery(":current-account/contacts", (request) => {
 
 type Invitee = { readonly email: string; readonly info: Partial<Invitation["info"]> };
 
+function addressBookInvitee({ name, email: typed }: Addressee): Invitee {
+  const email = emailOf(typed);
+  if (!email) throw refused(`${name || "A contact"} has no valid email address.`);
+  return { email, info: name ? { invitee: name.slice(0, 200) } : {} };
+}
+
 /** One for each address. Who stands behind a typed address isn't told. */
 function inviteesOf(request: SignedIn, fields: Fields): Invitee[] {
   const given = fields["invitees"];
   const list = Array.isArray(given) || given instanceof ValueSet ? [...given] : [];
   if (list.length === 0) throw refused("Please choose whom to invite.");
-  if (list.length > MOST_INVITEES) throw refused(`Please invite at most ${MOST_INVITEES} people at a time.`);
+  const tooMany = refused(`Please invite at most ${MOST_INVITEES} people at a time.`);
+  if (list.length > MOST_INVITEES) throw tooMany;
   const known = coWriters(request);
-  const invitees = list.map(fieldsOf).map((invitee): Invitee => {
+  const invitees = list.map(fieldsOf).flatMap((invitee): Invitee | Invitee[] => {
+    const addressees = addresseesOf(request, request.account.id, invitee);
+    if (addressees) return addressees.map(addressBookInvitee);
     const account = known.find(({ id }) => id === optionalId(invitee, "account-id"));
     if (account) return { email: account.email, info: { "invitee-id": account.id } };
     const typed = optionalText(invitee, "email");
@@ -73,6 +83,8 @@ function inviteesOf(request: SignedIn, fields: Fields): Invitee[] {
     const name = getIn(fields["guest-names"], [typed]);
     return { email, info: isText(name) && name.trim() ? { invitee: name.trim().slice(0, 200) } : {} };
   });
+  if (invitees.length === 0) throw refused("Please choose whom to invite.");
+  if (invitees.length > MOST_INVITEES) throw tooMany;
   return [...new Map(invitees.map((invitee) => [invitee.email, invitee])).values()];
 }
 

@@ -11,6 +11,7 @@ export type Project = {
   /** The signed-in account's. */
   readonly role?: string;
   readonly "bible-id"?: ScriptId | null;
+  readonly "schedule-script-id"?: ScriptId | null;
   readonly "inserted-at"?: Date;
   readonly "archived?"?: boolean;
   readonly "audit-log-enabled?"?: boolean;

@@ -6,9 +6,8 @@ import { useOpenScript } from "@client/shell/use-open-script";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { classes } from "@client/ui/styles/colors";
-import { getIn } from "@model/data";
+import { lookup } from "@model/data";
 
-import { awaited } from "../awaited";
 import type { ProductionMode } from "./mode-events";
 
 const icons = { ":breakdown-mode": ":phosphor/tag", ":shot-list-mode": ":phosphor/camera" } as const;
@@ -18,13 +17,13 @@ const separator = { label: ":separator" };
 function useScheduleEntries() {
   const { text } = useApp();
   const projectId = useOpenScript()?.["project-id"];
-  const hasSchedule = Boolean(getIn(useQuery(":projects/all"), [projectId ?? "", ":schedule-script-id"]));
+  const hasSchedule = Boolean(lookup(useQuery(":projects/all"), projectId ?? "")?.["schedule-script-id"]);
   const mayWrite = useQuery(":write-access?");
   const isDisabled = !useQuery(":edited-draft")?.master || !mayWrite;
   const label = hasSchedule
     ? text("schedule/update", "Update Schedule...")
     : text("schedule/publish", "Publish Schedule");
-  const publish = offered(label, ":phosphor/calendar-plus", awaited(":schedule.sync/open-publish-modal"), {
+  const publish = offered(label, ":phosphor/calendar-plus", event(":schedule.sync/open-publish-modal"), {
     "disabled?": Boolean(isDisabled),
   });
   const open = event(":breakdown-mode/open-schedule", { "new-window?": true });

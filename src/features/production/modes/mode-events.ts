@@ -8,10 +8,9 @@ import { topic } from "@client/core/routes/topics";
 import { isChannelConnected, isDocumentFlavour } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
-import { dict, getIn, lookup } from "@model/data";
+import { dict, lookup } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { awaited } from "../awaited";
 import { mayWrite, offlineRefusal } from "./refusals";
 import {
   analyze,
@@ -149,13 +148,13 @@ handle(
 
 handle(":breakdown-mode/open-schedule", ({ state }, asked) => {
   const project = lookup(state.projects, editedScript(state)?.["project-id"] ?? "");
-  const draftId = lookup(state.scripts, String(getIn(project, [":schedule-script-id"])))?.["master-id"];
+  const draftId = lookup(state.scripts, project?.["schedule-script-id"] ?? "")?.["master-id"];
   if (!draftId) return;
   const enter = event(":transition", { topic: topic(":drafts", draftId), ...asked });
   return {
     dispatch: [
       event(":main-modal/close"),
-      ...whenHandled(awaited(":schedule.sync/close-publish-modal")),
+      ...whenHandled(event(":schedule.sync/close-publish-modal")),
       enter,
     ],
   };

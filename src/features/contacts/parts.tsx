@@ -1,0 +1,26 @@
+import type { AppEvent } from "@client/core/loop/events";
+import { isWritingRole } from "@client/core/records/script-records";
+import { useApp, useQuery } from "@client/core/views/view";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { useState } from "react";
+
+export const useMayEditContacts = (projectId: string): boolean =>
+  isWritingRole(useQuery(":projects", projectId)?.role);
+
+type DeleteButtonProps = { readonly label: string; readonly disabled: boolean; readonly onConfirm: AppEvent };
+
+/** Asks at the first press, and deletes at the second. */
+export function DeleteButton({ label, disabled, onConfirm }: DeleteButtonProps) {
+  const { dispatch, text } = useApp();
+  const [isAsking, setIsAsking] = useState(false);
+  return (
+    <SecondaryButton
+      icon=":ui/trash"
+      disabled={disabled}
+      extraClass={isAsking ? "is-confirming-removal" : undefined}
+      onClick={() => (isAsking ? dispatch(onConfirm) : setIsAsking(true))}
+    >
+      {isAsking ? text("contacts/confirm-removal", "Confirm removal?") : label}
+    </SecondaryButton>
+  );
+}

@@ -1,0 +1,68 @@
+import { dict, type Path } from "@model/data";
+import { projectFor } from "@service/desk/projects";
+import type { ActionReply, SignedIn } from "@service/requests/registry";
+import { notFound } from "@service/requests/request-checks";
+import { projectRole } from "@service/sharing/access";
+import type { Role } from "@service/sharing/records";
+import type { Service } from "@service/start";
+import type { Records } from "@service/storage/store";
+
+type Kind = ":contacts" | ":contact-groups";
+export type Entry = readonly [Path, unknown];
+
+/** A contact or group, if the account has this role in the project that it belongs to. */
+export function recordFor<Of extends Kind>(
+  service: Service,
+  accountId: string,
+  kind: Of,
+  id: string,
+  least: Role,
+): Records[Of] {
+  const record = service.store.get(kind, id);
+  if (!record) throw notFound();
+  projectFor(service, accountId, record["project-id"], least);
+  return record;
+}
+
+export const recordsOf = <Of extends Kind>(
+  { store }: Service,
+  kind: Of,
+  projectId: string,
+): readonly Records[Of][] =>
+  store
+    .find(kind, "project-id" as never, projectId)
+    .sort((a, b) => a["inserted-at"].getTime() - b["inserted-at"].getTime());
+
+/** Later than all others of its project, so that records made in one moment keep their order. */
+export const insertionTime = (service: Service, kind: Kind, projectId: string): Date =>
+  new Date(
+    Math.max(Date.now(), Number(recordsOf(service, kind, projectId).at(-1)?.["inserted-at"] ?? 0) + 1),
+  );
+
+export const infoEntry = (kind: Kind, id: string, record: object | null): Entry => [
+  [`${kind}/info`, id],
+  record,
+];
+
+export function indexEntry(service: Service, kind: Kind, projectId: string): Entry {
+  const ids = recordsOf(service, kind, projectId).map(({ id }) => id);
+  return [[`${kind}/index`, projectId], kind === ":contacts" ? { "contact-ids": ids } : { "group-ids": ids }];
+}
+
+/** Windows keep the address book for minutes, so those with a script of the project open are told what has changed. */
+export function announcing(
+  { store, presence, account }: SignedIn,
+  projectId: string,
+  entries: readonly Entry[],
+): ActionReply {
+  const updates = dict(entries);
+  for (const script of store.find(":scripts", "project-id", projectId)) {
+    for (const draft of store.find(":drafts", "script-id", script.id)) {
+      for (const window of presence.watchers(draft.id)) {
+        if (window.accountId !== account.id && projectRole(store, window.accountId, projectId))
+          window.send(":remote/loaded", { "pushed-updates": updates });
+      }
+    }
+  }
+  return { updates };
+}

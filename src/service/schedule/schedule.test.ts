@@ -1,0 +1,185 @@
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { dict, type Keyword } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { orderParagraphs } from "@model/document/paragraph";
+import { scheduleBoards, scriptVersions } from "@model/schedule/document";
+import { appendBoardOps } from "@model/schedule/operations/versions";
+import { taggedScript, testSettings } from "@model/schedule/test-schedule";
+import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
+import { TestWriter } from "@service/test-writer";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+
+// New York changes its clocks in the night before 14 March 2027.
+const midnights = ["2027-03-13T05:00Z", "2027-03-14T05:00Z"].map((time) => Date.parse(time) / 1000);
+const newYork = { latitude: 40.71, longitude: -74 };
+const providerAnswers: Readonly<Record<string, unknown>> = {
+  "/search": [{ osm_type: "way", osm_id: 7, display_name: "Pier 7, New York" }, { unusable: true }],
+  "/lookup": [{ lat: "40.71", lon: "-74" }],
+  "/v1/forecast": {
+    daily: {
+      time: midnights,
+      weather_code: [0, 63],
+      temperature_2m_max: [50, 44],
+      temperature_2m_min: [35, 31],
+    },
+  },
+};
+
+let provider: Server;
+let service: Awaited<ReturnType<typeof testService>>;
+let ada: TestClient;
+let bob: TestClient;
+let eve: TestClient;
+
+beforeAll(async () => {
+  provider = createServer((request, response) => {
+    const { pathname, searchParams } = new URL(request.url!, "http://provider");
+    response.statusCode = searchParams.get("q") === "broken" ? 500 : 200;
+    response.end(JSON.stringify(providerAnswers[pathname]));
+  });
+  await new Promise<void>((resolve) => provider.listen(0, "127.0.0.1", resolve));
+  const address = { url: `http://127.0.0.1:${(provider.address() as AddressInfo).port}`, key: undefined };
+  service = await testService({ places: address, weather: address });
+  [ada, bob, eve] = [
+    await signedUp(service, "Ada"),
+    await signedUp(service, "Bob"),
+    await signedUp(service, "Eve"),
+  ];
+});
+
+afterAll(async () => {
+  for (const client of [ada, bob, eve]) client.close();
+  await service.close();
+  provider.close();
+});
+
+const result = async (client: TestClient, id: Keyword, params: object) =>
+  field((await client.mutate(id, params)).body, "then-params");
+
+const settled = (writer: TestWriter) => expect.poll(() => writer.isSettled, { timeout: 8000 }).toBe(true);
+
+async function opened(client: TestClient, draft: string): Promise<TestWriter> {
+  client.close();
+  const writer = new TestWriter(client, draft);
+  client.connect();
+  await settled(writer);
+  return writer;
+}
+
+/** A project of Ada's and Bob's with a script of two scenes, and its schedule. */
+async function production() {
+  const project = {
+    "project-id": field(await result(ada, ":projects/create", { name: "Harbor" }), "project-id"),
+  };
+  await share(ada, bob, project);
+  const { script, draft } = await newScript(ada, project);
+  const writer = await opened(ada, draft);
+  const first = orderParagraphs(writer);
+  const paragraphs = orderParagraphs({
+    document: taggedScript([
+      ["INT. PIER - DAY", "MARA"],
+      ["EXT. BOAT - NIGHT", "JON"],
+    ]),
+  });
+
+  writer.write(
+    [":insert-paragraphs-after", { paragraphs, "after-paragraph-id": first.at(-1)!.id }],
+    [":remove-paragraphs-after", { paragraphs: first, "after-paragraph-id": null }],
+  );
+  await settled(writer);
+  const made = await Promise.all(
+    [ada, bob].map((client) => result(client, ":projects/create-schedule", project)),
+  );
+  const scheduleIds = made.map((each) => field(each, "schedule-master-id") as string);
+  const version = { "draft-id": draft, "change-id": writer.changeId };
+  return { project, script, version, scheduleIds, scheduleId: scheduleIds[0]! };
+}
+
+describe("publishing", () => {
+  test("two who publish at once get one schedule and one version of the script, which an open window receives", async () => {
+    const { project, script, version, scheduleIds, scheduleId } = await production();
+    expect(scheduleIds[1]).toBe(scheduleId);
+    const watcher = await opened(bob, scheduleId);
+    await Promise.all([ada, bob].map((client) => client.mutate(":schedule.sync/publish", version)));
+    await expect.poll(() => scriptVersions(watcher, script)).toMatchObject([version]);
+    expect(await bob.ask([":project/schedule-status", project["project-id"]])).toMatchObject({
+      "schedule-master-id": scheduleId,
+      "script-count": 1,
+    });
+    expect(scriptVersions(await opened(ada, scheduleId), script)).toHaveLength(1);
+  });
+
+  test("whoever has the script alone gets nothing of the project's schedule", async () => {
+    const { project, script, version, scheduleId } = await production();
+    await share(ada, eve, { "script-id": script });
+    for (const [id, params] of [
+      [":projects/create-schedule", project],
+      [":schedule.sync/publish", version],
+    ] as const)
+      expect(await result(eve, id, params)).toBeUndefined();
+    expect((await eve.query(":project/schedule-status", project["project-id"])).status).not.toBe(200);
+    expect(scriptVersions(await opened(ada, scheduleId), script)).toEqual([]);
+  });
+
+  test("a board that is gone is refused, and nothing is published", async () => {
+    const { script, version, scheduleId } = await production();
+    const gone = { ...version, "update-board-id": newParagraph(":action").id };
+    expect(JSON.stringify((await ada.mutate(":schedule.sync/publish", gone)).body)).toContain("is gone");
+    expect(scriptVersions(await opened(ada, scheduleId), script)).toEqual([]);
+  });
+
+  test("a window may set up a board, but not write what was published", async () => {
+    const { version, scheduleId } = await production();
+    await ada.mutate(":schedule.sync/publish", version);
+    const writer = await opened(bob, scheduleId);
+    writer.write(
+      ...appendBoardOps({ document: writer.document }, { settings: testSettings }, new Date()).ops,
+    );
+    await settled(writer);
+    expect(scheduleBoards(await opened(ada, scheduleId))[0]?.["inbox-order"]).toHaveLength(2);
+    writer.write([":set-fields", { to: dict([[":scripts", {}]]) }]);
+    await expect.poll(() => writer.problems).not.toEqual([]);
+  });
+});
+
+describe("places and weather", () => {
+  let topic: readonly string[];
+  beforeAll(async () => {
+    topic = [":drafts", (await newScript(ada)).draft];
+    for (const client of [ada, eve]) {
+      client.close();
+      client.onMessage = () => {};
+      client.received.length = 0;
+      await client.connected();
+    }
+  });
+
+  const search = (client: TestClient, query: string) => {
+    client.send(":autocompleter.maps/search", { topic, "input-id": "address", query });
+    return client.next(":autocompleter.maps/found");
+  };
+
+  test("an author finds a place; a stranger and a failing provider give an empty answer", async () => {
+    expect(await search(ada, "pier")).toMatchObject({
+      results: [{ "place-id": "W7", description: "Pier 7, New York" }],
+    });
+    expect(await search(eve, "pier")).toMatchObject({ results: [] });
+    expect(await search(ada, "broken")).toMatchObject({ results: [] });
+    ada.send(":autocompleter.maps/place-details", { topic, "resource-id": "pier", "place-id": "W7" });
+    expect(await ada.next(":schedule.resource/place-details-fetched")).toMatchObject({
+      ...newYork,
+      "resource-id": "pier",
+    });
+  });
+
+  test.each([
+    ["2027-03-13", { "forecast-date": "2027-03-13", "tz-offset": -300, conditions: "Clear" }],
+    ["2027-03-14", { "forecast-date": "2027-03-14", "tz-offset": -240, conditions: "Rain" }],
+    ["2027-06-01", { "forecast-date": "2027-03-14" }],
+    ["2027-03-01", { error: "There is no forecast for a day that has passed." }],
+  ])("the forecast for %s", async (date, expected) => {
+    ada.send(":schedule/fetch-weather", { topic, "day-id": "day", date, ...newYork });
+    expect(await ada.next(":schedule/weather-fetched")).toMatchObject({ ...expected, "day-id": "day" });
+  });
+});
