@@ -17,6 +17,7 @@ declare module "@client/core/loop/events" {
     /** Fetches what has changed since the last time, or with `force?` everything. */
     ":comments/reload-for-draft": { readonly "force?"?: boolean };
     ":comments/fetched": { readonly "draft-id": string };
+    ":comments/fetch-ended": object;
     ":comments/follow-subscription": null;
     ":backend/comments": { readonly "draft-id": string; readonly comments: readonly CommentNews[] };
     /** Puts a record into the state. */
@@ -51,6 +52,7 @@ handle(":comments/reload-for-draft", ({ state }, asked) => {
     "force?": true,
     "no-cache?": true,
     then: event(":comments/fetched", { "draft-id": draftId }),
+    "on-error": event(":comments/fetch-ended", {}),
   });
   if (isSameDraft) return { dispatch: [fetch] };
   return {
@@ -70,8 +72,21 @@ handle(":comments/reload-for-draft", ({ state }, asked) => {
 // What was pushed while the window wasn't subscribed has to be fetched.
 afterChangesOf([[":edit", ":subscribed?"]], event(":comments/follow-subscription"));
 
-handle(":comments/follow-subscription", ({ state }) =>
-  state.edit?.["subscribed?"] ? { dispatch: [event(":comments/reload-for-draft")] } : undefined,
+handle(":comments/follow-subscription", ({ state }) => {
+  if (!state.edit?.["subscribed?"]) return;
+  const { "draft-id": draftId, mark } = commentsOf(state);
+  const awaitsAll =
+    mark === undefined && draftId && lookup(state["comments/for-draft"], draftId)?.["remote/loading?"];
+  // The second fetch can then ask for the news alone.
+  return awaitsAll
+    ? { "apply-ops": commentsOps({ "fetch-again?": true }) }
+    : { dispatch: [event(":comments/reload-for-draft")] };
+});
+
+handle(":comments/fetch-ended", ({ state }) =>
+  commentsOf(state)["fetch-again?"]
+    ? { "apply-ops": commentsOps({ "fetch-again?": false }), dispatch: [event(":comments/reload-for-draft")] }
+    : undefined,
 );
 
 /** Whatever names a comment by its temporary id names it by the stored one from now on. */
@@ -130,7 +145,7 @@ handle(":comments/fetched", ({ state }, { "draft-id": draftId }) => {
   const { operations } = takeNews(state, dictById(kept), comments);
   return {
     "apply-ops": [emptied, ...operations, ...commentsOps({ mark })],
-    "dispatch-after": [event(":comments/reindex")],
+    "dispatch-after": [event(":comments/reindex"), event(":comments/fetch-ended", {})],
   };
 });
 

@@ -52,6 +52,8 @@ export type CommentsState = {
   readonly "draft-id"?: string;
   /** All that the service had up to this mark has been fetched. */
   readonly mark?: number;
+  /** The window was subscribed only after the first fetch had gone out. */
+  readonly "fetch-again?"?: boolean;
   /** The marks at which comments went, so that an older answer doesn't bring them back. */
   readonly gone?: Dict<string, number>;
   /** The delay with which a rebuilding of the index is on its way. */

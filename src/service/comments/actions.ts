@@ -146,6 +146,7 @@ serveAction(":comments/mark-read", (request, params) => {
       serial,
       mark,
     });
+    if (request.connections.ofAccount(account.id).length < 2) return;
     const read = [root, ...repliesTo(store, root)].filter(
       (each) => each.serial > before && each.serial <= serial,
     );

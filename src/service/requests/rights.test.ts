@@ -63,7 +63,12 @@ async function belongings(client: TestClient, word: string) {
   await client.next(":backend/ack");
   const snapshots = await client.ask([":snapshots/for-draft", draft], [":snapshots", ":drafts", draft]);
   const [grant] = (await client.ask([":scripts", script]))["collab-ids"] as string[];
+  client.send(":editor/comment-new", { id: randomUUID(), topic: envelope.topic, content: { t: word } });
+  const [comment] = (await client.next(":backend/comments"))["comments"] as { id: string }[];
   const ids = {
+    "comment-id": comment!.id,
+    "reply-to": comment!.id,
+    "tag-id": await made(client, "tag-id", ":comments/create-tag", { "draft-id": draft, label: word }),
     "project-id": project,
     "folder-id": folder,
     "parent-id": folder,
@@ -84,6 +89,7 @@ async function belongings(client: TestClient, word: string) {
 const requestWith = (ids: object, opss: unknown) => ({
   ...ids,
   ...{ name: "x", label: "x", title: "x", description: "x", role: "admin", color: "red", "link?": true },
+  ...{ content: { t: "x" }, "resolved?": true, "on?": true, emoji: "👍", serial: 1, changes: { label: "x" } },
   ...{ "base-id": 1, "log-id": 1, opss, outbox: { "base-id": 2, buffer: opss }, fields: { title: "x" } },
   ...Object.fromEntries(
     ["envelope-id", "work-id", "open-id", "merge.ops/paragraph-id"].map((name) => [name, randomUUID()]),
@@ -97,6 +103,7 @@ test("with another account's ids, in all fields or in one, nothing is shown and 
       [":desk"],
       [":drafts", foreign["draft-id"]],
       [":snapshots/for-draft", foreign["draft-id"]],
+      [":comments/for-draft", foreign],
     ];
     const answers = await Promise.all(queries.map((query) => ada.query(...query)));
     return answers.map(
