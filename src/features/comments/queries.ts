@@ -35,6 +35,7 @@ declare module "@client/core/views/queries" {
     ":comments/paragraph-open?": (id: ParagraphId) => boolean | undefined;
     ":comments/thread-id": () => string | null | undefined;
     ":comments/hovered": () => ValueSet<string> | null | undefined;
+    ":comments/hovered?": (id: string) => boolean;
     ":comments/offered-id": () => ParagraphId | null | undefined;
     ":comments/settled": () => number | undefined;
     ":comments/reply-content": (rootId: string) => RichText | null | undefined;
@@ -92,6 +93,11 @@ query(":comments/by-id", (id) => ({
 query(":comments/open?", (id) => ({
   inputs: [question(":comments/open-comment-id")],
   derive: (openId: string | null | undefined) => openId === id,
+}));
+
+query(":comments/hovered?", (id) => ({
+  inputs: [question(":comments/hovered")],
+  derive: (hovered: ValueSet<string> | null | undefined) => Boolean(hovered?.has(id)),
 }));
 
 query(":comments/may-comment?", () => ({

@@ -3,7 +3,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { classes } from "@client/ui/styles/colors";
 import { memo } from "react";
-import { AccountFace, AccountName, CommentText } from "../thread/parts";
+import { AccountFace, AccountName, CommentText, useApproach } from "../thread/parts";
 import { EmojiPicker, ReactionsRow } from "../thread/Reactions";
 
 export function QuotedMessage({ id }: { readonly id: string }) {
@@ -33,7 +33,7 @@ function Actions({ id, isOwn }: { readonly id: string; readonly isOwn: boolean }
   const { text } = useApp();
   const ofMessage = { "comment-id": id };
   return (
-    <div className="chat-actions">
+    <>
       <IconButton
         icon=":phosphor/arrow-bend-up-left"
         size={12}
@@ -51,7 +51,7 @@ function Actions({ id, isOwn }: { readonly id: string; readonly isOwn: boolean }
           onClick={event(":comments/?delete", ofMessage)}
         />
       )}
-    </div>
+    </>
   );
 }
 
@@ -69,10 +69,12 @@ export const ChatMessage = memo(function ChatMessage({ id, previousId, nextId }:
   const isLast = useQuery(":comments/record", nextId ?? "")?.["account-id"] !== accountId;
   const isOwn = useQuery(":current-account")?.id === accountId;
   const mayAct = useQuery(":comments/may-comment?");
+  const { isApproached, approachEvents } = useApproach();
   if (!message || !accountId) return null;
   const quoteId = message.info["quote-id"];
   return (
     <div
+      {...approachEvents}
       className={classes(
         "chat-message",
         isOwn && "is-own",
@@ -89,10 +91,17 @@ export const ChatMessage = memo(function ChatMessage({ id, previousId, nextId }:
         )}
         {quoteId && <QuotedMessage id={quoteId} />}
         <div className="chat-line">
-          <div className="chat-bubble" title={message["inserted-at"].toLocaleString()}>
+          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the focus brings out its actions */}
+          <div
+            className="chat-bubble"
+            tabIndex={0}
+            title={isApproached ? message["inserted-at"].toLocaleString() : undefined}
+          >
             <CommentText content={message.content} />
           </div>
-          {mayAct && !message["pending?"] && <Actions id={id} isOwn={isOwn} />}
+          <div className="chat-actions">
+            {isApproached && mayAct && !message["pending?"] && <Actions id={id} isOwn={isOwn} />}
+          </div>
         </div>
         <ReactionsRow comment={message} />
       </div>

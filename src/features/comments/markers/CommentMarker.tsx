@@ -64,7 +64,7 @@ export const CommentMarker = memo(function CommentMarker({ paragraphId, marker, 
   const isTabActive = useQuery(":comments/tab-active?");
   const isPublicOnly = useQuery(":comments/public-only?");
   const openId = useQuery(":comments/open-comment-id");
-  const hovered = useQuery(":comments/hovered");
+  const isHovered = useAnswers(":comments/hovered?", ids).includes(true);
   const hover = useHoverEvents({ "comment-ids": ids });
   const element = useMeasuredLine(paragraphId, marker);
   const [first] = comments;
@@ -81,7 +81,7 @@ export const CommentMarker = memo(function CommentMarker({ paragraphId, marker, 
   const looks = classes(
     "comment-marker",
     isActive && "is-active",
-    (isActive || ids.some((id) => hovered?.has(id))) && "is-raised",
+    (isActive || isHovered) && "is-raised",
     comments.some(hasUnread) && "is-unread",
   );
   const place = { "--line": marker.line, "--clamp": marker["clamp-to"] } as CSSProperties;

@@ -11,7 +11,15 @@ import { listItemElementId } from "../markers/card-place";
 import type { ShownComment } from "../queries";
 import { TagChips } from "../tags/TagChips";
 import { CommentMenu } from "../thread/CommentMenu";
-import { AccountFace, Byline, CommentAvatar, CommentText, hasUnread, useHoverEvents } from "../thread/parts";
+import {
+  AccountFace,
+  Byline,
+  CommentAvatar,
+  CommentText,
+  hasUnread,
+  useApproach,
+  useHoverEvents,
+} from "../thread/parts";
 import { ReactionsRow } from "../thread/Reactions";
 
 type OfComment = { readonly comment: ShownComment };
@@ -79,6 +87,7 @@ function ThreadItem({ comment }: OfComment) {
   const { dispatch, text } = useApp();
   const { id } = comment;
   const isOpen = useQuery(":comments/open?", id);
+  const { isApproached, approachEvents } = useApproach();
   const looks = classes(
     "comment-list-item has-comment-menu",
     isOpen && "is-open",
@@ -95,6 +104,7 @@ function ThreadItem({ comment }: OfComment) {
       id={listItemElementId(id)}
       className={looks}
       onClick={toggle}
+      {...approachEvents}
       {...useHoverEvents({ "comment-id": id })}
     >
       <button
@@ -113,7 +123,7 @@ function ThreadItem({ comment }: OfComment) {
         <ReactionsRow comment={comment} />
         <RepliesRow comment={comment} />
       </div>
-      {(!isOpen || comment["in-script?"]) && <CommentMenu comment={comment} />}
+      {isApproached && (!isOpen || comment["in-script?"]) && <CommentMenu comment={comment} />}
     </div>
   );
 }

@@ -12,7 +12,7 @@ import { classes } from "@client/ui/styles/colors";
 import type { CommentRecord } from "@model/comments/records";
 import type { RichText } from "@model/document/rich-text";
 import { assistantAccountId } from "@model/product/assistant";
-import { type SyntheticEvent, useEffect } from "react";
+import { type SyntheticEvent, useEffect, useState } from "react";
 import type { ShownComment } from "../queries";
 
 export function AccountFace({ id, size }: { readonly id: string; readonly size: number }) {
@@ -29,12 +29,14 @@ export function AccountName({ id }: { readonly id: string }) {
   return displayName(useQuery(":account-info", id));
 }
 
+const exactTime = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
+
 export function TimeAgo({ time }: { readonly time: Date }) {
   const now = useClock(30_000);
   // The service's clock may be ahead of this one.
   const ago = timeAgo(time, now) ?? "just now";
   return (
-    <time dateTime={time.toISOString()} title={time.toLocaleString()}>
+    <time dateTime={time.toISOString()} title={exactTime.format(time)}>
       {ago}
     </time>
   );
@@ -125,6 +127,13 @@ export function useHoverEvents(what: Events[":comments/hover"]) {
     onMouseEnter: () => dispatch(event(":comments/hover", what)),
     onMouseLeave: () => dispatch(event(":comments/unhover", what)),
   };
+}
+
+/** A row of a long list gets its buttons only once the pointer or the focus has come to it. */
+export function useApproach() {
+  const [isApproached, setApproached] = useState(() => matchMedia("(hover: none)").matches);
+  const approach = () => setApproached(true);
+  return { isApproached, approachEvents: { onPointerMove: approach, onFocus: approach } };
 }
 
 export const keepToItself = (from: SyntheticEvent): void => from.stopPropagation();
