@@ -108,6 +108,7 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
     await marks(second).toEqual(["A red door. the [red door]"]);
 
     await first.context().grantPermissions(["clipboard-read", "clipboard-write"]);
+    await item(first, "Why red").hover();
     await button(item(first, "Why red"), "More").click();
     await first.getByText("Copy link to comment").click();
     await sees(first, "Copied to clipboard");
@@ -138,7 +139,8 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
     await button(second, "Open chat").click();
     await item(first, "Chat started by Bob").click(patient);
     await write(second, "Hello\n");
-    await button(first, "Quote").click(patient);
+    await first.locator(".chat-message").hover(patient);
+    await button(first, "Quote").click();
     await write(first, "Good evening\n");
     await second
       .locator(".chat-message", { hasText: "Good evening" })

@@ -1,0 +1,145 @@
+import { event } from "@client/core/loop/events";
+import type { MutationRequest } from "@client/core/records/mutate";
+import type { State } from "@client/core/state/state";
+import { testSystem } from "@client/core/test-system";
+import { question } from "@client/core/views/queries";
+import type { CommentNews, CommentRecord } from "@model/comments/records";
+import { highlightCopy } from "@model/comments/records";
+import { dictById, setOf, size } from "@model/data";
+import type { Paragraph } from "@model/document/paragraph";
+import type { CommentFilter } from "./state";
+import { commentById, commentsOf, indexEntryOf } from "./state";
+import "@client/core/loop/dispatch-effects";
+import { beforeEach, expect, test, vi } from "vitest";
+import "./anchors/queries";
+import "./chat/events";
+import "./composer/write-events";
+import "./index/reindex";
+import "./loading";
+import "./queries";
+import "./sidebar/events";
+import "./thread/change-events";
+import "./thread/open-events";
+import "./unsent";
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, "warn").mockReturnValue();
+});
+
+const paragraphs: readonly Paragraph[] = [
+  {
+    id: "a",
+    kind: ":action",
+    content: { t: "One two", ms: [{ start: 0, end: 3, marks: { highlight: "yellow" } }] },
+  },
+  { id: "b", kind: ":action", content: { t: "Three" } },
+];
+
+let serial = 0;
+
+function stored(id: string, fields: Partial<CommentRecord> = {}): CommentRecord {
+  serial += 1;
+  const time = new Date(serial);
+  return {
+    id,
+    "account-id": "bob",
+    "draft-id": "d",
+    content: { t: id },
+    info: {},
+    "inserted-at": time,
+    serial,
+    mark: serial,
+    ...fields,
+  };
+}
+
+const on = (...ids: string[]) => ({
+  info: { paragraphs: ids.map((id) => highlightCopy(id, "One two", [0, 3])) },
+});
+
+function draftWith(...comments: CommentRecord[]) {
+  const state: State = {
+    topic: [":drafts", "d"],
+    "current-account": { id: "ada" },
+    document: { paragraphs: dictById(paragraphs), "paragraph-order": ["a", "b"] },
+    comments: dictById(comments),
+    edit: {
+      "my-role": "author",
+      comments: { "draft-id": "d", mark: 0 },
+      tfm: { "paragraph-id": "a", offset: 4, length: 3 },
+    },
+  };
+  const window = testSystem({ state });
+  window.dispatch(event(":comments/reindex"));
+  return window;
+}
+
+test.each<[CommentFilter, string[]]>([
+  [{}, ["answered", "mentioning", "tagged"]],
+  [{ "show-resolved?": true }, ["answered", "resolved", "mentioning", "tagged"]],
+  [{ "mentioning-me?": true }, ["mentioning"]],
+  [{ tag: { id: "props" } }, ["tagged"]],
+  [{ "account-id": "ada" }, ["answered"]],
+])("the list with %j", (filter, expected) => {
+  const window = draftWith(
+    stored("answered", { "account-id": "ada" }),
+    stored("tagged", { "tag-ids": setOf(["props"]) }),
+    stored("mentioning", { info: { mentions: setOf(["ada"]) } }),
+    stored("resolved", { "resolved-at": new Date() }),
+    stored("reply", { "reply-to": "answered" }),
+  );
+  window.dispatch(event(":comments/filter", filter));
+  expect(window.ask(question(":comments/sidebar-ids"))).toEqual(expected);
+});
+
+test("a reply changes the entry of its own thread only, and a late record brings nothing back", () => {
+  const [first, second] = [stored("first", on("gone", "a")), stored("second", on("b"))];
+  const window = draftWith(first, second);
+  const before = indexEntryOf(window.state, "first");
+  expect(before).toMatchObject({ "present-paragraph-ids": ["a"], "gone-origin-ids": ["gone"] });
+  const arrive = (...comments: CommentNews[]) => {
+    window.dispatch(event(":backend/comments", { "draft-id": "d", comments }));
+    vi.runOnlyPendingTimers();
+  };
+  arrive(stored("reply", { "reply-to": "second", unread: true }));
+  expect(indexEntryOf(window.state, "second")?.["unread-replies"]).toBe(1);
+  expect(indexEntryOf(window.state, "first")).toBe(before);
+  arrive({ id: "first", mark: 1000, "gone?": true });
+  arrive(first);
+  expect(window.ask(question(":comments/sidebar-ids"))).toEqual(["second"]);
+});
+
+test("a refused comment returns to its composer, on the selected words and not the pen's", () => {
+  const window = draftWith();
+  window.dispatch(event(":comments/start-focused"));
+  window.dispatch(event(":comments/set-new-content", { content: { t: "Why?" } }));
+  const { id } = commentsOf(window.state)["new-comment"]!;
+  window.dispatch(event(":comments/submit", {}));
+  expect(commentById(window.state, id)?.["paragraph-contexts"]).toEqual([{ id: "a", context: "two" }]);
+  window.dispatch(event(":comments/refused", { "temp-id": id, reason: "No." }));
+  expect([commentById(window.state, id), size(window.state["unsent-comments"])]).toEqual([undefined, 0]);
+  expect(commentsOf(window.state)["new-comment"]).toMatchObject({
+    content: { t: "Why?" },
+    "paragraph-id": "a",
+  });
+});
+
+test("a refused resolve is taken back", () => {
+  const window = draftWith(stored("first"));
+  window.dispatch(event(":comments/toggle-complete", { "comment-id": "first" }));
+  expect(window.ask(question(":comments/sidebar-ids"))).toEqual([]);
+  window.dispatch((window.effect("mutate") as MutationRequest[])[0]!["on-error"]!);
+  expect(window.ask(question(":comments/sidebar-ids"))).toEqual(["first"]);
+});
+
+test("previous and next go round in the order of the text", () => {
+  const window = draftWith(stored("lower", on("b")), stored("global"), stored("upper", on("a")));
+  const visited = ([":comments/next", ":comments/next", ":comments/next", ":comments/prev"] as const).map(
+    (step) => {
+      window.dispatch(event(step, {}));
+      return commentsOf(window.state)["open-comment-id"];
+    },
+  );
+  expect(visited).toEqual(["upper", "lower", "upper", "lower"]);
+});
