@@ -91,9 +91,9 @@ export const ChatMessage = memo(function ChatMessage({ id, previousId, nextId }:
         )}
         {quoteId && <QuotedMessage id={quoteId} />}
         <div className="chat-line">
-          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the focus brings out its actions */}
           <div
             className="chat-bubble"
+            // biome-ignore lint/a11y/noNoninteractiveTabindex: the focus brings out its actions
             tabIndex={0}
             title={isApproached ? message["inserted-at"].toLocaleString() : undefined}
           >

@@ -214,7 +214,10 @@ handle(":snapshots/document-loaded", ({ state }, { topic }) => {
       { p: [":edit", ":snapshots/after-load"], set: null },
     ],
     "dispatch-after": [event(":drafts/index-collabs"), event(":snapshots/set-display")],
-    dispatch: [...whenHandled(event(":document/index")), ...(state.edit?.["snapshots/after-load"] ?? [])],
+    dispatch: [
+      ...whenHandled(event(":document/index"), event(":comments/reload-for-draft")),
+      ...(state.edit?.["snapshots/after-load"] ?? []),
+    ],
   };
 });
 
