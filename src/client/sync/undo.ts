@@ -4,7 +4,7 @@ import { refusalOf } from "@client/core/loop/guards";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { type StackKey, undoPushOp } from "@client/core/routes/history";
 import type { State } from "@client/core/state/state";
-import { getIn, has } from "@model/data";
+import { getIn } from "@model/data";
 import { childOrder, mainOrder, orderIds } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { cursor } from "@model/operations/cursor";
@@ -116,7 +116,6 @@ export function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | 
       "apply-ops": applyOps,
       "dispatch-after": [event(":apply-undo-ops", { ops: operations, "undo?": true })],
     };
-  const renamesAct = last[0] === ":set-fields" && has(last[1].from, ":act-name");
   return {
     "apply-ops": applyOps,
     "dispatch-after": undoEvents(operations),
@@ -124,7 +123,6 @@ export function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | 
       ...(state.edit?.selection?.["selecting?"] ? [] : focusEvents(last)),
       ...outOfStashEvents(state),
       keepLastLine,
-      ...(renamesAct ? [event(":outline/refresh-acts")] : []),
     ],
   };
 }

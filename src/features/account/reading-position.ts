@@ -103,6 +103,7 @@ handle(":settings/focus-last", ({ state }) => {
 handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus }) =>
   openDraftId(state) === id &&
   !selectionFocusId(state) &&
+  !isUiToggled(state, ":outline/board?") &&
   !state.edit?.selection?.blurred &&
   !getIn(state, [":edit", ":doc-menu", ":open?"])
     ? { dispatch: [focus] }

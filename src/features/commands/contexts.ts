@@ -102,7 +102,7 @@ const tests = {
   tagging: ({ edit }) => equal(edit?.selection?.["order-path"], [":document", ":production", ":taggings"]),
 
   outlining: showsBoard,
-  "graph-view": (state) => showsBoard(state) && uiSetting(state, ":board-layout") === ":story-graph",
+  "graph-view": (state) => showsBoard(state) && uiSetting(state, ":board-layout") === ":arc",
   "beat-focused": (state) =>
     getIn(state, [":edit", ":outline", ":beat-id"]) || focused(state)?.kind === ":outline/beat",
   "breakdown-mode": at(":edit", ":breakdown-mode", ":open?"),

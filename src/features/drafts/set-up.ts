@@ -5,7 +5,12 @@ import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { whenHandled } from "@client/core/loop/when-handled";
 import { editedScript } from "@client/core/records/script-records";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
-import { isChannelConnected, isUiToggled, windowDimensions } from "@client/core/state/accessors";
+import {
+  isChannelConnected,
+  isNarrowWindow,
+  isUiToggled,
+  windowDimensions,
+} from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { docInfosOf } from "@client/editing/doc-infos";
 import { forkEffects } from "@client/sync/forks";
@@ -157,6 +162,9 @@ handle(":drafts/index-script", ({ state }) => {
       { p: [":edit", ":loading"], set: ":done" },
       { p: [":edit", ":draft", ":project-id"], set: projectId },
     ],
+    dispatch: whenHandled(
+      (projectId !== null || script?.info?.["bible?"]) && event(":outline/refresh-bible"),
+    ),
   };
 });
 
@@ -166,15 +174,32 @@ function settingsAskedFor(name: string | undefined) {
   return name ? [{ event: event(":settings/open", { tab, "open?": true }), "delay-ms": 400 }] : [];
 }
 
+/** A season outline and a copy without its script open on the board, others where the address asks. */
+function firstView(state: State): AppEvent | false {
+  const view = state["url-target"]?.view;
+  const excerpt = state.edit?.draft?.info?.["excerpt-config"];
+  if (excerpt?.["outline?"] === false) return event(":outline/hide-board");
+  if (isNarrowWindow(state)) return false;
+  if (view === "outline" || view === ":treatment")
+    return event(":outline/show-board", { layout: ":treatment" });
+  const needsBoard = state.edit?.["bible?"] || excerpt?.["script?"] === false;
+  return (
+    Boolean(needsBoard || view === "board" || view === ":columns" || view === ":arc") &&
+    event(":outline/show-board")
+  );
+}
+
 handle(":drafts/initial-view", ({ state }) => {
-  const settings = settingsAskedFor(state["url-target"]?.settings);
+  const target = state["url-target"];
+  const settings = settingsAskedFor(target?.settings);
   if (state.edit?.["schedule?"]) return { dispatch: [event(":schedule/draft-loaded"), ...settings] };
-  const mode = whenHandled(event(":production/resume-mode", { named: state["url-target"]?.mode }));
+  const mask = event(":nav-outline/restore-mask", { "item-id": target?.["nav-focus-id"] });
   return {
     dispatch: [
-      event(state["url-target"] ? ":drafts/scroll-to-intent" : ":settings/focus-last"),
+      ...whenHandled(firstView(state), mask),
+      event(target ? ":drafts/scroll-to-intent" : ":settings/focus-last"),
       ...settings,
-      ...mode,
+      ...whenHandled(event(":production/resume-mode", { named: target?.mode })),
     ],
   };
 });

@@ -1,4 +1,4 @@
-// Between the page and the board. Loaded by the board's view: bars offer it as soon as these events have handlers.
+// Between the page and the board.
 
 import { event, handle } from "@client/core/loop/events";
 import { whenHandled } from "@client/core/loop/when-handled";
@@ -7,7 +7,20 @@ import type { State } from "@client/core/state/state";
 import { isMasked } from "@client/editing/scrolling/page-window-lines";
 import { pageWindowPath } from "@client/editing/scrolling/page-window-state";
 import { getIn } from "@model/data";
-import { mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
+import { beatLinksOf } from "@model/document/beat-links";
+import { mainOrder } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":outline/show-board": { readonly layout?: ":treatment" | null };
+    ":outline/hide-board": null;
+    ":outline/jump-to-beat-in-script": {
+      readonly "beat-id"?: ParagraphId;
+      readonly "paragraph-id"?: ParagraphId;
+    };
+  }
+}
 
 const flag = ":outline/board?";
 const closeBoard = event(":ui/toggle", { flag, "close?": true });
@@ -33,6 +46,8 @@ handle(":outline/show-board", ({ state }, payload) => {
       event(":ui/toggle", { flag, "open?": true }),
       event(":ui/set", { setting: ":board-layout", value: layout ?? ":columns" }),
       event(":selection/clear"),
+      // No key may go on writing in the hidden page.
+      event(":focus/unset"),
       event(":board/recalc-column-width"),
       outlineVideo(state),
     ),
@@ -50,11 +65,13 @@ handle(":outline/show-board", ({ state }, payload) => {
 });
 
 handle(":outline/hide-board", ({ state }) => {
+  if (!isUiToggled(state, flag)) return;
   const id = state.edit?.draft?.id;
   const remembering = id && event(":settings/remember-focus-auto", { "draft-id": id, "init?": true });
   return {
     dispatch: [
       closeBoard,
+      event(":focus/unset"),
       { event: event(":focus/scroll-to-remembered"), "delay-ms": 500 },
       ...(remembering ? [{ event: remembering, "delay-ms": 1000 }] : []),
       event(":layout/recalculate-format"),
@@ -74,8 +91,7 @@ handle(":outline/jump-to-beat-in-script", ({ state, text }, { "beat-id": beatId,
     };
   }
   const scroll = event(":focus/scroll-to", {
-    "paragraph-id":
-      named ?? orderIds(state).find((id) => beatId && paragraphById(state, id)?.["beat-id"] === beatId),
+    "paragraph-id": named ?? (beatId && beatLinksOf(state.document).links.get(beatId)),
     "order-path": mainOrder,
     "force-scroll-top?": true,
     "focus?": true,
@@ -84,13 +100,14 @@ handle(":outline/jump-to-beat-in-script", ({ state, text }, { "beat-id": beatId,
   const setting = ":mobile/editor-tab";
   const toPage =
     isNarrowWindow(state) && (uiSetting(state, setting) ?? ":document") !== ":document"
-      ? [
-          event(":ui/set-value", { setting, value: ":document" }),
-          event(":ui/toggle-off", { flag: [":nav-outline/beat-hover", beatId] }),
-        ]
+      ? [event(":ui/set-value", { setting, value: ":document" })]
       : isOnBoard && [closeBoard];
   // The page has to be there before it can scroll.
   return toPage
-    ? { "dispatch-first": toPage, dispatch: [{ event: scroll, "delay-ms": 300 }] }
+    ? {
+        "set-url-params": { params: [{ p: "view", v: null }] },
+        "dispatch-first": toPage,
+        dispatch: [{ event: scroll, "delay-ms": 300 }],
+      }
     : { dispatch: [scroll] };
 });

@@ -5,9 +5,13 @@ declare module "@client/core/loop/events" {
     /** Marks the item of the contents at which the writer is. */
     ":nav-outline/set-focus-id": { readonly "item-id": ParagraphId };
     ":board/recalc-column-width": null;
-    ":beats/drop-on-paragraph": { readonly "paragraph-id": ParagraphId; readonly "nav-beat?": boolean };
     /** Narrows the script to one item of its outline. */
-    ":page/mask": { readonly "item-id"?: ParagraphId; readonly "load-only?"?: boolean };
+    ":page/mask": {
+      readonly "item-id"?: ParagraphId;
+      readonly "load-only?"?: boolean;
+      /** The item's paragraphs, for a draft that isn't analysed yet. */
+      readonly "paragraph-ids"?: readonly ParagraphId[];
+    };
     ":page/unmask": null;
   }
 }

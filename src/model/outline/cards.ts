@@ -49,8 +49,9 @@ export const isElementKind = (kind: Keyword | undefined): kind is ElementKind =>
 export const cardPath = ({ kind }: Pick<Paragraph, "kind">): OrderPath =>
   isElementKind(kind) ? listPath(elementLists[kind]) : beatsPath;
 
-export const isBeat = (paragraph: Paragraph | undefined): paragraph is Paragraph =>
-  paragraph?.kind === ":outline/beat";
+export const isBeat = (
+  paragraph: Paragraph | undefined,
+): paragraph is Paragraph & { readonly kind: ":outline/beat" } => paragraph?.kind === ":outline/beat";
 
 /** An empty name is one too. */
 export const startsAct = (beat: Paragraph | undefined): boolean => typeof beat?.["act-name"] === "string";

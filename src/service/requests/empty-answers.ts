@@ -42,8 +42,6 @@ const messagesWithoutFeature: readonly (readonly [request: Keyword, answer: Answ
   [":ai.tasks/run", [":ai.tasks.backend/command-finished", ["session-id"]]],
   [":ai.research/question", [":research.backend/done", ["note-id", "prompt-key"], { "error?": true }]],
   [":ai.first-draft/question", [":research.backend/done", ["note-id"], { "error?": true }]],
-  [":ai.outlining/run", [":ai.outlining.backend/error", []]],
-  [":ai.outlining.question/run", [":ai.outlining.backend/error", []]],
   [":ai.image-gen/for-card", [":ai.image-gen/for-card-failed", ["card-id"], unavailable]],
   [":ai.image-gen/for-note", [":ai.image-gen/for-note-failed", ["note-id", "paragraph-id"], unavailable]],
   [":ai.video-gen/request", [":ai.image-gen/video-failed", ["paragraph-id"], unavailable]],

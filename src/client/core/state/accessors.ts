@@ -10,13 +10,7 @@ import {
   ValueSet,
   values,
 } from "@model/data";
-import {
-  type Document,
-  type DraftId,
-  type OrderPath,
-  type Paragraph,
-  paragraphById,
-} from "@model/document/paragraph";
+import { type Document, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
 import { itemAfter, itemBefore } from "./lists";
@@ -170,11 +164,8 @@ export const isDiffUnavailable = (state: State): boolean =>
 
 // The series bible and notes
 
-export const bibleDraftId = (state: State) => at<DraftId>(state, ":edit", ":bible-draft-id");
-export const bibleDraft = (state: State) => {
-  const id = bibleDraftId(state);
-  return id ? at<{ readonly document?: Document }>(state, ":drafts", id) : undefined;
-};
+export const bibleDraftId = (state: State) => state.edit?.["bible-draft-id"] ?? undefined;
+export const bibleDraft = (state: State) => state.edit?.bible ?? undefined;
 export const notesNavItems = (state: State, panelKind: Keyword): unknown =>
   at(state, ":edit", ":notes", ":nav-lists", panelKind);
 
@@ -186,7 +177,7 @@ export function bibleNotes<Title>(
   state: State,
   titleOf: (note: Paragraph, card: Paragraph | undefined) => Title,
 ): readonly (Omit<Paragraph, "title"> & { readonly title: Title })[] {
-  const document = at<Document>(state, ":edit", ":bible-draft", ":document");
+  const document = bibleDraft(state)?.document;
   return notesOf(document).map((note) => {
     const cardId = note["card-id"];
     const card = cardId ? lookup(document?.paragraphs, cardId) : undefined;

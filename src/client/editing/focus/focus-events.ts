@@ -2,7 +2,7 @@ import { command } from "@client/core/loop/commands";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { whenHandled } from "@client/core/loop/when-handled";
-import { isNarrowWindow, isUiToggled, paragraphAnalysisField } from "@client/core/state/accessors";
+import { isNarrowWindow, paragraphAnalysisField } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
@@ -81,14 +81,9 @@ function followerEvents(
   paragraph: Paragraph,
   path: OrderPath | undefined,
 ): readonly AppEvent[] {
-  const analysed = (field: Keyword) =>
-    paragraphAnalysisField(state, paragraph.id, field) as ParagraphId | undefined;
-  const followsBeats =
-    isUiToggled(state, ":doc-bar/beats") && getIn(state, [":edit", ":outline", ":beat-id"]);
   const isAboutAlternates = paragraph["alt?"] || paragraph.alts?.length || path?.[3] === ":alts";
 
   return whenHandled(
-    Boolean(followsBeats) && event(":outline/select-beat", { "beat-id": analysed(":part-of-beat-id") }),
     isNarrowWindow(state) && !isAboutAlternates && event(":history/close"),
     state.edit?.["breakdown-mode"]?.["open?"] && event(":breakdown-mode/selection-changed"),
   );

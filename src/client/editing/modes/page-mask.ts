@@ -29,9 +29,9 @@ function maskEffects(
   };
 }
 
-handle(":page/mask", (context, { "item-id": itemId, "load-only?": isLoading }) => {
+handle(":page/mask", (context, { "item-id": itemId, "load-only?": isLoading, "paragraph-ids": ids }) => {
   const { state, text } = context;
-  const shown = lookup(analysisOf(state)?.["nav-items"], itemId ?? "")?.["paragraph-ids"];
+  const shown = ids ?? lookup(analysisOf(state)?.["nav-items"], itemId ?? "")?.["paragraph-ids"];
   // An item that has gone would leave an empty page.
   if (!itemId || !shown?.length) return;
   const order = orderIds(state);

@@ -157,7 +157,6 @@ handle(":set-fields", ({ state }, params) => {
   const id = params["paragraph-id"];
   const changed = [...keys(params.to), ...(params.unset ?? [])];
   const changesFormat = changed.some((field) => typeof field !== "string" && field[0] === ":format");
-  const renamesAct = params["remote?"] && changed.includes(":act-name");
   return {
     "document-ops": [[":set-fields", params]],
     "apply-ops": id && changed.includes(":kind") ? closeCompletionsOps(state, id) : [],
@@ -166,7 +165,6 @@ handle(":set-fields", ({ state }, params) => {
     ),
     "dispatch-after": [
       ...(changesFormat ? [event(":layout/recalculate-format", { "reanalyze-draft?": true })] : []),
-      ...(renamesAct ? [event(":outline/refresh-acts")] : []),
     ],
   };
 });

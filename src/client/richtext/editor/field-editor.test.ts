@@ -281,7 +281,7 @@ test("a beat's field tells of its caret, and a second bracket offers notes to li
   const field = open(
     { t: "a[" },
     {
-      onFocus: beatFieldSelectionHandler(dispatch, ":title", "p"),
+      onFocus: beatFieldSelectionHandler(dispatch, ":title", "p", [":document", ":outline", ":beats"]),
       onKey: (chord, _, view) => chord !== "[" || noteRefKey(dispatch, view, "p"),
     },
   );

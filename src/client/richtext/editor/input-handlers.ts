@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import type { App } from "@client/core/views/view";
 import { type Path, print } from "@model/data";
+import type { OrderPath } from "@model/document/paragraph";
 import type { Field, ParagraphId, RichText } from "@model/document/rich-text";
 import { applyTextChange } from "@model/operations/text/text-change";
 import type { EditorView } from "prosemirror-view";
@@ -80,13 +81,13 @@ export const commentInputKeyHandler =
   };
 
 export const beatFieldSelectionHandler =
-  (dispatch: Dispatch, field: Field, id: ParagraphId): NonNullable<FieldProps["onFocus"]> =>
+  (dispatch: Dispatch, field: Field, id: ParagraphId, path: OrderPath): NonNullable<FieldProps["onFocus"]> =>
   (_, { offset, formats }) => {
     dispatch(event(":cards/close-autocompleter"));
     dispatch(
       event(":focus/selection-changed", {
         "paragraph-id": id,
-        "order-path": [":document", ":outline", ":beats"],
+        "order-path": path,
         field,
         offset,
         formats,
@@ -102,10 +103,8 @@ export function noteRefKey(dispatch: Dispatch, view: EditorView, id: ParagraphId
   dispatch(
     event(":cards/open-autocompleter", {
       "paragraph-id": id,
-      "include-notes?": true,
-      "notes-ref?": true,
-      "caret-rect": rect,
-      y: rect.bottom,
+      "note-link?": true,
+      position: rect,
       offset: head - 1,
       "focus-offset": head + 1,
     }),

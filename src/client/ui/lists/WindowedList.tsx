@@ -67,7 +67,7 @@ export function WindowedList<Item>(props: WindowedListProps<Item>) {
 
   useEffect(() => {
     if (refId === undefined) return;
-    const scrollToIndex = (index: number) => list.scrollToIndex(index);
+    const scrollToIndex = (index: number, align?: "center") => list.scrollToIndex(index, { align });
     dispatch(event(":ui.virtuoso/set-ref", { id: refId, virtuoso: { scrollToIndex } }));
     return () => dispatch(event(":ui.virtuoso/set-ref", { id: refId, virtuoso: null }));
   }, [dispatch, list, refId]);

@@ -1,7 +1,7 @@
 import { effect } from "@client/core/loop/effects";
 import { handle } from "@client/core/loop/events";
 
-export type ListHandle = { scrollToIndex(index: number): void };
+export type ListHandle = { scrollToIndex(index: number, align?: "center"): void };
 
 /** Without a handle the list is forgotten. */
 type Registration = { readonly id: string; readonly virtuoso: ListHandle | null };
@@ -17,7 +17,7 @@ declare module "@client/core/loop/effects" {
   interface Effects {
     readonly "virtuoso/register"?: Registration;
     /** Brings a row of a windowed list into view; nothing happens while that list isn't shown. */
-    readonly "scroll-to-index"?: { readonly id: string; readonly index: number };
+    readonly "scroll-to-index"?: { readonly id: string; readonly index: number; readonly align?: "center" };
   }
 }
 
@@ -32,4 +32,4 @@ effect("virtuoso/register", ({ id, virtuoso: list }) => {
   if (list) lists.set(id, list);
   else lists.delete(id);
 });
-effect("scroll-to-index", ({ id, index }) => lists.get(id)?.scrollToIndex(index));
+effect("scroll-to-index", ({ id, index, align }) => lists.get(id)?.scrollToIndex(index, align));

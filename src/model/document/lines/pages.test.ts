@@ -20,7 +20,7 @@ function analyse(
   const state = {
     document: {
       ...document,
-      paragraphs: dictById(paragraphs),
+      paragraphs: dictById<Paragraph>([...paragraphs, { id: "beat", kind: ":outline/beat" }]),
       "paragraph-order": paragraphs.map(({ id }) => id),
     },
   };

@@ -6,9 +6,7 @@ declare module "../queries" {
   interface Queries {
     ":document-order": () => readonly ParagraphId[] | undefined;
     ":notes/ids": () => readonly ParagraphId[] | undefined;
-    ":outline/beat-order": () => readonly ParagraphId[] | undefined;
     ":document/cards": () => ValueSet<ParagraphId> | undefined;
-    ":outline/acts": () => unknown;
     ":section-input/open": () => boolean | undefined;
     ":bible.notes/category": (key: string) => unknown;
   }
@@ -17,9 +15,7 @@ declare module "../queries" {
 pathQueries({
   ":document-order": [":document", ":paragraph-order"],
   ":notes/ids": [":document", ":notes"],
-  ":outline/beat-order": [":document", ":outline", ":beats"],
   ":document/cards": [":document", ":cards"],
-  ":outline/acts": [":document", ":outline", ":acts"],
   ":section-input/open": [":edit", ":section-input", ":open?"],
   ":bible.notes/category": (key) => [":edit", ":bible-script", ":info", ":notes", ":categories", key],
 });

@@ -1,0 +1,4 @@
+import { placeOverEditor } from "@client/shell/places";
+import { ContextPicker } from "./ContextPicker";
+
+placeOverEditor(ContextPicker);

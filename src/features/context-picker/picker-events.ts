@@ -1,0 +1,109 @@
+// A "/" in a comment or a prompt offers parts of the work to refer to.
+
+import { command } from "@client/core/loop/commands";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { formOf } from "@client/ui/forms";
+import type { Keyword } from "@model/data";
+import { childOrder, mainOrder, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import { itemDisplayText } from "@model/document/paragraph-text";
+import type { ContainerRef, ParagraphId } from "@model/document/rich-text";
+import { beatsPath } from "@model/outline/cards";
+
+export type ContextEntry = {
+  readonly title: string;
+  readonly subtext?: string;
+  readonly "fuzzy/icon": Keyword;
+  readonly target: ContainerRef;
+};
+
+declare module "@client/ui/forms" {
+  interface Forms {
+    ":container-ref/picker": {
+      /** The field, and the place of its "/". */
+      readonly "paragraph-id": ParagraphId;
+      readonly offset: number;
+      readonly entries: readonly ContextEntry[];
+    };
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":container-ref/open-picker": { readonly "paragraph-id": ParagraphId; readonly offset: number };
+    ":container-ref-picker/insert": { readonly "container-ref": ContainerRef };
+    ":container-ref-picker/close": { readonly "refocus?"?: boolean };
+  }
+}
+
+export const form = ":container-ref/picker";
+
+function contextEntries({ state, text }: HandlerContext): readonly ContextEntry[] {
+  const titleOf = (id: ParagraphId) => itemDisplayText((other) => paragraphById(state, other), id);
+  const notes = orderParagraphs(state, [":document", ":notes"]).filter(
+    (note) => note["note-type"] !== ":source-content",
+  );
+  return [
+    ...notes.map(
+      ({ id }): ContextEntry => ({
+        title: titleOf(id),
+        "fuzzy/icon": ":sidebar/note",
+        target: { "paragraph-id": id, "order-path": childOrder(id), kind: ":note" },
+      }),
+    ),
+    ...orderParagraphs(state, beatsPath).flatMap(({ id }): ContextEntry[] => [
+      {
+        title: titleOf(id),
+        subtext: text("context/beat", "Beat and note"),
+        "fuzzy/icon": ":ui/block",
+        target: { "paragraph-id": id, kind: ":beat" },
+      },
+      {
+        title: titleOf(id),
+        subtext: text("context/section", "Script section of beat"),
+        "fuzzy/icon": ":ui/page",
+        target: { "paragraph-id": id, kind: ":document-section" },
+      },
+    ]),
+    {
+      title: text("script", "Script"),
+      subtext: text("context/script", "Whole script"),
+      "fuzzy/icon": ":ui/page",
+      target: { "order-path": mainOrder, kind: ":document" },
+    },
+    {
+      title: text("outline", "Outline"),
+      subtext: text("script-outline", "Script outline"),
+      "fuzzy/icon": ":beats/board",
+      target: { "order-path": beatsPath, kind: ":outline" },
+    },
+  ];
+}
+
+// A moment later: the "/" has to reach its field before the picker takes the keyboard.
+handle(":container-ref/open-picker", (context, place) => ({
+  dispatch: [{ event: event(":forms/set", { form, value: { ...place, entries: contextEntries(context) } }) }],
+}));
+
+handle(":container-ref-picker/insert", ({ state }, target) => {
+  const open = formOf(state, form);
+  if (!open) return;
+  const { "paragraph-id": id, offset } = open;
+  return {
+    "dispatch-first": [event(":forms/reset", { form })],
+    "send-commands": [
+      { "paragraph-id": id, command: command(":pm/insert-container-ref", { ...target, offset }) },
+      { "paragraph-id": id, command: command(":quill/focus") },
+    ],
+  };
+});
+
+handle(":container-ref-picker/close", ({ state }, how = {}) => {
+  const open = formOf(state, form);
+  if (!open) return;
+  return {
+    "dispatch-first": [event(":forms/reset", { form })],
+    "send-commands": how["refocus?"]
+      ? [{ "paragraph-id": open["paragraph-id"], command: command(":quill/focus", open.offset + 1) }]
+      : [],
+  };
+});

@@ -1,0 +1,323 @@
+import type { Effects } from "@client/core/loop/effects";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import type { State } from "@client/core/state/state";
+import { focusedId } from "@client/editing/focus/focus-ops";
+import { dict, type Keyword, lookup } from "@model/data";
+import { headingKindOrder } from "@model/document/element-kinds";
+import { mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { TemplateBeat } from "@model/document/structure-template";
+import { outlineFromTemplate } from "@model/operations/apply-template";
+import { type ActTemplateId, templateBeats } from "@model/outline/act-templates";
+import {
+  type BeatRemoval,
+  hasBlockColumns,
+  newBeatOps,
+  newBeatsForParagraphs,
+  removeBeatsOps,
+  spareLinkOps,
+} from "@model/outline/beat-ops";
+import { isBeat, keysOn, setFieldOps, type WordTarget } from "@model/outline/cards";
+import { headingIds } from "@model/outline/contents-drops";
+import {
+  actsOf,
+  beatHeadedBy,
+  beatOrder,
+  columnOf,
+  type Ids,
+  inboxOrder,
+  isOnBoard,
+  linkedParagraph,
+  sectionIds,
+} from "@model/outline/outline";
+import { dragOf, endDrag, startDrag } from "../drags";
+import { outlineEdit, shownLayout } from "../edits";
+import { knownCard } from "../season/season-state";
+
+type OfBeat = { readonly "beat-id": ParagraphId };
+type KeepScript = Pick<BeatRemoval, "keep-script?">;
+
+type AddBeat = {
+  /** The beat that it follows; without one it ends the board, or begins the inbox. */
+  readonly "beat-id"?: ParagraphId | null;
+  readonly "inbox?"?: boolean;
+  readonly "new-column?"?: boolean;
+  readonly "force-connect?"?: boolean;
+  readonly title?: string;
+  readonly "from-empty-board?"?: boolean;
+  readonly "scene-kind"?: Keyword | null;
+  readonly "note-id"?: ParagraphId;
+  readonly "from-sidebar?"?: boolean;
+  /** Closes the card that it follows. */
+  readonly "close?"?: boolean;
+};
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":outline/add-beat": AddBeat;
+    ":outline.beats/add-act": null;
+    ":outline.beats/append-inbox": null;
+    ":outline.beats/add-connected": {
+      readonly "focused-paragraph?"?: boolean;
+      readonly "paragraph-id"?: ParagraphId;
+    };
+    ":outline.beats/create-from-script": null;
+    ":outline.beats/add-missing-scene-beats": null;
+    ":outline.beats/add-template": { readonly template: ActTemplateId };
+    ":outline.beats/add-template*": { readonly template: readonly TemplateBeat[] };
+    /** Moves a beat to the inbox and leaves its text. Without a payload, that of the caret. */
+    ":outline.beats/disconnect": { readonly "paragraph-id"?: ParagraphId; readonly "beat-id"?: ParagraphId };
+    ":outline.beats/disconnect-selected": null;
+    ":outline.beats/remove": OfBeat & KeepScript;
+    ":outline.beats/remove-selected": KeepScript;
+    /** Removes the sections of these beats, and the beats too unless they are kept. */
+    ":outline.beats/remove-scenes": { readonly "beat-ids": Ids } & BeatRemoval;
+    ":board/remove-act-and-beats": { readonly "column-index": number };
+    ":board/remove-episode": OfBeat;
+    ":outline/set-act-name": OfBeat & { readonly "act-name": string | null };
+    ":outline/set-sequence-name": OfBeat & { readonly "sequence-name": string | null };
+    ":outline.beats/add-structure-role": OfBeat;
+    ":outline.beats/set-role": OfBeat & { readonly "role-name": string };
+    ":outline.beats/clear-role": OfBeat;
+    ":outline.beats/toggle-key-beat": OfBeat;
+    ":outline.beats/cycle-heading-level": Partial<OfBeat> & { readonly direction: ":next" | ":prev" };
+    ":beats/add-word-target": OfBeat;
+    ":beats/set-word-target-count": OfBeat & { readonly "target-count": number };
+    ":beats/set-word-target-unit": OfBeat & { readonly unit: WordTarget["unit"] };
+    /** A beat's marker on the page is taken up. */
+    ":beats/drag": OfBeat;
+    ":beats/drop-on-paragraph": { readonly "paragraph-id": ParagraphId; readonly "nav-beat?": boolean };
+  }
+}
+
+/** Puts the caret where the writer goes on with a new beat. */
+function enterNewBeat(state: State, beat: Paragraph, scene: Paragraph | undefined, how: AddBeat): Effects {
+  const layout = shownLayout(state);
+  const id = beat.id;
+  if (how["from-sidebar?"] || (!layout && !scene)) {
+    const select = { "beat-id": id, "inbox?": !scene, "focus?": true };
+    return { "dispatch-after": [event(":nav-outline/select-item", select)] };
+  }
+  if (layout === ":arc") return {};
+  if (layout)
+    return { "dispatch-after": [event(":outline/open-card", { "card-id": id, "select-title?": true })] };
+  const heading = { "paragraph-id": scene?.id, "main-order?": true, "scroll?": true };
+  return { "dispatch-after": [event(":focus/set", heading)] };
+}
+
+function addBeat({ state, text }: HandlerContext, how: AddBeat = {}): Effects | undefined {
+  const named = how["beat-id"];
+  if (named && !isBeat(paragraphById(state, named))) return undefined;
+  const previous = named ?? (how["inbox?"] ? null : beatOrder(state).at(-1));
+  const isFirstBlock = how["from-empty-board?"] && hasBlockColumns(state);
+  const actName = state.edit?.["bible?"]
+    ? text("board/episode", "Episode")
+    : text("board/new-act", "New Act");
+  const filter = keysOn(state.edit?.cards?.filter?.refs).filter((id) => knownCard(state, id));
+  const { beat, scene, ops } = newBeatOps(state, {
+    fields: {
+      title: { t: how.title ?? (isFirstBlock ? text("board/first-act", "New act") : "") },
+      refs: dict(filter.map((id) => [id, true] as const)),
+      ...(how["new-column?"] && { "act-name": actName }),
+      ...(how["note-id"] && { "note-id": how["note-id"] }),
+    },
+    "previous-beat-id": previous,
+    "connect?": !how["inbox?"] && Boolean(how["force-connect?"] || isOnBoard(state, previous)),
+    "scene-kind": how["scene-kind"],
+  });
+  return mergeEffects(
+    outlineEdit(state, ops),
+    {
+      "dispatch-first":
+        how["close?"] && previous ? [event(":board/close-card", { "card-id": previous })] : [],
+    },
+    enterNewBeat(state, beat, scene, how),
+  );
+}
+
+handle(":outline/add-beat", addBeat);
+
+handle(":outline.beats/add-act", (context) =>
+  addBeat(context, { "force-connect?": true, "new-column?": true }),
+);
+
+handle(":outline.beats/append-inbox", (context) =>
+  addBeat(context, { "beat-id": inboxOrder(context.state).at(-1), "inbox?": true, "from-sidebar?": true }),
+);
+
+handle(":outline.beats/add-connected", ({ state }, payload = {}) => {
+  const id = payload["paragraph-id"] ?? focusedId(state);
+  if (!id || !orderIds(state).includes(id)) return;
+  const operations = newBeatsForParagraphs(state, [id]);
+  const select = { "paragraph-id": id, "open?": true, "focus?": true };
+  return mergeEffects(outlineEdit(state, operations), {
+    "dispatch-after": [event(":nav-outline/select-item", select)],
+  });
+});
+
+for (const id of [":outline.beats/create-from-script", ":outline.beats/add-missing-scene-beats"] as const)
+  handle(id, ({ state }) => outlineEdit(state, newBeatsForParagraphs(state, headingIds(state))));
+
+const addTemplate = (state: State, beats: readonly TemplateBeat[]): Effects =>
+  outlineEdit(state, outlineFromTemplate(state, beats, { app: state["env-info"]?.app }) ?? []);
+
+handle(":outline.beats/add-template", ({ state }, { template }) =>
+  addTemplate(state, templateBeats(template)),
+);
+
+// Under new ids, so that a template can be used twice.
+handle(":outline.beats/add-template*", ({ state, newId }, { template }) =>
+  addTemplate(
+    state,
+    template.map(({ "note-id": _, ...beat }) => ({ ...beat, id: newId() })),
+  ),
+);
+
+const removeBeats = (state: State, ids: Ids, how?: BeatRemoval): Effects =>
+  mergeEffects(outlineEdit(state, removeBeatsOps(state, ids, how)), {
+    dispatch: [event(":board/clear-beat-selection")],
+  });
+
+const toInbox = { "keep-script?": true, "keep-beat?": true };
+const selectedBeats = (state: State): Ids => state.edit?.outline?.board?.["beat-selection"]?.selected ?? [];
+
+handle(":outline.beats/disconnect", ({ state }, payload = {}) => {
+  const paragraph = paragraphById(state, payload["beat-id"] ?? payload["paragraph-id"] ?? focusedId(state));
+  const beatId = isBeat(paragraph) ? paragraph.id : paragraph?.["beat-id"];
+  if (!paragraph || !beatId) return;
+  const isLinkedHere = isBeat(paragraph) || beatHeadedBy(state, paragraph.id);
+  if (!isLinkedHere) return outlineEdit(state, setFieldOps(paragraph, ":beat-id", null));
+  return removeBeats(state, [beatId], toInbox);
+});
+
+handle(":outline.beats/disconnect-selected", ({ state }) =>
+  removeBeats(state, selectedBeats(state), toInbox),
+);
+handle(":outline.beats/remove", ({ state }, { "beat-id": id, ...how }) => removeBeats(state, [id], how));
+handle(":outline.beats/remove-selected", ({ state }, how) => removeBeats(state, selectedBeats(state), how));
+handle(":outline.beats/remove-scenes", ({ state }, { "beat-ids": ids, ...how }) =>
+  removeBeats(state, ids, how),
+);
+
+/** As the page shows them; a paragraph that isn't measured yet counts as one. */
+export const sectionLineCount = (state: State, beatId: ParagraphId): number =>
+  sectionIds(state, beatId).reduce(
+    (sum, id) => sum + (lookup(state.edit?.analysis?.lines, id)?.length || 1),
+    0,
+  );
+
+function askToRemoveColumn({ state, text }: HandlerContext, column: Ids | undefined, label: string) {
+  if (!column?.length) return undefined;
+  const lines = column.reduce((sum, id) => sum + sectionLineCount(state, id), 0);
+  const prompt = event(":ui.prompt/open", {
+    message: `${label}?`,
+    info:
+      lines === 1
+        ? text("board/remove-line", "Remove 1 line of your script")
+        : text("board/remove-lines", "Remove %1 lines of your script", [lines]),
+    "info-kind": ":warn",
+    "ok-label": label,
+    then: event(":outline.beats/remove-scenes", { "beat-ids": column }),
+  });
+  return { dispatch: [prompt] };
+}
+
+handle(":board/remove-act-and-beats", (context, { "column-index": index }) =>
+  askToRemoveColumn(
+    context,
+    actsOf(context.state)[index],
+    context.text("board/remove-act", "Remove act and beats"),
+  ),
+);
+
+handle(":board/remove-episode", (context, { "beat-id": id }) =>
+  askToRemoveColumn(
+    context,
+    columnOf(context.state, id),
+    context.text("board/remove-episode", "Remove episode"),
+  ),
+);
+
+/** Nothing happens when a co-writer has removed the card. */
+export const setCardField = (
+  state: State,
+  id: ParagraphId,
+  field: Parameters<typeof setFieldOps>[1],
+  value: unknown,
+): Effects => ({ "document-ops": setFieldOps(paragraphById(state, id), field, value) });
+
+handle(":outline/set-act-name", ({ state }, { "beat-id": id, "act-name": name }) =>
+  setCardField(state, id, ":act-name", name),
+);
+
+handle(":outline/set-sequence-name", ({ state }, { "beat-id": id, "sequence-name": name }) =>
+  setCardField(state, id, ":sequence", name === null ? null : { name }),
+);
+
+handle(":outline.beats/add-structure-role", ({ state }, { "beat-id": id }) =>
+  paragraphById(state, id)?.title?.t.trim() ? setCardField(state, id, ":role", "Structure role") : undefined,
+);
+
+handle(":outline.beats/set-role", ({ state }, { "beat-id": id, "role-name": role }) =>
+  setCardField(state, id, ":role", role),
+);
+
+handle(":outline.beats/clear-role", ({ state }, { "beat-id": id }) => setCardField(state, id, ":role", null));
+
+handle(":outline.beats/toggle-key-beat", ({ state }, { "beat-id": id }) =>
+  setCardField(state, id, ":key-beat?", !paragraphById(state, id)?.["key-beat?"]),
+);
+
+export const blockKinds: readonly Keyword[] = [...headingKindOrder, ":general"];
+
+/** The caret stays in the card, which setting a kind on the page would take it from. */
+export const setHeadingKind = (state: State, beatId: ParagraphId | undefined, kind: Keyword): Effects => ({
+  "document-ops": setFieldOps(linkedParagraph(state, beatId), ":kind", kind),
+});
+
+handle(":outline.beats/cycle-heading-level", ({ state }, { "beat-id": named, direction }) => {
+  const id = named ?? focusedId(state);
+  const index = blockKinds.indexOf(linkedParagraph(state, id)?.kind ?? ":none");
+  const kind = blockKinds.at((index + (direction === ":next" ? 1 : -1)) % blockKinds.length);
+  return index >= 0 && kind ? setHeadingKind(state, id, kind) : undefined;
+});
+
+export const TARGET_INPUT_ID = "word-count-target-input";
+
+handle(":beats/add-word-target", ({ state }, { "beat-id": id }) => ({
+  ...setCardField(state, id, ":word-target", {
+    num: 250,
+    unit: hasBlockColumns(state) ? ":words" : ":pages",
+  }),
+  dispatch: [{ event: event(":ui.input/focus", { "element-id": TARGET_INPUT_ID }), "delay-ms": 50 }],
+}));
+
+function changeTarget(state: State, id: ParagraphId, change: Partial<WordTarget>): Effects | undefined {
+  const target = paragraphById(state, id)?.["word-target"];
+  return target ? setCardField(state, id, ":word-target", { ...target, ...change }) : undefined;
+}
+
+handle(":beats/set-word-target-count", ({ state }, { "beat-id": id, "target-count": num }) =>
+  Number.isSafeInteger(num) && num > 0 ? changeTarget(state, id, { num }) : undefined,
+);
+
+handle(":beats/set-word-target-unit", ({ state }, { "beat-id": id, unit }) =>
+  changeTarget(state, id, { unit }),
+);
+
+handle(":beats/drag", (_, { "beat-id": id }) => startDrag({ kind: ":marker", ids: [id] }));
+
+handle(":beats/drop-on-paragraph", ({ state }, { "paragraph-id": id }) => {
+  const drag = dragOf(state, ":marker") ?? dragOf(state, ":nav-item") ?? dragOf(state, ":beats");
+  const beat = paragraphById(state, drag?.ids[0]);
+  if (!isBeat(beat) || beatHeadedBy(state, id) || !orderIds(state, mainOrder).includes(id)) return endDrag;
+  const operations = [
+    ...spareLinkOps(state, [beat.id]).filter(
+      ([, params]) => !("paragraph-id" in params) || params["paragraph-id"] !== id,
+    ),
+    ...setFieldOps(linkedParagraph(state, beat.id), ":beat-id", null),
+    ...setFieldOps(paragraphById(state, id), ":beat-id", beat.id),
+  ];
+  return mergeEffects(endDrag, outlineEdit(state, operations));
+});

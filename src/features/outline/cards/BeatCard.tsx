@@ -1,0 +1,386 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { RichTextLine } from "@client/ui/displays/RichTextLine";
+import { Icon } from "@client/ui/icons/Icon";
+import { classes } from "@client/ui/styles/colors";
+import { lookup, nameOf } from "@model/data";
+import type { DraftId, Paragraph } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { pendingChange, startsAct } from "@model/outline/cards";
+import { type DragEvent, type KeyboardEvent, type MouseEvent, memo, useRef } from "react";
+import { kindIcon, menuOpener } from "../beats/beat-menus";
+import { carry, dropZone, KIND_TYPE } from "../drags";
+import { MoveButton, MoveSlot } from "../season/move-controls";
+import { CardComments } from "./CardComments";
+import { CardField } from "./CardField";
+import { CardTools } from "./CardTools";
+import { cardElementId } from "./card-events";
+import {
+  CardButton,
+  DropGap,
+  ElementRow,
+  hueStyle,
+  ImagesButton,
+  NoteButton,
+  referencedIds,
+  StatusRow,
+  Strips,
+  SuggestionButtons,
+  useLinked,
+} from "./card-parts";
+import { NameInput } from "./NameInput";
+
+type Props = {
+  readonly id: ParagraphId;
+  readonly columnIndex?: number | undefined;
+  readonly isInInbox?: boolean | undefined;
+  readonly isSelected?: boolean | undefined;
+  /** The script of an episode that holds the beat; here it can only be read. */
+  readonly draftId?: DraftId | undefined;
+};
+
+type Shown = Props & { readonly beat: Paragraph; readonly isEditable: boolean; readonly isOpen: boolean };
+
+/** Whether the beat is among those that the toolbar's highlights and the filter single out. */
+function useMatches(beat: Paragraph | undefined): boolean {
+  const settings = useQuery(":board/settings");
+  const filter = useQuery(":cards/filter-ids");
+  const me = useQuery(":current-account")?.id;
+  if (settings?.["key-beats?"] && !beat?.["key-beat?"]) return false;
+  if (settings?.["my-beats?"] && !lookup(beat?.assignees, me ?? "")) return false;
+  return filter.length === 0 || filter.some((id) => id === beat?.id || referencedIds(beat).includes(id));
+}
+
+/** The cards of a sequence, from its first on. */
+function sequenceCards(first: Element | null): readonly Element[] {
+  const cards: Element[] = [];
+  for (let item = first; item; item = item.nextElementSibling) {
+    if (item !== first && item.querySelector(".sequence-header")) break;
+    cards.push(...item.querySelectorAll(".beat-card"));
+  }
+  return cards;
+}
+
+function SequenceHeader({ beat, isEditable }: Shown) {
+  const { dispatch, text } = useApp();
+  const start = (drag: DragEvent) => {
+    drag.stopPropagation();
+    drag.dataTransfer.setData(KIND_TYPE, "beat");
+    carry(drag, sequenceCards(drag.currentTarget.closest(".beat-view")));
+    dispatch(event(":board/drag-beat", { "beat-id": beat.id, "sequence?": true }));
+  };
+  return (
+    <div className="sequence-header">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: dragging is the pointer's way */}
+      <span className="sequence-handle" draggable={isEditable} onDragStart={start}>
+        <Icon icon=":phosphor/dots-six-vertical" size={14} noColor />
+      </span>
+      <NameInput
+        value={beat.sequence?.name ?? ""}
+        placeholder={text("board/new-sequence", "New sequence")}
+        isEditable={isEditable}
+        change={(name) => event(":outline/set-sequence-name", { "beat-id": beat.id, "sequence-name": name })}
+      />
+    </div>
+  );
+}
+
+function KindMark({ beat, isEditable }: Shown) {
+  const { dispatch, text } = useApp();
+  const kind = useHeadingKind(beat.id);
+  if (pendingChange(beat))
+    return <Icon icon=":ui/sparkle" size={16} noColor className="card-kind is-suggested" />;
+  if (!kind) return <Icon icon=":beats/beat" size={16} noColor className="card-kind" />;
+  return (
+    <CardButton
+      icon={kindIcon(kind)}
+      className="card-kind"
+      label={text("board/change-element", "Change element")}
+      hasTooltip={false}
+      disabled={!isEditable}
+      aria-haspopup="menu"
+      onClick={menuOpener(dispatch, beat.id, ":kind")}
+    />
+  );
+}
+
+/** In a document, the kind of the paragraph that the beat heads. */
+export function useHeadingKind(beatId: ParagraphId) {
+  const isDocument = useQuery(":plumetta?");
+  const linkedId = useQuery(":outline/linked-id", beatId);
+  return useQuery(":outline/kind", (isDocument && linkedId) || "");
+}
+
+function Title({ beat, isEditable, isOpen, isInInbox }: Shown) {
+  const { text } = useApp();
+  const { id, role, title } = beat;
+  const placeholder = role || text("board/untitled-beat", "Untitled beat");
+  const setRole = (name: string) =>
+    name
+      ? event(":outline.beats/set-role", { "beat-id": id, "role-name": name })
+      : event(":outline.beats/clear-role", { "beat-id": id });
+  return (
+    <div className="card-heading" title={isOpen ? undefined : title?.t}>
+      {isOpen && isEditable ? (
+        <CardField
+          card={beat}
+          field=":title"
+          className="card-title"
+          placeholder={placeholder}
+          isEditable
+          isInInbox={isInInbox}
+        />
+      ) : (
+        <h3 className={classes("card-title", !title?.t && "is-placeholder", beat.del && "strike")}>
+          {title?.t ? <RichTextLine value={title} /> : placeholder}
+        </h3>
+      )}
+      {role && title?.t && isOpen && (
+        <NameInput
+          className="card-role"
+          value={role}
+          placeholder={text("board/role", "Structure role")}
+          isEditable={isEditable}
+          change={setRole}
+        />
+      )}
+      {role && title?.t && !isOpen && <p className="card-role">{role}</p>}
+    </div>
+  );
+}
+
+function Footer({ beat, isEditable, isInInbox, draftId, columnIndex }: Shown) {
+  const { dispatch, text } = useApp();
+  const isDocument = useQuery(":plumetta?");
+  const isSeason = useQuery(":drafts/bible?");
+  const isReview = useQuery(":review?");
+  const hasScript = useQuery(":script-access?");
+  const isKey = Boolean(beat["key-beat?"]);
+  const close = ({ target, currentTarget }: MouseEvent) =>
+    target === currentTarget && dispatch(event(":board/close-card", { "card-id": beat.id }));
+  return (
+    // biome-ignore lint/a11y: the button in the header closes it too
+    <footer onClick={close}>
+      {isSeason && (draftId || isInInbox) && (
+        <MoveButton beatId={beat.id} draftId={draftId} columnIndex={columnIndex} />
+      )}
+      {!draftId && (isEditable || isReview) && (
+        <>
+          <CardComments beatId={beat.id} />
+          <ImagesButton card={beat} />
+        </>
+      )}
+      {!draftId && <NoteButton card={beat} />}
+      {!isInInbox && (
+        <span className="card-ways">
+          {!isSeason && !isReview && hasScript && (
+            <CardButton
+              icon=":ui/target-bold"
+              label={text("board/open-in-script", "Open beat in script")}
+              onClick={event(":outline/jump-to-beat-in-script", { "beat-id": beat.id })}
+            />
+          )}
+          {!isDocument && (
+            <CardButton
+              icon={isKey ? ":ui/star-fill" : ":ui/star"}
+              color={isKey ? ":primary" : undefined}
+              label={text("board/star", "Star beat")}
+              disabled={!isEditable}
+              onClick={event(":outline.beats/toggle-key-beat", { "beat-id": beat.id })}
+            />
+          )}
+        </span>
+      )}
+    </footer>
+  );
+}
+
+function Actions({ beat, isEditable, isOpen }: Shown) {
+  const { text } = useApp();
+  if (isEditable && pendingChange(beat)) return <SuggestionButtons beatId={beat.id} />;
+  return (
+    <>
+      {isEditable && <CardTools beat={beat} />}
+      <CardButton
+        icon={isOpen ? ":caret/down" : ":caret/right"}
+        className="card-caret"
+        label={isOpen ? text("board/close-card", "Close card") : text("board/open-card", "Open card")}
+        hasTooltip={false}
+        onClick={event(isOpen ? ":board/close-card" : ":outline/open-card", { "card-id": beat.id })}
+      />
+    </>
+  );
+}
+
+const changeClass = (beat: Paragraph) =>
+  beat.del ? "is-removed" : beat.ins ? "is-added" : beat["edited?"] && "is-edited";
+
+function Paper(props: Shown & { readonly matches: boolean }) {
+  const { beat, isEditable, isOpen, isInInbox, isSelected, matches } = props;
+  const { id } = beat;
+  const { dispatch, text } = useApp();
+  const paper = useRef<HTMLElement>(null);
+  const linked = useLinked(beat);
+  const settings = useQuery(":board/settings");
+  const isDragged = useQuery(":outline/dragged?", ":beats", id);
+  const isStashed = useQuery(":analysis/paragraph", id)?.["stashed?"] && isInInbox;
+  const hasOpenNote = useQuery(":ui/setting-value", ":notes/selected") === (beat["note-id"] ?? false);
+  const change = pendingChange(beat);
+  const isMovable = isEditable && !isStashed;
+
+  const start = (drag: DragEvent) => {
+    // Text that is dragged inside an open card is no card.
+    if (!(drag.target instanceof HTMLElement) || !drag.target.draggable) return;
+    drag.stopPropagation();
+    drag.dataTransfer.setData(KIND_TYPE, "beat");
+    carry(drag, isSelected ? [...document.querySelectorAll(".beat-card.is-selected")] : [drag.currentTarget]);
+    dispatch(event(":board/drag-beat", { "beat-id": id }));
+  };
+  const click = ({ target, shiftKey, altKey }: MouseEvent) => {
+    if (!paper.current?.contains(target as Node) || shiftKey) return;
+    if (!isOpen)
+      dispatch(event(altKey ? ":outline/open-card-note" : ":outline/open-card", { "card-id": id }));
+    else if (!isEditable && (target as Element).closest(".card-title"))
+      dispatch(event(":board/close-card", { "card-id": id }));
+  };
+  const openByKey = (key: KeyboardEvent) => {
+    if (key.key !== "Enter" || key.target !== key.currentTarget) return;
+    key.preventDefault();
+    dispatch(event(":outline/open-card", { "card-id": id }));
+  };
+
+  return (
+    <article
+      ref={paper}
+      tabIndex={isOpen ? undefined : 0}
+      aria-label={beat.title?.t || beat.role || text("board/untitled-beat", "Untitled beat")}
+      className={classes(
+        "beat-card",
+        isOpen && "is-open",
+        isEditable && "is-editable",
+        isSelected && "is-selected",
+        hasOpenNote && "has-open-note",
+        (isDragged || !matches) && "is-faded",
+        change && `is-suggested is-${nameOf(change)}`,
+        !isEditable && changeClass(beat),
+      )}
+      style={hueStyle(linked.hues[0])}
+      draggable={isMovable && !isOpen}
+      onDragStart={start}
+      onClick={click}
+      onKeyDown={openByKey}
+      onContextMenu={isEditable ? menuOpener(dispatch, id, ":card") : undefined}
+    >
+      {matches && <Strips hues={linked.hues} />}
+      {isOpen && isMovable && <div className="card-grab" draggable />}
+      <header>
+        {!isInInbox && <KindMark {...props} />}
+        <Title {...props} />
+        {matches && <Actions {...props} />}
+      </header>
+      {(isOpen || settings?.["show-statuses?"] || (settings?.["my-beats?"] && matches)) && (
+        <StatusRow beat={beat} />
+      )}
+      {isOpen && (
+        <CardField
+          card={beat}
+          field=":content"
+          className="card-synopsis"
+          placeholder={text("board/synopsis", "Synopsis...")}
+          isEditable={isEditable}
+          isInInbox={isInInbox}
+        />
+      )}
+      {(isOpen || settings?.["show-elements?"]) && <ElementRow {...linked} />}
+      {isOpen && <Footer {...props} />}
+      {!isOpen && settings?.["show-comments?"] && <CardComments beatId={id} isAlone />}
+    </article>
+  );
+}
+
+function AddBelow({ beat, isOpen, isInInbox }: Shown) {
+  const { dispatch, text } = useApp();
+  const isDocument = useQuery(":plumetta?");
+  const hasCaret = Boolean(useQuery(":focus-pos", beat.id));
+  const label = text("board/add-beat", "Add beat");
+  const add = event(":outline/add-beat", {
+    "beat-id": beat.id,
+    "close?": true,
+    "inbox?": isInInbox,
+    "scene-kind": isDocument ? ":heading-2" : null,
+  });
+  // On the press: by the release the caret has left the card, and the button with it.
+  const press = (down: MouseEvent) => {
+    down.preventDefault();
+    down.stopPropagation();
+    if (down.button === 0) dispatch(add);
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: Shift+Enter adds a beat too
+    <div className={isOpen && hasCaret ? "add-beat" : "add-below"} title={label} onMouseDown={press}>
+      {isOpen && hasCaret && (
+        <SecondaryButton small transparent icon=":ui/plus" onClick={add}>
+          {label}
+        </SecondaryButton>
+      )}
+    </div>
+  );
+}
+
+/** A beat on the board or in the inbox. It asks for itself, so a letter redraws it alone. */
+export const BeatCard = memo(function BeatCard(props: Props) {
+  const { id, draftId, isInInbox, columnIndex } = props;
+  const { dispatch, text } = useApp();
+  const beat = useQuery(":cards/known", id);
+  const info = useQuery(":paragraph/edit-info", id);
+  const isEditable = useQuery(":outline/editable?") && !draftId;
+  const isDropPlace = useQuery(":outline/drop-place?", ":card", id);
+  const filterKind = useQuery(":outline/kind", useQuery(":cards/filter-id") ?? "");
+  const kind = useHeadingKind(id);
+  const matches = useMatches(beat);
+  if (!beat || (!matches && filterKind === ":outline/plot")) return null;
+
+  const isOpen = Boolean(info?.["card-open?"]) && info?.["editing-in"] === ":board" && matches;
+  const shown = { ...props, beat, isEditable, isOpen };
+  const hidden = info?.board?.["hidden-sub-beats"]?.length;
+  const drops = dropZone(
+    dispatch,
+    "beat",
+    event(":board/drag-beat-over", { "target-id": id }),
+    event(":board/drop-beat", { "to-id": id, "inbox?": isInInbox }),
+  );
+  const select = ({ shiftKey, altKey }: MouseEvent) => {
+    if (shiftKey && !isInInbox && !isOpen)
+      dispatch(event(":board/select", { "beat-id": id, "with-sub-beats?": altKey }));
+  };
+  return (
+    <div
+      id={cardElementId(id)}
+      className="beat-view"
+      data-kind={kind}
+      {...(isEditable && { ...drops, onMouseUp: select })}
+    >
+      {draftId && startsAct(beat) && (
+        <div className="sequence-header">
+          <Icon icon=":phosphor/columns" size={14} noColor />
+          {beat["act-name"]}
+        </div>
+      )}
+      {beat.sequence && !isInInbox && <SequenceHeader {...shown} />}
+      <Paper {...shown} matches={matches} />
+      {hidden ? (
+        <button
+          type="button"
+          className="hidden-beats"
+          onClick={() => dispatch(event(":outline.beats/toggle-sub-beats", { "beat-id": id }))}
+        >
+          {text("board/sub-beats-hidden", "%1 sub-beats hidden", [hidden])}
+        </button>
+      ) : null}
+      {isEditable ? <AddBelow {...shown} /> : <div className="card-space" />}
+      <DropGap isOpen={isDropPlace} />
+      {!isInInbox && <MoveSlot beatId={id} draftId={draftId} columnIndex={columnIndex} />}
+    </div>
+  );
+});

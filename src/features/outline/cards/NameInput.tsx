@@ -1,0 +1,43 @@
+import type { AppEvent } from "@client/core/loop/events";
+import { useApp } from "@client/core/views/view";
+import { classes } from "@client/ui/styles/colors";
+import { useLayoutEffect, useRef } from "react";
+
+type Props = {
+  readonly value: string;
+  readonly placeholder: string;
+  readonly isEditable: boolean;
+  readonly change: (name: string) => AppEvent;
+  readonly className?: string;
+};
+
+/** Where a caret goes when the text changes around it. */
+function caretAfter(before: string, after: string, caret: number): number {
+  const isUntouched = before.slice(0, caret) === after.slice(0, caret);
+  return isUntouched ? caret : Math.max(0, caret + after.length - before.length);
+}
+
+/** The name of an act, a sequence or a role. It follows co-writers and undo, and keeps its caret. */
+export function NameInput({ value, placeholder, isEditable, change, className }: Props) {
+  const { dispatch } = useApp();
+  const input = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => {
+    const element = input.current;
+    if (!element || element.value === value) return;
+    const caret = caretAfter(element.value, value, element.selectionStart ?? 0);
+    element.value = value;
+    if (document.activeElement === element) element.setSelectionRange(caret, caret);
+  });
+  return (
+    <input
+      ref={input}
+      className={classes("name-input", className)}
+      placeholder={placeholder}
+      aria-label={placeholder}
+      disabled={!isEditable}
+      autoComplete="off"
+      onChange={({ target }) => dispatch(change(target.value))}
+      onKeyDown={({ key, currentTarget }) => key === "Enter" && currentTarget.blur()}
+    />
+  );
+}

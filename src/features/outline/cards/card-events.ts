@@ -1,0 +1,211 @@
+import type { Effects } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { whenHandled } from "@client/core/loop/when-handled";
+import type { State } from "@client/core/state/state";
+import { clearSelection } from "@client/editing/focus/focus-events";
+import { caretEffects, focusedId, focusOps } from "@client/editing/focus/focus-ops";
+import type { FocusPosition } from "@client/editing/state";
+import { entries, type Keyword, lookup } from "@model/data";
+import { beatLinksOf } from "@model/document/beat-links";
+import { orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { cardPath, isBeat, isElementKind } from "@model/outline/cards";
+import {
+  beatOrder,
+  boardBeats,
+  columnOf,
+  type Ids,
+  idAfter,
+  idBefore,
+  inboxOrder,
+  isOnBoard,
+} from "@model/outline/outline";
+import { setCardField } from "../beats/beat-events";
+import { shownLayout } from "../edits";
+import { hiddenBeats } from "../queries";
+import { knownCard } from "../season/season-state";
+import { type EditingArea, editInfo, editInfoOps } from "../state";
+
+type OfCard = { readonly "card-id": ParagraphId };
+type OfParagraph = { readonly "paragraph-id": ParagraphId };
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Puts the caret at the end of its title. */
+    ":outline/open-card": OfCard & {
+      readonly "show-board?"?: boolean;
+      readonly "no-focus?"?: boolean;
+      readonly "select-title?"?: boolean;
+    };
+    ":board/close-card": OfCard;
+    ":board/open-all-beats": null;
+    ":outline.board/close-all": null;
+    ":outline/scroll-to-card": OfCard;
+    ":outline/open-card-note": OfCard;
+    ":outline/open-element-card": { readonly id: ParagraphId };
+    /** Opens a note, beat or story element where it is at home. */
+    ":outline/open-item": { readonly id: ParagraphId; readonly "in-script?"?: boolean };
+    ":paragraph/set-editing-in": OfParagraph & { readonly "editing-in": EditingArea | null };
+    /** To the title of the next card, or the text of the one before. */
+    ":cards/focus-neighbour": OfCard & { readonly direction: ":up" | ":down" };
+    ":cards/toggle-assignee": OfParagraph & { readonly "assignee-id": string };
+    ":cards/set-status": OfParagraph & { readonly status: Keyword };
+    ":cards/set-color": OfParagraph & { readonly color: Keyword | null };
+  }
+}
+
+export const cardElementId = (id: ParagraphId): string => `b-${id}`;
+
+const openOps = (id: ParagraphId) => editInfoOps(id, { "card-open?": true, "editing-in": ":board" });
+
+/** Unfolds what hides a beat: the inbox, its column, the beat above it. */
+function reveal(state: State, id: ParagraphId): Effects {
+  if (!isBeat(paragraphById(state, id))) return {};
+  if (!isOnBoard(state, id))
+    return { "dispatch-after": [event(":board/toggle-inbox-panel", { "open?": true })] };
+  const column = columnOf(state, id);
+  const hiding = column.filter((other) => editInfo(state, other)?.board?.["hidden-sub-beats"]?.includes(id));
+  return {
+    "apply-ops": [
+      ...column.slice(0, 1).flatMap((head) => editInfoOps(head, { "act-minimized?": false })),
+      ...hiding.flatMap((other) => editInfoOps(other, { board: {} })),
+    ],
+  };
+}
+
+const openCard = (state: State, card: Paragraph, caret: FocusPosition | undefined): Effects =>
+  mergeEffects(
+    {
+      "dispatch-first": clearSelection(state),
+      "apply-ops": openOps(card.id),
+      dispatch: [{ event: event(":outline/scroll-to-card", { "card-id": card.id }), "delay-ms": 128 }],
+    },
+    reveal(state, card.id),
+    caret && caretEffects(state, cardPath(card), card.id, caret),
+  );
+
+handle(":outline/open-card", ({ state }, { "show-board?": showsBoard, ...how }) => {
+  const card = knownCard(state, how["card-id"]);
+  if (!card) return;
+  if (showsBoard && shownLayout(state) !== ":columns")
+    return { "dispatch-after": [event(":outline/show-board"), event(":outline/open-card", how)] };
+  const isWritten =
+    paragraphById(state, card.id) && state.topic?.[0] === ":drafts" && !state.edit?.["readonly?"];
+  const caret: FocusPosition = how["select-title?"]
+    ? { field: ":title", offset: 0, length: card.title?.t.length ?? 0 }
+    : { field: ":title", offset: ":end" };
+  return openCard(state, card, isWritten && !how["no-focus?"] ? caret : undefined);
+});
+
+const closeOps = (state: State, ids: Ids) => [
+  ...ids.flatMap((id) => editInfoOps(id, { "card-open?": false, "editing-in": null })),
+  ...(ids.some((id) => id === focusedId(state)) ? focusOps(state, null, null) : []),
+];
+
+handle(":board/close-card", ({ state }, { "card-id": id }) => ({ "apply-ops": closeOps(state, [id]) }));
+
+handle(":board/open-all-beats", ({ state }) => ({
+  "apply-ops": boardBeats(state).flatMap(({ id, content }) => (content?.t.trim() ? openOps(id) : [])),
+}));
+
+handle(":outline.board/close-all", ({ state }) => {
+  const open = Array.from(entries(state.edit?.paragraphs)).flatMap(([id, info]) =>
+    info["card-open?"] && isBeat(knownCard(state, id)) ? [id] : [],
+  );
+  return { "apply-ops": closeOps(state, open) };
+});
+
+handle(":outline/scroll-to-card", (_, { "card-id": id }) => ({
+  dom: [
+    {
+      id: cardElementId(id),
+      "with-element": (element) => element.scrollIntoView({ block: "nearest", inline: "nearest" }),
+    },
+  ],
+}));
+
+handle(":paragraph/set-editing-in", ({ state }, { "paragraph-id": id, "editing-in": area }) =>
+  editInfo(state, id)?.["editing-in"] === area
+    ? undefined
+    : { "apply-ops": editInfoOps(id, { "editing-in": area }) },
+);
+
+function cardsAround(state: State, card: Paragraph): Ids {
+  if (!isBeat(card)) return orderIds(state, cardPath(card));
+  if (!isOnBoard(state, card.id)) return inboxOrder(state);
+  const hidden = new Set(hiddenBeats(state.edit?.paragraphs, beatLinksOf(state.document).links));
+  return beatOrder(state).filter((id) => !hidden.has(id));
+}
+
+handle(":cards/focus-neighbour", ({ state }, { "card-id": id, direction }) => {
+  const card = paragraphById(state, id);
+  if (!card) return;
+  const next = paragraphById(state, (direction === ":up" ? idBefore : idAfter)(cardsAround(state, card), id));
+  if (!next) return;
+  const area = editInfo(state, id)?.["editing-in"];
+  if (area === ":left-sidebar") {
+    const select = { "beat-id": next.id, "inbox?": !isOnBoard(state, id), "focus?": true };
+    return { "dispatch-after": [event(":nav-outline/select-item", select)] };
+  }
+  if (area !== ":board" || (isBeat(next) && shownLayout(state) === ":arc")) return;
+  // The title of a document's column has no text under it.
+  const hasText = !(state["env-info"]?.app === "plumetta" && columnOf(state, next.id)[0] === next.id);
+  return openCard(state, next, {
+    field: direction === ":up" && hasText ? ":content" : ":title",
+    offset: ":end",
+  });
+});
+
+handle(":outline/open-card-note", ({ state }, { "card-id": id }) => {
+  const noteId = knownCard(state, id)?.["note-id"];
+  return {
+    dispatch: whenHandled(
+      noteId && knownCard(state, noteId)
+        ? event(":notes/select", { id: noteId })
+        : event(":notes/create", { "card-id": id, focus: ":content" }),
+    ),
+  };
+});
+
+handle(":outline/open-element-card", (_, { id }) => ({
+  dispatch: [
+    event(":sidebar-right/open", { tab: ":story-elements" }),
+    { event: event(":outline/open-card", { "card-id": id }), "delay-ms": 250 },
+  ],
+}));
+
+handle(":outline/open-item", ({ state }, { id, "in-script?": isInScript }) => {
+  const item = knownCard(state, id);
+  if (isBeat(item)) {
+    const open = isInScript
+      ? event(":outline/jump-to-beat-in-script", { "beat-id": id })
+      : event(":outline/open-card", { "card-id": id, "show-board?": true });
+    return { dispatch: [open] };
+  }
+  if (isElementKind(item?.kind)) return { dispatch: [event(":outline/open-element-card", { id })] };
+  return { dispatch: whenHandled(item?.kind === ":document/note" && event(":notes/select", { id })) };
+});
+
+handle(":cards/toggle-assignee", ({ state }, { "paragraph-id": id, "assignee-id": accountId }) => {
+  const beat = paragraphById(state, id);
+  if (!beat) return;
+  const isAdded = !lookup(beat.assignees, accountId);
+  const told = {
+    topic: state.topic,
+    "beat-id": id,
+    "draft-id": state.edit?.draft?.id,
+    "assignee-id": accountId,
+  };
+  return {
+    ...setCardField(state, id, [":assignees", accountId], isAdded),
+    backend: isAdded ? [[":drafts/add-beat-assignee", told]] : [],
+  };
+});
+
+handle(":cards/set-status", ({ state }, { "paragraph-id": id, status }) =>
+  setCardField(state, id, ":status", status),
+);
+handle(":cards/set-color", ({ state }, { "paragraph-id": id, color }) =>
+  setCardField(state, id, ":color", color),
+);

@@ -1,0 +1,201 @@
+import type { Effects } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { isNarrowWindow } from "@client/core/state/accessors";
+import { accountSetting } from "@client/core/state/account-settings";
+import type { State } from "@client/core/state/state";
+import { closeOnEscape } from "@client/core/window/escape";
+import { caretEffects, focusedId, focusOps } from "@client/editing/focus/focus-ops";
+import { lookup } from "@model/data";
+import { paragraphById } from "@model/document/paragraph";
+import { paragraphTitleText } from "@model/document/paragraph-text";
+import type { ParagraphId } from "@model/document/rich-text";
+import { beatsPath, isBeat } from "@model/outline/cards";
+import { contentsItems, dropContentsItemOps, dropHeadingOps } from "@model/outline/contents-drops";
+import { type Ids, inboxOrder, sectionIds } from "@model/outline/outline";
+import { dragOf, dragOver, endDrag, startDrag } from "../drags";
+import { outlineEdit } from "../edits";
+import { editInfo, editInfoOps } from "../state";
+import { type ContentsFilter, type NavOutline, navPath, shownIds } from "./contents-queries";
+
+type OfItem = { readonly "paragraph-id": ParagraphId };
+type Target = { readonly "target-id": ParagraphId };
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Edits a beat in its row; without one, editing ends. */
+    ":nav-outline/select-item": {
+      readonly "paragraph-id"?: ParagraphId;
+      readonly "beat-id"?: ParagraphId;
+      readonly "open?"?: boolean;
+      readonly "focus?"?: boolean;
+      readonly "inbox?"?: boolean | undefined;
+    };
+    ":nav-outline/stop-editing-beat": null;
+    ":nav-outline/-set-focus-id": { readonly "item-id": ParagraphId };
+    ":nav-outline/highlight-drag-items": { readonly "paragraph-id": ParagraphId | null };
+    ":nav-outline/drag": OfItem;
+    ":nav-outline/drop": Target;
+    /** While beats are hidden, headings are dragged in place of items. */
+    ":doc-outline/drag": OfItem;
+    ":doc-outline/drop": Target;
+    ":nav-outline/drag-over": { readonly "target-id": ParagraphId | null };
+    ":nav-outline/debug": null;
+    /** Narrows a draft that has just been loaded to the item that its address, its branch or the account names. */
+    ":nav-outline/restore-mask": { readonly "item-id"?: ParagraphId | undefined };
+    ":outline/highlight-section": { readonly "beat-id"?: ParagraphId; readonly "off?"?: boolean };
+    ":beats/marker-click": { readonly "beat-id": ParagraphId };
+  }
+}
+
+export const LIST_ID = "nav-outline";
+export const inboxFlag = ":nav-outline/inbox?";
+export const rowElementId = (id: ParagraphId): string => `nav-outline-${id}`;
+
+const navOps = (changes: NavOutline) =>
+  Object.entries(changes).map(([key, set]) => ({ p: [...navPath, `:${key}`], set }));
+
+function stopEditing(state: State): Effects {
+  const id = state.edit?.["nav-outline"]?.["edit-id"];
+  if (!id) return {};
+  const isThere = editInfo(state, id)?.["editing-in"] === ":left-sidebar";
+  return {
+    "apply-ops": [
+      ...navOps({ "edit-id": null }),
+      ...(isThere ? editInfoOps(id, { "editing-in": null }) : []),
+      ...(isThere && focusedId(state) === id ? focusOps(state, null, null) : []),
+    ],
+  };
+}
+
+handle(":nav-outline/stop-editing-beat", ({ state }) => stopEditing(state));
+closeOnEscape("beat", event(":nav-outline/stop-editing-beat"));
+
+function scrollToRow(state: State, id: ParagraphId): Effects {
+  const { analysis, draft } = state.edit ?? {};
+  // Safe: only the buttons over the contents write there.
+  const filter = accountSetting(state, [":sidebar-nav"]) as ContentsFilter | undefined;
+  const rows = shownIds(
+    analysis?.["nav-items"],
+    analysis?.["nav-items-order"],
+    filter,
+    draft?.info?.["excerpt-config"]?.["focus-beat-id"],
+  );
+  const index = Math.max(rows.indexOf(id), inboxOrder(state).indexOf(id));
+  return index < 0 ? {} : { "scroll-to-index": { id: LIST_ID, index, align: "center" } };
+}
+
+handle(":nav-outline/select-item", ({ state }, how = {}) => {
+  const beat = paragraphById(state, how["beat-id"] ?? paragraphById(state, how["paragraph-id"])?.["beat-id"]);
+  if (!isBeat(beat)) return stopEditing(state);
+  const { id } = beat;
+  const opening = isNarrowWindow(state)
+    ? event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":contents" })
+    : event(":sidebar/open", { tab: ":nav", "pin?": true });
+  const isShown =
+    !state.edit?.sidebar?.["unpinned?"] &&
+    (state.edit?.sidebar?.tab ?? ":nav") === ":nav" &&
+    !isNarrowWindow(state);
+  return mergeEffects(
+    id === state.edit?.["nav-outline"]?.["edit-id"] ? {} : stopEditing(state),
+    {
+      "apply-ops": [
+        ...navOps({ "edit-id": id, "highlighted-ids": [] }),
+        ...editInfoOps(id, { "editing-in": ":left-sidebar" }),
+      ],
+      "dispatch-after": [
+        event(how["inbox?"] ? ":ui/toggle-on" : ":ui/toggle-off", { flag: inboxFlag }),
+        ...((how["open?"] || how["focus?"]) && !isShown ? [opening] : []),
+        event(":nav-outline/set-focus-id", { "item-id": id }),
+      ],
+    },
+    how["focus?"] ? caretEffects(state, beatsPath, id, { field: ":title", offset: ":end" }) : {},
+  );
+});
+
+handle(":beats/marker-click", (_, { "beat-id": id }) => ({
+  dispatch: [event(":nav-outline/select-item", { "beat-id": id, "open?": true })],
+}));
+
+// Of a burst of requests, as scrolling sends them, only the last one counts.
+handle(":nav-outline/set-focus-id", (_, { "item-id": id }) => ({
+  "apply-ops": navOps({ "requested-focus-id": id }),
+  dispatch: [{ event: event(":nav-outline/-set-focus-id", { "item-id": id }), "delay-ms": 300 }],
+}));
+
+handle(":nav-outline/-set-focus-id", ({ state }, { "item-id": id }) => {
+  const nav = state.edit?.["nav-outline"];
+  if (id !== nav?.["requested-focus-id"] || (id === nav["nav-focus-id"] && id !== nav["edit-id"])) return;
+  return { "apply-ops": navOps({ "nav-focus-id": id }), ...scrollToRow(state, id) };
+});
+
+handle(":page/top-scene", (_, { "scene-id": id }) =>
+  id ? { "apply-ops": navOps({ "focus-scene-id": id }) } : undefined,
+);
+
+handle(":nav-outline/restore-mask", ({ state }, payload) => {
+  const draft = state.edit?.draft;
+  const remembered = accountSetting(state, [":drafts", draft?.id ?? "", ":mask", ":item-id"]);
+  const id = draft?.info?.["excerpt-config"]?.["focus-beat-id"] ?? payload?.["item-id"] ?? remembered;
+  const item = typeof id === "string" ? contentsItems(state).get(id) : undefined;
+  if (!item) return;
+  return {
+    dispatch: [
+      event(":page/mask", { "item-id": item.id, "paragraph-ids": item["paragraph-ids"], "load-only?": true }),
+    ],
+  };
+});
+
+handle(":nav-outline/highlight-drag-items", ({ state }, { "paragraph-id": id }) => ({
+  "apply-ops": navOps({
+    "highlighted-ids": id
+      ? [id, ...(lookup(state.edit?.analysis?.["nav-items"], id)?.["child-ids"] ?? [])]
+      : [],
+  }),
+}));
+
+handle(":outline/highlight-section", ({ state }, payload) => {
+  const { "beat-id": id, "off?": isOff } = payload ?? {};
+  const setClass = (ids: Ids, removes: boolean) =>
+    event(":paragraphs/set-class", { "paragraph-ids": ids, class: ["focus-highlight"], "remove?": removes });
+  const ids = isOff ? [] : sectionIds(state, id);
+  return {
+    "apply-ops": [{ p: [":edit", ":selection", ":highlighted-pids"], set: isOff ? null : ids }],
+    dispatch: [setClass(state.edit?.selection?.["highlighted-pids"] ?? [], true), setClass(ids, false)],
+  };
+});
+
+handle(":nav-outline/drag", (_, { "paragraph-id": id }) => startDrag({ kind: ":nav-item", ids: [id] }));
+handle(":doc-outline/drag", (_, { "paragraph-id": id }) => startDrag({ kind: ":heading", ids: [id] }));
+
+handle(":nav-outline/drag-over", ({ state }, { "target-id": id }) => {
+  const place = id ? ({ at: ":row", id } as const) : null;
+  return dragOver(state, ":nav-item", place) ?? dragOver(state, ":heading", place);
+});
+
+for (const [id, kind, dropOps] of [
+  [":nav-outline/drop", ":nav-item", dropContentsItemOps],
+  [":doc-outline/drop", ":heading", dropHeadingOps],
+] as const) {
+  handle(id, ({ state }, { "target-id": target }) => {
+    const dragged = dragOf(state, kind)?.ids[0];
+    return mergeEffects(endDrag, outlineEdit(state, dragged ? dropOps(state, dragged, target) : []));
+  });
+}
+
+handle(":nav-outline/debug", ({ state }) => {
+  if (!state["current-account"]?.["admin?"]) return;
+  const analysis = state.edit?.analysis;
+  const titles = (ids: Ids = []) => ids.map((id) => paragraphTitleText(paragraphById(state, id) ?? {}));
+  const items = (analysis?.["nav-items-order"] ?? []).map((id) => {
+    const item = lookup(analysis?.["nav-items"], id);
+    return {
+      [String(titles([id])[0])]: {
+        kind: item?.kind,
+        ps: titles(item?.["paragraph-ids"]),
+        children: titles(item?.["child-ids"]),
+      },
+    };
+  });
+  console.info(items);
+});

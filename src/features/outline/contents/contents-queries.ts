@@ -1,0 +1,140 @@
+import type { DraftAnalysis } from "@client/analyzer/state";
+import { query, question } from "@client/core/views/queries";
+import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { lookup } from "@model/data";
+import type { Analysis } from "@model/document/analysis/analysis";
+import { type NavigationItem, navigationItem } from "@model/document/analysis/analysis-readers";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { Ids } from "@model/outline/outline";
+
+/** What the writer hides in the contents; it is kept with the account. */
+export type ContentsFilter = {
+  readonly "hide-beats?"?: boolean;
+  readonly "hide-scenes?"?: boolean;
+  readonly "hide-previews?"?: boolean;
+  readonly "hide-comments?"?: boolean;
+};
+
+/** Only what a row shows, so that a typed letter leaves it as it is. */
+export type Row = Omit<NavigationItem, "paragraph-ids" | "child-ids" | "page"> & {
+  readonly "part-of-beat-id": ParagraphId | undefined;
+  readonly preview: string | undefined;
+};
+
+export type NavOutline = {
+  readonly "nav-focus-id"?: ParagraphId | null;
+  readonly "requested-focus-id"?: ParagraphId | null;
+  readonly "focus-scene-id"?: ParagraphId | null;
+  /** The beat that is edited in its row. */
+  readonly "edit-id"?: ParagraphId | null;
+  /** The item under the pointer, with all that would move with it. */
+  readonly "highlighted-ids"?: Ids;
+};
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly "nav-outline"?: NavOutline;
+  }
+}
+
+type Items = Analysis["nav-items"] | undefined;
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":settings/sidebar-nav": () => ContentsFilter | undefined;
+    ":nav-outline/nav-items": () => Items;
+    ":nav-outline/nav-items-order": () => Ids | undefined;
+    ":nav-outline/heading-order": () => Ids | undefined;
+    ":nav-outline/heading-count": () => number;
+    ":nav-outline/shown-ids": () => Ids;
+    ":nav-outline/row": (id: ParagraphId) => Row | undefined;
+    ":nav-outline/nav-focus-id": () => ParagraphId | null | undefined;
+    ":nav-outline/focus-scene-id": () => ParagraphId | null | undefined;
+    ":nav-outline/edit-id": () => ParagraphId | null | undefined;
+    ":nav-outline/highlighted-ids": () => Ids | undefined;
+    ":nav-outline/row-state": (id: ParagraphId) => {
+      readonly isFocused: boolean;
+      readonly isEdited: boolean;
+      readonly isHighlighted: boolean;
+    };
+  }
+}
+
+export const navPath = [":edit", ":nav-outline"];
+
+pathQueries({
+  ":settings/sidebar-nav": [":current-account", ":settings", ":sidebar-nav"],
+  ":nav-outline/nav-items": [":edit", ":analysis", ":nav-items"],
+  ":nav-outline/nav-items-order": [":edit", ":analysis", ":nav-items-order"],
+  ":nav-outline/heading-order": [":edit", ":analysis", ":outline-order"],
+  ":nav-outline/nav-focus-id": [...navPath, ":nav-focus-id"],
+  ":nav-outline/focus-scene-id": [...navPath, ":focus-scene-id"],
+  ":nav-outline/edit-id": [...navPath, ":edit-id"],
+  ":nav-outline/highlighted-ids": [...navPath, ":highlighted-ids"],
+});
+
+query(":nav-outline/heading-count", () => ({
+  inputs: [question(":nav-outline/heading-order")],
+  derive: (ids: Ids | undefined) => ids?.length ?? 0,
+}));
+
+export function shownIds(
+  items: Items,
+  all: Ids = [],
+  filter: ContentsFilter = {},
+  focusBeatId?: ParagraphId | null,
+): Ids {
+  const order = focusBeatId
+    ? [...new Set([focusBeatId, ...(lookup(items, focusBeatId)?.["child-ids"] ?? [])])]
+    : all;
+  const { "hide-beats?": hidesBeats, "hide-scenes?": hidesScenes } = filter ?? {};
+  if (!hidesBeats && !hidesScenes) return order;
+  if (hidesBeats && hidesScenes) return [];
+  return order.filter((id) => {
+    const kind = lookup(items, id)?.kind;
+    if (kind === ":heading" || kind === ":combo") return true;
+    return kind === ":beat" || kind === ":inner-beat" ? !hidesBeats : !hidesScenes;
+  });
+}
+
+query(":nav-outline/shown-ids", () => ({
+  inputs: [
+    question(":nav-outline/nav-items"),
+    question(":nav-outline/nav-items-order"),
+    question(":settings/sidebar-nav"),
+    question(":drafts/focus-beat-id"),
+  ],
+  derive: shownIds,
+  "check-equals?": true,
+}));
+
+query(":nav-outline/row", (id) => ({
+  inputs: [question(":analysis")],
+  derive(analysis: DraftAnalysis | null | undefined) {
+    const found = analysis?.sections && navigationItem(analysis, id);
+    if (!found) return undefined;
+    const { "paragraph-ids": _ids, "child-ids": _children, page: _page, ...item } = found;
+    const record = lookup(analysis.paragraphs, item["paragraph-id"]);
+    // More than a row can show would only redraw it.
+    return {
+      ...item,
+      "part-of-beat-id": record?.["part-of-beat-id"],
+      preview: record?.["scene-preview"]?.slice(0, 80),
+    };
+  },
+  "check-equals?": true,
+}));
+
+query(":nav-outline/row-state", (id) => ({
+  inputs: [
+    question(":nav-outline/nav-focus-id"),
+    question(":nav-outline/edit-id"),
+    question(":nav-outline/highlighted-ids"),
+  ],
+  derive: (focusId: unknown, editId: unknown, highlighted: Ids | undefined) => ({
+    isFocused: focusId === id,
+    isEdited: editId === id,
+    isHighlighted: Boolean(highlighted?.includes(id)),
+  }),
+  "check-equals?": true,
+}));

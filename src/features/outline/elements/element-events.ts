@@ -1,0 +1,250 @@
+import type { Effects } from "@client/core/loop/effects";
+import { type EventId, event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { editedScriptId } from "@client/core/records/script-records";
+import { accountSetting } from "@client/core/state/account-settings";
+import type { State } from "@client/core/state/state";
+import { type standardPalette, themeColor } from "@client/ui/styles/colors";
+import { type Keyword, setOf, ValueSet } from "@model/data";
+import { type NewFields, newParagraph } from "@model/document/new-paragraph";
+import { orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { insertOp, moveOps, removeElementOps } from "@model/outline/beat-ops";
+import { cardPath, type ElementKind, isElementKind, listPath, setFieldOps } from "@model/outline/cards";
+import { setCardField } from "../beats/beat-events";
+import { dragOf, dragOver, endDrag, startDrag } from "../drags";
+import { outlineEdit } from "../edits";
+
+type NewElement = {
+  readonly title?: string;
+  /** The card that it becomes a tag of. */
+  readonly "connect-to"?: ParagraphId | undefined;
+};
+
+type Gender = string | null;
+type ByCardOrName = { readonly "paragraph-id"?: ParagraphId | undefined; readonly name: string };
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":outline/add-plot": NewElement;
+    ":outline/add-location": NewElement;
+    ":outline/add-character": NewElement & {
+      readonly id?: ParagraphId;
+      readonly color?: string | null | undefined;
+      readonly gender?: Gender;
+      /** Its card stays closed. */
+      readonly "quiet?"?: boolean;
+    };
+    ":outline/add-characters": { readonly names: readonly string[] };
+    /** A storyline, character or location. Its note stays. */
+    ":board/remove-element": { readonly id: ParagraphId };
+    ":board/toggle-location-ie": { readonly "location-id": ParagraphId };
+    ":outline.characters/set-script-name": { readonly "paragraph-id": ParagraphId; readonly name: string };
+    ":outline.characters/set-gender": { readonly "paragraph-id": ParagraphId; readonly gender: Gender };
+    /** A character who has no card yet gets one by these three. */
+    ":outline.characters/set-color": ByCardOrName & { readonly color?: string | null | undefined };
+    ":outline.characters/set-gender-from-modal": ByCardOrName & { readonly gender: Gender };
+    ":outline.characters/toggle-highlight": ByCardOrName;
+    ":outline.characters/highlight-none": null;
+    ":outline.world/drag": { readonly "item-id": ParagraphId };
+    ":outline.world/drag-over": { readonly "item-id": ParagraphId | null };
+    ":outline.world/drop": { readonly "to-id": ParagraphId };
+    /** Narrows the story arc to one element; the same one again shows all. */
+    ":outline/filter": { readonly "card-id": ParagraphId | null };
+    ":outline/filter-plot": { readonly "prev?"?: boolean; readonly number?: number };
+  }
+}
+
+export const addElementEvents = {
+  ":outline/plot": ":outline/add-plot",
+  ":outline/character": ":outline/add-character",
+  ":outline/location": ":outline/add-location",
+} as const satisfies Record<ElementKind, EventId>;
+
+/** Neighbours are easy to tell apart. */
+const palettes = {
+  plots: [
+    "blue",
+    "teal",
+    "orange",
+    "grape",
+    "red",
+    "lime",
+    "indigo",
+    "yellow",
+    "pink",
+    "cyan",
+    "green",
+    "violet",
+  ],
+  characters: [
+    "pink",
+    "indigo",
+    "lime",
+    "orange",
+    "cyan",
+    "grape",
+    "green",
+    "red",
+    "blue",
+    "yellow",
+    "violet",
+    "teal",
+  ],
+} as const satisfies Record<string, readonly (typeof standardPalette)[number][]>;
+
+export const storedColor = (color: string | null | undefined): Keyword | null =>
+  color ? `:${themeColor(color)}` : null;
+
+/** Those that neither this draft nor the season outline uses. */
+function freeColors(state: State, list: keyof typeof palettes): readonly Keyword[] {
+  const cards = [state, state.edit?.bible ?? {}].flatMap((source) => orderParagraphs(source, listPath(list)));
+  const used = new Set(cards.map(({ color }) => storedColor(color)));
+  return palettes[list].map((hue): Keyword => `:${hue}`).filter((color) => !used.has(color));
+}
+
+const capitalised = (name: string): string => name.charAt(0).toUpperCase() + name.slice(1).toLowerCase();
+
+function addElement(
+  state: State,
+  kind: ElementKind,
+  fields: NewFields,
+  how: { readonly to?: ParagraphId | undefined; readonly isQuiet?: boolean | undefined },
+): Effects {
+  const card = newParagraph(kind, fields);
+  const path = cardPath(card);
+  return {
+    "document-ops": [
+      insertOp(path, orderIds(state, path).at(-1), [card]),
+      ...setFieldOps(paragraphById(state, how.to), [":refs", card.id], true),
+    ],
+    "dispatch-after":
+      how.to || how.isQuiet
+        ? []
+        : [event(":outline/open-card", { "card-id": card.id, "select-title?": true })],
+  };
+}
+
+handle(":outline/add-plot", ({ state }, given) => {
+  const fields = { title: { t: given?.title ?? "" }, color: freeColors(state, "plots")[0] };
+  return addElement(state, ":outline/plot", fields, { to: given?.["connect-to"] });
+});
+
+handle(":outline/add-location", ({ state }, given) =>
+  addElement(state, ":outline/location", { title: { t: given?.title ?? "" } }, { to: given?.["connect-to"] }),
+);
+
+handle(":outline/add-character", ({ state }, payload) => {
+  const { title = "", "connect-to": to, ...given } = payload ?? {};
+  const fields = {
+    "force-id": given.id,
+    title: { t: capitalised(title) },
+    color: storedColor(given.color) ?? freeColors(state, "characters")[0],
+    ...("gender" in given && { gender: given.gender }),
+  };
+  return addElement(state, ":outline/character", fields, { to, isQuiet: given["quiet?"] });
+});
+
+handle(":outline/add-characters", ({ state }, { names }) => {
+  if (names.length === 0) return;
+  const free = freeColors(state, "characters");
+  const colorAt = (index: number) =>
+    free[index] ?? `:${palettes.characters[(index - free.length) % palettes.characters.length]}`;
+  const cards = names.map((name, index) =>
+    newParagraph(":outline/character", { title: { t: capitalised(name) }, color: colorAt(index) }),
+  );
+  const path = listPath("characters");
+  return { "document-ops": [insertOp(path, orderIds(state, path).at(-1), cards)] };
+});
+
+handle(":board/remove-element", ({ state }, { id }) => {
+  const card = paragraphById(state, id);
+  return card && isElementKind(card.kind) ? outlineEdit(state, removeElementOps(state, card)) : undefined;
+});
+
+handle(":board/toggle-location-ie", ({ state }, { "location-id": id }) =>
+  setCardField(state, id, ":ie", paragraphById(state, id)?.ie === ":ext" ? ":int" : ":ext"),
+);
+
+handle(":outline.characters/set-script-name", ({ state }, { "paragraph-id": id, name }) =>
+  setCardField(state, id, ":script-name", name.trim() ? name : null),
+);
+
+handle(":outline.characters/set-gender", ({ state }, { "paragraph-id": id, gender }) =>
+  setCardField(state, id, ":gender", gender),
+);
+
+const reloadHighlights = (): Effects => ({ dispatch: whenHandled(event(":highlight-characters/load")) });
+
+handle(":outline.characters/set-color", ({ state }, { "paragraph-id": id, name, color }) =>
+  mergeEffects(
+    id
+      ? setCardField(state, id, ":color", storedColor(color))
+      : { "dispatch-first": [event(":outline/add-character", { title: name, color, "quiet?": true })] },
+    reloadHighlights(),
+  ),
+);
+
+handle(":outline.characters/set-gender-from-modal", ({ state }, { "paragraph-id": id, name, gender }) =>
+  mergeEffects(
+    id
+      ? setCardField(state, id, ":gender", gender)
+      : { "dispatch-first": [event(":outline/add-character", { title: name, gender, "quiet?": true })] },
+    reloadHighlights(),
+  ),
+);
+
+const highlightsPath = (state: State) => [":highlighted-characters", editedScriptId(state) ?? ""];
+
+handle(":outline.characters/highlight-none", ({ state }) => ({
+  dispatch: [event(":settings/set", { p: highlightsPath(state), v: setOf() })],
+}));
+
+handle(":outline.characters/toggle-highlight", ({ state }, { "paragraph-id": id, name: given }) => {
+  const name = given.toLowerCase();
+  if (!name) return;
+  const stored = accountSetting(state, highlightsPath(state));
+  const names = stored instanceof ValueSet ? stored : setOf<string>();
+  const needsCard = !id && !state.edit?.["readonly?"];
+  return {
+    "dispatch-first": needsCard ? [event(":outline.characters/set-color", { name })] : [],
+    dispatch: [
+      event(":settings/set", {
+        p: highlightsPath(state),
+        v: names.has(name) ? names.delete(name) : names.add(name),
+      }),
+    ],
+  };
+});
+
+handle(":outline.world/drag", (_, { "item-id": id }) => startDrag({ kind: ":element", ids: [id] }));
+
+handle(":outline.world/drag-over", ({ state }, { "item-id": id }) =>
+  dragOver(state, ":element", id ? { at: ":card", id } : null),
+);
+
+handle(":outline.world/drop", ({ state }, { "to-id": to }) => {
+  const card = paragraphById(state, dragOf(state, ":element")?.ids[0]);
+  const isSameList = card && card.kind === paragraphById(state, to)?.kind;
+  return { ...endDrag, "document-ops": isSameList ? moveOps(state, cardPath(card), [card.id], to) : [] };
+});
+
+const filterBy = (state: State, id: ParagraphId | null | undefined): Effects => ({
+  "apply-ops": [
+    {
+      p: [":edit", ":cards", ":filter-id"],
+      set: id === state.edit?.cards?.["filter-id"] ? null : (id ?? null),
+    },
+  ],
+});
+
+handle(":outline/filter", ({ state }, { "card-id": id }) => filterBy(state, id));
+
+handle(":outline/filter-plot", ({ state }, payload) => {
+  const { "prev?": isBack, number } = payload ?? {};
+  const plots = orderIds(state, listPath("plots"));
+  const current = plots.indexOf(state.edit?.cards?.["filter-id"] ?? "");
+  const next = current < 0 ? (isBack ? plots.length - 1 : 0) : current + (isBack ? -1 : 1);
+  return filterBy(state, plots[number ?? next]);
+});

@@ -1,0 +1,119 @@
+import { editedScript } from "@client/core/records/script-records";
+import { isDocumentFlavour } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import type { App } from "@client/core/views/view";
+import { type Keyword, values } from "@model/data";
+import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { NoteCategory } from "@model/document/structure-template";
+import { beatsPath, isElementKind, listPath } from "@model/outline/cards";
+
+export type Choice = {
+  readonly label: string;
+  /** Stands over the first choice of each group. */
+  readonly group: string;
+  readonly kind: Keyword;
+  /** Without it, choosing makes one that is named as the query. */
+  readonly card?: Paragraph;
+  readonly "category-id"?: string;
+};
+
+export type SearchMode = {
+  /** The card that it works on; none for the filter. */
+  readonly "paragraph-id"?: ParagraphId | undefined;
+  readonly "filter?"?: boolean | undefined;
+  readonly "note-link?"?: boolean | undefined;
+};
+
+function noteCategories(state: State): readonly NoteCategory[] {
+  // Safe: the notes keep their categories in this form.
+  const categories = [...values(editedScript(state)?.info?.notes?.categories)] as NoteCategory[];
+  return categories
+    .filter(Boolean)
+    .sort((a, b) => Number(a["created-at"] ?? 0) - Number(b["created-at"] ?? 0));
+}
+
+/** Storylines, characters, locations, beats, and the notes by their categories. */
+function linkable(state: State, text: App["text"], withBible: boolean): readonly Choice[] {
+  const sources = withBible && state.edit?.bible ? [state.edit.bible, state] : [state];
+  const elements = (list: Parameters<typeof listPath>[0]) =>
+    sources.flatMap((source) => orderParagraphs(source, listPath(list)));
+  const categories = noteCategories(state);
+  const notes = orderParagraphs(state, [":document", ":notes"]).filter(
+    (note) => !note["card-id"] && note.title?.t !== "Untitled",
+  );
+  const groups: readonly (readonly [string, readonly Paragraph[]])[] = [
+    [text("board/storylines", "Storylines"), elements("plots")],
+    [text("board/characters", "Characters"), elements("characters")],
+    [text("board/locations", "Locations"), elements("locations")],
+    [text("board/beats", "Beats"), orderParagraphs(state, beatsPath)],
+    [
+      text("notes", "Notes"),
+      notes.filter((note) => !categories.some(({ id }) => id === note["category-id"])),
+    ],
+    ...categories.map(
+      ({ id, name = "" }) => [name, notes.filter((note) => note["category-id"] === id)] as const,
+    ),
+  ];
+  return groups.flatMap(([group, cards]) =>
+    cards.flatMap((card) =>
+      card.title?.t.trim() ? [{ label: card.title.t, group, kind: card.kind, card }] : [],
+    ),
+  );
+}
+
+function elementsToCreate(text: App["text"], query: string): readonly Choice[] {
+  const label = (key: string, english: string) => text(key, english, [query]);
+  return [
+    {
+      kind: ":outline/plot",
+      group: text("board/storylines", "Storylines"),
+      label: label("board/create-plot", "Create storyline '%1'"),
+    },
+    {
+      kind: ":outline/character",
+      group: text("board/characters", "Characters"),
+      label: label("board/create-character", "Create character '%1'"),
+    },
+    {
+      kind: ":outline/location",
+      group: text("board/locations", "Locations"),
+      label: label("board/create-location", "Create location '%1'"),
+    },
+  ];
+}
+
+function notesToCreate(state: State, text: App["text"], query: string): readonly Choice[] {
+  const note = { kind: ":document/note", group: "" } as const;
+  return [
+    { ...note, label: text("board/create-note", "Create note '%1'", [query]) },
+    ...noteCategories(state).map(({ id, name }) => ({
+      ...note,
+      label: `Create '${query}' in ${name}`,
+      "category-id": id,
+    })),
+  ];
+}
+
+/** What the panel offers for a typed text. */
+export function choicesFor(
+  state: State,
+  text: App["text"],
+  mode: SearchMode & { readonly "makes-notes?": boolean },
+  query: string,
+): readonly Choice[] {
+  const isDocument = isDocumentFlavour(state);
+  const all = linkable(state, text, !mode["note-link?"]).filter(
+    ({ card, kind }) => card?.id !== mode["paragraph-id"] && !(isDocument && isElementKind(kind)),
+  );
+  if (query === "") {
+    if (mode["filter?"]) return all.filter(({ kind }) => kind !== ":document/note");
+    return mode["note-link?"] || isDocument ? all : all.filter(({ kind }) => isElementKind(kind));
+  }
+  const matches = all.filter(({ label }) => label.toLowerCase().includes(query.toLowerCase()));
+  if (mode["filter?"]) return matches.filter(({ kind }) => kind === ":outline/beat");
+  if (query.trim() === "") return matches;
+  if (mode["note-link?"])
+    return mode["makes-notes?"] ? [...matches, ...notesToCreate(state, text, query)] : matches;
+  return matches.length > 0 || isDocument ? matches : elementsToCreate(text, query);
+}

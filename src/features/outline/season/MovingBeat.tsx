@@ -1,0 +1,34 @@
+import { useApp, useQuery } from "@client/core/views/view";
+import { Icon } from "@client/ui/icons/Icon";
+import { classes } from "@client/ui/styles/colors";
+
+function Step({ label, isDone }: { readonly label: string; readonly isDone: boolean | undefined }) {
+  return (
+    <li className="flex-c" aria-busy={!isDone}>
+      <span className={classes("flex-cc", !isDone && "spin")}>
+        <Icon icon={isDone ? ":ui/check" : ":ui/spinner"} size={16} />
+      </span>
+      {label}
+    </li>
+  );
+}
+
+/** Stands over the season outline until the page has been loaded again. */
+export function MovingBeat() {
+  const { text } = useApp();
+  const move = useQuery(":outline/move-locked");
+  return (
+    <div className="moving-beat">
+      <h2 id="ui-prompt-title">{text("board/moving-beat", "Moving beat")}</h2>
+      <ol>
+        <Step
+          label={text("board/moving-out", "Deleting beat in source script")}
+          isDone={move?.["del-done?"]}
+        />
+        <Step label={text("board/moving-in", "Inserting beat in target script")} isDone={move?.["done?"]} />
+        <Step label={text("board/moving-reload", "Reloading season outline")} isDone={false} />
+      </ol>
+      <p>{text("board/moving-note", "Do not close this window until it reloads automatically")}</p>
+    </div>
+  );
+}

@@ -1,0 +1,260 @@
+import type { Effects } from "@client/core/loop/effects";
+import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { action } from "@client/core/records/mutations";
+import { editedScript, editedScriptId } from "@client/core/records/script-records";
+import { isChannelConnected, isOutboxEmpty } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { type Answer, question } from "@client/core/views/queries";
+import { type Dict, getIn, type Path } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { actsOf } from "@model/outline/outline";
+import { MoveWarnings } from "./move-controls";
+import { type LockedMove, movePath } from "./season-state";
+
+type Fetched = { readonly "draft-id": DraftId };
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Fetches the episodes of an open season outline, or the season outline of an open episode. */
+    ":outline/refresh-bible": null;
+    ":outline/index-episodes": Fetched;
+    ":drafts/index-bible": Fetched;
+    /** For one column of the season outline, or for all. */
+    ":scripts.new/create-episodes": { readonly "episode-id"?: ParagraphId | undefined };
+    ":scripts.new/episodes-prompt": { readonly "episode-id"?: ParagraphId | undefined };
+    ":outline.move-locked/start": Pick<LockedMove, "beat-id" | "draft-id" | "inbox?" | "column-index">;
+    ":outline.move-locked/choose-target": {
+      readonly "draft-id"?: DraftId | undefined;
+      readonly "beat-id"?: ParagraphId | undefined;
+    };
+    ":outline.move-locked/execute": null;
+    ":outline.move-locked/send": null;
+    ":outline.move-locked/clear": null;
+    ":outline.move-locked/reload": null;
+    ":outline.move-locked/reload-now": null;
+    ":outline.move-locked/failed": { readonly message?: string };
+    ":outline.move-locked/check-line": null;
+    ":backend/move-locked-beat-del-done": { readonly "moved-data": unknown };
+    ":backend/move-locked-beat-ins-done": null;
+  }
+}
+
+declare module "@client/core/records/mutations" {
+  interface Mutations {
+    ":scripts/set-episode-order": (order: { readonly "episode-indexes": Dict<string, number> }) => object;
+    ":scripts.new/create-episodes": (of: {
+      readonly topic: unknown;
+      readonly "episode-id"?: ParagraphId | undefined;
+    }) => object;
+  }
+}
+
+function refreshBible({ state }: HandlerContext): Effects | undefined {
+  const draftId = state.edit?.draft?.id;
+  const scriptId = editedScriptId(state);
+  const script = editedScript(state);
+  if (!draftId || !scriptId || !(script?.["project-id"] || state.edit?.["bible?"])) return undefined;
+  const isSeason = state.edit?.["bible?"];
+  const route = isSeason ? question(":outline/episodes", draftId) : question(":outline/bible", scriptId);
+  // Without a line what this device has kept will do.
+  const then = event(isSeason ? ":outline/index-episodes" : ":drafts/index-bible", { "draft-id": draftId });
+  return { subscribe: [{ route, then, "on-error": then }] };
+}
+
+handle(":outline/refresh-bible", refreshBible);
+handle(":bible/refresh-index", refreshBible);
+
+/** Safe: the service's answer to this query lies at its path. */
+const fetched = <Id extends ":outline/bible" | ":outline/episodes">(state: State, id: Id, of: string) => {
+  const path: Path = [id, of];
+  return getIn(state, path) as Answer<Id>;
+};
+
+handle(":outline/index-episodes", ({ state, now }, { "draft-id": id }) => {
+  if (id !== state.edit?.draft?.id) return;
+  return {
+    "apply-ops": [
+      { p: [":edit", ":outline", ":episodes"], set: fetched(state, ":outline/episodes", id)?.episodes ?? [] },
+      { p: [":edit", ":bible", ":loaded-at"], set: now },
+    ],
+    dispatch: [event(":board/recalc-column-width")],
+  };
+});
+
+handle(":drafts/index-bible", ({ state }, { "draft-id": id }) => {
+  const { bible, script } = fetched(state, ":outline/bible", editedScriptId(state) ?? "") ?? {};
+  if (id !== state.edit?.draft?.id || !bible) return;
+  return {
+    "apply-ops": [
+      { p: [":edit", ":bible-draft-id"], set: bible.id },
+      { p: [":edit", ":bible"], set: bible },
+      { p: [":edit", ":bible-script"], set: script },
+    ],
+    "dispatch-after": whenHandled(event(":analyzer/bible"), event(":notes/apply-filters")),
+  };
+});
+
+const failure = (message: string) => event(":notifications/show", { kind: ":error", message });
+
+/** The service reads the draft for this, so it needs every word first. */
+export const whenAllSent = ({ text }: HandlerContext, then: AppEvent, refused?: AppEvent): AppEvent =>
+  event(":when-all-sent", {
+    then,
+    "on-stored-work": refused ?? failure(text("sync/try-after-syncing", "Please try again after syncing")),
+  });
+
+handle(":scripts.new/episodes-prompt", ({ state, text }, payload) => {
+  if (!isOutboxEmpty(state))
+    return { dispatch: [failure(text("sync/try-after-syncing", "Please try again after syncing"))] };
+  const count = payload?.["episode-id"] ? 1 : actsOf(state).length;
+  const prompt = event(":ui.prompt/open", {
+    message: text("board/create-episode", "Create episode script?"),
+    info:
+      count === 1
+        ? text(
+            "board/create-episode-info",
+            "We will create a script for this episode with the corresponding plot outline and the bible's format pre-configured. This cannot be undone.",
+          )
+        : text(
+            "board/create-episodes-info",
+            "We will create %1 scripts for %1 episodes with the corresponding plot outline and the bible's format pre-configured. This cannot be undone.",
+            [count],
+          ),
+    "beta?": true,
+    then: event(":scripts.new/create-episodes", payload ?? {}),
+  });
+  return { dispatch: [prompt] };
+});
+
+handle(":scripts.new/create-episodes", (context, payload) => {
+  const { "episode-id": id } = payload ?? {};
+  const request = event(":mutate", {
+    action: action(":scripts.new/create-episodes", { topic: context.state.topic, "episode-id": id }),
+    then: event(":outline/refresh-bible"),
+    "error-notice": { "default-message": context.text("board/episodes-failed", "Error creating episodes") },
+  });
+  return { dispatch: [whenAllSent(context, request)] };
+});
+
+const FRESH_MS = 5 * 60_000;
+
+const moveOf = (state: State) => state.edit?.outline?.["move-locked"] ?? undefined;
+const changeMove = (state: State, change: Partial<LockedMove>) => [
+  { p: movePath, set: { ...moveOf(state), ...change } },
+];
+
+handle(":outline.move-locked/start", ({ state, now, text }, move) => {
+  if (now - (state.edit?.bible?.["loaded-at"] ?? 0) <= FRESH_MS)
+    return { "apply-ops": [{ p: movePath, set: move }] };
+  const prompt = event(":ui.prompt/open", {
+    message: text("board/reload-first", "Please reload the bible before moving beats"),
+    info: text(
+      "board/reload-info",
+      "We ask to reload every 5 minutes before moving so that data is not out of sync.",
+    ),
+    "ok-label": text("reload", "Reload"),
+    then: event(":outline.move-locked/reload"),
+  });
+  return { dispatch: [prompt] };
+});
+
+handle(":outline.move-locked/choose-target", ({ state, text }, target) => {
+  if (!moveOf(state)) return;
+  const prompt = event(":ui.prompt/open", {
+    message: text("board/confirm-move", "Confirm moving beat between scripts"),
+    info: text("board/confirm-move-info", "You are about to move beats between episode scripts"),
+    "info-kind": ":warn",
+    body: <MoveWarnings />,
+    "ok-label": text("board/move-ok", "Move beat to different episode"),
+    then: event(":outline.move-locked/execute"),
+    "cancel-event": event(":outline.move-locked/clear"),
+  });
+  return {
+    "apply-ops": changeMove(state, {
+      "target-draft-id": target["draft-id"],
+      "target-beat-id": target["beat-id"],
+    }),
+    "dispatch-after": [prompt],
+  };
+});
+
+handle(":outline.move-locked/clear", () => ({ "apply-ops": [{ p: movePath, set: null }] }));
+
+handle(":outline.move-locked/execute", (context) => {
+  const { state } = context;
+  if (!moveOf(state)) return;
+  if (!isChannelConnected(state)) return { dispatch: [event(":outline.move-locked/failed")] };
+  return {
+    "apply-ops": changeMove(state, { "running?": true }),
+    dispatch: [
+      event(":main-modal/open", { component: ":moving-beat" }),
+      whenAllSent(context, event(":outline.move-locked/send"), event(":outline.move-locked/failed")),
+    ],
+  };
+});
+
+handle(":outline.move-locked/send", ({ state }) => {
+  const move = moveOf(state);
+  if (!move?.["running?"]) return;
+  const of = { "beat-id": move["beat-id"], "bible-id": state.edit?.draft?.id };
+  return move["draft-id"]
+    ? { backend: [[":drafts/move-episode-beat-out", { ...of, topic: [":drafts", move["draft-id"]] }]] }
+    : { backend: [[":drafts/move-episode-beat-out-inbox", { ...of, topic: state.topic }]] };
+});
+
+handle(":backend/move-locked-beat-del-done", ({ state }, { "moved-data": moved }) => {
+  const move = moveOf(state);
+  if (!move?.["running?"]) return;
+  const target = move["target-draft-id"];
+  const topic = target ? ([":drafts", target] as const) : state.topic;
+  return {
+    "apply-ops": changeMove(state, { "del-done?": true }),
+    backend: [
+      [
+        ":drafts/move-episode-beat-in",
+        { topic, "target-beat-id": move["target-beat-id"], "moved-data": moved },
+      ],
+    ],
+  };
+});
+
+handle(":backend/move-locked-beat-ins-done", ({ state }) =>
+  moveOf(state)
+    ? {
+        "apply-ops": changeMove(state, { "done?": true }),
+        dispatch: [{ event: event(":outline.move-locked/reload"), "delay-ms": 1000 }],
+      }
+    : undefined,
+);
+
+handle(":outline.move-locked/reload", (context) => ({
+  dispatch: [whenAllSent(context, event(":outline.move-locked/reload-now"))],
+}));
+
+handle(":outline.move-locked/reload-now", () => ({ reload: true }));
+
+handle(":outline.move-locked/failed", ({ text }, payload) => ({
+  dispatch: [
+    event(":outline.move-locked/clear"),
+    event(":main-modal/close", { component: ":moving-beat" }),
+    failure(
+      payload?.message ??
+        text(
+          "board/move-failed",
+          "The move was not confirmed. The beat is whole, in one of the two episodes.",
+        ),
+    ),
+    event(":outline/refresh-bible"),
+  ],
+}));
+
+handle(":outline.move-locked/check-line", ({ state }) => {
+  const move = moveOf(state);
+  const isCutOff = move?.["running?"] && !move["done?"] && !isChannelConnected(state);
+  return isCutOff ? { dispatch: [event(":outline.move-locked/failed")] } : undefined;
+});
+
+afterChangesOf([[":env-info", ":channel", ":connected?"]], event(":outline.move-locked/check-line"));

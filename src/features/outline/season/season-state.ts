@@ -1,0 +1,128 @@
+// A series has one season outline. Its scripts see the outline's cards, and the outline sees their beats.
+
+import type { ScriptId } from "@client/core/records/script-records";
+import type { State } from "@client/core/state/state";
+import { query, question } from "@client/core/views/queries";
+import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { type Dict, dictById, lookup, values } from "@model/data";
+import { type Document, type DraftId, type Paragraph, paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { ElementList } from "@model/outline/cards";
+import { actsOf, type Ids } from "@model/outline/outline";
+import { actColumn, type BoardColumn, type Episode, seasonColumns } from "@model/outline/season";
+
+/** The season outline as a script of the series knows it: story elements and notes, no beats and no text. */
+export type Bible = {
+  readonly id?: DraftId;
+  readonly "script-id"?: ScriptId;
+  readonly document?: Document;
+  /** In a season outline itself: when its episodes were fetched, in milliseconds. */
+  readonly "loaded-at"?: number;
+};
+
+/** A beat on its way from one script of the series to another. */
+export type LockedMove = {
+  readonly "beat-id": ParagraphId;
+  /** None is the season outline. */
+  readonly "draft-id"?: DraftId | undefined;
+  readonly "inbox?"?: boolean;
+  readonly "column-index"?: number | undefined;
+  readonly "target-draft-id"?: DraftId | undefined;
+  readonly "target-beat-id"?: ParagraphId | undefined;
+  readonly "running?"?: boolean;
+  readonly "del-done?"?: boolean;
+  readonly "done?"?: boolean;
+};
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly "bible?"?: boolean;
+    readonly "bible-draft-id"?: DraftId | null;
+    readonly bible?: Bible | null;
+  }
+}
+
+declare module "../state" {
+  interface OutlineState {
+    readonly episodes?: readonly Episode[];
+    readonly "move-locked"?: LockedMove | null;
+  }
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":outline/bible": (
+      scriptId: ScriptId,
+    ) => { readonly bible?: Bible; readonly script?: unknown } | undefined;
+    ":outline/episodes": (draftId: DraftId) => { readonly episodes?: readonly Episode[] } | undefined;
+    ":drafts/bible": () => Bible | null | undefined;
+    ":drafts/bible-draft-id": () => DraftId | null | undefined;
+    ":drafts/bible-list": (list: ElementList) => Ids | undefined;
+    /** Nothing until they are fetched. */
+    ":outline/known-episodes": () => readonly Episode[] | undefined;
+    ":outline/foreign-cards": () => Dict<ParagraphId, Paragraph>;
+    /** The script with which a card's pictures are kept. */
+    ":cards/script-id": (id: ParagraphId) => string | undefined;
+    ":outline/columns": () => readonly BoardColumn[];
+    ":outline/move-locked": () => LockedMove | null | undefined;
+  }
+}
+
+export const movePath = [":edit", ":outline", ":move-locked"];
+
+pathQueries({
+  ":drafts/bible": [":edit", ":bible"],
+  ":drafts/bible-draft-id": [":edit", ":bible-draft-id"],
+  ":drafts/bible-list": (list) => [":edit", ":bible", ":document", ":outline", `:${list}`],
+  ":outline/known-episodes": [":edit", ":outline", ":episodes"],
+  ":outline/move-locked": movePath,
+});
+
+for (const id of [":outline/bible", ":outline/episodes"] as const)
+  query(id, (of: string) => ({ remote: [id, of], path: [id, of], "max-age": 0 }));
+
+type Episodes = readonly Episode[] | undefined;
+
+const cardsOf = ({ beats, elements }: Episode) => [...beats, ...elements];
+
+query(":outline/foreign-cards", () => ({
+  inputs: [question(":drafts/bible"), question(":outline/known-episodes")],
+  derive: (bible: Bible | null | undefined, episodes: Episodes) =>
+    dictById([...values(bible?.document?.paragraphs), ...(episodes ?? []).flatMap(cardsOf)]),
+}));
+
+query(":cards/script-id", (id) => ({
+  inputs: [
+    question(":outline/kind", id),
+    question(":edited-script-id"),
+    question(":drafts/bible"),
+    question(":outline/known-episodes"),
+  ],
+  derive: (
+    ownKind: unknown,
+    edited: string | undefined,
+    bible: Bible | null | undefined,
+    episodes: Episodes,
+  ) => {
+    if (ownKind) return edited;
+    const episode = episodes?.find(({ elements }) => elements.some((element) => element.id === id));
+    return episode?.["script-id"] ?? bible?.["script-id"];
+  },
+}));
+
+const columnsOf = (acts: readonly Ids[], episodes: Episodes) =>
+  episodes ? seasonColumns(acts, episodes) : acts.map(actColumn);
+
+query(":outline/columns", () => ({
+  inputs: [question(":outline/acts"), question(":outline/known-episodes")],
+  derive: columnsOf,
+}));
+
+export const boardColumns = (state: State): readonly BoardColumn[] =>
+  columnsOf(actsOf(state), state.edit?.outline?.episodes);
+
+/** A paragraph of the open draft, or a card of the season outline or of an episode. */
+export const knownCard = (state: State, id: ParagraphId): Paragraph | undefined =>
+  paragraphById(state, id) ??
+  lookup(state.edit?.bible?.document?.paragraphs, id) ??
+  state.edit?.outline?.episodes?.flatMap(cardsOf).find((card) => card.id === id);

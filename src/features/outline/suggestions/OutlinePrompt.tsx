@@ -1,0 +1,50 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { TextInput } from "@client/ui/inputs/TextInput";
+import { PromptField } from "./PromptField";
+import { FIRST_LENGTH, promptFlag } from "./suggestion-events";
+
+/** Asks the assistant for a first outline. */
+export function OutlinePrompt() {
+  const { text } = useApp();
+  const isRunning = useQuery(":ai.outlining/running?");
+  const length = useQuery(":ui/setting-value", ":ai-outline-length");
+  const lengthLabel = text("ai.outlining/length", "Target length");
+  return (
+    <div className="outline-prompt">
+      <h3 className="field-label">{text("ai.outlining/idea-label", "What do you want to write about?")}</h3>
+      <PromptField
+        id="outlining-ai"
+        setting=":ai-outline-idea"
+        placeholder={text("ai.outlining/idea", "Your idea...")}
+      />
+      <p>
+        {text(
+          "ai.outlining/example",
+          "An essay that follows a coffee bean, from planting its tree to becoming a cup of coffee, written for first grade elementary school students.",
+        )}
+      </p>
+      <TextInput
+        setting=":ai-outline-length"
+        defaultValue={typeof length === "string" ? length : FIRST_LENGTH}
+        placeholder={lengthLabel}
+        aria-label={lengthLabel}
+      />
+      <p>
+        {text(
+          "ai.outlining/length-hint",
+          "E.g. 'a short blog post (1000 words)', 'an essay (5000 words)', 'the definitive guide (600 page book)'",
+        )}
+      </p>
+      <div className="flex gap2">
+        <PrimaryButton loading={isRunning} onClick={event(":ai.outlining/start")}>
+          {text("ai.outlining/create", "Create outline draft")}
+        </PrimaryButton>
+        <SecondaryButton onClick={event(":ui/toggle", { flag: promptFlag })}>
+          {text("cancel", "Cancel")}
+        </SecondaryButton>
+      </div>
+    </div>
+  );
+}

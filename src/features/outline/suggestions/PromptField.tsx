@@ -1,0 +1,45 @@
+import { type AppEvent, event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import type { KeyHandler } from "@client/richtext/field-props";
+import { fieldViewOf } from "@client/richtext/keys/paragraph-key-handler";
+import { RichTextInput } from "@client/richtext/RichTextInput";
+import type { Keyword } from "@model/data";
+import { isRichText } from "@model/document/rich-text";
+
+type Props = {
+  readonly id: string;
+  /** The interface value that holds its text. */
+  readonly setting: Keyword;
+  readonly placeholder: string;
+  /** What Enter does in place of a new line. */
+  readonly submit?: AppEvent;
+};
+
+/** What the writer tells the assistant. A "/" offers notes, beats and the script to refer to. */
+export function PromptField({ id, setting, placeholder, submit }: Props) {
+  const { dispatch } = useApp();
+  const value = useQuery(":ui/setting-value", setting);
+  const onKey: KeyHandler = (chord, _, view) => {
+    if (submit && (chord === "Enter" || chord === "Mod-Enter")) {
+      dispatch(submit);
+      return false;
+    }
+    const { text, selection } = fieldViewOf(view);
+    const { offset } = selection;
+    if (/^(S-)?\/$/.test(chord) && /(^|\s)$/.test(text.slice(0, offset)))
+      dispatch(event(":container-ref/open-picker", { "paragraph-id": id, offset }));
+    return true;
+  };
+  return (
+    <div id={`ai-${id}-input`} className="prompt-field">
+      <RichTextInput
+        id={id}
+        orderPath={[setting]}
+        content={isRichText(value) ? value : undefined}
+        placeholder={placeholder}
+        onKey={onKey}
+        onTextChange={({ rt }) => dispatch(event(":ui/set-value", { setting, value: rt }))}
+      />
+    </div>
+  );
+}

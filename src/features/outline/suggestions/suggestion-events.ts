@@ -1,0 +1,230 @@
+import { command } from "@client/core/loop/commands";
+import type { Effects } from "@client/core/loop/effects";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
+import type { Topic } from "@client/core/routes/topics";
+import { isChannelConnected, uiSetting } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { equal } from "@model/data";
+import { emptyRichText, isRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
+import type { Ids } from "@model/outline/outline";
+import { decisionOps, type OutlineChange, suggestionOps } from "@model/outline/suggestions";
+import { outlineEdit } from "../edits";
+import { whenAllSent } from "../season/season-events";
+
+/** One question to the assistant, or one request for a beat. It lasts as long as the draft is open. */
+export type Session = {
+  readonly "session-id": string;
+  readonly question?: string;
+  readonly "beat-id"?: ParagraphId;
+  /** Those that its answer touched; nothing until that has come. */
+  readonly beats?: Ids;
+  readonly status?: ":accepted" | ":rejected" | ":error";
+};
+
+type Answer = { readonly topic?: Topic; readonly message?: string };
+type OfSession = { readonly "session-id": string };
+type Request = readonly [id: ":ai.outlining/run" | ":ai.outlining.question/run", payload: object];
+
+declare module "../state" {
+  interface OutlineState {
+    readonly "drafting?"?: boolean;
+    readonly sessions?: readonly Session[];
+  }
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":ai.outlining/running?": () => boolean | undefined;
+    ":ai.outlining/sessions": () => readonly Session[] | undefined;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":ai.outlining/start": null;
+    ":ai.outlining/send": { readonly request: Request };
+    ":ai.outlining/check-line": null;
+    ":ai.outlining.backend/running": Answer;
+    ":ai.outlining.backend/done": Answer;
+    ":ai.outlining.backend/error": Answer;
+    ":ai.outlining.question/run": null;
+    ":ai.outlining/suggest-for-beat": { readonly "beat-id": ParagraphId };
+    ":ai.outlining.session/running": Answer & Session;
+    ":ai.outlining.session.backend/changes": Answer &
+      OfSession & { readonly changes: readonly OutlineChange[] };
+    ":ai.outlining.session.backend/done": Answer & OfSession;
+    ":ai.outlining.session.backend/error": Answer & OfSession;
+    ":ai.outlining.session/accept-beat": { readonly "beat-id": ParagraphId };
+    ":ai.outlining.session/reject-beat": { readonly "beat-id": ParagraphId };
+    ":ai.outlining.session/accept": OfSession;
+    ":ai.outlining.session/reject": OfSession;
+  }
+}
+
+export const promptFlag = ":board/ai-outline-prompt?";
+export const QUESTION_ID = "outlining-question";
+export const FIRST_LENGTH = "an essay of 5000 words";
+
+const draftingPath = [":edit", ":outline", ":drafting?"];
+const sessionsPath = [":edit", ":outline", ":sessions"];
+
+pathQueries({ ":ai.outlining/running?": draftingPath, ":ai.outlining/sessions": sessionsPath });
+
+const sessionsOf = (state: State) => state.edit?.outline?.sessions ?? [];
+const drafting = (isOn: boolean) => [{ p: draftingPath, set: isOn }];
+
+const changeSessions = (
+  state: State,
+  which: (session: Session) => boolean,
+  change: Partial<Session>,
+): Effects => ({
+  "apply-ops": [
+    {
+      p: sessionsPath,
+      set: sessionsOf(state).map((session) => (which(session) ? { ...session, ...change } : session)),
+    },
+  ],
+});
+
+const changeSession = (state: State, id: string, change: Partial<Session>) =>
+  changeSessions(state, (session) => session["session-id"] === id, change);
+
+const aiError = ({ text }: HandlerContext, message?: string): Effects => ({
+  dispatch: [event(":notifications/show", { kind: ":error", title: text("ai/error", "AI error"), message })],
+});
+
+/** A late answer must not land in the next draft. */
+const forOpenDraft =
+  <Payload extends Answer>(handler: (context: HandlerContext, payload: Payload) => Effects | undefined) =>
+  (context: HandlerContext, payload: Payload) =>
+    equal(payload.topic, context.state.topic) ? handler(context, payload) : undefined;
+
+function typed(state: State, setting: ":ai-outline-idea" | ":ai-outlining-question"): RichText {
+  const value = uiSetting(state, setting);
+  return isRichText(value) ? value : emptyRichText;
+}
+
+function ask(context: HandlerContext, request: Request): Effects {
+  const failed = event(":ai.outlining.backend/error", { topic: context.state.topic });
+  const send = whenAllSent(context, event(":ai.outlining/send", { request }), failed);
+  return { dispatch: [isChannelConnected(context.state) ? send : failed] };
+}
+
+handle(":ai.outlining/send", ({ state }, { request: [id, payload] }) => ({
+  backend: [[id, { ...payload, topic: state.topic }]],
+}));
+
+handle(":ai.outlining/start", (context) => {
+  const { state, text } = context;
+  if (state.edit?.outline?.["drafting?"]) return;
+  const idea = typed(state, ":ai-outline-idea");
+  if (!idea.t.trim()) {
+    const message = text("ai.outlining/needs-idea", "Idea can't be empty");
+    return { dispatch: [event(":notifications/show", { kind: ":warn", "disappear-after": 3000, message })] };
+  }
+  const length = uiSetting(state, ":ai-outline-length") ?? FIRST_LENGTH;
+  return { "apply-ops": drafting(true), ...ask(context, [":ai.outlining/run", { "idea-rt": idea, length }]) };
+});
+
+handle(
+  ":ai.outlining.backend/running",
+  forOpenDraft(() => ({ "apply-ops": drafting(true) })),
+);
+
+handle(
+  ":ai.outlining.backend/done",
+  forOpenDraft(() => ({
+    "apply-ops": drafting(false),
+    "dispatch-after": [event(":ui/toggle-off", { flag: promptFlag })],
+  })),
+);
+
+handle(
+  ":ai.outlining.backend/error",
+  forOpenDraft((context, { message }) => ({ "apply-ops": drafting(false), ...aiError(context, message) })),
+);
+
+handle(":ai.outlining.question/run", (context) => ({
+  ...ask(context, [
+    ":ai.outlining.question/run",
+    { "question-rt": typed(context.state, ":ai-outlining-question") },
+  ]),
+  "dispatch-after": [event(":ui/set-value", { setting: ":ai-outlining-question", value: emptyRichText })],
+  "send-commands": [{ "paragraph-id": QUESTION_ID, command: command(":quill/reset", emptyRichText) }],
+}));
+
+handle(":ai.outlining/suggest-for-beat", (context, of) => ({
+  ...ask(context, [":ai.outlining.question/run", of]),
+  "dispatch-after": [event(":sidebar-right/open", { tab: ":suggestions", "pin?": true })],
+}));
+
+handle(
+  ":ai.outlining.session/running",
+  forOpenDraft((_, { topic: _topic, ...session }) => ({
+    "apply-ops": [{ p: sessionsPath, "append-v": [session] }],
+  })),
+);
+
+const fail = (context: HandlerContext, id: string, message?: string): Effects =>
+  mergeEffects(changeSession(context.state, id, { status: ":error" }), aiError(context, message));
+
+handle(
+  ":ai.outlining.session.backend/changes",
+  forOpenDraft((context, { "session-id": id, changes }) => {
+    const { state, text } = context;
+    const suggested = suggestionOps(state, changes, { actName: text("board/new-act", "New Act") });
+    if (!suggested) return fail(context, id);
+    return { "document-ops": suggested.ops, ...changeSession(state, id, { beats: suggested["beat-ids"] }) };
+  }),
+);
+
+// Its changes came before. Where they were refused, it must not go on waiting for them.
+handle(
+  ":ai.outlining.session.backend/done",
+  forOpenDraft(({ state }, { "session-id": id }) =>
+    changeSessions(state, (session) => session["session-id"] === id && !session.beats, { status: ":error" }),
+  ),
+);
+
+handle(
+  ":ai.outlining.session.backend/error",
+  forOpenDraft((context, { "session-id": id, message }) => fail(context, id, message)),
+);
+
+const isWaiting = (session: Session): boolean => !session.beats && !session.status;
+
+handle(":ai.outlining/check-line", (context) => {
+  const { state } = context;
+  const runs = state.edit?.outline?.["drafting?"] || sessionsOf(state).some(isWaiting);
+  if (!runs || isChannelConnected(state)) return;
+  return mergeEffects(
+    { "apply-ops": drafting(false) },
+    changeSessions(state, isWaiting, { status: ":error" }),
+    aiError(context),
+  );
+});
+
+afterChangesOf([[":env-info", ":channel", ":connected?"]], event(":ai.outlining/check-line"));
+
+const decide = ({ state, now }: HandlerContext, ids: Ids, accepts: boolean): Effects =>
+  outlineEdit(state, decisionOps(state, ids, accepts, new Date(now)));
+
+handle(":ai.outlining.session/accept-beat", (context, { "beat-id": id }) => decide(context, [id], true));
+handle(":ai.outlining.session/reject-beat", (context, { "beat-id": id }) => decide(context, [id], false));
+
+for (const [id, status] of [
+  [":ai.outlining.session/accept", ":accepted"],
+  [":ai.outlining.session/reject", ":rejected"],
+] as const) {
+  handle(id, (context, { "session-id": sessionId }) => {
+    const beats =
+      sessionsOf(context.state).find((session) => session["session-id"] === sessionId)?.beats ?? [];
+    return mergeEffects(
+      decide(context, beats, status === ":accepted"),
+      changeSession(context.state, sessionId, { status }),
+    );
+  });
+}

@@ -1,0 +1,53 @@
+// The story arc is drawn 1200 × zoom wide and 400 high. Values run from 100 at the top to −100 at the bottom.
+
+export type Point = readonly [x: number, y: number];
+
+export const MIDDLE = 200;
+const MINUTES = 110;
+const LEFT = 100;
+
+export const heightOfValue = (value: number): number => MIDDLE - 2 * value;
+
+/** The value of a point that was moved down by this distance. */
+export const movedValue = (value: number, distance: number): number =>
+  Math.max(-100, Math.min(100, Math.round(value - distance / 2)));
+
+/** Beats stand evenly over the story's time, each on a whole minute. */
+export function beatX(index: number, count: number, zoom: number): number {
+  const minute = count < 2 ? 0 : Math.round((MINUTES * index) / (count - 1));
+  return LEFT + (minute / MINUTES) * (1000 * zoom - LEFT);
+}
+
+const SMOOTHING = 0.15;
+const BEYOND_THE_END: Point = [1000, MIDDLE];
+
+const controlPoint = (from: Point, [x, y]: Point, to: Point): Point => [
+  x + SMOOTHING * (to[0] - from[0]),
+  y + SMOOTHING * (to[1] - from[1]),
+];
+
+/** A smooth path through two points or more. */
+export function curvePath(points: readonly Point[]): string {
+  const segments = points.slice(1).map((end, index) => {
+    const start = points[index]!;
+    const before = points[index - 1] ?? start;
+    const after = points[index + 2] ?? BEYOND_THE_END;
+    return [controlPoint(before, start, end), controlPoint(after, end, start), end].join(" ");
+  });
+  return `M ${points[0]} C ${segments.join(" C ")}`;
+}
+
+/** Neighbours take turns above and below the line, and eight in a row never share a height. */
+export function labelPlace(index: number, isAlwaysAbove: boolean) {
+  const step = index % 8;
+  const distance = 12 * (8 - step);
+  return isAlwaysAbove || step % 2 === 0
+    ? { y: distance, from: distance + 8, to: MIDDLE - 14 }
+    : { y: 400 - distance, from: 380 - distance, to: MIDDLE + 14 };
+}
+
+/** Thickness and height of one of the bars between two beats. */
+export function barPlace(index: number, count: number) {
+  const thickness = 8 / count + (count - 1);
+  return { thickness, y: MIDDLE + thickness * (index - (count - 1) / 2) };
+}

@@ -1,0 +1,58 @@
+import type { DraftId, Paragraph } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { Ids } from "./outline";
+
+/** An episode that has a script of its own, as its season outline sees it. */
+export type Episode = {
+  readonly "script-id": string;
+  readonly "draft-id": DraftId;
+  readonly title: string;
+  /** Its place in the season, from 1. */
+  readonly number: number;
+  /** In the order of its script. */
+  readonly beats: readonly Paragraph[];
+  readonly elements: readonly Paragraph[];
+};
+
+/** A column of the board: an act of the open draft by its first beat, or an episode by its draft. */
+export type BoardColumn = {
+  readonly id: ParagraphId;
+  readonly "beat-ids": Ids;
+  readonly episode?: Omit<Episode, "beats" | "elements">;
+};
+
+export const actColumn = (beatIds: Ids, index: number): BoardColumn => ({
+  id: beatIds[0] ?? `beat-${index}`,
+  "beat-ids": beatIds,
+});
+
+/** Episodes stand at their numbers, and the outline's own columns fill the places between them. */
+export function seasonColumns(acts: readonly Ids[], episodes: readonly Episode[]): readonly BoardColumn[] {
+  const own = acts.map(actColumn);
+  const columns: BoardColumn[] = [];
+  for (const { beats, elements: _, ...episode } of episodes.toSorted((a, b) => a.number - b.number)) {
+    columns.push(...own.splice(0, Math.max(0, episode.number - 1 - columns.length)));
+    const id: string = episode["draft-id"];
+    columns.push({ id, "beat-ids": beats.map((beat) => beat.id), episode });
+  }
+  return [...columns, ...own];
+}
+
+/** The columns with one of them after another, or first; nothing when that changes nothing. */
+export function reorderedColumns(
+  columns: readonly BoardColumn[],
+  id: ParagraphId,
+  toId: ParagraphId | null,
+): readonly BoardColumn[] | undefined {
+  const from = columns.findIndex((column) => column.id === id);
+  const others = columns.filter((column) => column.id !== id);
+  const to = others.findIndex((column) => column.id === toId) + 1;
+  const moved = columns[from];
+  return !moved || (toId !== null && to === 0) || to === from ? undefined : others.toSpliced(to, 0, moved);
+}
+
+/** The new number of each episode script that doesn't stand at its own. */
+export const changedNumbers = (columns: readonly BoardColumn[]): readonly (readonly [string, number])[] =>
+  columns.flatMap(({ episode }, index) =>
+    episode && episode.number !== index + 1 ? [[episode["script-id"], index + 1] as const] : [],
+  );

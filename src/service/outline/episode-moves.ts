@@ -1,0 +1,85 @@
+// A beat moves between two scripts in one transaction: the first step only checks, so no text is ever in neither.
+
+import { paragraphById } from "@model/document/paragraph";
+import { removeBeatOps } from "@model/outline/beat-ops";
+import { isBeat } from "@model/outline/cards";
+import { arrivalOps, travellingBeats } from "@model/outline/travelling-beats";
+import { draftIdOf, signedInAccount } from "@service/drafts/topic";
+import { log } from "@service/log";
+import type { Connection } from "@service/requests/connections";
+import { type MessageHandler, serveMessage } from "@service/requests/registry";
+import {
+  type Fields,
+  fieldsOf,
+  notFound,
+  optionalId,
+  Refusal,
+  refused,
+  requiredId,
+} from "@service/requests/request-checks";
+import type { Service } from "@service/start";
+import { changeOutline, outlineOf, writableDraft } from "./drafts";
+import { tellSeasonChanged } from "./series";
+
+type Step = (service: Service, connection: Connection, accountId: string, fields: Fields) => void;
+
+/** The window waits behind a dialog, so every failure is answered. */
+const answered =
+  (step: Step): MessageHandler =>
+  (service, connection, payload) => {
+    const account = signedInAccount(service, connection);
+    try {
+      service.store.transaction(() => step(service, connection, account.id, fieldsOf(payload)));
+    } catch (error) {
+      if (!(error instanceof Refusal)) log.error("A beat could not be moved", error);
+      const reason =
+        error instanceof Refusal && error.status === 422 && error.body["backend.mutations/error"];
+      connection.send(":outline.move-locked/failed", {
+        message: reason || "The beat could not be moved. Nothing was changed.",
+      });
+    }
+  };
+
+const gone = () => refused("The beat is no longer there. Nothing was moved.");
+
+const checkSource: Step = (service, connection, accountId, fields) => {
+  const { draft } = writableDraft(service, accountId, draftIdOf(fields["topic"]));
+  const beatId = requiredId(fields, "beat-id");
+  if (!isBeat(paragraphById(outlineOf(service, draft.id), beatId))) throw gone();
+  connection.send(":backend/move-locked-beat-del-done", {
+    "moved-data": { "draft-id": draft.id, "beat-id": beatId },
+  });
+};
+
+serveMessage(":drafts/move-episode-beat-out", answered(checkSource));
+serveMessage(":drafts/move-episode-beat-out-inbox", answered(checkSource));
+
+const move: Step = (service, connection, accountId, fields) => {
+  const moved = fieldsOf(fields["moved-data"]);
+  const beatId = requiredId(moved, "beat-id");
+  const source = writableDraft(service, accountId, requiredId(moved, "draft-id"));
+  const target = writableDraft(service, accountId, draftIdOf(fields["topic"]));
+  const projectId = source.script["project-id"];
+  if (!projectId || projectId !== target.script["project-id"] || source.script.id === target.script.id)
+    throw notFound();
+
+  const [from, to] = [outlineOf(service, source.draft.id), outlineOf(service, target.draft.id)];
+  if (isBeat(paragraphById(from, beatId))) {
+    const travelling = travellingBeats(from, [beatId]);
+    if ([...travelling.beats, ...travelling.text].some(({ id }) => paragraphById(to, id)))
+      throw refused("That episode already holds a copy of this beat. Nothing was moved.");
+    changeOutline(
+      service,
+      accountId,
+      target.draft.id,
+      arrivalOps(to, travelling, optionalId(fields, "target-beat-id")),
+    );
+    changeOutline(service, accountId, source.draft.id, removeBeatOps(from, beatId));
+  } else if (!isBeat(paragraphById(to, beatId))) throw gone();
+
+  connection.send(":backend/move-locked-beat-ins-done", null);
+  const bible = service.store.get(":scripts", service.store.get(":projects", projectId)?.["bible-id"]);
+  if (bible) tellSeasonChanged(service, bible["master-id"]);
+};
+
+serveMessage(":drafts/move-episode-beat-in", answered(move));

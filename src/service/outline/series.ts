@@ -1,0 +1,194 @@
+// A series is a project with a season outline. Its episodes are the scripts that have a number.
+
+import { dict, dictById, entriesOf, isMap, type Path } from "@model/data";
+import { descendantParagraphIds } from "@model/document/containers";
+import {
+  type Document,
+  type DraftId,
+  orderIds,
+  orderParagraphs,
+  paragraphById,
+} from "@model/document/paragraph";
+import { type HoldsOutline, removeBeatsOps } from "@model/outline/beat-ops";
+import { elementLists, listPath } from "@model/outline/cards";
+import { actsOf, boardBeats } from "@model/outline/outline";
+import { type BoardColumn, type Episode, seasonColumns } from "@model/outline/season";
+import { allParagraphsOf, travellingBeats } from "@model/outline/travelling-beats";
+import { projectEntries, projectFor } from "@service/desk/projects";
+import { firstDocument } from "@service/drafts/first-document";
+import { draftIdOf } from "@service/drafts/topic";
+import { type SignedIn, serveAction, serveQuery } from "@service/requests/registry";
+import { fieldsOf, notFound, optionalId, refused } from "@service/requests/request-checks";
+import { createScript } from "@service/scripts/new-script";
+import type { Script } from "@service/scripts/records";
+import { scriptEntries } from "@service/scripts/views";
+import { draftFor, draftRole, scriptFor } from "@service/sharing/access";
+import type { Service } from "@service/start";
+import { changeOutline, outlineOf, writableDraft } from "./drafts";
+
+const MOST_EPISODES = 1000;
+
+const elementsOf = (state: HoldsOutline) =>
+  Object.values(elementLists).flatMap((list) => orderParagraphs(state, listPath(list)));
+
+function mayRead({ store }: Service, accountId: string, script: Script): boolean {
+  const draft = store.get(":drafts", script["master-id"]);
+  return (
+    draft !== undefined && !script["deleted-at"] && draftRole(store, accountId, draft, script) !== undefined
+  );
+}
+
+const episodeScripts = ({ store }: Service, bible: Script): readonly Script[] =>
+  store
+    .find(":scripts", "project-id", bible["project-id"])
+    .filter(
+      ({ info, ...script }) =>
+        Number(info["episode"]) > 0 &&
+        !info["bible?"] &&
+        !info["schedule?"] &&
+        !script["deleted-at"] &&
+        !script["archived?"],
+    );
+
+const withoutBeats = (script: Script): Episode => ({
+  "script-id": script.id,
+  // Safe: that is what a script's main draft goes by.
+  "draft-id": script["master-id"] as DraftId,
+  title: script.title,
+  number: Number(script.info["episode"]),
+  beats: [],
+  elements: [],
+});
+
+serveQuery(":outline/episodes", (request, id) => {
+  const { draft, script: bible } = draftFor(request.store, request.account.id, String(id), "readonly");
+  const scripts = bible.info["bible?"] ? episodeScripts(request, bible) : [];
+  const episodes = scripts
+    .filter((script) => mayRead(request, request.account.id, script))
+    .map((script) => {
+      const state = outlineOf(request, script["master-id"]);
+      return { ...withoutBeats(script), beats: boardBeats(state), elements: elementsOf(state) };
+    });
+  return dict([[[":outline/episodes", draft.id] as Path, { episodes }]]);
+});
+
+/** The story elements and notes, which the episodes share. */
+function sharedPartOf(state: HoldsOutline): Document {
+  const notes = orderIds(state, [":document", ":notes"]);
+  const noted = notes.flatMap((id) => [id, ...descendantParagraphIds(state, id)]);
+  const { plots = [], characters = [], locations = [] } = state.document?.outline ?? {};
+  return {
+    paragraphs: dictById([...elementsOf(state), ...orderParagraphs(state, null, noted)]),
+    "paragraph-order": [],
+    notes,
+    outline: { plots, characters, locations },
+  };
+}
+
+// Whoever may read only this script gets nothing, and no error.
+serveQuery(":outline/bible", (request, id) => {
+  const { store, account } = request;
+  const { script } = scriptFor(store, account.id, String(id), "readonly");
+  const found = store.get(":scripts", store.get(":projects", script["project-id"])?.["bible-id"]);
+  const path: Path = [":outline/bible", script.id];
+  const isShared = found && found.id !== script.id && found["project-id"] === script["project-id"];
+  if (!isShared || !mayRead(request, account.id, found)) return dict([[path, {}]]);
+  const bible = {
+    id: found["master-id"],
+    "script-id": found.id,
+    document: sharedPartOf(outlineOf(request, found["master-id"])),
+  };
+  return dict([
+    [path, { bible, script: { id: found.id, title: found.title, info: { notes: found.info["notes"] } } }],
+  ]);
+});
+
+function createEpisode(
+  request: SignedIn,
+  bible: Script,
+  state: HoldsOutline,
+  column: BoardColumn,
+  number: number,
+): Script {
+  const travelling = travellingBeats(state, column["beat-ids"]);
+  const empty = firstDocument(request.settings.flavour);
+  const { format = empty.format, "custom-elements": customElements } = state.document ?? {};
+  const { page, "title-page": titlePage } = bible.info;
+  return createScript(request, request.account.id, {
+    document: {
+      ...empty,
+      paragraphs: dictById(allParagraphsOf(travelling)),
+      "paragraph-order": travelling.text.map(({ id }) => id),
+      footnotes: travelling.footnotes.map(({ id }) => id),
+      outline: { ...empty.outline, beats: travelling.beats.map(({ id }) => id) },
+      format,
+      "custom-elements": customElements ?? dict(),
+    },
+    fields: {
+      title: paragraphById(state, column.id)?.["act-name"]?.trim().slice(0, 2000) || `Episode ${number}`,
+      "project-id": bible["project-id"],
+      info: {
+        episode: number,
+        ...(isMap(page) && { page }),
+        ...(isMap(titlePage) && { "title-page": titlePage }),
+      },
+    },
+  });
+}
+
+// A column leaves the season outline as it becomes a script, so a repeat finds nothing to do.
+serveAction(":scripts.new/create-episodes", (request, params) => {
+  const { store, account } = request;
+  const fields = fieldsOf(params);
+  const { draft, script: bible } = writableDraft(request, account.id, draftIdOf(fields["topic"]));
+  if (!bible.info["bible?"] || !bible["project-id"]) throw notFound();
+  if (!draft.master) throw refused("Episode scripts are made from the main draft of the season outline.");
+  const project = projectFor(request, account.id, bible["project-id"], "author");
+  const onlyId = optionalId(fields, "episode-id");
+  const state = outlineOf(request, draft.id);
+  const columns = seasonColumns(actsOf(state), episodeScripts(request, bible).map(withoutBeats));
+  const wanted = columns.filter(({ id, episode }) => !episode && (!onlyId || id === onlyId));
+  if (wanted.length > 0 && columns.length > MOST_EPISODES)
+    throw refused("This season has too many episodes.");
+  const scripts = store.transaction(() => {
+    const made = wanted.map((column) =>
+      createEpisode(request, bible, state, column, columns.indexOf(column) + 1),
+    );
+    changeOutline(
+      request,
+      account.id,
+      draft.id,
+      removeBeatsOps(
+        state,
+        wanted.flatMap((column) => column["beat-ids"]),
+      ),
+    );
+    tellSeasonChanged(request, draft.id);
+    return made;
+  });
+  const entries = scripts.flatMap((script) => scriptEntries(request, account.id, script));
+  return { updates: dict([...projectEntries(request, account.id, project), ...entries]) };
+});
+
+/** Whoever has the season outline open fetches its episodes again, each by their own rights. */
+export function tellSeasonChanged({ presence }: Service, bibleDraftId: string): void {
+  for (const watcher of presence.watchers(bibleDraftId)) watcher.send(":outline/refresh-bible", null);
+}
+
+serveAction(":scripts/set-episode-order", (request, params) => {
+  const { store, account } = request;
+  const changed = Array.from(entriesOf(fieldsOf(params)["episode-indexes"]), ([id, episode]) => {
+    const { script } = scriptFor(store, account.id, String(id), "author");
+    if (typeof episode !== "number" || !Number.isInteger(episode) || episode < 1 || episode > MOST_EPISODES)
+      throw refused("This is no number of an episode.");
+    return { ...script, info: { ...script.info, episode } };
+  });
+  const projectId = changed[0]?.["project-id"];
+  if (!projectId || changed.some((script) => script["project-id"] !== projectId)) throw notFound();
+  store.transaction(() => {
+    for (const script of changed) store.put(":scripts", script.id, script);
+    const bible = store.get(":scripts", store.get(":projects", projectId)?.["bible-id"]);
+    if (bible) tellSeasonChanged(request, bible["master-id"]);
+  });
+  return { updates: dict(changed.flatMap((script) => scriptEntries(request, account.id, script))) };
+});

@@ -1,0 +1,207 @@
+import { lookup } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import type { Paragraph } from "@model/document/paragraph";
+import { beatsPath } from "@model/outline/cards";
+import { boardOf, scriptOf } from "@model/outline/test-outline";
+import type { Locator, Page } from "playwright-core";
+import { beforeAll, describe, expect, test } from "vitest";
+import { type Product, startProduct } from "./browser";
+import { button, patient, press } from "./gestures";
+import { Writer } from "./writer";
+
+const card = (page: Page, name: string) =>
+  page.locator("#board-page").getByRole("article", { name, exact: true });
+const row = (page: Page, text: string) => page.locator(".contents-row", { hasText: text });
+const choose = (page: Page, name: string) => page.getByRole("menuitem", { name, exact: true }).click();
+const titles = (page: Page, selector: string) =>
+  expect.poll(async () => (await page.locator(selector).allInnerTexts()).join(" "), patient);
+
+async function drag(from: Locator, to: Locator) {
+  const page = from.page();
+  await from.hover({ position: { x: 12, y: 5 } });
+  await page.mouse.down();
+  await to.hover({ position: { x: 40, y: 10 } });
+  await to.hover({ position: { x: 44, y: 12 } });
+  await page.mouse.up();
+}
+
+/** Beats A to D with a heading and a line each; A starts the act "One" and C the act "Two". */
+async function story(writer: Writer): Promise<string> {
+  const acts: Readonly<Record<string, string>> = { A: "One", C: "Two" };
+  const beats = [..."ABCD"].map((name) =>
+    newParagraph(":outline/beat", { title: { t: name }, "act-name": acts[name] }),
+  );
+  const lines = beats.flatMap(({ id, title }): Paragraph[] => [
+    newParagraph(":scene", { content: { t: `${title?.t}1` }, "beat-id": id }),
+    newParagraph(":action", { content: { t: `${title?.t}2` } }),
+  ]);
+  const draft = await writer.newDraft(lines);
+  await writer.edit(draft, [":insert-paragraphs-after", { path: beatsPath, paragraphs: beats }]);
+  return draft;
+}
+
+describe("the outline of a screenplay", () => {
+  let product: Product;
+  let writer: Writer;
+  beforeAll(async () => {
+    product = await startProduct({ flavour: "kestrane" });
+    writer = await Writer.signUp(product);
+  });
+
+  const stored = (draft: string, show = boardOf) =>
+    expect.poll(async () => show({ document: await writer.document(draft) }), patient);
+
+  test("a template is named and rearranged, and script, contents, treatment, arc and a co-writer follow", async () => {
+    const draft = await writer.newDraft();
+    const other = await Writer.signUp(product);
+    await writer.share(draft, other);
+    const [page, theirs] = await Promise.all([
+      writer.open(`/drafts/${draft}?view=board`),
+      other.open(`/drafts/${draft}`),
+    ]);
+    await button(page, "Basic 3-act").click(patient);
+    for (const name of ["A", "B", "C"]) {
+      await card(page, "Untitled beat").first().click();
+      await page.keyboard.type(name);
+      await press(page, "Enter");
+      await page.keyboard.type(`About ${name}`);
+      await press(page, "Control+-");
+    }
+    await page.getByRole("textbox", { name: "New act" }).first().fill("One");
+    await stored(draft).toBe("One: A | Act 2: B | Act 3: C");
+
+    await drag(card(page, "B"), card(page, "A"));
+    await stored(draft).toBe("One: A B | Act 3: C");
+    await drag(page.locator(".column-handle").first(), page.locator(".column-beats").last());
+    await stored(draft).toBe("Act 3: C | One: A B");
+    await titles(theirs, ".contents-row.is-beat .row-title").toBe("C A B");
+    await titles(page, ".contents-row.is-beat .row-title").toBe("C A B");
+
+    await page.getByRole("button", { name: "Arc view" }).click();
+    await expect.poll(() => page.locator(".arc-label text").allTextContents()).toEqual(["C", "A", "B"]);
+    await page.locator("nav, header").getByText("Outline", { exact: true }).first().click();
+    await titles(page, ".treatment-text").toBe("About C About A About B");
+  });
+
+  test("scenes follow their cards and rows, and one undo takes a drop back", async () => {
+    const draft = await story(writer);
+    const page = await writer.open(`/drafts/${draft}?view=board`);
+    await card(page, "A").waitFor(patient);
+    await drag(card(page, "A"), card(page, "C"));
+    await stored(draft, scriptOf).toBe("B1 B2 C1 C2 A1 A2 D1 D2");
+    await press(page, "Control+z");
+    await stored(draft).toBe("One: A B | Two: C D");
+
+    await drag(card(page, "B"), page.locator(".board-inbox"));
+    await stored(draft).toBe("One: A | Two: C D | inbox: B");
+    await drag(row(page, "D1"), row(page, "A1"));
+    await stored(draft, scriptOf).toBe("A1 A2 D1 D2 C1 C2");
+  });
+
+  test("tags, an assignee, a sequence and a link are kept, and a point of the arc moves only when dragged", async () => {
+    const draft = await story(writer);
+    const page = await writer.open(`/drafts/${draft}?view=board`);
+    await card(page, "A").click(patient);
+    await press(page, "#");
+    await page.locator("#board-autocompleter-input:focus").fill("Rain");
+    await press(page, "Enter");
+    await card(page, "A").locator(".card-synopsis").click();
+    await page.keyboard.type("See [[");
+    await page.locator("#board-autocompleter-input:focus").fill("ra");
+    await press(page, "Enter");
+    await page.keyboard.type("too");
+    await button(card(page, "B"), "Beat menu").click();
+    await choose(page, "Make beginning of sequence");
+    await button(card(page, "B"), "Beat menu").hover();
+    await button(card(page, "B"), "Add assignee").click();
+    await page.getByRole("option").first().click();
+    await press(page, "Escape");
+    await button(page, "Return to board menu").click();
+
+    await page.getByRole("button", { name: "Arc view" }).click();
+    await button(page.locator("#canvas"), "A").dblclick();
+    await button(page.locator(".arc-editor"), "Rain").click();
+    const point = page.getByRole("slider");
+    await point.click();
+    await expect.poll(() => point.getAttribute("aria-valuenow")).toBe("50");
+    await page.mouse.down();
+    await page.mouse.move(300, 899, { steps: 2 });
+    await page.mouse.up();
+
+    const kept = async () => {
+      const { paragraphs, outline } = await writer.document(draft);
+      const [a, b] = (outline?.beats ?? []).map((id) => lookup(paragraphs, id));
+      const plot = outline?.plots?.[0] ?? "";
+      const account = String((await writer.client.ask([":current-account"]))["id"]);
+      return [a?.content, lookup(a?.["story-values"], plot), b?.sequence, lookup(b?.assignees, account)];
+    };
+    await expect
+      .poll(kept, patient)
+      .toMatchObject([
+        { t: "See Rain too", ms: [{ start: 4, end: 8 }] },
+        -100,
+        { name: "New Sequence" },
+        true,
+      ]);
+  });
+
+  test("a reader sees every layout and can change nothing", async () => {
+    const draft = await story(writer);
+    const reader = await Writer.signUp(product);
+    await writer.share(draft, reader, "readonly");
+    const page = await reader.open(`/drafts/${draft}?view=board`);
+    await card(page, "A").click(patient);
+    const changers = page
+      .locator("#board-page, #nav-list")
+      .locator("[draggable=true], [contenteditable=true], input:enabled, [role=button]");
+    expect(await changers.count()).toBe(0);
+    await page.getByRole("button", { name: "Arc view" }).click();
+    await page.locator(".arc-label").first().waitFor({ state: "attached" });
+    expect(await changers.count()).toBe(0);
+  });
+
+  test("a season outline makes episode scripts, and a beat moves from one to another", async () => {
+    const { body } = await writer.client.mutate(":projects/create", { name: "Tides", kind: ":bible" });
+    const projectId = (body as { "then-params": { "project-id": string } })["then-params"]["project-id"];
+    const project = await writer.client.ask([":projects", projectId]);
+    const bible = String((await writer.client.ask([":scripts", project["bible-id"]]))["master-id"]);
+    const page = await writer.open(`/drafts/${bible}`);
+    await button(page, "1 episode").click(patient);
+    await card(page, "Untitled beat").click();
+    await page.keyboard.type("Storm");
+    await press(page, "Control+Shift+a");
+    await page.keyboard.type("Calm");
+    await stored(bible).toBe("Episode 1: Storm | Episode: Calm");
+    await press(page, "Control+-");
+    await button(page.locator("#board-page"), "More...").click();
+    await choose(page, "Create episodes");
+    await page.getByRole("dialog").getByRole("button", { name: /^ok$/i }).click();
+
+    const locked = page.locator(".board-column.is-locked");
+    await expect.poll(() => locked.count(), patient).toBe(2);
+    await card(page, "Storm").click();
+    await button(page, "Move beat").click();
+    await button(page, "Click to move here").click();
+    const reloaded = page.waitForEvent("load", patient);
+    await button(page, "Move beat to different episode").click();
+    await reloaded;
+    await expect
+      .poll(() => locked.last().locator(".card-title").allInnerTexts(), patient)
+      .toEqual(["Calm", "Storm"]);
+  });
+});
+
+test("in a document, beats are headings whose level Tab changes", async () => {
+  const writer = await Writer.signUp(await startProduct({ flavour: "plumetta" }));
+  const draft = await writer.newDraft();
+  const page = await writer.open(`/drafts/${draft}?view=board`);
+  await button(page, "Add first column").click(patient);
+  await page.keyboard.type("Beans");
+  await press(page, "Enter");
+  await page.keyboard.type("Planting");
+  await press(page, "Tab");
+  await titles(page, ".row-title").toBe("Beans Planting");
+  await expect
+    .poll(async () => (await writer.texts(draft)).map(([kind]) => kind), patient)
+    .toEqual([":title", ":general", ":heading-1", ":heading-3"]);
+});
