@@ -3,7 +3,11 @@ declare module "fontkit" {
     readonly unitsPerEm: number;
     readonly characterSet: readonly number[];
     glyphForCodePoint(code: number): { readonly advanceWidth: number };
-    layout(text: string): { readonly advanceWidth: number };
+    hasGlyphForCodePoint(code: number): boolean;
+    layout(
+      text: string,
+      features?: readonly string[],
+    ): { readonly advanceWidth: number; readonly glyphs: readonly unknown[] };
   };
   export function create(data: Uint8Array): Font;
 }

@@ -1,5 +1,4 @@
 import type { State } from "@client/core/state/state";
-import { safeLink } from "@client/richtext/marks/safe-link";
 import { isKeyword, isRecord, isUuid, newId } from "@model/data";
 import { normalizeHexColor } from "@model/document/colors";
 import { MOST_INDENT } from "@model/document/keys/paragraph-keys";
@@ -11,6 +10,7 @@ import {
   normaliseRichText,
   type RichText,
 } from "@model/document/rich-text";
+import { safeLink } from "@model/document/safe-link";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import type { ReadParagraph } from "@model/files/markdown-reader";
 

@@ -1,8 +1,8 @@
-import { safeLink } from "@client/richtext/marks/safe-link";
 import { upperCaseKinds } from "@model/document/document-format";
 import { headingKindOrder, listKinds } from "@model/document/element-kinds";
 import type { Paragraph } from "@model/document/paragraph";
 import { markSegments, type RichText } from "@model/document/rich-text";
+import { safeLink } from "@model/document/safe-link";
 
 const escaped = (text: string): string => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 

@@ -1,11 +1,13 @@
 import type { Script } from "@client/core/records/script-records";
-import { capitalizedName } from "@client/core/views/texts";
 import { formatDateMdy, monthShortNames, todayPlainDate } from "@client/core/views/time-text";
 import { useQuery } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
 import { getIn, lookup } from "@model/data";
+import { textAt } from "@model/document/citations/citations";
 import {
+  marginSections,
   type Placeholder,
+  revisionLabel,
   sectionDimensions,
   sectionNames,
   type TemplateText,
@@ -30,15 +32,6 @@ function todayInWords(): string {
   return `${monthShortNames[month - 1]} ${String(day).padStart(2, "0")}, ${year}`;
 }
 
-const textAt = (record: unknown, key: `:${string}`): string | undefined => {
-  const value = getIn(record, [key]);
-  return typeof value === "string" && value !== "" ? value : undefined;
-};
-
-/** A revision by the name that it was given, else by its colour. The first one is blue. */
-const revisionLabel = (revision: unknown): string =>
-  `${textAt(revision, ":label") ?? capitalizedName((textAt(revision, ":revision-color") ?? "blue").replace(":", ""))} Rev.`;
-
 const useCurrentRevision = () => ({
   label: useQuery(":revisions/current-label"),
   "revision-color": useQuery(":revisions/current-color"),
@@ -52,7 +45,7 @@ function CollatedRevisionText({ script, page, hasDate }: CollatedProps) {
   const collated = useQuery(":page/revision", page);
   const current = useCurrentRevision();
   if (!collated) return " ";
-  const named = lookup(script.info?.production?.revisions, textAt(collated, ":id") ?? "");
+  const named = lookup(script.info?.production?.revisions, textAt(collated, ":id"));
   const revision = collated === true ? current : { ...collated, ...(named as object | undefined) };
   const stored = collated === true ? undefined : getIn(revision, [":date"]);
   const date =
@@ -100,9 +93,6 @@ export function HeaderFooterField({ script, template, fallback, page }: FieldPro
   ));
 }
 
-/** A script whose header was never set numbers its pages. */
-const usualHeader = { right: { t: "{{ pg }}" } };
-
 type LineProps = {
   readonly kind: "header" | "footer";
   readonly script: Script;
@@ -111,7 +101,7 @@ type LineProps = {
 
 export function HeaderFooterLine({ kind, script, page }: LineProps) {
   const available = useQuery(":document/format").page["max-chars"];
-  const sections = { ...(kind === "header" && usualHeader), ...script.info?.page?.[kind] };
+  const sections = marginSections(script.info?.page, kind);
   const widths = sectionDimensions(
     available,
     sections.left?.t ?? "",

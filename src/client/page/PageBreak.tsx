@@ -2,16 +2,13 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
 import { lookup } from "@model/data";
+import { scriptTexts, seamNumbers } from "@model/document/lines/page-seams";
 import { type PageEntry, pageBreakLines } from "@model/document/lines/paginate-paragraph";
 import type { NumberRecord } from "@model/document/paragraph";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { HeaderFooterLine } from "./HeaderFooter";
-import { seamNumbers } from "./page-breaks";
 import { CHAR_EM, lines } from "./paragraphs/paragraph-box";
 import { useEditedScript } from "./use-script";
-
-/** Printed in the script, so they follow its language and not the interface's. */
-export const scriptTexts = { continued: "CONTINUED", more: "MORE", contd: "CONT'D" } as const;
 
 /** From the end of the text on a page to its footer, its edge and the next page's header, in lines. */
 const TO_FOOTER = 2;

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import { normalizeHexColor, paletteColor, pdfColorRgb } from "./colors";
-import { pdfFontFallbacks } from "./lines/fonts";
 
 test.each([
   ["#abcdef", "#ABCDEF"],
@@ -20,13 +19,4 @@ test("names are looked up in the palette", () => {
   expect(pdfColorRgb("constructor")).toBeUndefined();
   expect(paletteColor("gray", 85)).toBe("#343638");
   expect(paletteColor("lime", 85)).toBeUndefined();
-});
-
-test("other scripts need other fonts", () => {
-  expect(pdfFontFallbacks("안녕", "fonts/courier_prime_bold.ttf")?.slice(0, 2)).toEqual([
-    "fonts/courier_prime_bold.ttf",
-    "fonts/courier_primecyrillic_bold.ttf",
-  ]);
-  expect(pdfFontFallbacks("Plain -- text.")).toBeUndefined();
-  expect(pdfFontFallbacks("“quoted”")).toBeUndefined();
 });

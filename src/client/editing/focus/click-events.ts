@@ -1,11 +1,11 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { whenHandled } from "@client/core/loop/when-handled";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
-import { safeLink } from "@client/richtext/marks/safe-link";
 import { dict } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import { fieldValue, isSameField } from "@model/document/paragraph-text";
 import type { Marks, RichText } from "@model/document/rich-text";
+import { safeLink } from "@model/document/safe-link";
 import { focusPosition, selectionOps } from "./focus-ops";
 
 /** A click behind the text counts for its last character. */

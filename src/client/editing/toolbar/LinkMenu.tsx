@@ -1,7 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { safeLink } from "@client/richtext/marks/safe-link";
 import type { ParagraphId } from "@model/document/rich-text";
+import { safeLink } from "@model/document/safe-link";
 import { useEffect, useRef, useState } from "react";
 import { menuFlags } from "../format-events";
 import { Tool } from "./Tool";

@@ -1,14 +1,8 @@
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import { wrappedText } from "@model/document/lines/paragraph-lines";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
-import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+import { dialogueNumberText } from "@model/document/screenplay/scene-number";
 import { type FieldOptions, ParagraphField } from "./ParagraphField";
-
-/** The number of a speech as it is printed, with three digits. */
-export function dialogueNumberText({ "dialogue-number": number }: Paragraph): string | undefined {
-  if (number === undefined || number === null) return undefined;
-  return formatSceneNumber({ ...(typeof number === "number" ? { base: number } : number), "min-digits": 3 });
-}
 
 type Props = FieldOptions & { readonly orderPath: OrderPath; readonly paragraph: Paragraph };
 

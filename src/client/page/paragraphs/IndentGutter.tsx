@@ -4,8 +4,8 @@ import { Checkbox } from "@client/ui/inputs/Checkbox";
 import { dict } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import type { Field } from "@model/document/rich-text";
+import { dialogueNumberText } from "@model/document/screenplay/scene-number";
 import type { SyntheticEvent } from "react";
-import { dialogueNumberText } from "./DualDialogue";
 
 const keep = (pointer: SyntheticEvent) => pointer.stopPropagation();
 

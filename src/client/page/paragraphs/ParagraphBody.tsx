@@ -1,10 +1,10 @@
 import { useQuery } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
+import { saysContinued, scriptTexts } from "@model/document/lines/page-seams";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import type { CSSProperties, ReactNode } from "react";
-import { scriptTexts } from "../PageBreak";
 import { CitationParagraph } from "./CitationParagraph";
 import { Columns, DualDialogue } from "./DualDialogue";
 import { ImageParagraph } from "./ImageParagraph";
@@ -28,7 +28,7 @@ const headingRole = (kind: string) =>
 /** Follows the name of somebody who goes on speaking, unless the writer has typed it. */
 function Continued({ id, content }: Paragraph) {
   const goesOn = useQuery(":analysis/paragraph", id)?.["contd?"];
-  if (!goesOn || /\(cont['’]?d\)/i.test(content?.t ?? "")) return null;
+  if (!goesOn || saysContinued(content?.t ?? "")) return null;
   return <span className="cue-continued">{` (${scriptTexts.contd})`}</span>;
 }
 

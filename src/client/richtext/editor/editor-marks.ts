@@ -1,6 +1,6 @@
+import { safeLink } from "@model/document/safe-link";
 import type { ParseRule } from "prosemirror-model";
 import type { EditorMarkKey } from "../marks/mark-html";
-import { safeLink } from "../marks/safe-link";
 
 const fromAttribute = (tag: string, name: string, attribute: string): ParseRule[] => [
   { tag: `${tag}[${attribute}]`, getAttrs: (element) => ({ [name]: element.getAttribute(attribute) }) },

@@ -2,7 +2,7 @@ import { themeColor } from "@client/ui/styles/colors";
 import { print } from "@model/data";
 import { normalizeHexColor, paletteColor } from "@model/document/colors";
 import { isRemoval, type Marks } from "@model/document/rich-text";
-import { safeLink } from "./safe-link";
+import { safeLink } from "@model/document/safe-link";
 
 /** The element that stands for a mark or a reference, in static text and in the editor alike. */
 export type HtmlForm = {

@@ -360,7 +360,7 @@ export function analyseSection(
         (sum, entry) => sum + pageBreakLines(entry, Boolean(format["short-breaks?"])),
         isSplit ? top : 0,
       );
-      shownHeight = lines.length + imageLineCount(paragraph) + breakLines;
+      shownHeight = lines.length * (own["line-height"] ?? 1) + imageLineCount(paragraph) + breakLines;
       if (itemBefore) navigation.breaksTo(itemBefore.id, page + 1);
       for (let i = 0; i < count && !isDocument; i++) pageStarts.push(paragraphId);
       const newUnlocked = count - (startsLock ? 1 : 0);

@@ -1,3 +1,5 @@
+import { textAt } from "../citations/citations";
+
 /** A text with placeholders, in one style. */
 export type TemplateText = {
   readonly t?: string | null;
@@ -97,4 +99,16 @@ export function sectionDimensions(
       "net-space": available,
     });
   return [left, center, right];
+}
+
+/** A script whose header was never set numbers its pages. */
+export const marginSections = (
+  settings: PageSettings | null | undefined,
+  kind: "header" | "footer",
+): HeaderOrFooter => ({ ...(kind === "header" && { right: { t: "{{ pg }}" } }), ...settings?.[kind] });
+
+/** A revision by the name that it was given, else by its colour. The first one is blue. */
+export function revisionLabel(revision: unknown): string {
+  const color = (textAt(revision, ":revision-color") || "blue").replace(":", "");
+  return `${textAt(revision, ":label") || color.charAt(0).toUpperCase() + color.slice(1)} Rev.`;
 }

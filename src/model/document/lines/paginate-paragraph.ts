@@ -117,11 +117,16 @@ function splitPoint(
   const isUntouched = options["untouched?"] ?? false;
   if (paragraph.kind === ":image") return whole;
   if ((options["locked-page"] || own["page-break?"]) && !isUntouched) return whole;
-  const fitting = fittingLines(linesLeft, own.top ?? 0, own["line-height"] ?? 1);
+  const lineHeight = own["line-height"] ?? 1;
+  const fitting = fittingLines(linesLeft, own.top ?? 0, lineHeight);
   const maxChars = wrapWidth(paragraph, format);
   const split = linesAreContent(paragraph, format)
     ? pageSplitPoint(lines, fitting, linesLeft, maxChars, format["partial-sentences?"])
     : whole;
+  if (split.offset > 0 && lineHeight !== 1) {
+    const staying = (fitting - split["lost-lines"]) * lineHeight;
+    return { ...split, "lost-lines": Math.max(0, linesLeft - (own.top ?? 0) - staying) };
+  }
   if (split.offset > 0 || !isUntouched || fitting === 0 || fitting >= lines.length) return split;
   return { offset: charCount(lines.slice(0, fitting)) - 1, "lost-lines": 0 };
 }
@@ -163,6 +168,8 @@ export function paginateParagraph(
     Boolean(options["temp-numbers?"] && isNumberedScene(paragraph));
   // One line of a page of dialogue tells that it goes on.
   const pageLines = format.page.lines - (isDialogue ? 1 : 0);
+  const lineHeight = paragraphFormat(format, paragraph)["line-height"] ?? 1;
+  const linesPerPage = Math.max(1, Math.floor(pageLines / lineHeight));
   const lines = linesOfText(paragraph, format, shownLines);
   const split = splitPoint(paragraph, format, lines, options);
 
@@ -209,14 +216,14 @@ export function paginateParagraph(
 
   const isWhole = split.offset === 0;
   // Only further breaks need offsets in the paragraph's own text; without them it takes the lines that it shows.
-  const moved = shownLines.length > pageLines ? lines : shownLines;
+  const moved = shownLines.length > linesPerPage ? lines : shownLines;
   const [staying, continued] = isWhole
     ? [[], moved]
     : linesAround(paragraph, format, lines, split.offset + 1);
   const imageLines = imageLineCount(paragraph);
   const chunks: (readonly string[])[] = imageLines > 0 ? [continued.slice(0, imageLines)] : [];
-  for (let i = imageLines; i < continued.length; i += pageLines)
-    chunks.push(continued.slice(i, i + pageLines));
+  for (let i = imageLines; i < continued.length; i += linesPerPage)
+    chunks.push(continued.slice(i, i + linesPerPage));
 
   const lockSource = locked ?? lockInForce;
   let offset = isWhole ? -1 : split.offset;
@@ -240,10 +247,14 @@ export function paginateParagraph(
     });
   }
 
+  const lastLines = chunks.at(-1)?.length ?? 0;
   return {
     "page-entries": entries,
     lines: isWhole ? shownLines : [...staying, ...continued],
-    "num-lines-remaining": pageLines - (chunks.at(-1)?.length ?? 0) - (chunks.length === 1 ? imageLines : 0),
+    "num-lines-remaining": Math.max(
+      0,
+      pageLines - lastLines * lineHeight - (chunks.length === 1 ? imageLines : 0),
+    ),
   };
 }
 

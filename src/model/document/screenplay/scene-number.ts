@@ -157,3 +157,9 @@ export function lettersToStoredOrder(number: NumberRecord): NumberRecord {
   }
   return { ...number, sub: [...levels, innermost] };
 }
+
+/** The number of a speech as it is printed, with three digits. */
+export function dialogueNumberText({ "dialogue-number": number }: Paragraph): string | undefined {
+  if (number === undefined || number === null) return undefined;
+  return formatSceneNumber({ ...(typeof number === "number" ? { base: number } : number), "min-digits": 3 });
+}

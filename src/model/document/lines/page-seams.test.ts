@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { seamNumbers } from "./page-breaks";
+import { seamNumbers } from "./page-seams";
 
 test.each([
   ["the first page has no header", 0, {}, [false, false, 0]],

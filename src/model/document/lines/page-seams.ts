@@ -1,6 +1,11 @@
-import type { PageSettings } from "@model/document/lines/headers-footers";
-import type { PageEntry } from "@model/document/lines/paginate-paragraph";
-import type { NumberRecord } from "@model/document/paragraph";
+import type { NumberRecord } from "../paragraph";
+import type { PageSettings } from "./headers-footers";
+import type { PageEntry } from "./paginate-paragraph";
+
+/** Printed in the script, so they follow its language and not the interface's. */
+export const scriptTexts = { continued: "CONTINUED", more: "MORE", contd: "CONT'D" } as const;
+
+export const saysContinued = (cue: string): boolean => /\(cont['’]?d\)/i.test(cue);
 
 type Seam = Pick<PageEntry, "page"> & Partial<Pick<PageEntry, "page*" | "prev-page*">>;
 

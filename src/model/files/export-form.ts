@@ -1,0 +1,142 @@
+import type { Dict, ValueSet } from "@model/data";
+import type { ParagraphId } from "@model/document/rich-text";
+
+export type ExportFormat =
+  ":pdf" | ":fountain" | ":plain-text" | ":fdx" | ":docx" | ":epub" | ":treatment" | ":comments";
+
+export const exportAreas = [
+  "full",
+  "pages",
+  "selection",
+  "sides",
+  "revisions",
+  "schedule-scenes-sides",
+  "comments",
+] as const;
+export type ExportArea = (typeof exportAreas)[number];
+
+export const fontNames = {
+  courier_prime: "Courier Prime",
+  courier_prime_sans: "Courier Prime Sans",
+  lmm: "Latin Modern Mono",
+  noto_cjk: "Noto CJK",
+} as const;
+export type FontId = keyof typeof fontNames;
+
+export type ChangeColors = ":by-author" | ":by-revision" | ":by-blue" | ":by-type" | ":none" | ":hide";
+
+export type TagFilter = { readonly tags?: ValueSet<string>; readonly "untagged?"?: boolean };
+
+/** What the writer chooses for an export. */
+export type ExportForm = {
+  readonly format?: ExportFormat;
+  readonly "export-area"?: ExportArea;
+  /** Whose sides. */
+  readonly character?: string | null;
+  /** Sheets, counted from 1 without the title page. */
+  readonly "pages-from"?: number | null;
+  readonly "pages-to"?: number | null;
+  readonly "max-pages"?: number | null;
+  readonly "title-page?"?: boolean;
+  readonly "scene-numbers?"?: boolean;
+  readonly "no-character-highlights?"?: boolean;
+  readonly font?: FontId;
+  readonly watermark?: string | null;
+  readonly "change-marking"?: ":screen" | ":none" | ":custom";
+  readonly "tracking-base-id"?: string | null;
+  readonly highlight?: ChangeColors;
+  readonly color?: string;
+  readonly "show-stars?"?: boolean;
+  readonly "mov-mark"?: string;
+  readonly "simple-marks?"?: boolean;
+  readonly "revision-indicators?"?: boolean;
+  /** Changes are marked against the base, in whatever colour. */
+  readonly "change-colors-blue?"?: boolean;
+  readonly "comments?"?: boolean;
+  readonly "include-alts?"?: boolean;
+  readonly "include-outline?"?: boolean;
+  readonly "include-notes?"?: boolean;
+  readonly "treatment-export-format"?: ":pdf" | ":fountain";
+  readonly "export-inbox-beats?"?: boolean;
+  readonly "tag-filter"?: TagFilter | null;
+  readonly "advanced?"?: boolean;
+  /** The desktop host builds the PDF. */
+  readonly "local?"?: boolean;
+};
+
+export const exportDefaults = {
+  format: ":pdf",
+  "title-page?": true,
+  "change-marking": ":screen",
+  color: "blue",
+  "mov-mark": "~",
+  "revision-indicators?": true,
+  "show-stars?": true,
+  highlight: ":by-author",
+  "comments?": false,
+  "simple-marks?": true,
+  font: "courier_prime",
+  "include-alts?": false,
+  "scene-numbers?": true,
+  "no-character-highlights?": false,
+  "change-colors-blue?": true,
+  "treatment-export-format": ":pdf",
+  "advanced?": false,
+} as const satisfies ExportForm;
+
+export const outlineSections = ["beats", "scenes", "plots", "characters", "locations"] as const;
+export type OutlineSection = (typeof outlineSections)[number];
+
+export type OutlineToggle =
+  | ":show-title"
+  | ":show-description"
+  | ":show-storyline-colors"
+  | ":show-chars-names"
+  | ":show-chars-colors"
+  | ":show-character-colors"
+  | ":show-locations"
+  | ":show-page-count"
+  | ":show-page-number";
+
+export type OutlineExportForm = {
+  readonly hidden?: ValueSet<`:${OutlineSection}`>;
+  readonly "section-toggles"?: { readonly [Section in OutlineSection]?: ValueSet<OutlineToggle> };
+};
+
+/** The form with what the window adds to it: all that a file is built from beside the draft. */
+export type ExportRequest = ExportForm & {
+  /** Of the file, without its extension. */
+  readonly title?: string;
+  readonly ext?: string;
+  readonly "collab-colors"?: Dict<string, string>;
+  readonly "highlighted-characters"?: ValueSet<string> | null;
+  readonly "change-colors"?: ChangeColors;
+  readonly "translation-id"?: string | null;
+  readonly "revision-color"?: string | null;
+  readonly "revision-label"?: string | null;
+  readonly "selection-ids"?: readonly ParagraphId[];
+  readonly "scene-ids"?: readonly ParagraphId[];
+  readonly "unmark-ins?"?: boolean;
+  readonly "hide-del?"?: boolean;
+  readonly "outline?"?: boolean;
+  readonly "export-settings"?: OutlineExportForm;
+  /** The writer's clock, in minutes ahead of UTC. */
+  readonly "utc-offset"?: number;
+  readonly "service-request?"?: boolean;
+};
+
+/** Which of the two ends of the page range can't be. */
+export function pageRangeFaults(form: ExportForm): { readonly from: boolean; readonly to: boolean } {
+  const [from, to] = [form["pages-from"] ?? 0, form["pages-to"] ?? 0];
+  const isOutside = (page: number) =>
+    !Number.isInteger(page) || page < 1 || page > (form["max-pages"] ?? Number.POSITIVE_INFINITY);
+  return { from: isOutside(from) || (from > to && to > 0), to: isOutside(to) || to < from };
+}
+
+export const hasFaultyRange = (form: ExportForm): boolean =>
+  form.format === ":pdf" &&
+  form["export-area"] === "pages" &&
+  Object.values(pageRangeFaults(form)).includes(true);
+
+/** Letters of every alphabet stay. */
+export const fileTitle = (title: string): string => title.replace(/[^\p{L}\p{M}\p{N}-]+/gu, "_");

@@ -1,0 +1,92 @@
+// What surrounds the rows of a page: header, footer, and the signs that a scene or a speech goes on.
+import { lookup } from "@model/data";
+import { pageRevisions } from "@model/document/analysis/analysis-readers";
+import { marginSections, sectionNames } from "@model/document/lines/headers-footers";
+import { scriptTexts, seamNumbers } from "@model/document/lines/page-seams";
+import { type NumberRecord, orderParagraphs } from "@model/document/paragraph";
+import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+import { type LaidPage, type Layout, type PlacedRow, sceneNumberItems } from "./lay-out-pages";
+import { CHAR, fullLine, LINE, type PrintedItem, type Sheet, templateStyle } from "./sheets";
+import { fillTemplate, type PrintFacts } from "./templates";
+
+const isSides = ({ settings }: PrintFacts): boolean => Boolean(settings["export-area"]?.endsWith("sides"));
+
+function seamBefore({ document }: Layout, page: LaidPage, facts?: PrintFacts) {
+  const isLocked = Boolean(document.production?.["page-lock-level"]);
+  const [first] = orderParagraphs({ document }, null, document["paragraph-order"].slice(0, 1));
+  const seam = page.entry ?? { page: 0, "page*": isLocked ? first?.["locked-page"] : undefined };
+  return seamNumbers(seam, facts?.script.info?.page, isLocked);
+}
+
+const numberText = ({ format }: Layout, number: NumberRecord): string =>
+  formatSceneNumber({ ...number, "inc-base?": true }, lookup(format.elements, ":scene"));
+
+/** Tells the same page in two versions of a draft. */
+export const pageLabel = (layout: Layout, page: LaidPage): string =>
+  numberText(layout, { ...seamBefore(layout, page).beginning, missing: 0 });
+
+function marginItems(
+  layout: Layout,
+  page: LaidPage,
+  facts: PrintFacts,
+  kind: "header" | "footer",
+  y: number,
+) {
+  const sections = marginSections(facts.script.info?.page, kind);
+  const number = numberText(layout, seamBefore(layout, page, facts).beginning);
+  const revision = pageRevisions(layout.analysis).get(page.index);
+  const character = kind === "header" && isSides(facts) ? facts.settings.character?.toUpperCase() : undefined;
+  return sectionNames.flatMap((name) => {
+    const text = fillTemplate(sections[name]?.t, facts, { number, revision });
+    const lines = (name === "right" && character ? `${character} ${text}` : text).split("\n");
+    return lines.map((line, index) =>
+      fullLine(
+        layout.paper,
+        y + index * LINE,
+        [{ ...templateStyle(sections[name]), text: line }],
+        `:${name}`,
+      ),
+    );
+  });
+}
+
+/** The page with its frame. Rows that aren't shown keep their room. */
+export function framedSheet(
+  layout: Layout,
+  page: LaidPage,
+  facts: PrintFacts,
+  isShown: (row: PlacedRow) => boolean,
+): Sheet {
+  const { paper, format, pages } = layout;
+  const settings = facts.script.info?.page;
+  const [first, last] = [page.rows[0], page.rows.at(-1)];
+  const begins = first && isShown(first) ? page.entry : undefined;
+  const ends = last && isShown(last) ? pages[page.index + 1]?.entry : undefined;
+  const cue = lookup(format.elements, ":character");
+  const items: PrintedItem[] = [];
+  const atCue = (y: number, text: string) => {
+    const line = fullLine(paper, y, [{ text }]);
+    if (!cue?.["no-break-markers?"]) items.push({ ...line, x: line.x + (cue?.indent ?? 0) * CHAR });
+  };
+
+  if (seamBefore(layout, page, facts).hasHeader || isSides(facts))
+    items.push(...marginItems(layout, page, facts, "header", paper.top - 3 * LINE));
+  const scene = settings?.["show-continued?"] ? begins?.["current-scene-number"] : undefined;
+  if (scene) {
+    const y = paper.top - 2 * LINE;
+    items.push(...sceneNumberItems(layout, formatSceneNumber(scene, lookup(format.elements, ":scene")), y));
+    items.push(fullLine(paper, y, [{ text: `${scriptTexts.continued}:` }]));
+  }
+  const speaker = begins?.["character-name"];
+  if (speaker) atCue(paper.top, `${speaker.trim().toUpperCase()} (${scriptTexts.contd})`);
+
+  items.push(...page.rows.filter(isShown).flatMap((row) => row.items));
+
+  if (last && ends?.["character-name"]) atCue(last.y + LINE, `(${scriptTexts.more})`);
+  if (settings?.["show-continued?"] && ends?.["current-scene-number"])
+    items.push(fullLine(paper, paper.bottom + LINE, [{ text: `(${scriptTexts.continued})` }], ":right"));
+  const hasRoom = paper.bottom + 4 * LINE <= paper.height;
+  if (hasRoom && seamNumbers({ page: page.index + 1 }, settings, false).hasFooter)
+    items.push(...marginItems(layout, page, facts, "footer", paper.bottom + 2 * LINE));
+  return items;
+}

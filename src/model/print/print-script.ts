@@ -1,0 +1,101 @@
+import { lookup } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import type { ExportRequest } from "@model/files/export-form";
+import { numberThreads, type PrintedThread, threadNumberItems, threadSheets } from "./comment-pages";
+import { hasForcedMark, type LaidPage, type Layout, layOutPages, type PlacedRow } from "./lay-out-pages";
+import { framedSheet, pageLabel } from "./page-frame";
+import { printedDocument, withoutChangeMarks } from "./printed-document";
+import { NoPagesError, type Print, type Sheet } from "./sheets";
+import type { PrintFacts } from "./templates";
+import { titleSheets } from "./title-page";
+
+export type ScriptToPrint = PrintFacts & {
+  readonly app: string;
+  readonly document: Document;
+  /** What the document was before the changes that are marked. */
+  readonly base?: Document | undefined;
+  /** The document with those changes marked. */
+  readonly marked?: Document | undefined;
+  readonly threads?: readonly PrintedThread[];
+};
+
+/** What a reader sees on each page, by its label. */
+function looksOfPages(document: Document, { app, settings }: ScriptToPrint): readonly [string, string][] {
+  const plain: ExportRequest = { "scene-numbers?": settings["scene-numbers?"] };
+  const layout = layOutPages(withoutChangeMarks(printedDocument(document, settings)), app, plain);
+  return layout.pages.map((page) => [
+    pageLabel(layout, page),
+    JSON.stringify(page.rows.map(({ items }) => items)),
+  ]);
+}
+
+const isChanged = ({ paragraph }: PlacedRow): boolean =>
+  Boolean(paragraph["edited?"] || paragraph.ins || paragraph.mov || paragraph["del-after?"]);
+
+function revisedPages({ pages }: Layout, script: ScriptToPrint): readonly LaidPage[] {
+  if (!script.base)
+    return pages.filter(({ rows }) => rows.some((row) => hasForcedMark(row) || isChanged(row)));
+  const before = new Map(looksOfPages(script.base, script));
+  const differs = looksOfPages(script.document, script).map(([label, look]) => before.get(label) !== look);
+  return pages.filter(({ index, rows }) => differs[index] || rows.some(hasForcedMark));
+}
+
+type Area = {
+  readonly pages: readonly LaidPage[];
+  readonly isShown?: (row: PlacedRow) => boolean;
+  /** Why it may have no pages. */
+  readonly lack: string;
+};
+
+function sides({ pages }: Layout, sceneIds: Iterable<string> | undefined, lack: string): Area {
+  const wanted = new Set(sceneIds);
+  const isShown = (row: PlacedRow) => wanted.has(row["scene-id"] ?? "");
+  return { pages: pages.filter(({ rows }) => rows.some(isShown)), isShown, lack };
+}
+
+function areaOf(layout: Layout, script: ScriptToPrint): Area {
+  const { settings } = script;
+  switch (settings["export-area"]) {
+    case "pages": {
+      const pages = layout.pages.slice((settings["pages-from"] ?? 1) - 1, settings["pages-to"] ?? undefined);
+      return { pages, lack: "the script ends before this range." };
+    }
+    case "sides": {
+      const report = lookup(layout.analysis.characters, settings.character?.trim().toLowerCase() ?? "");
+      return sides(layout, report?.["scene-ids"], "this character speaks in no scene.");
+    }
+    case "schedule-scenes-sides":
+      return sides(layout, settings["scene-ids"], "these scenes are not in the script.");
+    case "revisions":
+      return { pages: revisedPages(layout, script), lack: "no page has been revised." };
+    default:
+      return { pages: layout.pages, lack: "the script is empty." };
+  }
+}
+
+/** Throws a `NoPagesError` when the area that the settings name is empty. */
+export function printScript(script: ScriptToPrint): Print {
+  const { settings, app } = script;
+  const layout = layOutPages(printedDocument(script.marked ?? script.document, settings), app, settings);
+  const { pages, isShown = () => true, lack } = areaOf(layout, script);
+  if (pages.length === 0) throw new NoPagesError(lack);
+  const threads = numberThreads(pages, settings["comments?"] ? (script.threads ?? []) : []).filter(
+    ({ anchor }) => anchor && isShown(anchor.row),
+  );
+  const numbered = threads.map((thread, index) => ({ ...thread, number: index + 1 }));
+  const body = pages.map(
+    (page): Sheet => [
+      ...framedSheet(layout, page, script, isShown),
+      ...threadNumberItems(layout, page, numbered),
+    ],
+  );
+  return {
+    title: script.script.title ?? "",
+    paper: layout.paper,
+    sheets: [
+      ...(settings["title-page?"] ? titleSheets(layout.paper, script) : []),
+      ...body,
+      ...threadSheets(layout, numbered, script),
+    ],
+  };
+}

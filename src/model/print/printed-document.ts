@@ -1,0 +1,65 @@
+import { dictById, entries, lookup, putAll } from "@model/data";
+import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { type Marks, mergeMarkRanges, normaliseRichText, type RichText } from "@model/document/rich-text";
+import type { ExportRequest } from "@model/files/export-form";
+
+const textFields = ["content", "character", "right-content", "right-character"] as const;
+
+export function withTexts(paragraph: Paragraph, change: (value: RichText) => RichText): Paragraph {
+  const changed = textFields.flatMap((field) => {
+    const value = paragraph[field];
+    return value?.ms ? [[field, change(value)] as const] : [];
+  });
+  return changed.length === 0 ? paragraph : { ...paragraph, ...Object.fromEntries(changed) };
+}
+
+const withParagraphs = (document: Document, paragraphs: readonly Paragraph[]): Document => ({
+  ...document,
+  paragraphs: putAll(document.paragraphs, entries(dictById(paragraphs))),
+  "paragraph-order": paragraphs.map(({ id }) => id),
+});
+
+/** The paragraphs that the settings ask for as the main order, in the language that they ask for. */
+export function printedDocument(document: Document, settings: ExportRequest): Document {
+  const state = { document };
+  const selected = new Set(settings["export-area"] === "selection" ? settings["selection-ids"] : []);
+  const all = orderParagraphs(state);
+  const chosen = selected.size > 0 ? all.filter(({ id }) => selected.has(id)) : all;
+  const alternatesOf = ({ alts = [] }: Paragraph) =>
+    orderParagraphs(state, null, alts ?? []).map((alternate) => ({ ...alternate, "alt?": true }));
+  const paragraphs = settings["include-alts?"]
+    ? chosen.flatMap((each) => [each, ...alternatesOf(each)])
+    : chosen;
+  return withParagraphs(
+    document,
+    paragraphs.map((paragraph) => {
+      const content = lookup(paragraph.translations, settings["translation-id"] ?? "");
+      return content ? { ...paragraph, content } : paragraph;
+    }),
+  );
+}
+
+const styleMarks: readonly (keyof Marks)[] = [
+  "b",
+  "u",
+  "i",
+  "s",
+  "upper-case",
+  "highlight",
+  "text-color",
+  "link",
+  "footnote",
+];
+
+const keepStyleMarks = ({ t, ms }: RichText): RichText =>
+  normaliseRichText(t, mergeMarkRanges(ms, { "keep-ms": styleMarks }));
+
+/** As a reader sees it, without a sign of who changed what. */
+export const withoutChangeMarks = (document: Document): Document =>
+  withParagraphs(
+    document,
+    orderParagraphs({ document }).map((paragraph) => {
+      const { ins: _ins, del: _del, mov: _mov, ...rest } = withTexts(paragraph, keepStyleMarks);
+      return rest;
+    }),
+  );

@@ -1,0 +1,87 @@
+import type { Script } from "@client/core/records/script-records";
+import { getIn, lookup } from "@model/data";
+import type { CollatedRevision } from "@model/document/analysis/analysis";
+import { textAt } from "@model/document/citations/citations";
+import {
+  headerFooterPlaceholders,
+  revisionLabel,
+  templateParts,
+} from "@model/document/lines/headers-footers";
+import type { ExportRequest } from "@model/files/export-form";
+
+/** All that a print says about the draft beside its paragraphs. */
+export type PrintFacts = {
+  readonly script: Pick<Script, "title" | "subtitle" | "written-by" | "info">;
+  readonly settings: ExportRequest;
+  readonly now: Date;
+  readonly draft?: { readonly description?: string; readonly "last-edited-at"?: Date };
+  /** The snapshot that is printed, if it is one. */
+  readonly revision?: { readonly description?: string; readonly date?: Date };
+};
+
+export type PageFacts = { readonly number: string; readonly revision: CollatedRevision | undefined };
+
+const longDates = new Intl.DateTimeFormat("en-US", { dateStyle: "long", timeZone: "UTC" });
+const shortDates = new Intl.DateTimeFormat("en-US", {
+  month: "2-digit",
+  day: "2-digit",
+  year: "numeric",
+  timeZone: "UTC",
+});
+
+const onWritersClock = (date: Date, settings: ExportRequest): number =>
+  date.getTime() + (settings["utc-offset"] ?? 0) * 60_000;
+
+export const longDate = (date: Date, settings: ExportRequest): string =>
+  longDates.format(onWritersClock(date, settings));
+
+const currentRevision = ({ settings }: PrintFacts) => ({
+  label: settings["revision-label"],
+  "revision-color": settings["revision-color"],
+});
+
+function collatedText(facts: PrintFacts, collated: CollatedRevision | undefined, hasDate: boolean): string {
+  if (!collated) return "";
+  const named = lookup(facts.script.info?.production?.revisions, textAt(collated, ":id"));
+  const revision = collated === true ? currentRevision(facts) : { ...collated, ...(named as object) };
+  const stored = getIn(revision, [":date"]);
+  const date = shortDates.format(onWritersClock(stored instanceof Date ? stored : facts.now, facts.settings));
+  return hasDate ? `${revisionLabel(revision)} (${date})` : revisionLabel(revision);
+}
+
+const editDate = ({ revision, draft, now, settings }: PrintFacts): string =>
+  longDate(revision?.date ?? draft?.["last-edited-at"] ?? now, settings);
+
+/** Nothing leaves the placeholder as it was typed. */
+type Value = (facts: PrintFacts, page: PageFacts | undefined) => string | undefined;
+
+const values: Readonly<Record<string, Value>> = {
+  "{{ pg }}": (_, page) => page && `${page.number}.`,
+  "{{ script.title }}": ({ script }) => script.title ?? "",
+  "{{ script.subtitle }}": ({ script }) => script.subtitle ?? "",
+  "{{ revision.revision-color }}": (facts) => revisionLabel(currentRevision(facts)),
+  "{{ revision.description }}": ({ revision }) => revision?.description ?? "",
+  "{{ collated-revision }}": (facts, page) => page && collatedText(facts, page.revision, false),
+  "{{ collated-revision-with-date }}": (facts, page) => page && collatedText(facts, page.revision, true),
+  "{{ draft.description }}": ({ draft }) => draft?.description ?? "",
+  "{{ current-date }}": ({ now, settings }) => longDate(now, settings),
+  "{{ last-edit-date }}": editDate,
+  "{{ snapshot.date }}": editDate,
+  "{{ revision.date }}": editDate,
+};
+
+const typedAs = new Map(Array.from(headerFooterPlaceholders, ([typed, placeholder]) => [placeholder, typed]));
+
+/** Replaces once: what a value itself holds in braces stays. */
+export const fillTemplate = (
+  template: string | null | undefined,
+  facts: PrintFacts,
+  page?: PageFacts,
+): string =>
+  templateParts(template)
+    .map((part) => {
+      if (typeof part === "string") return part;
+      const typed = typedAs.get(part) ?? "";
+      return values[typed]?.(facts, page) ?? typed;
+    })
+    .join("");
