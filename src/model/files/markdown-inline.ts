@@ -3,15 +3,17 @@ import {
   type Marks,
   markSegments,
   normaliseRichText,
+  type ParagraphId,
   type RichText,
 } from "@model/document/rich-text";
 
 /** A text with the same marks all over. */
-const markedText = (t: string, marks: Marks): RichText =>
+export const markedText = (t: string, marks: Marks): RichText =>
   normaliseRichText(t, [{ start: 0, end: t.length, marks }]);
 
 /** Only before a sign: the backslashes of "C:\scripts" are text. */
-const unescaped = (text: string): string => text.replace(/\\([*_@<>#[\]()`!.+-])/g, "$1");
+const unescaped = (text: string): string =>
+  text.replace(/\\([*_@<>#[\]()`!.+=~^-]|\\(?=\\*[*_@<>#[\]()`!.+=~^-]))/g, "$1");
 
 const between = (marker: string) => String.raw`(?<!\\)${marker}(?![\s*])(.+?)(?<!\\)${marker}`;
 
@@ -59,7 +61,7 @@ export const markdownToRichText = (line: string): RichText =>
     ? readInline(line, {})
     : { t: unescaped(line) };
 
-/** Stands for a footnote until the whole text is written and the footnotes have their numbers. */
+/** Stands for a footnote in a text that is written without its footnotes. */
 export const FOOTNOTE_MARKER = "[__footnote__]";
 
 const markers = [
@@ -68,11 +70,22 @@ const markers = [
   ["b", "**"],
 ] as const;
 
-const escaped = (text: string): string =>
-  text.replace(/<(?!\/?(?:selection|paragraph))([^>]*)>/g, "\\<$1\\>").replace(/[@*]/g, "\\$&");
+/** Underscores at the edge of a word, and whatever else begins a markup. */
+const SIGNS = /[@*`]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|\[(?=\[|[^[\]]*\][({])|=(?==)|~(?=~)/gu;
+
+export const escaped = (text: string): string =>
+  text
+    .replace(/\\(?=\\*[*_@<>#[\]()`!.+=~^-])/g, "\\\\")
+    .replace(/<(?!\/?(?:selection|paragraph))([^>]*)>/g, "\\<$1\\>")
+    .replace(SIGNS, "\\$&");
 
 /** `implied` holds for the whole text; `titleOf` names what a link to a note or card leads to. */
-export function richTextToMarkdown(value: RichText, implied: Marks, titleOf: (id: string) => string): string {
+export function richTextToMarkdown(
+  value: RichText,
+  implied: Marks,
+  titleOf: (id: string) => string,
+  footnoteText: (id: ParagraphId) => string = () => FOOTNOTE_MARKER,
+): string {
   let written = "";
   let open: readonly string[] = [];
   /** Markers hug their words and nest, or no reader takes them for markup. */
@@ -97,7 +110,7 @@ export function richTextToMarkdown(value: RichText, implied: Marks, titleOf: (id
     const shown = escaped(marks["upper-case"] ? words.toUpperCase() : words);
     const title = marks["paragraph-link"] && titleOf(marks["paragraph-link"]);
     const body = marks.footnote
-      ? FOOTNOTE_MARKER
+      ? footnoteText(marks.footnote)
       : title
         ? `[[${title === words ? words : `${title}|${words}`}]]`
         : marks.link

@@ -1,8 +1,9 @@
-import type { Keyword } from "@model/data";
+import { type Dict, type Keyword, lookup } from "@model/data";
 import { headingKinds, listKinds } from "@model/document/element-kinds";
 import { imagePrintSize } from "@model/document/lines/image-size";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
+import { deleteText, insertText, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { markdownToRichText } from "./markdown-inline";
 
@@ -11,7 +12,17 @@ export type ReadParagraph = Paragraph & { readonly "__image-src"?: string };
 
 type Previous = Keyword | undefined;
 
-const sceneWords = new Set(["int", "ext", "int/ext", "i/e", "est", "innen", "aussen", "aussen/innen"]);
+const sceneWords = new Set([
+  "int",
+  "ext",
+  "int/ext",
+  "ext/int",
+  "i/e",
+  "est",
+  "innen",
+  "aussen",
+  "aussen/innen",
+]);
 
 export const hasScenePrefix = (line: string): boolean =>
   sceneWords.has(
@@ -48,7 +59,8 @@ function screenplayKind(
 ): Keyword | undefined {
   const lower = line.toLowerCase();
   const isSpoken = previous === ":parens" || previous === ":character";
-  if (lower === "fade in:") return ":action";
+  if (lower === "fade in:" || (line.startsWith("!") && !isSpoken)) return ":action";
+  if (line.startsWith("@")) return ":character";
   const isForcedTransition = line.startsWith(">") && !line.endsWith("<");
   if (
     lower === "fade to black." ||
@@ -58,9 +70,7 @@ function screenplayKind(
   )
     return ":transition";
   if (!isSpoken && (hasScenePrefix(line) || /^\.[^.]/.test(line))) return ":scene";
-  if (line.startsWith("@")) return ":character";
-  if (!isSpoken && line === line.toUpperCase() && !line.startsWith("!"))
-    return isNextBlank ? ":shot" : ":character";
+  if (!isSpoken && line === line.toUpperCase()) return isNextBlank ? ":shot" : ":character";
   if ((previous === ":dialogue" || previous === ":character") && line.startsWith("(")) return ":parens";
   const goesOn = previous === ":dialogue" && !isLastBlank && !line.startsWith("!");
   return isSpoken || goesOn ? ":dialogue" : undefined;
@@ -160,4 +170,15 @@ export function markdownToParagraphs(text: string, defaultKind: Keyword): readon
     index += 2;
   }
   return paragraphs;
+}
+
+/** Turns each `<quotation id="N">` of the assistant's text into quoted words with the footnote of that number. */
+export function quotationsToFootnotes(value: RichText, footnotes: Dict<number, ParagraphId>): RichText {
+  const quotations = [...value.t.matchAll(/(<quotation\s+id="?([^">]*)"?>)(.*?)<\/quotation>/gs)];
+  // From the last to the first, so that earlier positions stay valid.
+  return quotations.reduceRight((text, { 0: whole, 2: number, 3: quoted, index }) => {
+    const words = `“${quoted}”`;
+    const spoken = insertText(deleteText(text, index, whole.length), index, words);
+    return insertText(spoken, index + words.length, "*", { footnote: lookup(footnotes, Number(number)) });
+  }, value);
 }

@@ -1,82 +1,149 @@
+import { formatBibliography } from "@model/document/citations/bibliography";
+import { citationItem, citationReference, footnoteCitation } from "@model/document/citations/citations";
 import { headingKindOrder, listKinds } from "@model/document/element-kinds";
-import { type HoldsDocument, type Paragraph, paragraphById } from "@model/document/paragraph";
-import { emptyRichText, type Marks, type RichText } from "@model/document/rich-text";
+import {
+  childOrder,
+  type HoldsDocument,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import { footnoteIds } from "@model/document/paragraph-text";
+import { emptyRichText, type Marks, type ParagraphId, type RichText } from "@model/document/rich-text";
+import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
-import { richTextToMarkdown } from "./markdown-inline";
+import { escaped, FOOTNOTE_MARKER, richTextToMarkdown } from "./markdown-inline";
 import { hasScenePrefix } from "./markdown-reader";
+import { isParenthetical, isPlainAction, isPlainCapitals, isTransitionLine } from "./screenplay-lines";
 
 export type MarkdownOptions = HoldsDocument & {
   /** Where the script's pictures are, without the last slash. */
   readonly "image-folder"?: string;
+  /** The footnotes that follow the text, in the order of their numbers. */
+  readonly footnotes?: readonly ParagraphId[];
 };
 
-/** `number` counts the paragraphs of its kind that stand together. */
-function pieceOf(
-  options: MarkdownOptions,
-  paragraph: Paragraph,
-  previous: Paragraph | undefined,
-  number: number,
-) {
-  const { kind } = paragraph;
-  const format = paragraph.format ?? {};
+type Neighbours = {
+  readonly previous: Paragraph | undefined;
+  readonly next: Paragraph | undefined;
+  /** Counts the paragraphs of its kind that stand together. */
+  readonly number: number;
+};
+
+const citationStyle = ({ document }: HoldsDocument) => document?.format?.citations?.style;
+
+function footnoteText(options: MarkdownOptions, id: ParagraphId): string {
+  const number = (options.footnotes?.indexOf(id) ?? -1) + 1;
+  if (number > 0) return `[^${number}]`;
+  const citation = footnoteCitation(options, id, citationStyle(options));
+  return citation ? ` ${citation}` : options.footnotes ? "" : FOOTNOTE_MARKER;
+}
+
+function inlineForm(options: MarkdownOptions, { format }: Paragraph, value: RichText | undefined): string {
   const implied: Marks = {
-    b: format["bold?"] || null,
-    i: format["italic?"] || null,
-    u: format["underline?"] || null,
+    b: format?.["bold?"] || null,
+    i: format?.["italic?"] || null,
+    u: format?.["underline?"] || null,
   };
-  const inlineOf = (value: RichText | undefined) =>
-    richTextToMarkdown(value ?? emptyRichText, implied, (id) => paragraphById(options, id)?.title?.t ?? "?");
-  const isCentred = format.align === ":center";
-  const centred = (text: string) => (isCentred ? `>${text}<` : text);
-  const inline = inlineOf(paragraph.content);
-  const plain = centred(paragraph.content?.t ?? "");
-  const capitals = plain.toUpperCase();
-  const newPage = format["page-break?"] ? "===\n\n" : "";
+  const titleOf = (id: string) => paragraphById(options, id)?.title?.t ?? "?";
+  return richTextToMarkdown(value ?? emptyRichText, implied, titleOf, (id) => footnoteText(options, id));
+}
+
+/** So that a text which only looks like a heading, a list or a rule doesn't become one. */
+const withoutPrefix = (inline: string): string =>
+  inline.replace(/^(\s*)([#>]|[-+=](?=\s|$|[-=]))/, "$1\\$2").replace(/^(\s*\d+)([.)])(?=\s|$)/, "$1\\$2");
+
+function documentPiece(options: MarkdownOptions, paragraph: Paragraph, { previous, number }: Neighbours) {
+  const inline = inlineForm(options, paragraph, paragraph.content);
+  const text = withoutPrefix(inline);
   const gap =
     (previous && listKinds.has(previous.kind) ? "" : "\n") + "    ".repeat(paragraph["indent-level"] ?? 0);
-  const level = (headingKindOrder as readonly string[]).indexOf(kind) + 1;
+  const level = (headingKindOrder as readonly string[]).indexOf(paragraph.kind) + 1;
   if (level > 0) return `\n${"#".repeat(level)} ${inline}`;
-  switch (kind) {
+  switch (paragraph.kind) {
+    case ":title":
+      return inline && `\n# ${inline}`;
     case ":general":
-      return `\n${inline}`;
+      return `\n${text}`;
     case ":list":
-      return `${gap}- ${inline}`;
+      return `${gap}- ${text}`;
     case ":list-numbered":
-      return `${gap}${number}. ${inline}`;
+      return `${gap}${number}. ${text}`;
     case ":list-check":
       return `${gap}- [${paragraph["checked?"] ? "x" : ""}] ${inline}`;
     case ":quote":
-      return `\n> ${inline}`;
+      return `\n> ${text}`;
     case ":image":
-      return `![${plain}](${options["image-folder"] ?? ""}/${paragraph["image-id"] ?? ""})`;
+      return `\n![${paragraph.content?.t ?? ""}](${options["image-folder"] ?? ""}/${paragraph["image-id"] ?? ""})`;
     case ":footnote":
-      return `[^${number}]: ${inline}`;
-    case ":scene": {
-      const sceneNumber = paragraph["scene-number"];
-      const ending = sceneNumber ? ` #${formatSceneNumber(sceneNumber)}#` : "";
-      return `\n${newPage}${hasScenePrefix(plain) ? "" : "."}${capitals}${ending}`;
-    }
-    case ":action":
-      return `\n${newPage}${inline === inline.toUpperCase() ? "!" : ""}${centred(inline)}`;
-    case ":character":
-    case ":shot":
-      return `\n${newPage}${capitals}`;
-    case ":dialogue":
-      return newPage + centred(inline);
-    case ":dual": {
-      const [left, right] = [paragraph.character, paragraph["right-character"]].map(
-        (cue) => cue?.t.toUpperCase() ?? "",
+      return referencesText(options, [paragraph]) || `[^${number}]: ${inline}`;
+    case ":citation": {
+      const quoted = orderParagraphs(options, childOrder(paragraph.id)).map(
+        ({ content }) => content?.t ?? "",
       );
-      return `\n${left}\n${inline}\n\n${right} ^\n${inlineOf(paragraph["right-content"])}`;
+      const source = citationReference(citationItem(paragraph), paragraph.pages, citationStyle(options));
+      return `\n> ${[inline, ...quoted, source].filter(Boolean).join(" ")}`;
     }
-    case ":transition":
-      return `\n${newPage}${capitals.endsWith("TO:") || isCentred ? "" : "> "}${capitals}`;
+    default:
+      return undefined;
+  }
+}
+
+/** Two spaces keep an empty line inside its speech. */
+const spokenLine = (line: string): string =>
+  line.trim() === "" ? "  " : isParenthetical(line) || /^[>~]/.test(line) ? `\\${line}` : line;
+
+const cueLine = (cue: string, isFollowed: boolean): string =>
+  (isFollowed && isPlainCapitals(cue) ? "" : "@") + cue.replace(/\^$/, "\\^");
+
+function dualPiece(options: MarkdownOptions, dual: Paragraph): string {
+  const side = (cue: RichText | undefined, speech: RichText | undefined, sign: string) => {
+    const lines = inlineForm(options, dual, speech).split("\n");
+    const spoken = lines.map((line) => (line.startsWith("    (") ? line : spokenLine(line)));
+    return [cueLine(escaped(cue?.t.toUpperCase() ?? ""), true) + sign, ...spoken].join("\n");
+  };
+  return `${side(dual.character, dual.content, "")}\n\n${side(dual["right-character"], dual["right-content"], " ^")}`;
+}
+
+function screenplayPiece(options: MarkdownOptions, paragraph: Paragraph, { previous, next }: Neighbours) {
+  const isCentred = paragraph.format?.align === ":center";
+  const centred = (text: string) => (isCentred ? `>${text}<` : text);
+  const inline = inlineForm(options, paragraph, paragraph.content);
+  const capitals = centred(escaped(paragraph.content?.t.toUpperCase() ?? ""));
+  const newPage = paragraph.format?.["page-break?"] ? "===\n\n" : "";
+  const isInSpeech = !previous || previous.kind === ":character" || isDialoguePart(previous);
+  const spoken = (line: string) => (isInSpeech ? newPage : `\n${newPage}@\n`) + line;
+  const action = (text: string) =>
+    (isPlainAction(text) || (isCentred && text !== text.toUpperCase()) ? "" : "!") +
+    centred(text.replace(/^[>!]/, "\\$&"));
+  switch (paragraph.kind) {
+    case ":scene": {
+      const number = paragraph["scene-number"];
+      const heading = capitals.replace(/^\.|#$/g, "\\$&") + (number ? ` #${formatSceneNumber(number)}#` : "");
+      return `\n${newPage}${hasScenePrefix(capitals) ? "" : "."}${heading}`;
+    }
+    case ":character":
+      return `\n${newPage}${cueLine(capitals, !next || isDialoguePart(next))}`;
+    case ":shot":
+      return `\n${newPage}${isPlainCapitals(capitals) ? "" : "!!"}${capitals}`;
+    case ":parens":
+      return spoken(centred(escaped(paragraph.content?.t ?? "")));
+    case ":dialogue":
+      return spoken(centred(spokenLine(inline)));
+    case ":dual":
+      return `\n${newPage}${dualPiece(options, paragraph)}`;
+    case ":transition": {
+      const isPlain = capitals.endsWith("TO:") && isTransitionLine(capitals) && !hasScenePrefix(capitals);
+      return `\n${newPage}${isPlain || isCentred ? "" : "> "}${capitals}`;
+    }
     case ":start-act":
       return `\n===\n\n>_${capitals}_<`;
     case ":end-act":
       return `\n>_${capitals}_<`;
-    default:
-      return (newPage && `\n${newPage}`) + [plain, paragraph["right-content"]?.t].filter(Boolean).join("\n");
+    default: {
+      const right = inlineForm(options, paragraph, paragraph["right-content"]);
+      return `\n${newPage}${action(inline)}${right && `\n${action(right)}`}`;
+    }
   }
 }
 
@@ -85,9 +152,50 @@ export function paragraphsToMarkdown(options: MarkdownOptions, paragraphs: reado
   let number = 0;
   return paragraphs
     .map((paragraph, index) => {
-      const previous = paragraphs[index - 1];
+      const [previous, next] = [paragraphs[index - 1], paragraphs[index + 1]];
       number = previous?.kind === paragraph.kind ? number + 1 : 1;
-      return pieceOf(options, paragraph, previous, number);
+      const around = { previous, next, number };
+      return documentPiece(options, paragraph, around) ?? screenplayPiece(options, paragraph, around);
     })
     .join("\n");
+}
+
+/** The works that the footnotes cite, a line for each. */
+export function referencesText(state: HoldsDocument, footnotes: readonly Paragraph[]): string {
+  const records = footnotes.flatMap((footnote) => [
+    footnote,
+    ...orderParagraphs(state, childOrder(footnote.id)),
+  ]);
+  const isReadable = (record: Paragraph) => citationReference(citationItem(record), undefined) !== "";
+  const style = citationStyle(state);
+  const items = records.filter(isReadable).flatMap(citationItem);
+  try {
+    return formatBibliography(items, style);
+  } catch {
+    return formatBibliography(items);
+  }
+}
+
+/** The footnotes of the paragraphs in the order of the text: those that cite sources, and those with a text. */
+export function footnotesOf(state: HoldsDocument, paragraphs: readonly Paragraph[]) {
+  const all = orderParagraphs(state, null, [...new Set(footnoteIds(paragraphs))]);
+  const cites = ({ id }: Paragraph) => footnoteCitation(state, id, citationStyle(state)) !== undefined;
+  return { citations: all.filter(cites), annotations: all.filter((footnote) => !cites(footnote)) };
+}
+
+/** A whole text with its footnotes and references. */
+export function documentToMarkdown(
+  options: MarkdownOptions & { readonly "skip-references?"?: boolean },
+  paragraphs: readonly Paragraph[],
+): string {
+  const { citations, annotations } = footnotesOf(options, paragraphs);
+  const numbered = { ...options, footnotes: annotations.map(({ id }) => id) };
+  const notes = annotations.map((each, k) => `[^${k + 1}]: ${inlineForm(numbered, each, each.content)}`);
+  const references = options["skip-references?"] ? "" : referencesText(options, citations);
+  const parts = [
+    paragraphsToMarkdown(numbered, paragraphs).replace(/^\n+/, ""),
+    notes.join("\n"),
+    references && `# References\n\n${references.replaceAll("\n", "\n\n")}`,
+  ];
+  return `${parts.filter(Boolean).join("\n\n")}\n`;
 }

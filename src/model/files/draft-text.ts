@@ -1,0 +1,96 @@
+// What a draft holds beside its text, as sections of Markdown.
+import { childOrder, type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { deleteText, insertText, type ParagraphId } from "@model/document/rich-text";
+import { beatOrder, inboxOrder } from "@model/outline/outline";
+import { documentToMarkdown, type MarkdownOptions, paragraphsToMarkdown } from "./markdown-writer";
+import {
+  filledSections,
+  type OutlineData,
+  type OutlineEntry,
+  outlineData,
+  wholeOutline,
+} from "./outline-data";
+
+export const SECTION_SEPARATOR = "\n\n---\n\n";
+
+type Draft = MarkdownOptions & { readonly document: Document };
+
+const part = (before: string, text: string | null | undefined, after: string): string =>
+  text ? before + text + after : "";
+
+export function outlineSectionMarkdown(draft: Draft, name: string, items: readonly Paragraph[]): string {
+  const itemText = (item: Paragraph) =>
+    part("### Section ", item["act-name"], "\n") +
+    part("#### Sequence ", item.sequence?.name, "\n") +
+    part("*", item.title?.t || item["stash-title"], "*\n") +
+    part("", item.content?.t, "\n\n") +
+    part("", paragraphsToMarkdown(draft, orderParagraphs(draft, childOrder(item.id))), "\n\n");
+  return [`## ${name}\n`, ...items.map(itemText)].join("\n");
+}
+
+function entryText({ act, sequence, title, description, facts, colors }: OutlineEntry): string {
+  const lines = [description, ...facts, colors.map(({ name }) => name).join(", ")].filter(Boolean);
+  return (
+    part("### Act ", act?.replace(/^act\s+/i, ""), "\n") +
+    part("#### Sequence ", sequence, "\n") +
+    part("*", title, "*\n") +
+    part("", lines.join("\n"), "\n\n")
+  );
+}
+
+export const outlineMarkdownSections = (data: OutlineData): string =>
+  filledSections(data)
+    .flatMap(([name, entries]) => [`## ${name}\n`, ...entries.map(entryText)])
+    .join("\n");
+
+export const outlineText = (draft: Draft): string =>
+  outlineMarkdownSections(outlineData(draft, wholeOutline, true));
+
+function section(draft: Draft, name: string, ids: readonly ParagraphId[] = []): string {
+  const items = orderParagraphs(draft, null, ids);
+  return items.length > 0 ? outlineSectionMarkdown(draft, name, items) : "";
+}
+
+export const notesText = (draft: Draft): string => section(draft, "Notes", draft.document.notes);
+
+/** All the words of a draft. */
+export function deskExportText(draft: Draft): string {
+  const sections = [
+    section(draft, "Blocks", [...beatOrder(draft), ...inboxOrder(draft)]),
+    notesText(draft),
+    section(draft, "Stash", draft.document.stash),
+  ];
+  const text = documentToMarkdown(draft, orderParagraphs(draft)).trimEnd();
+  return text + SECTION_SEPARATOR + sections.filter(Boolean).join("\n");
+}
+
+/** The copy that is kept as a backup. */
+export const documentMarkdownText = (draft: Draft): string =>
+  documentToMarkdown(draft, orderParagraphs(draft)).trimEnd() +
+  SECTION_SEPARATOR +
+  outlineText(draft) +
+  part(SECTION_SEPARATOR, notesText(draft), "");
+
+export function footnoteMarkersToText(paragraph: Paragraph): Paragraph {
+  const { content } = paragraph;
+  if (!content?.ms) return paragraph;
+  const markers = content.ms.filter(({ marks }) => marks.footnote);
+  return {
+    ...paragraph,
+    content: markers.reduceRight(
+      (text, { start }) => insertText(deleteText(text, start, 1), start, "[footnote]"),
+      content,
+    ),
+  };
+}
+
+/** Cues and right columns too, which aren't a paragraph's content. */
+export const plainText = (paragraphs: readonly Paragraph[]): string =>
+  paragraphs
+    .flatMap((each) => [
+      ...(each.character?.t ? [each.character] : []),
+      each.content,
+      ...[each["right-character"], each["right-content"]].filter((value) => value?.t),
+    ])
+    .map((value) => value?.t ?? "")
+    .join("\n\n");

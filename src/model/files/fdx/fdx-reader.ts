@@ -1,0 +1,237 @@
+import { dict, type Keyword, lookup } from "@model/data";
+import { colorPalette, normalizeHexColor, paletteColor } from "@model/document/colors";
+import { defaultFormat, type StoredFormat } from "@model/document/document-format";
+import type { Alignment, ElementFormat } from "@model/document/element-kinds";
+import type { HeaderOrFooter, TemplateText } from "@model/document/lines/headers-footers";
+import { newParagraph } from "@model/document/new-paragraph";
+import type { Paragraph } from "@model/document/paragraph";
+import { emptyRichText, joinRichTexts, type Marks, type RichText } from "@model/document/rich-text";
+import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
+import { parseNumberText } from "@model/document/screenplay/scene-number";
+import { paragraphPerLine, type ReadFile } from "../import/read-file";
+import { readTitlePage, type TitleLine } from "../import/title-lines";
+import { markedText } from "../markdown-inline";
+import { attributeOf, childAt, childrenOf, ownText, type XmlElement } from "../xml";
+import { fdxElementNames, fdxPageSizes, fdxStyles, LEFT_EDGE_INCHES } from "./fdx-values";
+
+type Formats = ReadonlyMap<Keyword, ElementFormat>;
+
+const kindsByName = new Map(Array.from(fdxElementNames, ([kind, name]) => [name.toLowerCase(), kind]));
+const kindOf = (node: XmlElement) => kindsByName.get(attributeOf(node, "Type")?.toLowerCase() ?? "");
+
+const alignments = new Map<string | undefined, Alignment>([
+  ["full", ":left"],
+  ["left", ":left"],
+  ["center", ":center"],
+  ["right", ":right"],
+]);
+const alignmentOf = (node: XmlElement | undefined) =>
+  alignments.get(attributeOf(node, "Alignment")?.toLowerCase());
+
+const numberOf = (node: XmlElement | undefined, name: string): number =>
+  Number.parseFloat(attributeOf(node, name) ?? "");
+const within = (least: number, most: number, value: number) =>
+  value >= least && value <= most ? value : undefined;
+
+const styleNames = (node: XmlElement | undefined) => attributeOf(node, "Style")?.split("+") ?? [];
+
+/** By its name where the palette has it. */
+function colorOf(value: string | undefined, plain: string, shade: number): string | undefined {
+  const hex = normalizeHexColor(value);
+  if (!hex || hex === plain) return undefined;
+  return Object.keys(colorPalette).find((name) => paletteColor(name, shade)?.toUpperCase() === hex) ?? hex;
+}
+
+function layoutOf(spec: XmlElement | undefined): ElementFormat {
+  const left = numberOf(spec, "LeftIndent");
+  const breaks = attributeOf(spec, "StartsNewPage");
+  return {
+    top: within(0, 20, Math.trunc(numberOf(spec, "SpaceBefore") / 12)),
+    align: alignmentOf(spec),
+    "line-height": within(1, 4, numberOf(spec, "Spacing")),
+    indent: within(-10, 60, Math.round(10 * (left - LEFT_EDGE_INCHES))),
+    "indent-first": within(-10, 9, Math.round(10 * numberOf(spec, "FirstIndent"))),
+    "max-chars": within(10, 80, Math.round(10 * (numberOf(spec, "RightIndent") - left))),
+    "page-break?": breaks === undefined ? undefined : breaks === "Yes",
+  };
+}
+
+const lookOf = (font: XmlElement | undefined): ElementFormat => ({
+  ...(font && Object.fromEntries(fdxStyles.map(({ name, flag }) => [flag, styleNames(font).includes(name)]))),
+  "upper-case?": font && styleNames(font).includes("AllCaps"),
+  "text-color": colorOf(attributeOf(font, "Color"), "#000000", 60),
+});
+
+const unset: ElementFormat = {
+  "line-height": 1,
+  align: ":left",
+  "max-chars": defaultFormat.page["max-chars"],
+};
+
+function differences(read: ElementFormat, usual: ElementFormat | undefined): ElementFormat | undefined {
+  const known: Readonly<Record<string, unknown>> = { ...unset, ...usual };
+  const other = Object.entries(read).filter(
+    ([key, value]) => value !== undefined && (value || 0) !== (known[key] || 0),
+  );
+  return other.length > 0 ? Object.fromEntries(other) : undefined;
+}
+
+function ownFormats(root: XmlElement): Formats {
+  const entries = childrenOf(root, "ElementSettings").flatMap((settings) => {
+    const kind = kindOf(settings);
+    const read = {
+      ...layoutOf(childAt(settings, "ParagraphSpec")),
+      ...lookOf(childAt(settings, "FontSpec")),
+    };
+    const own = kind && differences(read, lookup(defaultFormat.elements, kind));
+    return kind && own ? [[kind, own] as const] : [];
+  });
+  return new Map(entries);
+}
+
+/** A run names the styles of its element too; only what it adds becomes a mark. */
+function runMarks(run: XmlElement, format: ElementFormat): Marks {
+  const names = styleNames(run);
+  const color = colorOf(attributeOf(run, "Color"), "#000000", 60);
+  return {
+    ...Object.fromEntries(
+      fdxStyles.map(({ name, mark, flag }) => [mark, names.includes(name) && !format[flag]]),
+    ),
+    "upper-case": (names.includes("AllCaps") && !format["upper-case?"]) || null,
+    "text-color": color === format["text-color"] ? null : color,
+    highlight: colorOf(attributeOf(run, "Background"), "#FFFFFF", 10),
+  };
+}
+
+const contentOf = (node: XmlElement, format: ElementFormat): RichText =>
+  childrenOf(node, "Text")
+    .map((run) => markedText(ownText(run), runMarks(run, format)))
+    .reduce(joinRichTexts, emptyRichText);
+
+const textOf = (node: XmlElement): string => childrenOf(node, "Text").map(ownText).join("");
+
+function paragraphOf(node: XmlElement, formats: Formats): Paragraph {
+  const kind = kindOf(node) ?? ":action";
+  const usual = { ...lookup(defaultFormat.elements, kind), ...formats.get(kind) };
+  const format = differences(layoutOf(node), usual);
+  const [number, id] = [attributeOf(node, "Number"), attributeOf(node, "id")];
+  return newParagraph(kind, {
+    content: contentOf(node, usual),
+    ...(format && { format }),
+    ...(number && { "scene-number": parseNumberText(number) }),
+    ...(number && kind !== ":scene" && { "scene-number?": true }),
+    ...(id && { "final-draft-id": id }),
+  });
+}
+
+function paragraphsOf(node: XmlElement, formats: Formats): readonly Paragraph[] {
+  const speeches = childrenOf(childAt(node, "DualDialogue"), "Paragraph").map((each) =>
+    paragraphOf(each, formats),
+  );
+  if (speeches.length === 0) return paragraphPerLine(paragraphOf(node, formats));
+  const [dual, replaced] = makeDualDialogue(speeches) ?? [undefined, []];
+  const id = attributeOf(node, "id");
+  const rest = speeches.slice(replaced.length).flatMap(paragraphPerLine);
+  return dual ? [{ ...dual, ...(id && { "final-draft-id": id }) }, ...rest] : rest;
+}
+
+/** The words of notes, summaries and omitted scenes, however deep they lie. */
+const nestedWords = (node: XmlElement): string[] => [
+  node.name === "SceneProperties" || node.name === "ScriptNote" ? (attributeOf(node, "Title") ?? "") : "",
+  node.name === "ScriptNote" ? (attributeOf(node, "Name") ?? "") : "",
+  textOf(node),
+  ...childrenOf(node).flatMap(nestedWords),
+];
+
+function unprintedWords(paragraph: XmlElement): string[] {
+  const speeches = childrenOf(childAt(paragraph, "DualDialogue"), "Paragraph");
+  const others = childrenOf(paragraph).filter(({ name }) => name !== "Text" && name !== "DualDialogue");
+  return [...others.flatMap(nestedWords), ...speeches.flatMap(unprintedWords)];
+}
+
+const placeholders = new Map([
+  ["Page #", "{{ pg }}"],
+  ["Collated Revisions", "{{ collated-revision }}"],
+  ["Date", "{{ current-date }}"],
+]);
+
+function marginOf(node: XmlElement | undefined): HeaderOrFooter {
+  const paragraphs = childrenOf(node, "Paragraph");
+  const sections: Record<string, TemplateText> = { right: { t: "" } };
+  for (const paragraph of paragraphs) {
+    const stops = childrenOf(childAt(paragraph, "TabStops") ?? childAt(paragraph, "Tabstops"));
+    const tabs = stops.map((stop) => (attributeOf(stop, "Type") === "Center" ? "center" : "right"));
+    const names = [
+      alignmentOf(paragraph)?.slice(1) ?? "left",
+      ...(tabs.length > 0 ? tabs : ["center", "right"]),
+    ];
+    let at = 0;
+    for (const run of childrenOf(paragraph)) {
+      const text =
+        run.name === "Text" ? ownText(run) : (placeholders.get(attributeOf(run, "Type") ?? "") ?? "");
+      const flags = fdxStyles
+        .filter(({ name }) => styleNames(run).includes(name))
+        .map(({ flag }) => [flag, true]);
+      for (const [index, piece] of text.split("\t").entries()) {
+        at = Math.min(names.length - 1, at + Math.sign(index));
+        const before = sections[names[at]!];
+        if (piece)
+          sections[names[at]!] = { ...before, ...Object.fromEntries(flags), t: (before?.t ?? "") + piece };
+      }
+    }
+  }
+  // Our page number brings its own full stop.
+  const tidy = (text: string) => text.replaceAll("{{ pg }}.", "{{ pg }}").trim();
+  return Object.fromEntries(
+    Object.entries(sections).map(([name, part]) => [name, { ...part, t: tidy(part.t ?? "") }]),
+  );
+}
+
+function pageSettings(node: XmlElement | undefined) {
+  const margin = (name: "Header" | "Footer") =>
+    marginOf(attributeOf(node, `${name}Visible`) === "No" ? undefined : childAt(node, name));
+  return node && { page: { header: margin("Header"), footer: margin("Footer") } };
+}
+
+function pageOf(layout: XmlElement | undefined): StoredFormat["page"] {
+  const isA4 = Math.abs(numberOf(childAt(layout, "PageSize"), "Height") - 11.69) < 0.1;
+  const paper = fdxPageSizes[isA4 ? ":a4" : ":letter"];
+  const room = paper.points - numberOf(layout, "TopMargin") - numberOf(layout, "BottomMargin");
+  const lines = within(20, 64, Math.floor(room / 12 + 0.1)) ?? paper.lines;
+  return { ...(isA4 && { type: ":a4" }), ...(lines !== defaultFormat.page.lines && { lines }) };
+}
+
+function titleLines(root: XmlElement): TitleLine[] {
+  const lines = childrenOf(childAt(root, "TitlePage", "Content"), "Paragraph").map((node) => ({
+    text: textOf(node),
+    align: alignmentOf(node) ?? ":left",
+    "bold?": styleNames(childAt(node, "Text")).includes("Bold"),
+    "underline?": styleNames(childAt(node, "Text")).includes("Underline"),
+  }));
+  // The only contact of a script stands on the left in this format.
+  const hasRight = lines.some(({ align, text }) => align === ":right" && text.trim());
+  return lines.map((line) => (!hasRight && line.align === ":left" ? { ...line, align: ":right" } : line));
+}
+
+function beatOf(item: XmlElement): Paragraph {
+  const content = childrenOf(childAt(item, "Content"), "Paragraph").map(textOf).join("\n").trim();
+  return newParagraph(":outline/beat", {
+    title: { t: attributeOf(item, "Title") ?? "" },
+    content: { t: content },
+  });
+}
+
+export function readFdx(root: XmlElement): ReadFile {
+  const formats = ownFormats(root);
+  const nodes = childrenOf(childAt(root, "Content"), "Paragraph");
+  const { fields, info } = readTitlePage(titleLines(root));
+  const isBeat = (item: XmlElement) => attributeOf(item, "Type") === "Beat";
+  return {
+    paragraphs: nodes.flatMap((node) => paragraphsOf(node, formats)),
+    fields,
+    info: { ...info, ...pageSettings(childAt(root, "HeaderAndFooter")) },
+    format: { page: pageOf(childAt(root, "PageLayout")), elements: dict(formats) },
+    beats: childrenOf(childAt(root, "ListItems"), "ListItem").filter(isBeat).map(beatOf),
+    unprinted: [...nodes.flatMap(unprintedWords), ...childrenOf(root, "ScriptNotes").flatMap(nestedWords)],
+  };
+}

@@ -1,0 +1,194 @@
+import { type Keyword, keys, lookup, nameOf } from "@model/data";
+import {
+  type DocumentFormat,
+  effectiveFormat,
+  paragraphFormat,
+  upperCaseKinds,
+} from "@model/document/document-format";
+import type { ElementFormat } from "@model/document/element-kinds";
+import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { emptyRichText, type Marks, markSegments, type RichText } from "@model/document/rich-text";
+import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+import { beatOrder, inboxOrder } from "@model/outline/outline";
+import type { PrintFacts } from "@model/print/templates";
+import { element, type XmlElement, xmlText } from "../xml";
+import { headerAndFooter, titlePage } from "./fdx-front";
+import {
+  FDX_FONT,
+  fdxColor,
+  fdxElementNames,
+  fdxPageSizes,
+  fdxStyleString,
+  fdxStyles,
+  formatAttributes,
+  plainParagraphSpec,
+  styleNamesOf,
+} from "./fdx-values";
+
+declare module "@model/document/element-kinds" {
+  interface ElementFormat {
+    /** What FDX calls a kind of the writer's own. */
+    readonly "fdx-type"?: string;
+  }
+}
+
+const WHITE = "#FFFFFFFFFFFF";
+
+/** A run of a formatted paragraph names its style only where that differs from the element's. */
+function runStyle(marks: Marks, format: ElementFormat, isFormatted: boolean): string | undefined {
+  const names = fdxStyles.filter(({ mark, flag }) => marks[mark] || (!isFormatted && format[flag]));
+  const style = fdxStyleString(
+    ...names.map(({ name }) => name),
+    isFormatted && marks["upper-case"] && "AllCaps",
+  );
+  const usual = fdxStyleString(...styleNamesOf(format), format["upper-case?"] && "AllCaps");
+  return isFormatted && style === usual ? undefined : style;
+}
+
+const backgroundOf = ({ highlight, del, ins }: Marks): string | undefined =>
+  fdxColor(highlight === true ? "yellow" : highlight, 10) ??
+  (del ? "#ADADE7E7AFAF" : ins ? "#FFFFCDCDD2D2" : undefined);
+
+function textRuns(value: RichText | undefined, kind: Keyword, format: ElementFormat, isFormatted: boolean) {
+  const runs = markSegments((text, marks) => {
+    const attributes = {
+      Background: backgroundOf(marks),
+      Color: fdxColor(marks["text-color"], 60),
+      Style: runStyle(marks, format, isFormatted),
+    };
+    return element(
+      "Text",
+      attributes,
+      upperCaseKinds.has(kind) || marks["upper-case"] ? text.toUpperCase() : text,
+    );
+  }, value ?? emptyRichText);
+  return runs.length > 0 ? runs : [element("Text")];
+}
+
+function dualParagraph(dual: Paragraph): XmlElement {
+  const part = (kind: Keyword, value: RichText | undefined) =>
+    element("Paragraph", { Type: fdxElementNames.get(kind) }, textRuns(value, kind, {}, false));
+  const speeches = [
+    part(":character", dual.character),
+    part(":dialogue", dual.content),
+    part(":character", dual["right-character"]),
+    part(":dialogue", dual["right-content"]),
+  ];
+  return element("Paragraph", { id: dual["final-draft-id"] }, element("DualDialogue", {}, speeches));
+}
+
+function contentParagraphs(paragraph: Paragraph, format: DocumentFormat): XmlElement[] {
+  const { kind, "scene-number": number, "right-content": right } = paragraph;
+  if (kind === ":dual") return [dualParagraph(paragraph)];
+  const own = paragraphFormat(format, paragraph);
+  const Type = fdxElementNames.get(kind) ?? own["fdx-type"] ?? "Action";
+  const runs = (value: RichText | undefined) => textRuns(value, kind, own, Boolean(paragraph["formatted?"]));
+  const attributes = {
+    ...formatAttributes(paragraph.format ?? {}),
+    Number: number ? formatSceneNumber(number, lookup(format.elements, ":scene")) : undefined,
+    Type,
+    id: paragraph["final-draft-id"],
+  };
+  const first = element("Paragraph", attributes, runs(paragraph.content));
+  return right?.t ? [first, element("Paragraph", { Type }, runs(right))] : [first];
+}
+
+function elementSettings(kind: Keyword, { elements, page }: DocumentFormat): XmlElement {
+  const format = lookup(elements, kind) ?? {};
+  const width = { indent: format.indent ?? 0, "max-chars": format["max-chars"] ?? page["max-chars"] };
+  return element(
+    "ElementSettings",
+    { Type: fdxElementNames.get(kind) ?? format["fdx-type"] ?? nameOf(kind) },
+    element("FontSpec", {
+      AdornmentStyle: "0",
+      Background: "#ffffff",
+      Color: fdxColor(format["text-color"], 60) ?? "#000000",
+      Font: FDX_FONT,
+      RevisionID: "0",
+      Size: 12,
+      Style: fdxStyleString(format["upper-case?"] && "AllCaps", ...styleNamesOf(format)),
+    }),
+    element("ParagraphSpec", {
+      ...plainParagraphSpec("1.50", "7.50"),
+      ...formatAttributes({ ...format, ...width }),
+    }),
+  );
+}
+
+function pageLayout({ format }: Document): XmlElement {
+  const paper = fdxPageSizes[format?.page?.type === ":a4" ? ":a4" : ":letter"];
+  const spare = Math.max(0, paper.points - 12 * (format?.page?.lines ?? paper.lines));
+  const top = Math.round(spare / 2);
+  return element(
+    "PageLayout",
+    {
+      BottomMargin: Math.round(spare - top),
+      BreakDialogueAndActionAtSentences: "Yes",
+      DocumentLeading: "Normal",
+      FooterMargin: "36",
+      HeaderMargin: "36",
+      InvisiblesColor: "#808080808080",
+      TopMargin: top,
+      UsesSmartQuotes: "Yes",
+    },
+    element("PageSize", paper.size),
+    element("AutoCastList", {
+      AddParentheses: "Yes",
+      AutomaticallyGenerate: "Yes",
+      CastListElement: "Cast List",
+    }),
+  );
+}
+
+function beatItem({ id, title, content }: Paragraph): XmlElement {
+  const look = { AdornmentStyle: "0", Background: WHITE, Color: "#000000000000", Font: "Arial" };
+  const text = element("Text", { ...look, RevisionID: "0", Size: "12", Style: "" }, content?.t);
+  return element(
+    "ListItem",
+    { Color: WHITE, Id: id, Title: title?.t ?? "", Type: "Beat" },
+    element("Content", {}, element("Paragraph", plainParagraphSpec("0.00", "3.21"), text)),
+  );
+}
+
+function boards(beats: readonly Paragraph[]): XmlElement {
+  const board = (Type: string, Width: string, Height: string, items: readonly XmlElement[] = []) =>
+    element("DisplayBoard", { Height, ScrollOrigin: "0,0", Type, Width, ZoomLevel: "100.000" }, items);
+  const places = beats.map(({ id }, k) =>
+    element("Item", {
+      Height: "100",
+      Id: id,
+      Left: 20 + 260 * (k % 4),
+      Top: 20 + 120 * Math.floor(k / 4),
+      Width: "240",
+    }),
+  );
+  return element(
+    "DisplayBoards",
+    {},
+    board("StoryMap", "2032", "55"),
+    board("Beat", "24000", "10000", places),
+  );
+}
+
+export function fdxDocument(document: Document, script: PrintFacts["script"]): XmlElement {
+  const state = { document, "env-info": { app: "kestranepro" } };
+  const format = effectiveFormat(state);
+  const beats = orderParagraphs(state, null, [...beatOrder(state), ...inboxOrder(state)]);
+  const content = orderParagraphs(state).flatMap((paragraph) => contentParagraphs(paragraph, format));
+  return element(
+    "FinalDraft",
+    { DocumentType: "Script", Template: "No", Version: 1 },
+    titlePage(script),
+    headerAndFooter(script),
+    element("Content", {}, content),
+    pageLayout(document),
+    [...fdxElementNames.keys(), ...keys(document["custom-elements"])].map((kind) =>
+      elementSettings(kind, format),
+    ),
+    element("ListItems", {}, beats.map(beatItem)),
+    boards(beats),
+  );
+}
+
+export const fdxXml = (document: Document, script: PrintFacts["script"]): string =>
+  xmlText(fdxDocument(document, script));

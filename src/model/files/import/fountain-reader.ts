@@ -1,0 +1,166 @@
+import type { Keyword } from "@model/data";
+import type { ElementFormat } from "@model/document/element-kinds";
+import { newParagraph } from "@model/document/new-paragraph";
+import type { Paragraph } from "@model/document/paragraph";
+import { layMarks } from "@model/document/rich-text";
+import { isDialoguePart, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
+import { parseNumberText } from "@model/document/screenplay/scene-number";
+import { markdownToRichText } from "../markdown-inline";
+import { hasScenePrefix } from "../markdown-reader";
+import { isParenthetical, isPlainCapitals, isTransitionLine, TITLE_KEY } from "../screenplay-lines";
+import type { ReadFile } from "./read-file";
+
+const ASIDES = /(?<!\\)\[\[(?!\[)([\s\S]*?)\]\]|\/\*([\s\S]*?)\*\//g;
+const CUT = "\0";
+
+/** The text without notes and cut passages. A line that held nothing else goes, or it would end its speech. */
+function withoutAsides(text: string, unprinted: string[]): string[] {
+  const rest = text.replace(ASIDES, (_, note: string | undefined, cut: string | undefined) => {
+    unprinted.push(note ?? cut ?? "");
+    return CUT;
+  });
+  return rest.split("\n").flatMap((line) => {
+    const kept = line.replace(/ \0+(?= )|\0/g, "");
+    return kept !== line && kept.trim() === "" ? [] : [kept];
+  });
+}
+
+/** Takes the title page off the beginning of the lines. */
+function takeTitlePage(lines: string[], unprinted: string[]): Pick<ReadFile, "fields" | "info"> {
+  while (lines[0]?.trim() === "") lines.shift();
+  if (!TITLE_KEY.test(lines[0] ?? "")) return {};
+  const end = lines.findIndex((line) => line.trim() === "");
+  const entries: { key: string; values: string[] }[] = [];
+  for (const line of lines.splice(0, end < 0 ? lines.length : end)) {
+    const [, key, value = line] = /^(\S[^:]*):(.*)$/.exec(line) ?? [];
+    if (key) entries.push({ key, values: [] });
+    if (value.trim()) entries.at(-1)?.values.push(value.trim());
+  }
+  const take = (name: RegExp) => {
+    const index = entries.findIndex(({ key }) => name.test(key));
+    return index < 0 ? [] : entries.splice(index, 1)[0]!.values.map(markdownToRichText);
+  };
+  const texts = (name: RegExp) => take(name).map(({ t }) => t);
+  const [title, ...underTitle] = take(/^title$/i);
+  const subtitle = [...underTitle.map(({ t }) => t), ...texts(/^subtitle$/i)].join(" ");
+  const [credit, authors] = [texts(/^credit$/i).join(" "), texts(/^authors?$/i).join(", ")];
+  const [source, contact] = [texts(/^source$/i).join("\n"), texts(/^contact$/i).join("\n")];
+  unprinted.push(...entries.map(({ key, values }) => `${key}: ${values.join("\n")}`));
+  const { b, u } = title?.ms?.[0]?.marks ?? {};
+  return {
+    fields: { title: title?.t, subtitle, "written-by": authors },
+    info: {
+      ...(credit && { "written-by": credit }),
+      "title-page": {
+        "title/bold?": b ?? null,
+        "title/underline?": u ?? null,
+        source: { t: source },
+        contact: { t: contact },
+      },
+    },
+  };
+}
+
+function paragraphOf(kind: Keyword, text: string, given: ElementFormat = {}): Paragraph {
+  const centred = /^>(.*)<$/.exec(text)?.[1]?.trim();
+  const format = { ...given, ...(centred !== undefined && { align: ":center" as const }) };
+  const content = markdownToRichText(centred ?? text);
+  return newParagraph(kind, { content, ...(Object.keys(format).length > 0 && { format }) });
+}
+
+function lyricOf(kind: Keyword, line: string, format?: ElementFormat): Paragraph {
+  const paragraph = paragraphOf(kind, line.slice(1).trim(), format);
+  const { content = { t: "" } } = paragraph;
+  return { ...paragraph, content: layMarks(content, [0, content.t.length], { i: true }) };
+}
+
+function sceneOf(heading: string): Paragraph {
+  const numbered = /\s*#([^#]*[^#\\])#$/.exec(heading);
+  const scene = paragraphOf(":scene", heading.slice(0, numbered?.index));
+  return numbered ? { ...scene, "scene-number": parseNumberText(numbered[1]!) } : scene;
+}
+
+function spokenParagraph(line: string): Paragraph {
+  if (line.startsWith("~")) return lyricOf(":dialogue", line);
+  const isAside = !line.startsWith("\\") && isParenthetical(markdownToRichText(line).t);
+  return paragraphOf(isAside ? ":parens" : ":dialogue", line);
+}
+
+type Surroundings = { readonly isFirst: boolean; readonly isLast: boolean; readonly startsPage: boolean };
+
+/** A line outside a speech. `isFirst` and `isLast` tell its place in the lines that stand together. */
+function lineParagraph(raw: string, { isFirst, isLast, startsPage }: Surroundings): Paragraph {
+  const line = raw.trim();
+  const close = isFirst ? {} : { top: 0 };
+  const act = /^>_([^_\p{Ll}]*)_<$/u.exec(line)?.[1];
+  if (line.startsWith("!!")) return paragraphOf(":shot", line.slice(2));
+  if (line.startsWith("!")) return paragraphOf(":action", line.slice(1), close);
+  if (line.startsWith("@")) return paragraphOf(":character", line.slice(1).trim());
+  if (line.startsWith("~")) return lyricOf(":action", line, close);
+  if (/^\.(?!\.)/.test(line) && isFirst) return sceneOf(line.slice(1).trim());
+  if (act !== undefined && isFirst && isLast) return paragraphOf(startsPage ? ":start-act" : ":end-act", act);
+  if (/^>.*<$/.test(line)) return paragraphOf(":action", line, close);
+  if (line.startsWith(">")) return paragraphOf(":transition", line.slice(1).trim());
+  if (isFirst && hasScenePrefix(line.replace(/^[*_]+/, ""))) return sceneOf(line);
+  if (isFirst && isLast && isTransitionLine(line)) return paragraphOf(":transition", line);
+  if (isFirst && isPlainCapitals(line)) return paragraphOf(isLast ? ":shot" : ":character", line);
+  return paragraphOf(":action", line, close);
+}
+
+/** Joins the last speech with the one before it, if there is one. */
+function joinDual(paragraphs: Paragraph[]): void {
+  const cueBefore = (end: number) => {
+    let at = end - 1;
+    while (paragraphs[at] && isDialoguePart(paragraphs[at]!)) at--;
+    return paragraphs[at]?.kind === ":character" ? at : -1;
+  };
+  const start = cueBefore(cueBefore(paragraphs.length));
+  const [dual, replaced] = (start >= 0 && makeDualDialogue(paragraphs.slice(start))) || [];
+  const format = paragraphs[start]?.format;
+  if (dual && replaced && replaced.length > 1)
+    paragraphs.splice(start, replaced.length, { ...dual, ...(format && { format }) });
+}
+
+function readBody(lines: readonly string[], unprinted: string[]): Paragraph[] {
+  const paragraphs: Paragraph[] = [];
+  let [isFirst, startsPage] = [true, false];
+  let speech: "single" | "dual" | undefined;
+  const add = (paragraph: Paragraph) => {
+    const isBreak = startsPage && paragraphs.length > 0 && paragraph.kind !== ":start-act";
+    paragraphs.push(
+      isBreak ? { ...paragraph, format: { ...paragraph.format, "page-break?": true } } : paragraph,
+    );
+    [isFirst, startsPage] = [false, false];
+  };
+  for (let index = 0; index <= lines.length; index++) {
+    const raw = lines[index] ?? "";
+    const line = raw.trim();
+    if (/^={3,}$/.test(line)) {
+      startsPage = true;
+      if (speech && lines[index + 1] === "") index++;
+    } else if (line === "" && !(speech && raw === "  ")) {
+      if (speech === "dual") joinDual(paragraphs);
+      [isFirst, speech] = [true, undefined];
+    } else if (speech) add(spokenParagraph(line));
+    else if (/^[#=]/.test(line)) unprinted.push(line.replace(/^[#=]+\s*/, ""));
+    else {
+      const next = lines[index + 1] ?? "";
+      const around = { isFirst, isLast: next.trim() === "" && next !== "  ", startsPage };
+      const paragraph = lineParagraph(line, around);
+      const isSecond = paragraph.kind === ":character" && /(?<!\\)\^$/.test(line);
+      if (paragraph.kind === ":character") speech = isSecond ? "dual" : "single";
+      // A bare "@" only says that what follows is spoken.
+      if (line === "@" && !around.isLast) continue;
+      add(isSecond ? paragraphOf(":character", line.replace(/^@|\s*\^$/g, "")) : paragraph);
+      isFirst = paragraph.kind === ":scene";
+    }
+  }
+  return paragraphs;
+}
+
+export function readFountain(text: string): ReadFile {
+  const unprinted: string[] = [];
+  const lines = withoutAsides(text.replaceAll(CUT, "").replace(/\r\n?/g, "\n"), unprinted);
+  const front = takeTitlePage(lines, unprinted);
+  return { ...front, paragraphs: readBody(lines, unprinted), unprinted };
+}

@@ -1,0 +1,48 @@
+import type { Keyword } from "@model/data";
+import { listKinds } from "@model/document/element-kinds";
+import { newParagraph } from "@model/document/new-paragraph";
+import {
+  commonest,
+  endsSentence,
+  isPageNumber,
+  joinedLines,
+  type PrintedPage,
+  rowsOf,
+  rowText,
+} from "./printed-rows";
+import type { ReadFile } from "./read-file";
+
+const BULLET = /^[•◦▪●○■–*-]\s+/;
+const NUMBER = /^\d{1,3}[.)]\s+/;
+
+function kindOf(text: string, sizeFactor: number): Keyword {
+  if (sizeFactor > 1.1)
+    return sizeFactor > 1.5 ? ":heading-1" : sizeFactor > 1.25 ? ":heading-2" : ":heading-3";
+  return BULLET.test(text) ? ":list" : NUMBER.test(text) ? ":list-numbered" : ":general";
+}
+
+/** Prose: headings are told by their size, paragraphs by the space above them or their indent. */
+export function readPrintedDocument(pages: readonly PrintedPage[]): ReadFile {
+  const rows = pages.flatMap((page) =>
+    rowsOf(page)
+      .filter((row, index, all) => (index > 0 && index < all.length - 1) || !isPageNumber(rowText(row)))
+      .map((row, index, all) => ({
+        ...row,
+        x: row.cells[0]!.x,
+        step: index > 0 ? row.y - all[index - 1]!.y : 0,
+      })),
+  );
+  const size = commonest(rows.map((row) => row.size)) || 12;
+  const step = Math.min(2.4 * size, commonest(rows.map((row) => row.step).filter(Boolean)) ?? size);
+  const drafts: { kind: Keyword; t: string }[] = [];
+  for (const [index, row] of rows.entries()) {
+    const [text, above, last] = [rowText(row), rows[index - 1], drafts.at(-1)];
+    const kind = kindOf(text, row.size / size);
+    const isClose = row.step > 0 ? row.step < (1.25 * step * row.size) / size : !endsSentence(last?.t ?? "");
+    const isIndented = last?.kind === ":general" && row.x > (above?.x ?? 0) + size && endsSentence(last.t);
+    const isAlike = Math.abs(row.size - (above?.size ?? 0)) < 0.5 && !listKinds.has(kind);
+    if (last && isClose && isAlike && !isIndented) last.t = joinedLines(last.t, text);
+    else drafts.push({ kind, t: listKinds.has(kind) ? text.replace(/^\S+\s+/, "") : text });
+  }
+  return { paragraphs: drafts.map(({ kind, t }) => newParagraph(kind, { content: { t } })) };
+}

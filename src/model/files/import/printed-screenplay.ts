@@ -1,0 +1,208 @@
+import type { Keyword } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import type { Paragraph } from "@model/document/paragraph";
+import { joinDialogueContent } from "@model/document/screenplay/dual-dialogue";
+import { parseNumberText } from "@model/document/screenplay/scene-number";
+import { hasScenePrefix } from "../markdown-reader";
+import { isInCapitals, isTransitionLine } from "../screenplay-lines";
+import {
+  type Cell,
+  commonest,
+  endsSentence,
+  isPageNumber,
+  joinedLines,
+  type PrintedPage,
+  type PrintedRow,
+  rowsOf,
+  rowText,
+} from "./printed-rows";
+import type { ReadFile } from "./read-file";
+import { readTitlePage, type TitleLine } from "./title-lines";
+
+const CHAR = 7.2;
+const MARGIN = 56;
+
+/** A row of the text itself. */
+type Line = {
+  readonly cells: readonly Cell[];
+  readonly number: string | undefined;
+  /** Empty lines above it; nothing at the top of a page. */
+  readonly gap: number | undefined;
+  /** It follows a "(MORE)" and the repeated cue. */
+  readonly goesOn: boolean;
+};
+
+const isHeading = (text: string): boolean => hasScenePrefix(text) && isInCapitals(text);
+const isSign = (text: string): boolean => /^[*+~-]+$/.test(text);
+const isSceneNumber = (text: string): boolean => /^[A-Z]{0,3}\d[\w.'-]{0,6}$/.test(text);
+const isContinued = (text: string): boolean =>
+  /^(?:\S{1,6} )?\(?CONTINUED\)?:?(?: \(\d+\))?(?: \S{1,6})?$/.test(text);
+
+export const hasScenes = (pages: readonly PrintedPage[]): boolean =>
+  pages
+    .slice(0, 4)
+    .some((page) => rowsOf(page).some(({ cells }) => cells.some(({ text }) => isHeading(text))));
+
+/** Where headings and actions begin in this file. */
+function leftEdge(rows: readonly PrintedRow[]): number {
+  const cells = rows.flatMap((row) => row.cells);
+  const headings = cells.filter(({ text }) => isHeading(text) && !/^\d/.test(text));
+  const long = cells.filter(({ text }) => text.length > 45);
+  const least = cells.reduce((x, cell) => (cell.text.length > 8 ? Math.min(x, cell.x) : x), 1.5 * 72);
+  return commonest(headings.map(({ x }) => x)) ?? commonest(long.map(({ x }) => x)) ?? least;
+}
+
+function titleLines(rows: readonly PrintedRow[], { width }: PrintedPage): TitleLine[] {
+  return rows.flatMap((row, index): TitleLine[] => {
+    const gap = Math.round((row.y - (rows[index - 1]?.y ?? row.y)) / row.size) - 1;
+    const empty = Array.from({ length: Math.min(4, gap) }, () => ({ text: "", align: ":center" as const }));
+    const lines = row.cells.map(({ text, x, right }): TitleLine => {
+      const offset = (x + right - width) / 2;
+      return { text, align: Math.abs(offset) < 50 ? ":center" : offset < 0 ? ":left" : ":right" };
+    });
+    return [...empty, ...lines];
+  });
+}
+
+/** Without page numbers, stars and all that only says that something goes on. Headers go to `unprinted`. */
+function bodyLines(pages: readonly PrintedPage[], left: number, unprinted: Set<string>): Line[] {
+  const lines: Line[] = [];
+  let awaits: "cue" | "speech" | undefined;
+  for (const page of pages) {
+    let above: number | undefined;
+    const rows = rowsOf(page);
+    for (const [index, row] of rows.entries()) {
+      const first = row.cells[0]!;
+      const number = first.right < left && isSceneNumber(first.text) ? first.text : undefined;
+      const isMarginal = ({ text, x }: Cell) =>
+        x > left + 55 * CHAR &&
+        (isSign(text) || isSceneNumber(text.replace(/\s*\*+$/, "")) || /^\[[\d,]+\]$/.test(text));
+      const cells = row.cells.slice(number ? 1 : 0).filter((cell) => !isMarginal(cell));
+      const text = rowText({ cells });
+      const isOuter = index === 0 || index === rows.length - 1;
+      if (
+        text === "" ||
+        isContinued(text) ||
+        (isOuter && isPageNumber(text) && cells[0]!.x > left + 25 * CHAR)
+      )
+        continue;
+      if (isOuter && (row.y < MARGIN || row.y > page.height - MARGIN + 12) && text !== "(MORE)") {
+        unprinted.add(rowText({ cells: cells.filter((cell) => !isPageNumber(cell.text)) }));
+      } else if (text === "(MORE)") awaits = "cue";
+      else if (awaits === "cue" && above === undefined && /\(cont['’]?d\)$/i.test(text)) awaits = "speech";
+      else {
+        const gap = above === undefined ? undefined : Math.round((row.y - above) / row.size) - 1;
+        lines.push({ cells, number, gap, goesOn: awaits !== undefined });
+        [above, awaits] = [row.y, undefined];
+      }
+    }
+  }
+  return lines;
+}
+
+type Draft = { kind: Keyword; text: string; x: number; number?: string | undefined; isCentred?: boolean };
+
+const isOpen = ({ kind, text }: Draft): boolean => kind === ":parens" && !text.includes(")");
+
+/** Adds a line to the speech that the drafts end with. */
+function addSpoken(drafts: Draft[], text: string, x: number): void {
+  const last = drafts.at(-1);
+  const isAside = text.startsWith("(") && (last?.kind !== ":dialogue" || x > last.x + CHAR);
+  if (last && (isOpen(last) || (last.kind === ":dialogue" && !isAside)))
+    last.text = joinedLines(last.text, text);
+  else drafts.push({ kind: isAside ? ":parens" : ":dialogue", text, x });
+}
+
+const paragraphOf = ({ kind, text, number, isCentred }: Draft): Paragraph =>
+  newParagraph(kind, {
+    content: { t: text },
+    ...(number && { "scene-number": parseNumberText(number.replace(/\.$/, "")) }),
+    ...(isCentred && { format: { align: ":center" } }),
+  });
+
+function dualOf([cues, ...lines]: readonly Line[], middle: number): Paragraph {
+  const speech = (isRight: boolean) => {
+    const drafts: Draft[] = [];
+    for (const { text, x } of lines.flatMap(({ cells }) => cells))
+      if (x > middle === isRight) addSpoken(drafts, text, x);
+    return joinDialogueContent(drafts.map(paragraphOf));
+  };
+  return newParagraph(":dual", {
+    character: { t: cues?.cells[0]?.text ?? "" },
+    content: speech(false),
+    "right-character": { t: cues?.cells[1]?.text ?? "" },
+    "right-content": speech(true),
+  });
+}
+
+const speechKinds: readonly (Keyword | undefined)[] = [":character", ":parens", ":dialogue"];
+
+/** The kind of a line that begins a paragraph. Columns are told by how they lie to each other, whatever the file. */
+function draftOf(line: Line, next: Line | undefined, left: number): Draft {
+  const text = rowText(line);
+  const { x } = line.cells[0]!;
+  const { right } = line.cells.at(-1)!;
+  const draft = (kind: Keyword): Draft => ({ kind, text, x });
+  if (x < left + 3 * CHAR) {
+    if (line.number || isHeading(text)) return { ...draft(":scene"), number: line.number };
+    if (isTransitionLine(text)) return draft(":transition");
+    return draft(isInCapitals(text) && (line.gap ?? 0) >= 2 ? ":shot" : ":action");
+  }
+  const under = next && (next.gap === 0 || next.goesOn) ? next.cells[0]!.x : 0;
+  const hasNoSmall = !/\p{Ll}/u.test(text.replace(/\(.*\)/, ""));
+  if (hasNoSmall && under >= left + 3 * CHAR && under < x - CHAR) return draft(":character");
+  const isCentred = Math.abs((x + right) / 2 - left - 30 * CHAR) < 3 * CHAR;
+  if (isCentred) return { ...draft(":action"), isCentred };
+  return draft(hasNoSmall && (isTransitionLine(text) || x > left + 28 * CHAR) ? ":transition" : ":action");
+}
+
+function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
+  const paragraphs: Paragraph[] = [];
+  const drafts: Draft[] = [];
+  for (let index = 0; index < lines.length; index++) {
+    const line = lines[index]!;
+    const [text, { x }, last] = [rowText(line), line.cells[0]!, drafts.at(-1)];
+    const isBelow = last !== undefined && Math.abs(x - last.x) < CHAR;
+    const isCarried = line.gap === undefined && isBelow && !endsSentence(last.text);
+    const isDual =
+      line.gap !== 0 && line.cells.length === 2 && line.cells.every((cell) => isInCapitals(cell.text));
+    if (isDual && lines[index + 1]?.gap === 0) {
+      const start = index;
+      while (lines[index + 1]?.gap === 0) index++;
+      paragraphs.push(
+        ...drafts.splice(0).map(paragraphOf),
+        dualOf(lines.slice(start, index + 1), left + 26 * CHAR),
+      );
+    } else if (
+      speechKinds.includes(last?.kind) &&
+      x >= left + 3 * CHAR &&
+      (line.gap === 0 || line.goesOn || isCarried)
+    )
+      addSpoken(drafts, text, x);
+    else if (
+      isBelow &&
+      !line.number &&
+      (line.gap === 0 || (isCarried && last.kind === ":action" && !isHeading(text)))
+    )
+      last.text = joinedLines(last.text, text);
+    else drafts.push(draftOf(line, lines[index + 1], left));
+  }
+  return [...paragraphs, ...drafts.map(paragraphOf)];
+}
+
+export function readPrintedScreenplay(pages: readonly PrintedPage[]): ReadFile {
+  const [first, ...others] = pages;
+  const front = first && others.length > 0 && !hasScenes([first]) ? rowsOf(first) : [];
+  const hasTitlePage = front.length > 0 && front.length < 25;
+  const body = hasTitlePage ? others : pages;
+  const left = leftEdge(body.flatMap(rowsOf));
+  const unprinted = new Set<string>();
+  const paragraphs = paragraphsOf(bodyLines(body, left, unprinted), left);
+  const isA4 = Math.abs((first?.height ?? 0) - 842) < 3;
+  return {
+    ...(first && hasTitlePage && readTitlePage(titleLines(front, first))),
+    ...(isA4 && { format: { page: { type: ":a4", lines: 58 } } }),
+    paragraphs,
+    unprinted: [...unprinted],
+  };
+}

@@ -1,0 +1,49 @@
+import type { ScriptInfo } from "@client/core/records/script-records";
+import type { StoredFormat } from "@model/document/document-format";
+import { newParagraph } from "@model/document/new-paragraph";
+import type { Paragraph } from "@model/document/paragraph";
+import { emptyRichText, type RichText, splitRichText } from "@model/document/rich-text";
+import type { ReadParagraph } from "../markdown-reader";
+
+export type ScriptFields = {
+  readonly title?: string;
+  readonly subtitle?: string;
+  readonly "written-by"?: string;
+};
+
+/** What a reader has found in a file. Nothing in it has been checked yet. */
+export type ReadFile = {
+  readonly paragraphs: readonly ReadParagraph[];
+  readonly fields?: ScriptFields;
+  readonly info?: ScriptInfo;
+  readonly format?: StoredFormat;
+  readonly beats?: readonly Paragraph[];
+  readonly footnotes?: readonly Paragraph[];
+  /** Words that the file holds and doesn't print. */
+  readonly unprinted?: readonly string[];
+  /** Pictures that the file itself holds, by the source that their paragraphs name. */
+  readonly pictures?: ReadonlyMap<string, Uint8Array>;
+};
+
+/** The file can't be imported. The message ends a sentence that names the file. */
+export class UnreadableFile extends Error {}
+
+export const sliceRichText = (value: RichText, start: number, end: number): RichText =>
+  splitRichText(splitRichText(value, end)[0], start)[1];
+
+export const trimRichText = (value: RichText): RichText =>
+  sliceRichText(value, value.t.length - value.t.trimStart().length, value.t.trimEnd().length);
+
+/** A paragraph holds no line break, so each further line becomes one that follows without a space. */
+export function paragraphPerLine(paragraph: Paragraph): readonly Paragraph[] {
+  const { kind, content = emptyRichText, format } = paragraph;
+  if (!content.t.includes("\n")) return [paragraph];
+  let start = 0;
+  return content.t.split("\n").map(({ length }, index) => {
+    const line = sliceRichText(content, start, start + length);
+    start += length + 1;
+    if (index === 0) return { ...paragraph, content: line };
+    const { "page-break?": _breaks, ...layout } = format ?? {};
+    return newParagraph(kind, { content: line, format: { ...layout, top: 0 } });
+  });
+}

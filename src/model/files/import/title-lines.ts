@@ -1,0 +1,68 @@
+import type { Alignment } from "@model/document/element-kinds";
+import type { ReadFile } from "./read-file";
+
+export type TitleLine = {
+  readonly text: string;
+  readonly align: Alignment;
+  readonly "bold?"?: boolean;
+  readonly "underline?"?: boolean;
+};
+
+/** "Written by", alone or with the names after it. */
+const CREDIT = /^((?:[\p{L}&,]+ ){0,3}(?:by|von|par|por)):?(?:\s+(.+))?$/iu;
+
+function creditOf(text: string): readonly [credit: string, names: string] | undefined {
+  const [, credit, names = ""] = CREDIT.exec(text) ?? [];
+  const isAbout = names !== "" && !/^(?:(?:written|screenplay|teleplay|created) )?by$/i.test(credit ?? "");
+  return credit === undefined || isAbout ? undefined : [credit, names];
+}
+
+const box = (lines: readonly TitleLine[]) => {
+  const t = lines
+    .map(({ text }) => text)
+    .join("\n")
+    .replace(/\n{3,}/g, "\n\n")
+    .trim();
+  return t ? { t } : null;
+};
+
+/** The lines of a title page from top to bottom, empty ones too. Every word goes into one of its fields. */
+export function readTitlePage(given: readonly TitleLine[]): Pick<ReadFile, "fields" | "info"> {
+  const lines = given.map((line) => ({ ...line, text: line.text.trim() }));
+  const isCentred = lines.some(({ align, text }) => align === ":center" && text);
+  const rest = lines.filter(({ align, text }) => !isCentred || align === ":center" || !text);
+  /** Takes the next lines that stand together, up to a credit. */
+  const takeBlock = (): TitleLine[] => {
+    while (rest[0]?.text === "") rest.shift();
+    const end = rest.findIndex(({ text }) => !text || creditOf(text));
+    return rest.splice(0, end < 0 ? rest.length : end);
+  };
+  const joined = (block: readonly TitleLine[], separator = " ") =>
+    block.map(({ text }) => text).join(separator);
+
+  while (rest[0]?.text === "") rest.shift();
+  const title = [...rest.splice(0, 1), ...(rest[0]?.text ? takeBlock() : [])];
+  const hasCredit = rest.some(({ text }) => creditOf(text));
+  const gap = rest.findIndex(({ text }) => text);
+  const subtitle = hasCredit || gap <= 2 ? takeBlock() : [];
+  const creditAt = rest.findIndex(({ text }) => creditOf(text));
+  const before = creditAt < 0 ? [] : rest.splice(0, creditAt);
+  const [credit, names] = (creditAt < 0 ? undefined : creditOf(rest.shift()!.text)) ?? [];
+  const authors = credit === undefined ? "" : names || joined(takeBlock(), ", ");
+  const beside = (align: Alignment) => box(isCentred ? lines.filter((line) => line.align === align) : []);
+  return {
+    fields: { title: joined(title), subtitle: joined(subtitle), "written-by": authors },
+    info: {
+      ...(credit && { "written-by": credit }),
+      "title-page": {
+        "title/bold?": title[0]?.["bold?"] ?? null,
+        "title/underline?": title[0]?.["underline?"] ?? null,
+        "subtitle/bold?": subtitle[0]?.["bold?"] ?? null,
+        "subtitle/underline?": subtitle[0]?.["underline?"] ?? null,
+        source: box([...before, ...rest]),
+        "contact-left": beside(":left"),
+        contact: beside(":right"),
+      },
+    },
+  };
+}

@@ -1,0 +1,162 @@
+// The board as a list for text and for paper.
+import { lookup, setOf } from "@model/data";
+import type { Analysis } from "@model/document/analysis/analysis";
+import { pageOf } from "@model/document/analysis/analysis-readers";
+import { effectiveFormat, paragraphFormat } from "@model/document/document-format";
+import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { characterLookupName } from "@model/document/paragraph-text";
+import type { ParagraphId } from "@model/document/rich-text";
+import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
+import { formatSceneNumber } from "@model/document/screenplay/scene-number";
+import { keysOn } from "@model/outline/cards";
+import { beatOrder, inboxOrder, sectionIds } from "@model/outline/outline";
+import type { OutlineExportForm, OutlineSection, OutlineToggle } from "./export-form";
+
+export type OutlineEntry = {
+  readonly act?: string | undefined;
+  readonly sequence?: string | undefined;
+  readonly title: string;
+  readonly description: string;
+  /** One line each. */
+  readonly facts: readonly string[];
+  readonly colors: readonly { readonly name: string; readonly color: string | undefined }[];
+};
+
+export type OutlineData = { readonly [Section in OutlineSection]: readonly OutlineEntry[] };
+
+export const sectionTitles: Readonly<Record<OutlineSection, string>> = {
+  plots: "Storylines",
+  characters: "Characters",
+  locations: "Locations",
+  beats: "Beats",
+  scenes: "Scenes",
+};
+
+const texts: readonly OutlineToggle[] = [":show-title", ":show-description"];
+
+export const treatmentExportOptions: readonly OutlineToggle[] = [
+  ...texts,
+  ":show-locations",
+  ":show-chars-colors",
+  ":show-page-count",
+  ":show-page-number",
+];
+
+const toggles = (beats: readonly OutlineToggle[], cards: readonly OutlineToggle[] = []) => ({
+  beats: setOf(beats),
+  scenes: setOf<OutlineToggle>(),
+  plots: setOf(cards),
+  characters: setOf(cards),
+  locations: setOf(cards),
+});
+
+export const outlinePresets = {
+  ":treatment": toggles(treatmentExportOptions, texts),
+  ":outline": toggles([...texts, ":show-chars-colors", ":show-page-count", ":show-page-number"]),
+  ":basic-outline": toggles(texts),
+} as const;
+
+/** Every title and description, and nothing that needs the pages. */
+export const wholeOutline: OutlineExportForm = { "section-toggles": toggles(texts, texts) };
+
+type Source = { readonly document: Document; readonly analysis?: Analysis | undefined };
+type Shows = (toggle: OutlineToggle) => boolean;
+
+const titleOf = (card: Paragraph): string => card.title?.t.trim() || "Untitled";
+const colored = (card: Paragraph) => ({ name: titleOf(card), color: card.color });
+
+function pageFacts({ document, analysis }: Source, ids: readonly ParagraphId[], shows: Shows): string[] {
+  const page = ids[0] && pageOf(analysis, ids[0]);
+  if (typeof page !== "number") return [];
+  const format = effectiveFormat({ document });
+  const lines = orderParagraphs({ document }, null, ids).reduce(
+    (sum, each) =>
+      sum + (lookup(analysis?.lines, each.id)?.length ?? 0) + (paragraphFormat(format, each).top ?? 0),
+    0,
+  );
+  const length = pageEighthsLabel(Math.round(lines), { "ascii?": true })?.trim();
+  const facts = [
+    shows(":show-page-number") && `Page ${page + 1}`,
+    shows(":show-page-count") && `Length ${length}`,
+  ];
+  return [facts.filter(Boolean).join(", ")].filter(Boolean);
+}
+
+const cardEntry = (card: Paragraph, shows: Shows): OutlineEntry => ({
+  title: shows(":show-title") ? titleOf(card) : "",
+  description: shows(":show-description") ? (card.content?.t.trim() ?? "") : "",
+  facts: [],
+  colors: [],
+});
+
+function beatEntry(source: Source, beat: Paragraph, shows: Shows): OutlineEntry {
+  const cards = (kind: string, toggle: OutlineToggle) =>
+    shows(toggle)
+      ? orderParagraphs(source, null, keysOn(beat.refs)).filter((card) => card.kind === kind)
+      : [];
+  const named = (label: string, found: readonly Paragraph[]) =>
+    found.length > 0 ? [`${label}: ${found.map(titleOf).join(", ")}`] : [];
+  return {
+    ...cardEntry(beat, shows),
+    act: beat["act-name"] || undefined,
+    sequence: beat.sequence?.name || undefined,
+    facts: [
+      ...named("Characters", cards(":outline/character", ":show-chars-names")),
+      ...named("Locations", cards(":outline/location", ":show-locations")),
+      ...pageFacts(source, sectionIds(source, beat.id), shows),
+    ],
+    colors: [
+      ...cards(":outline/plot", ":show-storyline-colors"),
+      ...cards(":outline/character", ":show-chars-colors"),
+    ].map(colored),
+  };
+}
+
+function sceneEntry(source: Source, scene: Paragraph, shows: Shows): OutlineEntry {
+  const { document, analysis } = source;
+  const ids = lookup(analysis?.outline, scene.id) ?? [];
+  const number = scene["scene-number"] ? `${formatSceneNumber(scene["scene-number"])} ` : "";
+  const speaks = (card: Paragraph) =>
+    lookup(analysis?.characters, characterLookupName(card) ?? "")?.["scene-ids"].has(scene.id);
+  const cast = shows(":show-character-colors") ? (document.outline?.characters ?? []) : [];
+  return {
+    title: shows(":show-title") ? number + (scene.content?.t.toUpperCase() ?? "") : "",
+    description:
+      (shows(":show-description") && lookup(analysis?.paragraphs, scene.id)?.["scene-preview"]) || "",
+    facts: pageFacts(source, ids, shows),
+    colors: orderParagraphs(source, null, cast).filter(speaks).map(colored),
+  };
+}
+
+export function outlineData(source: Source, form: OutlineExportForm, withInbox: boolean): OutlineData {
+  const section = (
+    name: OutlineSection,
+    items: readonly Paragraph[],
+    entryOf: (item: Paragraph, shows: Shows) => OutlineEntry,
+  ) => {
+    const on = form["section-toggles"]?.[name];
+    if (form.hidden?.has(`:${name}`) || !on?.size) return [];
+    return items
+      .map((item) => entryOf(item, (toggle) => on.has(toggle)))
+      .filter(
+        ({ title, description, facts, colors }) => title || description || facts.length || colors.length,
+      );
+  };
+  const listed = (ids: readonly ParagraphId[] = []) => orderParagraphs(source, null, ids);
+  const { plots, characters, locations } = source.document.outline ?? {};
+  const beats = listed([...beatOrder(source), ...(withInbox ? inboxOrder(source) : [])]);
+  const scenes = orderParagraphs(source).filter(({ kind }) => kind === ":scene");
+  return {
+    plots: section("plots", listed(plots), cardEntry),
+    characters: section("characters", listed(characters), cardEntry),
+    locations: section("locations", listed(locations), cardEntry),
+    beats: section("beats", beats, (beat, shows) => beatEntry(source, beat, shows)),
+    scenes: section("scenes", scenes, (scene, shows) => sceneEntry(source, scene, shows)),
+  };
+}
+
+/** Those that hold something, in the order of writing. */
+export const filledSections = (data: OutlineData) =>
+  (["plots", "characters", "locations", "beats", "scenes"] as const)
+    .map((name) => [sectionTitles[name], data[name]] as const)
+    .filter(([, entries]) => entries.length > 0);

@@ -1,0 +1,31 @@
+// How a line of a screenplay reads when no sign forces its kind. Readers go by it, and the writer forces the rest.
+import { hasScenePrefix } from "./markdown-reader";
+
+/** An extension such as "(cont'd)" may have small letters. */
+export const isInCapitals = (line: string): boolean => {
+  const words = line.replace(/\([^()]*\)/g, "");
+  return /\p{Lu}/u.test(words) && !/\p{Ll}/u.test(words);
+};
+
+export const isTransitionLine = (line: string): boolean =>
+  isInCapitals(line) && /TO:$|^(?:FADE (?:OUT|TO BLACK)|CUT TO BLACK)\.$/.test(line);
+
+export const isParenthetical = (line: string): boolean => /^\(.*\)$/.test(line);
+
+export const TITLE_KEY =
+  /^(title|subtitle|credit|authors?|source|notes|draft ?date|date|contact|copyright|revisions?):/i;
+
+/** A cue or a shot, by what follows. */
+export const isPlainCapitals = (line: string): boolean =>
+  isInCapitals(line) &&
+  !/^[.>@!#=~]|^FADE IN:$/.test(line) &&
+  !hasScenePrefix(line) &&
+  !isTransitionLine(line) &&
+  !TITLE_KEY.test(line);
+
+export const isPlainAction = (line: string): boolean =>
+  line !== line.toUpperCase() &&
+  !isInCapitals(line) &&
+  !/^[.>@!#=~\s]| to:$|^fade (?:out|to black)\.$/i.test(line) &&
+  !hasScenePrefix(line) &&
+  !TITLE_KEY.test(line);

@@ -1,0 +1,45 @@
+import type { Document } from "@model/document/paragraph";
+import { filledSections, type OutlineEntry, outlineData, wholeOutline } from "@model/files/outline-data";
+import { Flow } from "./flow";
+import { printAnalysis, printFormat } from "./lay-out-pages";
+import { CHAR, LINE, NoPagesError, type Print, paperOf } from "./sheets";
+import type { PrintFacts } from "./templates";
+import { printedColor } from "./text-runs";
+
+const GREY = "#616973";
+const SWATCH = 8;
+
+function writeEntry(flow: Flow, { act, sequence, title, description, facts, colors }: OutlineEntry): void {
+  flow.skip(1);
+  flow.keep(act || sequence ? 6 : 3);
+  for (const heading of [act?.toUpperCase(), sequence]) {
+    if (!heading) continue;
+    flow.text(heading, { underline: true });
+    flow.skip(1);
+  }
+  if (title) flow.text(title, { bold: true });
+  if (description) flow.text(description);
+  for (const fact of facts) flow.text(fact, { color: GREY });
+  for (const { name, color } of colors) {
+    flow.keep(1);
+    const swatch = { x: flow.paper.left, y: flow.y + (LINE - SWATCH) / 2, width: CHAR, height: SWATCH };
+    flow.put({ kind: "box", ...swatch, color: printedColor(color, 50) ?? GREY });
+    flow.text(name, { indent: 2, color: GREY });
+  }
+}
+
+export function printOutline(document: Document, app: string, { script, settings }: PrintFacts): Print {
+  const source = { document, analysis: printAnalysis(document, app) };
+  const form = settings["export-settings"] ?? wholeOutline;
+  const sections = filledSections(outlineData(source, form, Boolean(settings["export-inbox-beats?"])));
+  if (sections.length === 0) throw new NoPagesError("the chosen parts of the outline are empty.");
+  const flow = new Flow(paperOf(printFormat(document, app)));
+  flow.text((script.title?.trim() || "Untitled").toUpperCase(), { bold: true, align: ":center" });
+  for (const [name, entries] of sections) {
+    flow.skip(2);
+    flow.keep(8);
+    flow.text(name.toUpperCase(), { bold: true, underline: true });
+    for (const entry of entries) writeEntry(flow, entry);
+  }
+  return { title: script.title ?? "", paper: flow.paper, sheets: flow.sheets };
+}
