@@ -35,6 +35,8 @@ import "./outline/assignees";
 import "./outline/episode-moves";
 import "./outline/outlining";
 import "./outline/series";
+import "./exports/routes";
+import "./imports/import-scripts";
 import "./requests/empty-answers";
 import "./schedule/places";
 import "./schedule/project-schedule";

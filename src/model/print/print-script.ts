@@ -1,5 +1,6 @@
 import { lookup } from "@model/data";
 import type { Document } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
 import type { ExportRequest } from "@model/files/export-form";
 import { numberThreads, type PrintedThread, threadNumberItems, threadSheets } from "./comment-pages";
 import { hasForcedMark, type LaidPage, type Layout, layOutPages, type PlacedRow } from "./lay-out-pages";
@@ -40,6 +41,8 @@ function revisedPages({ pages }: Layout, script: ScriptToPrint): readonly LaidPa
   return pages.filter(({ index, rows }) => differs[index] || rows.some(hasForcedMark));
 }
 
+const LACKS_SCENES = "these scenes are not in the script.";
+
 type Area = {
   readonly pages: readonly LaidPage[];
   readonly isShown?: (row: PlacedRow) => boolean;
@@ -47,7 +50,7 @@ type Area = {
   readonly lack: string;
 };
 
-function sides({ pages }: Layout, sceneIds: Iterable<string> | undefined, lack: string): Area {
+function sides({ pages }: Layout, sceneIds: Iterable<string> | undefined, lack: string): Required<Area> {
   const wanted = new Set(sceneIds);
   const isShown = (row: PlacedRow) => wanted.has(row["scene-id"] ?? "");
   return { pages: pages.filter(({ rows }) => rows.some(isShown)), isShown, lack };
@@ -65,7 +68,7 @@ function areaOf(layout: Layout, script: ScriptToPrint): Area {
       return sides(layout, report?.["scene-ids"], "this character speaks in no scene.");
     }
     case "schedule-scenes-sides":
-      return sides(layout, settings["scene-ids"], "these scenes are not in the script.");
+      return sides(layout, settings["scene-ids"], LACKS_SCENES);
     case "revisions":
       return { pages: revisedPages(layout, script), lack: "no page has been revised." };
     default:
@@ -98,4 +101,21 @@ export function printScript(script: ScriptToPrint): Print {
       ...threadSheets(layout, numbered, script),
     ],
   };
+}
+
+/** Scene after scene in the given order, each from its own version of its own script. */
+export function printSceneSides(
+  title: string,
+  scenes: readonly (readonly [ScriptToPrint, ParagraphId])[],
+): Print {
+  const layouts = new Map<ScriptToPrint, Layout>();
+  const sheets = scenes.flatMap(([script, id]) => {
+    const layout = layouts.get(script) ?? layOutPages(script.document, script.app, script.settings);
+    layouts.set(script, layout);
+    const { pages, isShown } = sides(layout, [id], LACKS_SCENES);
+    return pages.map((page) => framedSheet(layout, page, script, isShown));
+  });
+  const [paper] = Array.from(layouts.values(), (layout) => layout.paper).sort((a, b) => b.height - a.height);
+  if (!paper || sheets.length === 0) throw new NoPagesError(LACKS_SCENES);
+  return { title, paper, sheets };
 }

@@ -17,20 +17,25 @@ const PICTURE_MS = 15_000;
 /** The window stops waiting soon after this. */
 const PASTE_MS = 45_000;
 
-const mayFetch = hourlyLimit(500);
+export const mayFetch = hourlyLimit(500);
 
 const sourceOf = (paragraph: unknown): unknown => fieldsOf(paragraph)["__image-src"];
+
+/** Keeps the picture at a public address. The deadline is a time in milliseconds. */
+export async function keepRemoteImage(service: Service, address: string, deadline: number) {
+  const content = await fetchPublic(address, {
+    mostBytes: Math.min(MOST_BYTES, service.settings.maxUploadBytes),
+    signal: AbortSignal.timeout(Math.max(0, Math.min(PICTURE_MS, deadline - Date.now()))),
+    exceptions: service.settings.reachablePrivateAddresses,
+  });
+  return keepImage(service, { name: "", content });
+}
 
 /** The paragraph with its picture, or as it was when that can't be had. */
 async function withPicture(service: Service, paragraph: unknown, deadline: number): Promise<unknown> {
   const { "__image-src": source, ...rest } = fieldsOf(paragraph);
   try {
-    const content = await fetchPublic(String(source), {
-      mostBytes: Math.min(MOST_BYTES, service.settings.maxUploadBytes),
-      signal: AbortSignal.timeout(Math.max(0, Math.min(PICTURE_MS, deadline - Date.now()))),
-      exceptions: service.settings.reachablePrivateAddresses,
-    });
-    const { id, size } = await keepImage(service, { name: "", content });
+    const { id, size } = await keepRemoteImage(service, String(source), deadline);
     return { ...rest, "image-id": id, "dims-px": size };
   } catch (error) {
     log.info(`A pasted picture was not fetched: ${error instanceof Error ? error.message : error}`);

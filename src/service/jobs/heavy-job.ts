@@ -2,7 +2,7 @@
 import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
-import { Worker, type WorkerOptions } from "node:worker_threads";
+import { Worker } from "node:worker_threads";
 import { projectDir } from "@service/settings";
 import { JOB_THREAD, type Job, type JobReply } from "./define-job";
 
@@ -21,17 +21,18 @@ const MOST_WAITING = 200;
 const IDLE_MS = 120_000;
 const MB = 1024 * 1024;
 
-function startThread(name: string, { megabytes }: JobLimits): Worker {
-  const options: WorkerOptions = {
-    workerData: JOB_THREAD,
-    resourceLimits: { maxOldGenerationSizeMb: megabytes },
-  };
+/** A build has the job beside the service. Run from the source, as in tests, it is bundled now. */
+async function fileOf(name: string): Promise<string> {
   // In a build this file is part of service/main.js or of a chunk in shared/.
   const built = join(dirname(fileURLToPath(import.meta.url)), "..", "jobs", `${name}.js`);
-  if (existsSync(built)) return new Worker(built, options);
-  const source = pathToFileURL(join(projectDir(), "src", "service", `${name}.job.ts`)).href;
-  const loader = `import("tsx/esm/api").then((tsx) => (tsx.register(), import(${JSON.stringify(source)})))`;
-  return new Worker(loader, { ...options, eval: true, execArgv: [] });
+  if (existsSync(built)) return built;
+  const bundler = pathToFileURL(join(projectDir(), "scripts", "from-source.js")).href;
+  const { bundleOf }: typeof import("../../../scripts/from-source.js") = await import(
+    /* @vite-ignore */ bundler
+  );
+  const bundle = await bundleOf(`src/service/${name}.job.ts`);
+  process.once("exit", bundle.remove);
+  return bundle.file;
 }
 
 let running = 0;
@@ -98,12 +99,17 @@ export function heavyJob<Run extends Job<never, unknown>>(
 ): (input: Parameters<Run>[0]) => Promise<Awaited<ReturnType<Run>>> {
   let idle: { readonly thread: Worker; readonly timer: NodeJS.Timeout } | undefined;
 
-  function takeThread(): Worker {
+  let file: Promise<string> | undefined;
+
+  function takeThread(path: string): Worker {
     const kept = idle;
     idle = undefined;
     clearTimeout(kept?.timer);
     if (kept) return kept.thread;
-    const thread = startThread(name, limits);
+    const thread = new Worker(path, {
+      workerData: JOB_THREAD,
+      resourceLimits: { maxOldGenerationSizeMb: limits.megabytes },
+    });
     const forget = () => {
       if (idle?.thread !== thread) return;
       clearTimeout(idle.timer);
@@ -115,12 +121,17 @@ export function heavyJob<Run extends Job<never, unknown>>(
   function keep(thread: Worker): void {
     if (idle) return void thread.terminate();
     thread.unref();
-    idle = { thread, timer: setTimeout(() => void takeThread().terminate(), IDLE_MS).unref() };
+    const end = () => {
+      idle = undefined;
+      void thread.terminate();
+    };
+    idle = { thread, timer: setTimeout(end, IDLE_MS).unref() };
   }
 
   return (input) =>
     inTurn(async (): Promise<Awaited<ReturnType<Run>>> => {
-      const thread = takeThread();
+      file ??= fileOf(name);
+      const thread = takeThread(await file);
       const reply = await ask(thread, input, limits).catch((error: unknown) => {
         void thread.terminate();
         throw error;

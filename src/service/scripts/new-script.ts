@@ -2,7 +2,7 @@ import type { Document } from "@model/document/paragraph";
 import { firstDocument } from "@service/drafts/first-document";
 import { takeSnapshot } from "@service/drafts/snapshots";
 import { starterScripts } from "@service/drafts/starter-scripts";
-import { serveRoute } from "@service/requests/registry";
+import { type HttpAnswer, serveRoute } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -82,18 +82,26 @@ export function createScript(
   });
 }
 
+/** The project and folder that the fields name for a new script, if the account may write there. */
+export function placeOfNewScript({ store }: Service, accountId: string, fields: Fields) {
+  const projectId = optionalId(fields, "project-id");
+  if (projectId && !implies(projectRole(store, accountId, projectId), "author")) throw notFound();
+  // A folder that was deleted meanwhile, or is another project's, would hide the script.
+  const folder = store.get(":folders", optionalId(fields, "folder-id"));
+  return projectId
+    ? { "project-id": projectId, "folder-id": folder?.["project-id"] === projectId ? folder.id : null }
+    : {};
+}
+
+export const createdAnswer = ({ id, "master-id": draftId }: Script): HttpAnswer => ({
+  body: { "hash-id": draftId, draft: { "hash-id": draftId }, script: { id }, "script-id": id },
+});
+
 serveRoute("POST /scripts", (request) => {
   const { account, store, documents, settings } = request;
   if (!account) throw refused("Please sign in.");
   const fields = fieldsOf(request.params);
-  const projectId = optionalId(fields, "project-id");
-  if (projectId && !implies(projectRole(store, account.id, projectId), "author")) throw notFound();
-  // A folder that was deleted meanwhile, or is another project's, would hide the script.
-  const folder = store.get(":folders", optionalId(fields, "folder-id"));
-  const place = projectId
-    ? { "project-id": projectId, "folder-id": folder?.["project-id"] === projectId ? folder.id : null }
-    : {};
-
+  const place = placeOfNewScript(request, account.id, fields);
   const copiedId = optionalId(fields, "script-id");
   const copied = copiedId ? scriptFor(store, account.id, copiedId, "admin").script : undefined;
   const start = fields["template"] && !copied ? startFromTemplate(request, account.id, fields) : undefined;
@@ -117,13 +125,5 @@ serveRoute("POST /scripts", (request) => {
     },
   });
   keepUserSettings(request, account.id, script.id, start?.userSettings);
-  const draftId = script["master-id"];
-  return {
-    body: {
-      "hash-id": draftId,
-      draft: { "hash-id": draftId },
-      script: { id: script.id },
-      "script-id": script.id,
-    },
-  };
+  return createdAnswer(script);
 });

@@ -65,8 +65,11 @@ export async function removeFile(service: Service, id: string | null | undefined
   if (id && isId(id)) await rm(join(folder(service), id), { force: true });
 }
 
+export const readKeptFile = async (dataDir: string, id: string): Promise<Buffer | undefined> =>
+  isId(id) ? readFile(join(dataDir, "files", id)).catch(() => undefined) : undefined;
+
 export async function sendFile(service: Service, id: string): Promise<HttpAnswer> {
-  const content = isId(id) ? await readFile(join(folder(service), id)).catch(() => undefined) : undefined;
+  const content = await readKeptFile(service.settings.dataDir, id);
   const type = content && kindOf(content);
   if (!content || !type) return { status: 404, body: {} };
   return {

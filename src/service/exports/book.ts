@@ -1,0 +1,97 @@
+// What Word and ePub both need of a document.
+import { type Dict, lookup } from "@model/data";
+import { footnoteCitations } from "@model/document/citations/citations";
+import { normalizeHexColor, paletteColor } from "@model/document/colors";
+import { newParagraph } from "@model/document/new-paragraph";
+import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { emptyRichText, type Marks, markSegments, type ParagraphId } from "@model/document/rich-text";
+import { safeLink } from "@model/document/safe-link";
+import { breakDualDialogue } from "@model/document/screenplay/dual-dialogue";
+import { footnotesOf, referencesText } from "@model/files/markdown-writer";
+import { xmlSafe } from "@model/files/xml";
+import { imageSize } from "@service/storage/files";
+
+export type Picture = {
+  readonly bytes: Buffer;
+  readonly type: "png" | "jpg" | "gif";
+  readonly size: readonly [number, number];
+};
+
+export type Book = {
+  readonly title: string;
+  readonly author: string;
+  /** With the references at the end. */
+  readonly paragraphs: readonly Paragraph[];
+  /** Those with a text of their own; the first is number 1. */
+  readonly footnotes: readonly Paragraph[];
+  readonly citations: Dict<ParagraphId, string> | undefined;
+  readonly pictures: ReadonlyMap<string | undefined, Picture>;
+};
+
+export type Span = Marks & {
+  readonly text: string;
+  /** Stands in place of the text. */
+  readonly note?: number;
+  readonly href?: string | undefined;
+  readonly ink?: string | undefined;
+  readonly ground?: string | undefined;
+};
+
+const hexOf = (color: unknown, shade: number) => normalizeHexColor(color) ?? paletteColor(color, shade);
+
+export function spansOf({ footnotes, citations }: Book, paragraph: Paragraph): readonly Span[] {
+  const format = paragraph["formatted?"] ? undefined : paragraph.format;
+  return markSegments((words, marks): Span => {
+    const note = marks.footnote ? footnotes.findIndex(({ id }) => id === marks.footnote) + 1 : 0;
+    const citation = marks.footnote ? lookup(citations, marks.footnote) : undefined;
+    const text = xmlSafe(marks.footnote ? (citation ? ` ${citation}` : "") : words);
+    const link = safeLink(marks.link);
+    return {
+      b: marks.b || format?.["bold?"] || null,
+      i: marks.i || format?.["italic?"] || null,
+      u: marks.u || format?.["underline?"] || null,
+      s: marks.s || format?.["strike?"] || null,
+      text: marks["upper-case"] ? text.toUpperCase() : text,
+      ...(note > 0 && { note }),
+      href: link && new URL(link).href,
+      ink: hexOf(marks["text-color"], 60),
+      ground: hexOf(marks.highlight === true ? "yellow" : marks.highlight, 10),
+    };
+  }, paragraph.content ?? emptyRichText);
+}
+
+function inOneColumn(paragraph: Paragraph): readonly Paragraph[] {
+  if (paragraph.kind === ":dual") return breakDualDialogue(paragraph);
+  const content = paragraph["right-content"];
+  return content?.t ? [paragraph, newParagraph(":general", { content })] : [paragraph];
+}
+
+export async function bookOf(
+  document: Document,
+  script: { readonly title?: string | null; readonly "written-by"?: string | null },
+  loadPicture: (id: string) => Promise<Buffer | undefined>,
+): Promise<Book> {
+  const state = { document };
+  const text = orderParagraphs(state).flatMap(inOneColumn);
+  const { citations, annotations } = footnotesOf(state, text);
+  const references = referencesText(state, citations).split("\n").filter(Boolean);
+  const appendix = [
+    newParagraph(":heading-1", { content: { t: "References" } }),
+    ...references.map((t) => newParagraph(":general", { content: { t } })),
+  ];
+  const pictures = new Map<string | undefined, Picture>();
+  for (const { "image-id": id } of text) {
+    const bytes = id && !pictures.has(id) ? await loadPicture(id) : undefined;
+    const size = bytes && imageSize(bytes);
+    if (bytes && size)
+      pictures.set(id, { bytes, size, type: bytes[0] === 0xff ? "jpg" : bytes[0] === 0x89 ? "png" : "gif" });
+  }
+  return {
+    title: xmlSafe(script.title?.trim() || "Untitled"),
+    author: xmlSafe(script["written-by"] ?? ""),
+    paragraphs: references.length > 0 ? [...text, ...appendix] : text,
+    footnotes: annotations,
+    citations: footnoteCitations(state, document.format?.citations?.style),
+    pictures,
+  };
+}

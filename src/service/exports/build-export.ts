@@ -1,0 +1,155 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
+import type { PdfSource } from "@engines/pdf/script-pdf";
+import { encodeInPieces } from "@model/data";
+import { fileTitle } from "@model/files/export-form";
+import type { Draft, Snapshot } from "@service/drafts/records";
+import { heavyJob, JobLimitError } from "@service/jobs/heavy-job";
+import { notFound, refused } from "@service/requests/request-checks";
+import { draftFor } from "@service/sharing/access";
+import { diffInfoOfRange } from "@service/snapshots/diff-info";
+import type { Service } from "@service/start";
+import type buildJob from "./build.job";
+import type { BuildOrder } from "./build.job";
+import { extensions, type ServiceRequest } from "./checked-request";
+import { printedThreads } from "./threads";
+
+export type BuiltFile = {
+  /** Without the extension. */
+  readonly title: string;
+  readonly ext: string;
+  readonly bytes: Uint8Array;
+  /** Characters that no font has. */
+  readonly missing?: readonly string[];
+};
+
+/** The draft as it is now, or one of its snapshots. */
+export type Version = {
+  readonly "draft-id": string;
+  readonly "snapshot-id"?: string | undefined;
+  /** The snapshot against which changes are marked. Without it the present draft has its tracking base. */
+  readonly "base-id"?: string | undefined;
+};
+
+export type SceneReference = { readonly "scene-id": string; readonly "snapshot-id": string };
+
+const runBuild = heavyJob<typeof buildJob>("exports/build", { seconds: 120, megabytes: 1536 });
+
+export function snapshotOf({ store }: Service, draft: Draft, id: string): Snapshot {
+  const snapshot = store.get(":snapshots", id);
+  if (snapshot?.["draft-id"] !== draft.id) throw notFound();
+  return snapshot;
+}
+
+function documentAt({ documents }: Service, snapshot: Snapshot) {
+  const document = documents.at(snapshot["draft-id"], snapshot["change-id"]);
+  if (!document) throw notFound();
+  return document;
+}
+
+async function sourceOf(
+  service: Service,
+  accountId: string,
+  version: Version,
+  settings: ServiceRequest,
+): Promise<PdfSource> {
+  const { draft, script } = draftFor(service.store, accountId, version["draft-id"], "readonly");
+  const shown = version["snapshot-id"] ? snapshotOf(service, draft, version["snapshot-id"]) : undefined;
+  const baseId =
+    version["base-id"] ?? settings["tracking-base-id"] ?? (shown ? undefined : draft["tracking-base-id"]);
+  const base = baseId ? snapshotOf(service, draft, baseId) : undefined;
+  const isScript = settings.format === ":pdf" && !settings["outline?"];
+  const isComments = settings["export-area"] === "comments";
+  const hasThreads = isScript && (isComments || settings["comments?"]);
+  return {
+    app: service.settings.flavour,
+    now: new Date(),
+    script,
+    settings: shown ? settings : { ...settings, "hide-del?": true },
+    draft: {
+      description: draft.description,
+      "last-edited-at": service.store.changes.last(draft.id)?.["inserted-at"],
+    },
+    revision: shown && { description: shown.description, date: shown["taken-at"] },
+    document: shown ? documentAt(service, shown) : service.documents.head(draft.id).document,
+    threads: hasThreads
+      ? printedThreads(service, accountId, draft, isComments ? settings["tag-filter"] : null)
+      : [],
+    ...(base &&
+      isScript && {
+        base: documentAt(service, base),
+        "diff-info": await diffInfoOfRange(service, draft, base.id, shown?.id),
+      }),
+  };
+}
+
+/** In steps, between which others' typing is answered. */
+async function encoded(source: PdfSource): Promise<string> {
+  const pieces: string[] = [];
+  let since = performance.now();
+  for (const piece of encodeInPieces(source)) {
+    pieces.push(piece);
+    if (performance.now() - since < 5) continue;
+    await nextTurn();
+    since = performance.now();
+  }
+  return pieces.join("");
+}
+
+async function built(
+  service: Service,
+  sources: readonly PdfSource[],
+  settings: ServiceRequest,
+  scenes?: BuildOrder["scenes"],
+): Promise<BuiltFile> {
+  const order = {
+    dataDir: service.settings.dataDir,
+    sources: await Promise.all(sources.map(encoded)),
+    scenes,
+  };
+  const result = await runBuild(order).catch((error: unknown) => {
+    if (!(error instanceof JobLimitError)) throw error;
+    throw refused(
+      error.limit === "queue" ? "The service is busy. Please try again." : "This is too large to export.",
+    );
+  });
+  if ("refusal" in result) throw refused(result.refusal);
+  const title = settings.title ?? fileTitle(sources[0]?.script.title || "untitled");
+  return { ...result, title, ext: extensions[settings.format] };
+}
+
+/** Builds from the service's own copy, if the account may read it. `checkedRequest` makes the settings. */
+export const buildExport = async (
+  service: Service,
+  accountId: string,
+  version: Version,
+  settings: ServiceRequest,
+) => built(service, [await sourceOf(service, accountId, version, settings)], settings);
+
+/** The sides of scenes from their snapshots, in the order given and each once. The account must read them all. */
+export async function buildSides(
+  service: Service,
+  accountId: string,
+  scenes: readonly SceneReference[],
+  given: ServiceRequest,
+) {
+  if (scenes.length === 0) throw refused("There are no pages to export: no scene was named.");
+  const settings: ServiceRequest = {
+    ...given,
+    format: ":pdf",
+    "export-area": "schedule-scenes-sides",
+    "tracking-base-id": null,
+  };
+  const distinct = scenes.filter(
+    (scene, k) => scenes.findIndex((other) => other["scene-id"] === scene["scene-id"]) === k,
+  );
+  const snapshotIds = [...new Set(distinct.map((scene) => scene["snapshot-id"]))];
+  const sources: PdfSource[] = [];
+  for (const id of snapshotIds) {
+    const draftId = service.store.get(":snapshots", id)?.["draft-id"] ?? "";
+    sources.push(await sourceOf(service, accountId, { "draft-id": draftId, "snapshot-id": id }, settings));
+  }
+  const order = distinct.map(
+    (scene) => [snapshotIds.indexOf(scene["snapshot-id"]), scene["scene-id"]] as const,
+  );
+  return built(service, sources, settings, order);
+}

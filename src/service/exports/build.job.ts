@@ -1,0 +1,46 @@
+import { type DrawnPdf, drawPdf } from "@engines/pdf/draw-pdf";
+import { type PdfSource, scriptPdf } from "@engines/pdf/script-pdf";
+import { decode } from "@model/data";
+import type { ParagraphId } from "@model/document/rich-text";
+import { fdxXml } from "@model/files/fdx/fdx-writer";
+import { printSceneSides } from "@model/print/print-script";
+import { NoPagesError } from "@model/print/sheets";
+import { defineJob } from "@service/jobs/define-job";
+import { readKeptFile } from "@service/storage/files";
+import { bookOf } from "./book";
+import { epubFile } from "./epub-writer";
+import { wordFile } from "./word-writer";
+
+export type BuildOrder = {
+  readonly dataDir: string;
+  /** Each an encoded `PdfSource`. Only sides have several. */
+  readonly sources: readonly string[];
+  /** Of sides: each scene with the index of its source. */
+  readonly scenes?: readonly (readonly [source: number, id: ParagraphId])[];
+};
+
+async function build({ dataDir, sources: encoded, scenes }: BuildOrder): Promise<DrawnPdf> {
+  // Safe: the service has encoded them for this job.
+  const sources = encoded.map((text) => decode(text) as PdfSource);
+  const source = sources[0]!;
+  const { document, script, settings, now } = source;
+  const loadPicture = (id: string) => readKeptFile(dataDir, id);
+  if (scenes) {
+    const sides = printSceneSides(
+      settings.title ?? "",
+      scenes.map(([index, id]) => [sources[index]!, id]),
+    );
+    return drawPdf(sides, settings, loadPicture);
+  }
+  if (settings.format === ":pdf") return scriptPdf(source, loadPicture);
+  if (settings.format === ":fdx") return { bytes: Buffer.from(fdxXml(document, script)), missing: [] };
+  const book = await bookOf(document, script, loadPicture);
+  return { bytes: settings.format === ":epub" ? epubFile(book, now) : await wordFile(book), missing: [] };
+}
+
+export default defineJob((order: BuildOrder) =>
+  build(order).catch((error: unknown) => {
+    if (error instanceof NoPagesError) return { refusal: error.message };
+    throw error;
+  }),
+);

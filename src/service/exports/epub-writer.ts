@@ -1,0 +1,185 @@
+import { randomUUID } from "node:crypto";
+import type { Keyword } from "@model/data";
+import { listKinds } from "@model/document/element-kinds";
+import type { Paragraph } from "@model/document/paragraph";
+import { element, type XmlElement, type XmlNode, xmlText } from "@model/files/xml";
+import { strToU8, type Zippable, zipSync } from "fflate";
+import { type Book, type Span, spansOf } from "./book";
+
+const STYLES = `img { max-width: 100%; }
+figure { margin: 1em 0; }
+figcaption, aside { font-size: 0.85em; }
+li.check { list-style: none; }
+.title { font-size: 2.2em; }
+`;
+
+const tags = new Map<Keyword, string>([
+  [":title", "h1"],
+  [":heading-1", "h1"],
+  [":heading-2", "h2"],
+  [":heading-3", "h3"],
+  [":heading-4", "h4"],
+  [":scene", "h2"],
+]);
+
+function spanNode({ text, note, href, ink, ground, b, i, u, s }: Span): XmlNode {
+  if (note)
+    return element("sup", {}, element("a", { "epub:type": "noteref", href: `#note-${note}` }, String(note)));
+  const style = [ink && `color: ${ink}`, ground && `background: ${ground}`].filter(Boolean).join("; ");
+  const names = [b && "strong", i && "em", u && "u", s && "s"].flatMap((name) => name || []);
+  const inner = names.reduce<XmlNode>((node, name) => element(name, {}, node), text);
+  const colored = style ? element("span", { style }, inner) : inner;
+  return href ? element("a", { href }, colored) : colored;
+}
+
+const inline = (book: Book, paragraph: Paragraph): XmlNode[] => spansOf(book, paragraph).map(spanNode);
+const levelOf = (paragraph: Paragraph | undefined): number => paragraph?.["indent-level"] ?? 0;
+const listTag = ({ kind }: Paragraph): string => (kind === ":list-numbered" ? "ol" : "ul");
+const pictureName = (book: Book, id: string | undefined) =>
+  `picture-${[...book.pictures.keys()].indexOf(id) + 1}.${book.pictures.get(id)?.type}`;
+
+/** Takes the items of one list off the front of `rest`, each with the deeper ones after it. */
+function takeList(book: Book, rest: Paragraph[]): XmlElement {
+  const first = rest[0]!;
+  const isItem = (paragraph: Paragraph | undefined) => paragraph && listKinds.has(paragraph.kind);
+  const items: XmlElement[] = [];
+  while (isItem(rest[0]) && levelOf(rest[0]) === levelOf(first) && listTag(rest[0]!) === listTag(first)) {
+    const item = rest.shift()!;
+    const inner: XmlElement[] = [];
+    while (isItem(rest[0]) && levelOf(rest[0]) > levelOf(item)) inner.push(takeList(book, rest));
+    const box = item.kind === ":list-check" && (item["checked?"] ? "☑ " : "☐ ");
+    items.push(element("li", { class: box ? "check" : undefined }, box, inline(book, item), inner));
+  }
+  return element(listTag(first), {}, items);
+}
+
+function blockOf(book: Book, paragraph: Paragraph): XmlElement {
+  const { id, kind, format, "image-id": imageId } = paragraph;
+  const text = inline(book, paragraph);
+  if (kind === ":quote") return element("blockquote", {}, element("p", {}, text));
+  if (book.pictures.has(imageId)) {
+    const picture = element("img", { src: pictureName(book, imageId), alt: paragraph.content?.t ?? "" });
+    return element("figure", {}, picture, text.length > 0 && element("figcaption", {}, text));
+  }
+  const attributes = {
+    id: tags.has(kind) ? `h-${id}` : undefined,
+    class: kind === ":title" ? "title" : undefined,
+    style:
+      format?.align === ":center" || format?.align === ":right"
+        ? `text-align: ${format.align.slice(1)}`
+        : undefined,
+  };
+  return element(tags.get(kind) ?? "p", attributes, text.length > 0 ? text : element("br"));
+}
+
+function page(title: string, body: readonly XmlElement[]): string {
+  const head = element(
+    "head",
+    {},
+    element("title", {}, title),
+    element("link", { rel: "stylesheet", href: "styles.css" }),
+  );
+  const namespaces = { xmlns: "http://www.w3.org/1999/xhtml", "xmlns:epub": "http://www.idpf.org/2007/ops" };
+  return xmlText(element("html", namespaces, head, element("body", {}, body)), { isIndented: false });
+}
+
+type Chapter = { readonly file: string; readonly title: string; readonly paragraphs: Paragraph[] };
+
+function chaptersOf({ paragraphs, title }: Book): Chapter[] {
+  const chapters: Chapter[] = [];
+  for (const paragraph of paragraphs) {
+    const isHeading = paragraph.kind === ":heading-1";
+    const name = (isHeading && paragraph.content?.t.trim()) || title;
+    if (isHeading || chapters.length === 0)
+      chapters.push({ file: `chapter-${chapters.length + 1}.xhtml`, title: name, paragraphs: [] });
+    chapters.at(-1)!.paragraphs.push(paragraph);
+  }
+  return chapters;
+}
+
+function chapterPage(book: Book, { title, paragraphs }: Chapter): string {
+  const rest = [...paragraphs];
+  const blocks: XmlElement[] = [];
+  while (rest[0])
+    blocks.push(listKinds.has(rest[0].kind) ? takeList(book, rest) : blockOf(book, rest.shift()!));
+  const numbers = new Set(
+    paragraphs.flatMap((each) => spansOf(book, each)).flatMap(({ note }) => note ?? []),
+  );
+  const notes = Array.from(numbers, (number) => {
+    const text = element("p", {}, `${number}. `, inline(book, book.footnotes[number - 1]!));
+    return element("aside", { "epub:type": "footnote", id: `note-${number}` }, text);
+  });
+  return page(title, [...blocks, ...notes]);
+}
+
+function contentsPage(chapters: readonly Chapter[]): string {
+  const entry = (href: string, title: string, inner: readonly XmlElement[] = []) =>
+    element("li", {}, element("a", { href }, title), inner.length > 0 && element("ol", {}, inner));
+  const entries = chapters.map(({ file, title, paragraphs }) => {
+    const sections = paragraphs.filter(({ kind, content }) => tags.get(kind) === "h2" && content?.t.trim());
+    return entry(
+      file,
+      title,
+      sections.map(({ id, content }) => entry(`${file}#h-${id}`, content?.t ?? "")),
+    );
+  });
+  return page("Contents", [
+    element("nav", { "epub:type": "toc" }, element("h1", {}, "Contents"), element("ol", {}, entries)),
+  ]);
+}
+
+function packageFile(book: Book, chapters: readonly Chapter[], now: Date): string {
+  const item = (href: string, type: string, properties?: string) =>
+    element("item", { id: href, href, "media-type": type, properties });
+  const metadata = element(
+    "metadata",
+    { "xmlns:dc": "http://purl.org/dc/elements/1.1/" },
+    element("dc:identifier", { id: "id" }, `urn:uuid:${randomUUID()}`),
+    element("dc:title", {}, book.title),
+    element("dc:language", {}, "und"),
+    book.author.trim() !== "" && element("dc:creator", {}, book.author),
+    element("meta", { property: "dcterms:modified" }, now.toISOString().replace(/\.\d+/, "")),
+  );
+  const manifest = element(
+    "manifest",
+    {},
+    item("contents.xhtml", "application/xhtml+xml", "nav"),
+    item("styles.css", "text/css"),
+    chapters.map(({ file }) => item(file, "application/xhtml+xml")),
+    Array.from(book.pictures, ([id, { type }]) =>
+      item(pictureName(book, id), `image/${type.replace("jpg", "jpeg")}`),
+    ),
+  );
+  const spine = element(
+    "spine",
+    {},
+    chapters.map(({ file }) => element("itemref", { idref: file })),
+  );
+  const attributes = { xmlns: "http://www.idpf.org/2007/opf", version: "3.0", "unique-identifier": "id" };
+  return xmlText(element("package", attributes, metadata, manifest, spine));
+}
+
+const container = element(
+  "container",
+  { version: "1.0", xmlns: "urn:oasis:names:tc:opendocument:xmlns:container" },
+  element(
+    "rootfiles",
+    {},
+    element("rootfile", { "full-path": "book/package.opf", "media-type": "application/oebps-package+xml" }),
+  ),
+);
+
+export function epubFile(book: Book, now: Date): Uint8Array {
+  const chapters = chaptersOf(book);
+  const files: Zippable = {
+    // Readers know the format by this entry: the first, and not compressed.
+    mimetype: [strToU8("application/epub+zip"), { level: 0 }],
+    "META-INF/container.xml": strToU8(xmlText(container)),
+    "book/package.opf": strToU8(packageFile(book, chapters, now)),
+    "book/contents.xhtml": strToU8(contentsPage(chapters)),
+    "book/styles.css": strToU8(STYLES),
+  };
+  for (const chapter of chapters) files[`book/${chapter.file}`] = strToU8(chapterPage(book, chapter));
+  for (const [id, { bytes }] of book.pictures) files[`book/${pictureName(book, id)}`] = [bytes, { level: 0 }];
+  return zipSync(files);
+}

@@ -1,0 +1,72 @@
+// A built file waits for an hour under a random address, which needs no login: the desktop host fetches it bare.
+import { mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { log } from "@service/log";
+import { type HttpAnswer, serveRoute } from "@service/requests/registry";
+import { notFound } from "@service/requests/request-checks";
+import type { Service } from "@service/start";
+import { hashToken, randomToken } from "@service/storage/secrets";
+import type { BuiltFile } from "./build-export";
+
+const KEPT_MS = 60 * 60_000;
+
+const mediaTypes = new Map([
+  ["pdf", "application/pdf"],
+  ["docx", "application/vnd.openxmlformats-officedocument.wordprocessingml.document"],
+  ["epub", "application/epub+zip"],
+]);
+
+const folderOf = ({ settings }: Service): string => join(settings.dataDir, "exports");
+
+/** The name is part of the key, so that nobody can fetch the file as another type. */
+const pathOf = (service: Service, token: string, name: string): string =>
+  join(folderOf(service), hashToken(`${token}/${name}`));
+
+const encodedName = (name: string): string =>
+  encodeURIComponent(name.replace(/[\p{Cs}\p{Cc}/\\]/gu, "_")).replace(
+    /['()*!]/g,
+    (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`,
+  );
+
+const isFresh = async (path: string): Promise<boolean> =>
+  Date.now() - ((await stat(path).catch(() => undefined))?.mtimeMs ?? 0) < KEPT_MS;
+
+async function deleteOldFiles(service: Service): Promise<void> {
+  for (const name of await readdir(folderOf(service)).catch(() => [])) {
+    const path = join(folderOf(service), name);
+    if (!(await isFresh(path))) await rm(path, { force: true });
+  }
+}
+
+/** Gives the address of the file. */
+export async function keepExport(service: Service, { title, ext, bytes }: BuiltFile): Promise<string> {
+  const [token, name] = [randomToken(), encodedName(`${title.slice(0, 200)}.${ext}`)];
+  await mkdir(folderOf(service), { recursive: true, mode: 0o700 });
+  await writeFile(pathOf(service, token, name), bytes, { mode: 0o600 });
+  const tidy = () =>
+    void deleteOldFiles(service).catch((error: unknown) => log.error("Old exports stay", error));
+  tidy();
+  setTimeout(tidy, KEPT_MS + 1000).unref();
+  return `${service.url}/exports/${token}/${name}`;
+}
+
+/** A PDF opens in the browser, anything else is saved. */
+export function fileAnswer(content: Buffer, filename: string): HttpAnswer {
+  const extension = filename.slice(filename.lastIndexOf(".") + 1);
+  const disposition = extension === "pdf" ? "inline" : "attachment";
+  return {
+    file: content,
+    headers: {
+      "content-type": mediaTypes.get(extension) ?? "application/octet-stream",
+      "content-disposition": `${disposition}; filename*=UTF-8''${encodedName(filename)}`,
+      "referrer-policy": "no-referrer",
+    },
+  };
+}
+
+serveRoute("GET /exports/:token/:name", async (request) => {
+  const { token = "", name = "" } = request.named;
+  const path = pathOf(request, token, name);
+  if (!(await isFresh(path))) throw notFound();
+  return fileAnswer(await readFile(path), decodeURIComponent(name));
+});

@@ -1,0 +1,51 @@
+import { type CommentRecord, commentContexts, copiesOf, isChat, isOpenRoot } from "@model/comments/records";
+import { dict } from "@model/data";
+import { richTextDisplayText } from "@model/document/rich-text";
+import type { TagFilter } from "@model/files/export-form";
+import type { PrintedThread } from "@model/print/comment-pages";
+import { tagsOfScript } from "@service/comments/records";
+import { commentsIn } from "@service/comments/visibility";
+import type { Draft } from "@service/drafts/records";
+import type { Service } from "@service/start";
+
+const tagIdsOf = (comment: CommentRecord): string[] => [
+  ...(comment["tag-ids"] ?? []),
+  ...(comment.tags ?? []),
+];
+
+function passes(root: CommentRecord, filter: TagFilter | null | undefined): boolean {
+  if (!filter?.tags?.size && !filter?.["untagged?"]) return true;
+  const ids = tagIdsOf(root);
+  return ids.length === 0 ? Boolean(filter["untagged?"]) : ids.some((id) => filter.tags?.has(id));
+}
+
+/** The open threads that the account sees in the draft. */
+export function printedThreads(
+  service: Service,
+  accountId: string,
+  draft: Draft,
+  filter?: TagFilter | null,
+): PrintedThread[] {
+  const { store } = service;
+  const comments = commentsIn(service, accountId, draft);
+  const labels = new Map(tagsOfScript(store, draft["script-id"]).map(({ id, label }) => [id, label ?? ""]));
+  const nameOf = (id: string) => store.get(":accounts", id)?.name || "Unknown";
+  const message = ({ content, "account-id": author, "inserted-at": date }: CommentRecord) => {
+    const mentioned = (content.ms ?? []).flatMap(({ marks }) => marks.mention ?? []);
+    const names = {
+      "account-names": dict(mentioned.map((id) => [id, nameOf(id)] as const)),
+      "tag-labels": dict(labels),
+    };
+    return { author: nameOf(author), date, text: richTextDisplayText(content, names) };
+  };
+  const roots = comments.filter((root) => isOpenRoot(root) && !isChat(root) && passes(root, filter));
+  return roots.map((root) => ({
+    id: root.id,
+    "paragraph-id": root["paragraph-id"],
+    quote: commentContexts(copiesOf(root))
+      .map(({ context }) => context)
+      .join(" "),
+    tags: [...(root["tag-ids"] ?? [])].flatMap((id) => labels.get(id) ?? []).concat(root.tags ?? []),
+    messages: [root, ...comments.filter((reply) => reply["reply-to"] === root.id)].map(message),
+  }));
+}

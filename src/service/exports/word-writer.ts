@@ -1,0 +1,126 @@
+import type { Keyword } from "@model/data";
+import { listKinds } from "@model/document/element-kinds";
+import type { Paragraph } from "@model/document/paragraph";
+import * as word from "docx";
+import { type Book, type Picture, type Span, spansOf } from "./book";
+
+const LEVELS = 9;
+/** In twentieths of a point. */
+const STEP = 720;
+const MOST_PIXELS = { width: 600, height: 800 };
+
+const styles = new Map<Keyword, string>([
+  [":title", "Title"],
+  [":heading-1", "Heading1"],
+  [":heading-2", "Heading2"],
+  [":heading-3", "Heading3"],
+  [":heading-4", "Heading4"],
+  [":scene", "Heading2"],
+  [":quote", "Quote"],
+  [":image", "Caption"],
+]);
+
+function runOf({ text, note, href, ink, ground, b, i, u, s }: Span): word.ParagraphChild {
+  if (note) return new word.FootnoteReferenceRun(note);
+  const run = new word.TextRun({
+    text,
+    ...(b && { bold: true }),
+    ...(i && { italics: true }),
+    ...(u && { underline: {} }),
+    ...(s && { strike: true }),
+    ...(ink && { color: ink }),
+    ...(ground && { shading: { type: word.ShadingType.CLEAR, fill: ground } }),
+    ...(href && { style: "Hyperlink" }),
+  });
+  return href ? new word.ExternalHyperlink({ link: href, children: [run] }) : run;
+}
+
+function pictureParagraph({ bytes, type, size: [width, height] }: Picture): word.Paragraph {
+  const scale = Math.min(1, MOST_PIXELS.width / width, MOST_PIXELS.height / height);
+  const transformation = { width: width * scale, height: height * scale };
+  return new word.Paragraph({
+    keepNext: true,
+    children: [new word.ImageRun({ type, data: bytes, transformation })],
+  });
+}
+
+/** `list` counts the lists so far, so that each is numbered from 1. */
+function listOptions({ kind, "indent-level": given }: Paragraph, list: number): word.IParagraphOptions {
+  const level = Math.min(LEVELS - 1, given ?? 0);
+  if (kind === ":list") return { bullet: { level } };
+  if (kind === ":list-numbered") return { numbering: { reference: "numbers", level, instance: list } };
+  return kind === ":list-check"
+    ? { style: "ListParagraph", indent: { left: STEP * (level + 1), hanging: STEP / 2 } }
+    : {};
+}
+
+function paragraphsOf(book: Book, paragraph: Paragraph, list: number): word.Paragraph[] {
+  const { kind, format } = paragraph;
+  const picture = book.pictures.get(paragraph["image-id"]);
+  const box = kind === ":list-check" ? [new word.TextRun(paragraph["checked?"] ? "☒ " : "☐ ")] : [];
+  const text = new word.Paragraph({
+    style: styles.get(kind),
+    ...listOptions(paragraph, list),
+    alignment: format?.align === ":center" ? "center" : format?.align === ":right" ? "right" : undefined,
+    pageBreakBefore: format?.["page-break?"],
+    children: [...box, ...spansOf(book, paragraph).map(runOf)],
+  });
+  if (!picture) return [text];
+  return paragraph.content?.t ? [pictureParagraph(picture), text] : [pictureParagraph(picture)];
+}
+
+const heading = (points: number, outlineLevel?: number) => ({
+  run: { size: 2 * points, bold: true, color: "000000" },
+  paragraph: { spacing: { before: 320, after: 120 }, keepNext: true, outlineLevel },
+});
+
+export function wordFile(book: Book): Promise<Uint8Array> {
+  let list = 0;
+  const children = book.paragraphs.flatMap((paragraph) => {
+    if (!listKinds.has(paragraph.kind)) list++;
+    return paragraphsOf(book, paragraph, list);
+  });
+  const levels = Array.from({ length: LEVELS }, (_, level) => ({
+    level,
+    format: word.LevelFormat.DECIMAL,
+    text: `%${level + 1}.`,
+    style: { paragraph: { indent: { left: STEP * (level + 1), hanging: STEP / 2 } } },
+  }));
+  const footnotes = book.footnotes.map((footnote, index) => {
+    const runs = spansOf(book, footnote).filter(({ note }) => !note);
+    const text = new word.Paragraph({
+      style: "FootnoteText",
+      children: [new word.TextRun(" "), ...runs.map(runOf)],
+    });
+    return [index + 1, { children: [text] }] as const;
+  });
+  const file = new word.Document({
+    title: book.title,
+    creator: book.author,
+    styles: {
+      default: {
+        document: { run: { font: "Calibri", size: 22 }, paragraph: { spacing: { after: 160, line: 276 } } },
+        title: heading(24),
+        heading1: heading(18, 0),
+        heading2: heading(15, 1),
+        heading3: heading(13, 2),
+        heading4: heading(11, 3),
+        listParagraph: { paragraph: { spacing: { after: 60 } } },
+      },
+      paragraphStyles: [
+        {
+          id: "Quote",
+          name: "Quote",
+          basedOn: "Normal",
+          run: { italics: true },
+          paragraph: { indent: { left: STEP } },
+        },
+        { id: "Caption", name: "Caption", basedOn: "Normal", run: { size: 18, color: "505761" } },
+      ],
+    },
+    numbering: { config: [{ reference: "numbers", levels }] },
+    footnotes: Object.fromEntries(footnotes),
+    sections: [{ children }],
+  });
+  return word.Packer.toBuffer(file);
+}

@@ -1,0 +1,39 @@
+import { encode } from "@model/data";
+import { orderParagraphs } from "@model/document/paragraph";
+import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
+import { defineJob } from "@service/jobs/define-job";
+import { isSoundInfo } from "@service/scripts/sound-info";
+import { documentOf, type Importer, printedDocument, soundDocument } from "./imported-document";
+import { extensionOf, readAnyFile, textOfBytes } from "./read-any-file";
+
+type Upload = Importer & { readonly name: string; readonly bytes: Uint8Array };
+
+export type Conversion =
+  | { readonly reason: string }
+  | (Pick<ReadFile, "fields" | "info" | "pictures"> & { readonly document: string });
+
+async function convert(upload: Upload): Promise<Conversion> {
+  const { name, bytes, flavour } = upload;
+  if (bytes.length === 0) throw new UnreadableFile("it is empty");
+  if (extensionOf(name) === "edn")
+    return { document: encode(soundDocument(printedDocument(textOfBytes(bytes), flavour))) };
+  const isDocument = flavour === "plumetta";
+  const file = await readAnyFile(name, bytes, isDocument);
+  const document = soundDocument(documentOf(file, upload));
+  const title = isDocument ? orderParagraphs({ document })[0]?.content?.t : file.fields?.title;
+  return {
+    document: encode(document),
+    fields: { ...file.fields, title },
+    info: !isDocument && isSoundInfo(file.info) ? file.info : {},
+    pictures: file.pictures,
+  };
+}
+
+// Whatever a library throws at a file from outside is that file's fault.
+export default defineJob((upload: Upload) =>
+  convert(upload).catch(
+    (error: unknown): Conversion => ({
+      reason: error instanceof UnreadableFile ? error.message : "it is damaged or cut off",
+    }),
+  ),
+);

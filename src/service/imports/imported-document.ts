@@ -1,0 +1,169 @@
+// From what a reader has found to a document that every co-writer's window can draw.
+import {
+  dictById,
+  encode,
+  entries,
+  getIn,
+  isKeyword,
+  type Keyword,
+  keywordOf,
+  lookup,
+  mapValues,
+  newId,
+  read,
+  setOf,
+  size,
+} from "@model/data";
+import { screenplayElementTable } from "@model/document/element-kinds";
+import { MOST_INDENT } from "@model/document/keys/paragraph-keys";
+import { newParagraph } from "@model/document/new-paragraph";
+import { allOrderPaths } from "@model/document/orders";
+import { type Document, orderIds, type Paragraph } from "@model/document/paragraph";
+import { normaliseRichText, type RichText } from "@model/document/rich-text";
+import { safeLink } from "@model/document/safe-link";
+import { breakDualDialogue } from "@model/document/screenplay/dual-dialogue";
+import { hasSoundSettings, isServiceField, isSoundParagraph } from "@model/document/sound-document";
+import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
+import type { FlavourId } from "@model/product/build";
+import { firstDocument } from "@service/drafts/first-document";
+import { receive } from "@service/requests/request-checks";
+
+const MOST_PARAGRAPHS = 200_000;
+const textFields = ["content", "title", "character", "right-content", "right-character"] as const;
+
+function checkedText({ t, ms = [] }: RichText, keepsLines: boolean): RichText {
+  // One character for one, so that the marks stay in place.
+  const text = t.replace(/[\p{Cc}\u2028\u2029]/gu, (sign) => (keepsLines && sign === "\n" ? sign : " "));
+  const ranges = ms.map((range) =>
+    range.marks.link
+      ? { ...range, marks: { ...range.marks, link: safeLink(range.marks.link) ?? null } }
+      : range,
+  );
+  return normaliseRichText(text, ranges);
+}
+
+function checkedParagraph(paragraph: Paragraph): Paragraph {
+  const keepsLines = paragraph.kind === ":dual" || Boolean(paragraph.kind?.startsWith(":outline/"));
+  const texts = textFields.flatMap((field) => {
+    const value = paragraph[field];
+    return value ? [[field, checkedText(value, keepsLines)] as const] : [];
+  });
+  const level = paragraph["indent-level"];
+  return {
+    ...paragraph,
+    ...Object.fromEntries(texts),
+    ...(level && { "indent-level": Math.min(MOST_INDENT, level) }),
+  };
+}
+
+const headingsOfScreenplays = new Map<Keyword, Keyword>([
+  [":start-act", ":heading-1"],
+  [":scene", ":heading-2"],
+]);
+
+/** A screenplay as headings and text. */
+function asProse(paragraph: Paragraph): readonly Paragraph[] {
+  const { kind, content } = paragraph;
+  if (kind === ":dual") return breakDualDialogue(paragraph).flatMap(asProse);
+  if (kind === ":image" || !lookup(screenplayElementTable, kind)) return [paragraph];
+  return [newParagraph(headingsOfScreenplays.get(kind) ?? ":general", { content })];
+}
+
+/** A document has no title page, so its words stand at the top. */
+function proseOf({ paragraphs, fields, info }: ReadFile, title: string): Paragraph[] {
+  const page = info?.["title-page"];
+  const front = [
+    fields?.subtitle,
+    info?.["written-by"],
+    fields?.["written-by"],
+    page?.source?.t,
+    page?.["contact-left"]?.t,
+    page?.contact?.t,
+  ];
+  const lines = front.flatMap((text) => text?.split("\n") ?? []).filter(Boolean);
+  const all = [
+    ...lines.map((t) => newParagraph(":general", { content: { t } })),
+    ...paragraphs.flatMap(asProse),
+  ];
+  const [first, ...rest] =
+    all[0]?.kind === ":title" ? all : [newParagraph(":title", { content: { t: title } }), ...all];
+  const body = rest.map(
+    (each): Paragraph => (each.kind === ":title" ? { ...each, kind: ":heading-1" } : each),
+  );
+  return [first!, ...(body.length > 0 ? body : [newParagraph(":general")])];
+}
+
+const idsOf = (paragraphs: readonly Paragraph[]) => paragraphs.map(({ id }) => id);
+
+/** The stash item and its paragraphs; nothing without words. */
+function notesOf(unprinted: readonly string[], kind: Keyword, accountId: string): Paragraph[] {
+  const lines = unprinted.flatMap((text) => text.split("\n")).filter((line) => line.trim());
+  const notes = lines.map((line) => newParagraph(kind, { content: { t: line.trim() } }));
+  const item = newParagraph(":stash-item", {
+    "stash-title": "Notes from the import",
+    "paragraph-order": idsOf(notes),
+    "stashed-at": new Date(),
+    "stashed-by": accountId,
+    "beat-ids": setOf(),
+  });
+  return notes.length > 0 ? [item, ...notes] : [];
+}
+
+export type Importer = { readonly flavour: FlavourId; readonly accountId: string; readonly title: string };
+
+export function documentOf(file: ReadFile, { flavour, accountId, title }: Importer): Document {
+  const isDocument = flavour === "plumetta";
+  const { beats = [], footnotes = [], unprinted = [] } = file;
+  const hasWords = file.paragraphs.some(
+    (each) => each.kind === ":image" || textFields.some((field) => each[field]?.t.trim()),
+  );
+  const notes = notesOf(unprinted, isDocument ? ":general" : ":action", accountId);
+  if (!hasWords && notes.length + beats.length === 0 && !file.fields?.title)
+    throw new UnreadableFile("it has no text");
+  const script = file.paragraphs.length > 0 ? file.paragraphs : [newParagraph(":scene")];
+  const main = isDocument ? proseOf(file, file.fields?.title || title) : script;
+  const empty = firstDocument(flavour);
+  const hasActs = main.some(({ kind }) => kind === ":start-act" || kind === ":end-act");
+  return {
+    ...empty,
+    paragraphs: dictById([...main, ...beats, ...footnotes, ...notes]),
+    "paragraph-order": idsOf(main),
+    footnotes: idsOf(footnotes),
+    stash: idsOf(notes.slice(0, 1)),
+    outline: { ...empty.outline, beats: idsOf(beats) },
+    format: { ...empty.format, ...(!isDocument && file.format), ...(hasActs && { template: ":tv" }) },
+  };
+}
+
+const UUID = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/gi;
+
+/** A document in its printed form, under fresh ids. `soundDocument` has yet to look at it. */
+export function printedDocument(text: string, flavour: FlavourId): Document {
+  const ids = new Map<string, string>();
+  const fresh = (id: string) => ids.get(id) ?? ids.set(id, newId()).get(id)!;
+  const value = receive(encode(read(text.replace(UUID, fresh))));
+  const given = getIn(value, [":document"]) ?? value;
+  if (!Array.isArray(getIn(given, [":paragraph-order"]))) throw new UnreadableFile("it holds no document");
+  const fields = Object.entries(given as object).filter(([key]) => !isServiceField(keywordOf(key)));
+  return { ...firstDocument(flavour), ...Object.fromEntries(fields) };
+}
+
+function hasSoundOrders(document: Document): boolean {
+  const ids = allOrderPaths({ document }).flatMap((path) => orderIds({ document }, path));
+  const isThere = (id: Paragraph["id"]) => isKeyword(lookup(document.paragraphs, id)?.kind);
+  const main = document["paragraph-order"];
+  return main.length > 0 && new Set(main).size === main.length && ids.every(isThere);
+}
+
+/** With links and texts checked as pasted ones are. */
+export function soundDocument(document: Document): Document {
+  if (size(document.paragraphs) > MOST_PARAGRAPHS) throw new UnreadableFile("it is too long");
+  const isSound =
+    hasSoundSettings(document) &&
+    [...entries(document.paragraphs)].every(
+      ([id, each]) => isSoundParagraph(each) && (each.id ?? id) === id,
+    ) &&
+    hasSoundOrders(document);
+  if (!isSound) throw new UnreadableFile("it holds something that no page can show");
+  return { ...document, paragraphs: mapValues(document.paragraphs, checkedParagraph) };
+}

@@ -1,0 +1,114 @@
+import type { Keyword } from "@model/data";
+import { headingKindOrder, listKinds } from "@model/document/element-kinds";
+import { newParagraph } from "@model/document/new-paragraph";
+import type { Paragraph } from "@model/document/paragraph";
+import { emptyRichText, insertText, type Marks, type RichText } from "@model/document/rich-text";
+import { paragraphPerLine, type ReadFile, sliceRichText, trimRichText } from "@model/files/import/read-file";
+import type { ReadParagraph } from "@model/files/markdown-reader";
+import markdownIt, { type Token } from "markdown-it";
+
+const FOOTNOTE = /^\[\^([^\]\s]+)\]:[ \t]*(.*(?:\n(?: {4}|\t).*)*)$/gm;
+const FRONT_MATTER = /^---\n((?:[\w-]+:.*\n(?:[ \t-].*\n)*?)+)---\n/;
+const BOX = /^\[([ xX]?)\](?: +|$)/;
+
+const parser = markdownIt({ html: false, maxNesting: 40 });
+
+parser.inline.ruler.before("link", "footnote", (state, isSilent) => {
+  const [whole, label] = /^\[\^([^\]\s]+)\]/.exec(state.src.slice(state.pos, state.pos + 100)) ?? [];
+  if (!whole) return false;
+  if (!isSilent) Object.assign(state.push("footnote", "", 0), { content: whole, info: label });
+  state.pos += whole.length;
+  return true;
+});
+
+const marksByTag = new Map<string, keyof Marks>([
+  ["strong", "b"],
+  ["em", "i"],
+  ["s", "s"],
+  ["a", "link"],
+]);
+
+type Context = {
+  readonly footnotes: ReadonlyMap<string, Paragraph>;
+  /** Every line of the file is a line of the text. */
+  readonly keepsLines: boolean;
+};
+
+/** The text of a block, cut where a picture stands in it. */
+function inlineParts(
+  tokens: readonly Token[],
+  { footnotes, keepsLines }: Context,
+): (RichText | ReadParagraph)[] {
+  const parts: (RichText | ReadParagraph)[] = [];
+  let [text, marks]: [RichText, Marks] = [emptyRichText, {}];
+  const add = (words: string, more?: Marks) => {
+    text = insertText(text, text.t.length, words, { ...marks, ...more });
+  };
+  for (const token of tokens) {
+    const mark = marksByTag.get(token.tag);
+    const footnote = token.type === "footnote" ? footnotes.get(token.info) : undefined;
+    if (mark) marks = { ...marks, [mark]: token.nesting > 0 ? (token.attrGet("href") ?? true) : null };
+    else if (footnote) add("*", { footnote: footnote.id });
+    else if (token.type === "image") {
+      const picture = newParagraph(":image", { content: { t: token.content } });
+      parts.push(text, { ...picture, "__image-src": String(token.attrGet("src")) });
+      text = emptyRichText;
+    } else if (token.type.endsWith("break")) add(keepsLines || token.type === "hardbreak" ? "\n" : " ");
+    else add(token.content);
+  }
+  return [...parts, text];
+}
+
+function textParagraph(kind: Keyword, content: RichText, level: number): Paragraph {
+  const box = kind === ":list" ? BOX.exec(content.t) : null;
+  return newParagraph(box ? ":list-check" : kind, {
+    content: box ? sliceRichText(content, box[0].length, content.t.length) : content,
+    ...(listKinds.has(kind) && { "indent-level": level }),
+    ...(box?.[1]?.trim() && { "checked?": true }),
+  });
+}
+
+function blockParagraphs(tokens: readonly Token[], context: Context): ReadParagraph[] {
+  const lists: Keyword[] = [];
+  let quotes = 0;
+  return tokens.flatMap((token, index): readonly ReadParagraph[] => {
+    if (token.tag === "ul" || token.tag === "ol") {
+      if (token.nesting > 0) lists.push(token.tag === "ul" ? ":list" : ":list-numbered");
+      else lists.pop();
+    }
+    if (token.tag === "blockquote") quotes += token.nesting;
+    if (token.tag === "code")
+      return paragraphPerLine(newParagraph(":general", { content: { t: token.content.trimEnd() } }));
+    if (token.type !== "inline") return [];
+    const level = Number(/^h(\d)$/.exec(tokens[index - 1]?.tag ?? "")?.[1]);
+    const isItem = tokens[index - 2]?.type === "list_item_open";
+    const kind = level
+      ? (headingKindOrder[level - 1] ?? ":heading-4")
+      : ((isItem ? lists.at(-1) : undefined) ?? (quotes > 0 ? ":quote" : ":general"));
+    return inlineParts(token.children ?? [], context).flatMap((part) => {
+      if (!("t" in part)) return [part];
+      return part.t.trim() ? paragraphPerLine(textParagraph(kind, trimRichText(part), lists.length - 1)) : [];
+    });
+  });
+}
+
+export function readMarkdown(source: string, keepsLines: boolean): ReadFile {
+  const [front = "", keys = ""] = FRONT_MATTER.exec(source) ?? [];
+  const footnotes = new Map<string, Paragraph>();
+  const text = source.slice(front.length).replace(FOOTNOTE, (whole, label: string, words: string) => {
+    if (footnotes.has(label) || source.split(`[^${label}]`, 3).length < 3) return `\\${whole}`;
+    const tokens = parser.parseInline(words.replace(/\n\s+/g, " "), {})[0]?.children ?? [];
+    const shown = tokens.map((token) =>
+      token.type === "image" ? Object.assign(token, { type: "text" }) : token,
+    );
+    const [content] = inlineParts(shown, { footnotes: new Map(), keepsLines: false }).filter(
+      (part) => "t" in part,
+    );
+    footnotes.set(label, newParagraph(":footnote", { content }));
+    return "";
+  });
+  const paragraphs = blockParagraphs(parser.parse(text, {}), { footnotes, keepsLines });
+  const title = /^title:\s*"?(.*?)"?\s*$/m.exec(keys)?.[1];
+  if (!title && paragraphs[0]?.kind === ":heading-1") paragraphs[0] = { ...paragraphs[0], kind: ":title" };
+  return { paragraphs, fields: { title }, footnotes: [...footnotes.values()], unprinted: [keys] };
+}

@@ -1,0 +1,32 @@
+import type { PrintedPage, TextPiece } from "@model/files/import/printed-rows";
+import { UnreadableFile } from "@model/files/import/read-file";
+import { getDocumentProxy } from "unpdf";
+
+/** Where the words of each page stand. Slanted ones, as of a watermark, are left out. */
+export async function printedPages(bytes: Uint8Array): Promise<readonly PrintedPage[]> {
+  const pdf = await getDocumentProxy(new Uint8Array(bytes), { verbosity: 0 }).catch((error: Error) => {
+    const isLocked = error.name === "PasswordException";
+    throw new UnreadableFile(isLocked ? "it is protected by a password" : "the PDF is damaged");
+  });
+  try {
+    const pages: PrintedPage[] = [];
+    for (let number = 1; number <= pdf.numPages; number++) {
+      const page = await pdf.getPage(number);
+      const view = page.getViewport({ scale: 1 });
+      const { items } = await page.getTextContent();
+      const pieces = items.flatMap((item): TextPiece[] => {
+        if (!("str" in item)) return [];
+        const [across = 0, up = 0, , , left = 0, bottom = 0]: number[] = item.transform;
+        const [x = 0, y = 0]: number[] = view.convertToViewportPoint(left, bottom);
+        const [, next = 0]: number[] = view.convertToViewportPoint(left + across, bottom + up);
+        const isLevel = Math.abs(next - y) < 0.1 * Math.hypot(across, up);
+        return isLevel ? [{ text: item.str, x, y, width: item.width, size: item.height || 12 }] : [];
+      });
+      pages.push({ width: view.width, height: view.height, pieces });
+      page.cleanup();
+    }
+    return pages;
+  } finally {
+    await pdf.loadingTask.destroy();
+  }
+}

@@ -1,0 +1,73 @@
+import { readFdx } from "@model/files/fdx/fdx-reader";
+import { readFountain } from "@model/files/import/fountain-reader";
+import { readPrintedDocument } from "@model/files/import/printed-document";
+import { hasScenes, readPrintedScreenplay } from "@model/files/import/printed-screenplay";
+import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
+import type { XmlElement } from "@model/files/xml";
+import { XmlElement as ParsedElement, parseXml, XmlText } from "@rgrove/parse-xml";
+import { readMarkdown } from "./markdown-file";
+import { printedPages } from "./pdf-text";
+import { readDoc, readDocx } from "./word-file";
+
+export const extensionOf = (name: string): string => /\.([^./]*)$/.exec(name)?.[1]?.toLowerCase() ?? "";
+
+const binaryExtensions = ["pdf", "docx", "doc"];
+
+/** Bytes 0x80 to 0x9f; all others are those of Latin-1. */
+const WINDOWS_1252 = "€?‚ƒ„…†‡ˆ‰Š‹Œ?Ž??‘’“”•–—˜™š›œ?žŸ";
+
+export function textOfBytes(bytes: Uint8Array): string {
+  const mark = Buffer.from(bytes.subarray(0, 2)).toString("hex");
+  const encoding = mark === "fffe" ? "utf-16le" : mark === "feff" ? "utf-16be" : "utf-8";
+  try {
+    return new TextDecoder(encoding, { fatal: true }).decode(bytes);
+  } catch {
+    const latin = Buffer.from(bytes).toString("latin1");
+    return latin.replace(/[\x80-\x9f]/g, (sign) => WINDOWS_1252[sign.charCodeAt(0) - 0x80]!);
+  }
+}
+
+const elementOf = ({ name, attributes, children }: ParsedElement): XmlElement => ({
+  name,
+  attributes,
+  children: children.flatMap((child): (XmlElement | string)[] =>
+    child instanceof ParsedElement ? [elementOf(child)] : child instanceof XmlText ? [child.text] : [],
+  ),
+});
+
+function fdxRoot(text: string): XmlElement {
+  if (text.includes("<!ENTITY")) throw new UnreadableFile("it declares XML entities");
+  const { root } = parseXml(text);
+  if (root?.name !== "FinalDraft") throw new UnreadableFile("it is no FDX file");
+  return elementOf(root);
+}
+
+async function readPdf(bytes: Uint8Array, isDocument: boolean): Promise<ReadFile> {
+  const pages = await printedPages(bytes);
+  if (!pages.some(({ pieces }) => pieces.some(({ text }) => text.trim())))
+    throw new UnreadableFile("it has no text, perhaps because it is a scan");
+  return isDocument && !hasScenes(pages) ? readPrintedDocument(pages) : readPrintedScreenplay(pages);
+}
+
+/** A text whose lines were broken at a margin, so that a line's end is no paragraph's. */
+function isWrapped(text: string): boolean {
+  const lines = text.split("\n").filter((line) => line.trim());
+  const isFull = (line: string) => line.length >= 55 && line.length <= 82 && !/[.?!]$/.test(line);
+  return lines.filter(isFull).length * 2 > lines.length;
+}
+
+/** Tells the kind of a file by its content, then by its name. */
+export async function readAnyFile(name: string, bytes: Uint8Array, isDocument: boolean): Promise<ReadFile> {
+  const head = Buffer.from(bytes.subarray(0, 1024)).toString("latin1");
+  if (/^.{0,100}%PDF-/s.test(head)) return readPdf(bytes, isDocument);
+  if (head.startsWith("PK\x03\x04")) return readDocx(bytes, isDocument);
+  if (head.startsWith("\xd0\xcf\x11\xe0")) return readDoc(bytes, isDocument);
+  const text = textOfBytes(bytes).replace(/\r\n?/g, "\n");
+  const extension = extensionOf(name);
+  if (extension === "fdx" || /<FinalDraft[\s>]/.test(text.slice(0, 1024))) return readFdx(fdxRoot(text));
+  const isForeign = text.includes("\0") || /^\s*(?:\{\\rtf|<!doctype html|<html)/i.test(head);
+  if (isForeign || binaryExtensions.includes(extension))
+    throw new UnreadableFile("this kind of file can't be read");
+  if (!isDocument || extension === "fountain") return readFountain(text);
+  return readMarkdown(text, extension === "txt" && !isWrapped(text));
+}
