@@ -8,6 +8,7 @@ import { type Providers, providersFrom } from "./accounts/providers/settings";
 import type { ModelSettings } from "./ai/chat-completions";
 import { modelSettingsFrom } from "./ai/model-settings";
 import type { ProviderSettings } from "./schedule/providers";
+import { type MeetingProvider, zoomProvider } from "./meetings/provider";
 
 /** What a deployment can choose. Every setting has a default that works on a writer's own machine. */
 export type Settings = {
@@ -44,6 +45,10 @@ export type Settings = {
   /** Who forecasts the weather of a shooting day. */
   readonly weather: ProviderSettings | undefined;
   readonly featuresOff: readonly FeatureFlag[];
+  /** Where the desktop app is offered; its builds lie below, at "/win", "/mac" and "/mac-arm64". */
+  readonly downloadUrl: string | undefined;
+  /** Starts video meetings for a draft. Without one there are none. */
+  readonly meetings: MeetingProvider | undefined;
   readonly maxBodyBytes: number;
   readonly maxUploadBytes: number;
   /** Of one message of the realtime channel, all its pieces together. */
@@ -92,6 +97,8 @@ export const defaultSettings = (): Settings => ({
   places: undefined,
   weather: undefined,
   featuresOff: [],
+  downloadUrl: undefined,
+  meetings: undefined,
   maxBodyBytes: 32 * MB,
   maxUploadBytes: 64 * MB,
   maxMessageBytes: 128 * MB,
@@ -152,6 +159,8 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
       throw new SettingsError(message);
     }),
     featuresOff: list("FEATURES_OFF").map(featureNamed),
+    downloadUrl: env["DOWNLOAD_URL"]?.replace(/\/+$/, "") || undefined,
+    meetings: zoomProvider(env["ZOOM_CLIENT_ID"], env["ZOOM_CLIENT_SECRET"]),
     maxBodyBytes: number("MAX_BODY_BYTES", defaults.maxBodyBytes),
     maxUploadBytes: number("MAX_UPLOAD_BYTES", defaults.maxUploadBytes),
     maxMessageBytes: number("MAX_MESSAGE_BYTES", defaults.maxMessageBytes),

@@ -1,7 +1,19 @@
 import { event, handle } from "@client/core/loop/events";
 import { query } from "@client/core/views/queries";
 import { closeOnEscape } from "@client/core/window/escape";
-import { getIn, type Keyword } from "@model/data";
+import type { Keyword } from "@model/data";
+
+/** The panels about the whole document. Features add theirs. */
+export interface DocMenu {
+  readonly "open?"?: boolean;
+  readonly "settings-tab"?: Keyword;
+}
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly "doc-menu"?: DocMenu;
+  }
+}
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -30,7 +42,7 @@ const openPath = [":edit", ":doc-menu", ":open?"] as const;
 query(":doc-menu/open?", () => openPath);
 
 handle(":doc-menu/toggle", ({ state }, how = {}) => {
-  const isOpen = how["open?"] ?? (!how["close?"] && !getIn(state, openPath));
+  const isOpen = how["open?"] ?? (!how["close?"] && !state.edit?.["doc-menu"]?.["open?"]);
   return {
     "apply-ops": [
       { p: openPath, set: isOpen },

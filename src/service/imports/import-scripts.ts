@@ -62,7 +62,8 @@ async function withPictures(
     return isAllowed ? keepRemoteImage(service, source, deadline) : undefined;
   };
   let { paragraphs } = document;
-  for (const { "__image-src": source, ...picture } of values<string, ReadParagraph>(document.paragraphs)) {
+  const all: Iterable<ReadParagraph> = values(paragraphs);
+  for (const { "__image-src": source, ...picture } of all) {
     if (typeof source !== "string") continue;
     const kept = await keep(source).catch(() => undefined);
     const pixels = kept?.size.every((side) => side > 0 && side <= 100_000) ? kept.size : FRAME;

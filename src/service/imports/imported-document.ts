@@ -149,7 +149,7 @@ export function printedDocument(text: string, flavour: FlavourId): Document {
 }
 
 function hasSoundOrders(document: Document): boolean {
-  const ids = allOrderPaths({ document }).flatMap((path) => orderIds({ document }, path));
+  const ids = allOrderPaths(document).flatMap((path) => orderIds({ document }, path));
   const isThere = (id: Paragraph["id"]) => isKeyword(lookup(document.paragraphs, id)?.kind);
   const main = document["paragraph-order"];
   return main.length > 0 && new Set(main).size === main.length && ids.every(isThere);

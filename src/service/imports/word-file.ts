@@ -183,7 +183,8 @@ export async function readDocx(bytes: Uint8Array, isDocument: boolean): Promise<
 
 /** Of the older format only the words can be had. */
 export async function readDoc(bytes: Uint8Array, isDocument: boolean): Promise<ReadFile> {
-  const word = await new WordExtractor().extract(Buffer.from(bytes));
+  const word: Record<`get${"Body" | "Footnotes" | "Endnotes" | "Annotations"}`, (options: object) => string> =
+    await new WordExtractor().extract(Buffer.from(bytes));
   const asTyped = { filterUnicode: false };
   const lines = word.getBody(asTyped).split("\n");
   const unprinted = [word.getFootnotes(asTyped), word.getEndnotes(asTyped), word.getAnnotations(asTyped)];

@@ -38,7 +38,6 @@ const unavailable = { reason: "This isn't available yet.", "error?": true };
 
 /** The event that ends the client's waiting, with the keys of its request that it tells the place by. */
 const messagesWithoutFeature: readonly (readonly [request: Keyword, answer: Answer])[] = [
-  [":drafts.zoom/request-meeting", [":drafts.zoom/clear", []]],
   [":ai.tasks/run", [":ai.tasks.backend/command-finished", ["session-id"]]],
   [":ai.research/question", [":research.backend/done", ["note-id", "prompt-key"], { "error?": true }]],
   [":ai.first-draft/question", [":research.backend/done", ["note-id"], { "error?": true }]],

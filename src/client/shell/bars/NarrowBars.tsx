@@ -135,7 +135,11 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
   const title =
     (copy ? copy.description : script?.title)?.trim() || text("untitled-script", "Untitled script");
   const exports = [
-    offered(text("export/pdf", "Export PDF"), ":phosphor/file-pdf", event(":scripts/quick-export")),
+    offered(
+      text("export/pdf", "Export PDF"),
+      ":phosphor/file-pdf",
+      event(":scripts/quick-export", { format: ":pdf" }),
+    ),
     offered(
       text("table-read/exports", "Table Read exports"),
       ":phosphor/user-sound",

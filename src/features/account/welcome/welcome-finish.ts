@@ -144,6 +144,7 @@ handle(":welcome/ensure-complete-done", ({ state }) =>
 
 handle(":welcome/offer-app", ({ state }) => {
   const { platform, "app?": isApp } = state["env-info"] ?? {};
+  if (!serviceFacts(state["extra-data"])["download?"]) return;
   if (isApp || (platform !== ":ios" && platform !== ":mac" && platform !== ":win")) return;
-  return { "dispatch-after": [event(":main-modal/open", { component: ":download-app", "shadow?": true })] };
+  return { "dispatch-after": [event(":main-modal/open", { component: ":download", "shadow?": true })] };
 });

@@ -1,13 +1,13 @@
 import { event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
-import type { Keyword } from "@model/data";
+import type { ExportFormat } from "@model/files/export-form";
 import { type CommandEntry, keys, keysByCode } from "../command-entry";
 import { phrases } from "../phrases";
 
 const toDesk = (...view: [view?: string, id?: string]) =>
   event(":transition", { topic: topic(":desk", ...view) });
 
-const exportAs = (key: string, format: Keyword, desc: string): CommandEntry => ({
+const exportAs = (key: string, format: ExportFormat, desc: string): CommandEntry => ({
   key,
   contexts: [":export-open"],
   event: event(":doc-menu.export/set-format", { format }),
@@ -56,7 +56,13 @@ export const fileEntries: readonly CommandEntry[] = [
   exportAs("p", ":pdf", "Export PDF..."),
   exportAs("f", ":fountain", "Export Fountain..."),
   exportAs("d", ":fdx", "Export Final Draft..."),
-  { key: "Enter", contexts: [":export-open"], event: event(":scripts/export"), descs: ["Start export"] },
+  {
+    key: "Enter",
+    contexts: [":export-open"],
+    "from-inputs": ":all",
+    event: event(":scripts/export"),
+    descs: ["Start export"],
+  },
   {
     key: "Escape",
     contexts: [":export-open"],

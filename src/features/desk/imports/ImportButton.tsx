@@ -14,10 +14,7 @@ export function ImportButton({ children, onFile }: Props) {
   const takesAny = useQuery(":system/platform?", ":ios");
   const choose = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const file = target.files?.[0];
-    if (!file) return;
-    const [base = "", ...rest] = file.name.split(".");
-    if (takesAny || dialogExtensions.includes(rest.join(".")))
-      onFile(file, { filename: file.name, title: titleOfName(base) });
+    if (file) onFile(file, { filename: file.name, title: titleOfName(file.name) });
   };
   return (
     <>

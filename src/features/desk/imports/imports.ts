@@ -15,6 +15,12 @@ type Files = { readonly items: readonly File[]; readonly "project-id"?: ProjectI
 
 declare module "@client/core/loop/events" {
   interface Events {
+    /** Files were dropped where drafts can be imported; without `ok?` this is no place for them. */
+    ":import/drop-files": {
+      readonly "ok?": boolean;
+      readonly files: readonly File[];
+      readonly target?: string;
+    };
     /** Without a name the chosen file is taken back. */
     ":scripts.new/set-file": { readonly filename?: string; readonly title?: string };
     /** One script for each file; outside a project they get a new one. */
@@ -27,13 +33,13 @@ export const dialogExtensions: readonly string[] = ["fountain", "txt", "docx", "
 const dropExtensions: readonly string[] = [...dialogExtensions, "md", "doc"];
 const imageExtensions: readonly string[] = ["gif", "jpeg", "png", "jpg"];
 
-const extensionOf = (name: string): string => /\.([^.]*)$/.exec(name)?.[1] ?? "";
+const extensionOf = (name: string): string => /\.([^.]*)$/.exec(name)?.[1]?.toLowerCase() ?? "";
 
-const isDialogImport = (name: string): boolean =>
-  dialogExtensions.some((known) => name.toLowerCase().endsWith(known));
+const isDialogImport = (name: string): boolean => dialogExtensions.includes(extensionOf(name));
 
-/** "my_first SCRIPT" is "My First Script". */
-export const titleOfName = (name: string): string => capitalizeWords(name.replaceAll("_", " "));
+/** "my_first SCRIPT.fdx" is "My First Script". */
+export const titleOfName = (name: string): string =>
+  capitalizeWords(name.replace(/\.[^.]*$/, "").replaceAll("_", " "));
 
 handle(":scripts.new/set-file", ({ state, text }, payload) => {
   const { filename, title = "" } = payload ?? {};
@@ -48,7 +54,7 @@ const importFirst = ({ items: [file, ...rest], "project-id": projectId }: Files)
         event(":scripts.new/create", {
           file,
           "project-id": projectId,
-          info: { title: titleOfName(file.name.replace(/\.[^.]*$/, "")), filename: file.name },
+          info: { title: titleOfName(file.name), filename: file.name },
           "remaining-files": rest,
         }),
       ]

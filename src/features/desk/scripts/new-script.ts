@@ -1,6 +1,7 @@
 import type { HttpFailure } from "@client/core/channels/backend-request";
 import type { Effects } from "@client/core/loop/effects";
 import { type Events, event, handle } from "@client/core/loop/events";
+import { whenHandled } from "@client/core/loop/when-handled";
 import { refetchDesk, topicFolderId } from "@client/core/records/desk-records";
 import type { ProjectId, ScriptId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
@@ -30,6 +31,13 @@ export type NewScriptMetaData = {
   readonly "template-id"?: string | null;
   /** The one whose data is being asked for. */
   readonly template?: Template;
+};
+
+type Sent = {
+  readonly "project-id"?: ProjectId | null;
+  /** Of the file that was sent, if any. */
+  readonly filename?: string | undefined;
+  readonly "remaining-files"?: readonly File[];
 };
 
 type Created = { readonly "hash-id"?: DraftId; readonly error?: string };
@@ -64,12 +72,8 @@ declare module "@client/core/loop/events" {
       readonly info?: { readonly title?: string; readonly filename?: string };
       readonly "remaining-files"?: readonly File[];
     };
-    ":scripts.new/created": {
-      readonly "project-id"?: ProjectId | null;
-      readonly "remaining-files"?: readonly File[];
-      readonly reply?: Created;
-    };
-    ":scripts.new/failed": { readonly reply?: Created | HttpFailure };
+    ":scripts.new/created": Sent & { readonly reply?: Created };
+    ":scripts.new/failed": Sent & { readonly reply?: Created | HttpFailure };
     ":scripts.new/cancel": null;
   }
 }
@@ -162,6 +166,11 @@ handle(":scripts.new/create", ({ state }, payload): Effects | undefined => {
     };
   }
   const folderId = projectId === currentProjectId(state) ? topicFolderId(state.topic) : undefined;
+  const sent: Sent = {
+    "project-id": projectId,
+    filename: request.file?.name,
+    "remaining-files": request["remaining-files"] ?? [],
+  };
   return {
     "apply-ops": changeNewScript(state, { "creating?": true, error: null }),
     http: {
@@ -173,37 +182,37 @@ handle(":scripts.new/create", ({ state }, payload): Effects | undefined => {
         ...(folderId && { "folder-id": folderId }),
       },
       ...(request.file && { file: request.file }),
-      then: event(":scripts.new/created", {
-        "project-id": projectId,
-        "remaining-files": request["remaining-files"] ?? [],
-      }),
-      "on-error": event(":scripts.new/failed"),
+      then: event(":scripts.new/created", sent),
+      "on-error": event(":scripts.new/failed", sent),
     },
   };
 });
 
-handle(
-  ":scripts.new/created",
-  (_, { reply = {}, "project-id": projectId, "remaining-files": items = [] }) => {
-    const draftId = reply?.["hash-id"];
-    if (!draftId || reply.error) return { dispatch: [event(":scripts.new/failed", { reply })] };
-    const next =
-      items.length > 0
-        ? event(":scripts.new/run-bulk-import", { items, "project-id": projectId })
-        : event(":transition", { topic: topic(":drafts", draftId) });
-    return { dispatch: [event(":scripts.new/cancel"), refetchDesk, next] };
-  },
-);
+const nextFiles = ({ "remaining-files": items = [], "project-id": projectId }: Sent) =>
+  items.length > 0 ? [event(":scripts.new/run-bulk-import", { items, "project-id": projectId })] : [];
 
+handle(":scripts.new/created", (_, answer) => {
+  const draftId = answer.reply?.["hash-id"];
+  if (!draftId || answer.reply?.error) return { dispatch: [event(":scripts.new/failed", answer)] };
+  const rest = nextFiles(answer);
+  const opening = [
+    ...whenHandled(Boolean(answer.filename) && event(":import/ask-rating", { "draft-id": draftId })),
+    event(":transition", { topic: topic(":drafts", draftId) }),
+  ];
+  return { dispatch: [event(":scripts.new/cancel"), refetchDesk, ...(rest.length > 0 ? rest : opening)] };
+});
+
+// One bad file doesn't keep the others from being imported.
 handle(":scripts.new/failed", ({ state, text }, payload) => {
+  const { reply, filename } = payload ?? {};
   const said = [[":error"], [":response", ":error"], [":response", ":backend.mutations/error"]]
-    .map((path) => getIn(payload?.reply, path))
+    .map((path) => getIn(reply, path))
     .find((value) => typeof value === "string");
-  const error = said ?? text("desk/create-failed", "The script could not be created. Please try again.");
+  const reason = said ?? text("desk/create-failed", "The script could not be created. Please try again.");
+  const error = filename && !reason.includes(filename) ? `${filename}: ${reason}` : reason;
+  const notice = event(":notifications/show", { kind: ":error", message: error });
   return {
     "apply-ops": changeNewScript(state, { "creating?": false, error }),
-    dispatch: dialogOf(state)["open?"]
-      ? []
-      : [event(":notifications/show", { kind: ":error", message: error })],
+    dispatch: [...(dialogOf(state)["open?"] ? [] : [notice]), ...nextFiles(payload ?? {})],
   };
 });

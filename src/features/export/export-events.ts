@@ -1,0 +1,200 @@
+import type { HttpFailure } from "@client/core/channels/backend-request";
+import type { Effects } from "@client/core/loop/effects";
+import { type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
+import type { ScriptId } from "@client/core/records/script-records";
+import { editedScript, findScript } from "@client/core/records/script-records";
+import type { Topic } from "@client/core/routes/topics";
+import { isOutboxEmpty } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { snapshotDocument } from "@features/snapshots/records";
+import { type Dict, equal, getIn, lookup, type Path } from "@model/data";
+import type { Document, DraftId } from "@model/document/paragraph";
+import { deskExportText, outlineMarkdownSections } from "@model/files/draft-text";
+import { type ExportForm, type ExportRequest, hasFaultyRange } from "@model/files/export-form";
+import { outlineData } from "@model/files/outline-data";
+import { exportFormOf, isExportTopic, outlineFormOf, runningOps } from "./export-state";
+import { exportedDocument, fdxFile, imageFolder, textExtension, textFile } from "./local-files";
+import { exportAddress, exportRequest, utcOffset } from "./request";
+import type { BuiltFile } from "./save-file";
+
+/** Of an export that waits until the service has the last edits. */
+type Waiting = { readonly "sync-deadline"?: number; readonly "sync-topic"?: Topic };
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Exports as the form says, with these options laid over it. */
+    ":scripts/export": ExportForm & Waiting & { readonly topic?: Topic; readonly "server-fdx?"?: boolean };
+    ":scripts/export-cards": { readonly format?: ExportForm["treatment-export-format"] };
+    ":scripts/export-comments": null;
+    ":scripts/desk-export-loaded": {
+      readonly "script-id": ScriptId;
+      readonly "draft-id": DraftId;
+      readonly reply?: Dict<Path, { readonly document?: Document }>;
+    };
+    ":export/failed": {
+      readonly "local?"?: boolean;
+      /** The request, when the desktop host could build it instead. */
+      readonly params?: ExportRequest;
+      readonly error?: unknown;
+      readonly reply?: HttpFailure;
+    };
+    ":export/local-pdf": { readonly params: ExportRequest };
+    ":export/send-local-pdf": { readonly params: ExportRequest };
+  }
+}
+
+const DEADLINE_MS = 10_000;
+const RETRY_MS = 200;
+
+const save = (file: BuiltFile): Effects => ({ dispatch: [event(":scripts/save-body", file)] });
+
+const isAllSent = (state: State): boolean =>
+  isOutboxEmpty(state) && !state.edit?.wip?.["pending-opss"]?.length;
+
+function serviceExport(state: State, uri: string, request: ExportRequest, settings?: ExportForm): Effects {
+  const isScriptPdf =
+    request.format === ":pdf" && !request["outline?"] && request["export-area"] !== "comments";
+  return {
+    "apply-ops": runningOps(request),
+    http: {
+      method: ":post",
+      uri,
+      params: { ...request, "service-request?": true },
+      then: event(":scripts/save-export", { settings, "unsynced-at-start?": !isAllSent(state) }),
+      "on-error": event(":export/failed", isScriptPdf ? { params: request } : {}),
+    },
+  };
+}
+
+function outlineAsText(state: State, document: Document, form: ExportForm): Effects {
+  const source = { document, analysis: state.edit?.analysis?.reported };
+  const data = outlineData(source, outlineFormOf(state), Boolean(form["export-inbox-beats?"]));
+  const body = outlineMarkdownSections(data);
+  if (body) return save({ title: "outline", ext: "txt", format: ":txt", body });
+  const message = "There is nothing to export: the chosen parts of the outline are empty.";
+  return { dispatch: [event(":notifications/show", { kind: ":warn", message, "disappear-after": 6000 })] };
+}
+
+/** The outline and the comments are PDFs too. */
+function tabRequest(state: State, form: ExportForm, now: number): ExportRequest | undefined {
+  const pdf = { format: ":pdf", ext: "pdf", "utc-offset": utcOffset(now) } as const;
+  if (form.format === ":comments")
+    return { ...pdf, title: "Comments", "export-area": "comments", "tag-filter": form["tag-filter"] ?? null };
+  if (form.format !== ":treatment") return undefined;
+  const inbox = Boolean(form["export-inbox-beats?"]);
+  return {
+    ...pdf,
+    title: "outline",
+    "outline?": true,
+    "export-settings": outlineFormOf(state),
+    "export-inbox-beats?": inbox,
+  };
+}
+
+function startExport(
+  { state, now }: HandlerContext,
+  payload: Events[":scripts/export"] = {},
+): Effects | undefined {
+  const {
+    "sync-deadline": deadline,
+    "sync-topic": waitedIn,
+    topic = state.topic,
+    "server-fdx?": isAsked,
+    ...options
+  } = payload;
+  if (waitedIn && !equal(waitedIn, state.topic)) return { "apply-ops": runningOps() };
+  const form = { ...exportFormOf(state), ...options };
+  if (!isExportTopic(topic) || hasFaultyRange(form) || (state.edit?.["exporting?"] && !waitedIn))
+    return undefined;
+  const document = exportedDocument(state, topic);
+  if (!document) return { dispatch: [event(":export/failed")] };
+  if (form.format === ":treatment" && form["treatment-export-format"] === ":fountain")
+    return outlineAsText(state, document, form);
+
+  const request = tabRequest(state, form, now) ?? exportRequest(state, topic, form, now);
+  if (form.format === ":fountain" || form.format === ":plain-text")
+    return save(textFile(state, document, request));
+  if (form.format === ":fdx" && !isAsked) {
+    try {
+      return save(fdxFile(state, document, request));
+    } catch (error) {
+      return {
+        "error-tracker": { "error-msg": "export--fd-local", "error-obj": error, severity: "warning" },
+        "dispatch-after": [event(":scripts/export", { ...payload, "server-fdx?": true })],
+      };
+    }
+  }
+  if (form["local?"] && form.format === ":pdf")
+    return { dispatch: [event(":export/local-pdf", { params: request })] };
+  if (!isAllSent(state) && now < (deadline ?? Number.POSITIVE_INFINITY)) {
+    // With the whole form, since the dialog may be closed meanwhile.
+    const again = {
+      ...payload,
+      ...form,
+      "sync-deadline": deadline ?? now + DEADLINE_MS,
+      "sync-topic": state.topic,
+    };
+    return {
+      "apply-ops": runningOps(request),
+      dispatch: [{ event: event(":scripts/export", again), "delay-ms": RETRY_MS }],
+    };
+  }
+  return serviceExport(state, exportAddress(state, topic), request, request["outline?"] ? undefined : form);
+}
+
+handle(":scripts/export", (context, payload) => startExport(context, payload ?? {}));
+
+handle(":scripts/export-cards", (context, payload) =>
+  startExport(context, { format: ":treatment", "treatment-export-format": payload?.format ?? ":pdf" }),
+);
+
+handle(":scripts/export-comments", (context) => startExport(context, { format: ":comments" }));
+
+// The desk knows a script by its record only.
+handle(":scripts/desk-export", ({ state }, { "script-id": scriptId }) => {
+  const draftId = findScript(state, scriptId)?.["master-id"];
+  if (!draftId) return { dispatch: [event(":export/failed")] };
+  return {
+    http: {
+      method: ":post",
+      uri: "/data",
+      params: { query: [":drafts", draftId], topic: state.topic ?? null },
+      then: event(":scripts/desk-export-loaded", { "script-id": scriptId, "draft-id": draftId }),
+      "on-error": event(":export/failed"),
+    },
+  };
+});
+
+handle(":scripts/desk-export-loaded", ({ state }, { "script-id": scriptId, "draft-id": draftId, reply }) => {
+  const document = lookup(reply, [":drafts", draftId])?.document;
+  if (!document) return { dispatch: [event(":export/failed")] };
+  return save({
+    title: findScript(state, scriptId)?.title?.trim() || "untitled",
+    ext: textExtension(state),
+    format: ":fountain",
+    body: deskExportText({ document, "image-folder": imageFolder(scriptId) }),
+  });
+});
+
+handle(":export/local-pdf", (_, { params }) => ({
+  "apply-ops": runningOps(params),
+  dispatch: [event(":export/send-local-pdf", { params })],
+}));
+
+handle(":export/send-local-pdf", ({ state }, { params }) => {
+  const { topic, edit } = state;
+  const script = editedScript(state);
+  const context = {
+    base: snapshotDocument(state, params["tracking-base-id"] ?? edit?.draft?.["tracking-base-id"]) ?? null,
+    "doc-info": { document: isExportTopic(topic) ? exportedDocument(state, topic) : null },
+    owner: getIn(state, [":account-info", script?.["created-by"] ?? ""]) ?? null,
+    script,
+    "script-hash-id": script?.id,
+    "diff-info": getIn(state, [":diff-infos", edit?.draft?.id ?? "", ":info"]) ?? null,
+  };
+  return {
+    "host/events": [
+      [":export/pdf", { "export-params": params, draft: edit?.draft, "export-context": context }],
+    ],
+  };
+});

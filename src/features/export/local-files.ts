@@ -1,0 +1,50 @@
+// The formats that a window writes by itself, also without a connection.
+import { editedScript, editedScriptId, type ScriptId } from "@client/core/records/script-records";
+import { isDocumentFlavour } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { selectedParagraphsTrimmed } from "@client/richtext/selected-paragraphs";
+import { uploadUrl } from "@client/ui/asset-url";
+import { snapshotDocument } from "@features/snapshots/records";
+import { type Document, orderParagraphs } from "@model/document/paragraph";
+import { notesText, outlineText, plainText, SECTION_SEPARATOR } from "@model/files/draft-text";
+import type { ExportRequest } from "@model/files/export-form";
+import { fdxXml } from "@model/files/fdx/fdx-writer";
+import { documentToMarkdown } from "@model/files/markdown-writer";
+import type { ExportTopic } from "./export-state";
+import { shownSnapshotId } from "./request";
+import type { BuiltFile } from "./save-file";
+
+/** The page of a comparison holds the deleted text too, so a snapshot is taken as it was kept. */
+export const exportedDocument = (state: State, topic: ExportTopic): Document | undefined =>
+  topic[0] === ":drafts" ? state.document : snapshotDocument(state, shownSnapshotId(state, topic));
+
+export const textExtension = (state: State): string => (isDocumentFlavour(state) ? "md" : "fountain");
+
+export const imageFolder = (scriptId: ScriptId | undefined): string =>
+  new URL(uploadUrl(`/scripts/${scriptId}`), window.location.href).href;
+
+export function textFile(state: State, document: Document, request: ExportRequest): BuiltFile {
+  const { format, title = "" } = request;
+  const selected = request["export-area"] === "selection" ? selectedParagraphsTrimmed(state) : undefined;
+  const paragraphs = selected ?? orderParagraphs({ document });
+  if (format === ":plain-text") return { title, format, ext: "txt", body: plainText(paragraphs) };
+  const draft = { document, "image-folder": imageFolder(editedScriptId(state)) };
+  const parts = [
+    documentToMarkdown(draft, paragraphs),
+    request["include-outline?"] && outlineText(draft),
+    request["include-notes?"] && notesText(draft),
+  ].flatMap((part) => (part ? [part.replace(/\n+$/, "")] : []));
+  return {
+    title,
+    format: ":fountain",
+    ext: textExtension(state),
+    body: `${parts.join(SECTION_SEPARATOR)}\n`,
+  };
+}
+
+export const fdxFile = (state: State, document: Document, { title = "" }: ExportRequest): BuiltFile => ({
+  title,
+  format: ":fdx",
+  ext: "fdx",
+  body: fdxXml(document, editedScript(state) ?? {}),
+});

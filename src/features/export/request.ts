@@ -1,0 +1,144 @@
+// From the form to the request that a file is built from.
+import { editedScript, editedScriptId } from "@client/core/records/script-records";
+import { accountSetting } from "@client/core/state/account-settings";
+import type { State } from "@client/core/state/state";
+import { selectedParts } from "@client/richtext/selected-paragraphs";
+import { draftSnapshots, snapshotRecord } from "@features/snapshots/records";
+import { dateTimeText } from "@features/snapshots/texts";
+import { dict, entries, getIn, lookup, setOf, ValueSet } from "@model/data";
+import { type ChangeColors, type ExportForm, type ExportRequest, fileTitle } from "@model/files/export-form";
+import { currentRevision } from "@model/snapshots/snapshots";
+import { type ExportTopic, exportedDraftId } from "./export-state";
+
+/** The snapshot on the page; nothing for the draft itself. */
+export function shownSnapshotId(state: State, topic: ExportTopic): string | undefined {
+  if (topic[0] === ":drafts") return undefined;
+  return topic[0] === ":snapshots/compare-current" ? draftSnapshots(state, topic[2])[0]?.id : topic[1];
+}
+
+export function exportAddress(state: State, topic: ExportTopic): string {
+  const shown = shownSnapshotId(state, topic);
+  const versions: Readonly<Record<ExportTopic[0], string>> = {
+    ":drafts": "",
+    ":revisions": `/revisions/${shown}`,
+    ":snapshots": `/snapshots/${shown}`,
+    ":snapshots/compare": `/snapshots/${shown}/compare/${topic[3]}`,
+    ":snapshots/compare-current": `/snapshots/${shown}/compare/${topic[1]}`,
+  };
+  return `/drafts/${exportedDraftId(topic)}${versions[topic[0]]}/export`;
+}
+
+function filenamePrefix(state: State, topic: ExportTopic, now: number): string {
+  if (topic[0] === ":drafts") return `current_draft_${dateTimeText(new Date(now))}`;
+  if (topic[0] === ":snapshots/compare") return `compare_${topic[3]}_${topic[1]}`;
+  if (topic[0] === ":snapshots/compare-current") return "";
+  const name =
+    snapshotRecord(state, { "snapshot-id": topic[1], "draft-id": topic[2] })?.description || topic[1];
+  return `${topic[0] === ":revisions" ? "revision" : "snapshot"}_${name}`;
+}
+
+function titleOf(state: State, topic: ExportTopic, request: ExportRequest, now: number): string {
+  const prefix = filenamePrefix(state, topic, now).trim();
+  const name = fileTitle((editedScript(state)?.title?.trim() || "untitled") + (prefix && `-${prefix}`));
+  if (topic[0] === ":drafts") return name;
+  return name + (request["unmark-ins?"] ? "" : "-changes") + (request["hide-del?"] ? "" : "-deletions");
+}
+
+const draftSetting = (state: State, topic: ExportTopic, key: ":changemark-mode" | ":hide-stars?") =>
+  accountSetting(state, [":drafts", exportedDraftId(topic), key]);
+
+const colorsByMode = new Map<unknown, ChangeColors>([
+  [":hide", ":hide"],
+  [":by-writer", ":by-author"],
+  [":by-revision", ":by-revision"],
+  [":by-type", ":by-type"],
+]);
+
+function colorsOnScreen(state: State, topic: ExportTopic): ChangeColors {
+  if (topic[0] === ":drafts")
+    return colorsByMode.get(draftSetting(state, topic, ":changemark-mode")) ?? ":by-author";
+  return colorsByMode.get(state.edit?.snapshots?.["marks-mode"]) ?? ":by-type";
+}
+
+function markingOf(state: State, topic: ExportTopic, form: ExportForm): ExportRequest {
+  const marking = form["change-marking"];
+  if (marking === ":none")
+    return { "revision-indicators?": false, "change-colors-blue?": false, "change-colors": ":hide" };
+  const isCustom = marking === ":custom";
+  const hasStars = isCustom ? form["show-stars?"] : !draftSetting(state, topic, ":hide-stars?");
+  return {
+    "mov-mark": "*",
+    "simple-marks?": true,
+    "revision-indicators?": Boolean(hasStars) && draftSetting(state, topic, ":changemark-mode") !== ":hide",
+    "change-colors-blue?": !isCustom || form.highlight !== ":hide",
+    "change-colors": isCustom ? (form.highlight ?? ":by-author") : colorsOnScreen(state, topic),
+    ...(isCustom && form.highlight === ":by-blue" && { "revision-color": form.color }),
+    ...(isCustom && form["tracking-base-id"] && { "tracking-base-id": form["tracking-base-id"] }),
+  };
+}
+
+/** A comparison is printed as it is shown, with its deleted text. */
+function viewOptions(state: State, topic: ExportTopic, form: ExportForm): ExportRequest {
+  if (topic[0] === ":drafts") return {};
+  const isPlain = form["change-marking"] === ":none" || form.format !== ":pdf";
+  return {
+    "tracking-base-id": state.edit?.snapshots?.["base-snapshot-id"] ?? null,
+    "unmark-ins?": isPlain,
+    "hide-del?": isPlain,
+  };
+}
+
+function collabColors(state: State) {
+  const collaborators = state.edit?.collabs?.["by-account"];
+  const creator = editedScript(state)?.["created-by"];
+  const owner = (creator && lookup(collaborators, creator)?.info?.color) ?? "teal";
+  const colors = Array.from(entries(collaborators), ([id, { info }]) => [id, info?.color ?? "teal"] as const);
+  return dict<string, string>([...colors, ["owner", owner]]);
+}
+
+function highlightedCharacters(state: State): ValueSet<string> {
+  const names = accountSetting(state, [":highlighted-characters", editedScriptId(state) ?? ""]);
+  return names instanceof ValueSet ? names : setOf();
+}
+
+function translationId(state: State): string | null {
+  const mode = getIn(state.edit, [":translation-mode"]);
+  const id = getIn(mode, [":open?"]) && getIn(mode, [":translation-id"]);
+  return typeof id === "string" ? id : null;
+}
+
+export const utcOffset = (now: number): number => -new Date(now).getTimezoneOffset() || 0;
+
+export function exportRequest(
+  state: State,
+  topic: ExportTopic,
+  form: ExportForm,
+  now: number,
+): ExportRequest {
+  const {
+    "mov-mark": _mark,
+    "simple-marks?": _simple,
+    "show-stars?": _stars,
+    "tracking-base-id": _base,
+    highlight: _highlight,
+    color: _color,
+    ...rest
+  } = form;
+  const production = editedScript(state)?.info?.production;
+  const revision = currentRevision(production, draftSnapshots(state, exportedDraftId(topic)));
+  const request: ExportRequest = {
+    ...rest,
+    "revision-color": revision.color,
+    "revision-label": revision.label ?? null,
+    ...viewOptions(state, topic, form),
+    ...markingOf(state, topic, form),
+    ...(form["export-area"] === "selection" && {
+      "selection-ids": selectedParts(state).map(([{ id }]) => id),
+    }),
+    "collab-colors": collabColors(state),
+    "highlighted-characters": highlightedCharacters(state),
+    "translation-id": translationId(state),
+    "utc-offset": utcOffset(now),
+  };
+  return { ...request, title: titleOf(state, topic, request, now) };
+}

@@ -1,0 +1,143 @@
+// How an export ends.
+import type { Effects } from "@client/core/loop/effects";
+import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { editedScriptId } from "@client/core/records/script-records";
+import { getIn } from "@model/data";
+import type { ExportForm, ExportRequest } from "@model/files/export-form";
+import { FORM, isDialogOpen, isExportTopic, rememberedPath, runningOps, toRemember } from "./export-state";
+
+/** A file that the service has built. */
+export type ExportAnswer = {
+  readonly title: string;
+  readonly ext: string;
+  readonly url: string;
+  /** Characters that no font has. */
+  readonly missing?: readonly string[];
+};
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":scripts/save-export": {
+      /** The form to remember. */
+      readonly settings?: ExportForm | undefined;
+      readonly "unsynced-at-start?"?: boolean;
+      readonly reply?: ExportAnswer;
+    };
+    ":scripts/finish-export": null;
+  }
+}
+
+export const localLimits = [
+  "Only latin and cyrillic alphabet",
+  "Only Courier Prime",
+  "Outlines cannot be exported locally yet",
+  "No images on title pages yet",
+];
+
+/** A browser may block the new window without a word, so a notice offers the file too. */
+function delivery({ state, text }: HandlerContext, { url, title, ext }: ExportAnswer): Effects {
+  if (state["env-info"]?.["app?"])
+    return { "host/events": [[":file/save", { url, title, ext, "draft-id": state.edit?.draft?.id }]] };
+  // By its path: the service may know itself under another name than this page does.
+  const open = event(":open-link", { "backend-path": new URL(url).pathname, target: "_blank" });
+  const ready = event(":notifications/show", {
+    "notification-id": ":export/ready",
+    kind: ":success",
+    message: text("export/ready", "Your export is ready."),
+    button: { label: text("export/open-file", "Open file"), event: open },
+    "disappear-after": 15_000,
+  });
+  return { "dispatch-after": [open, ready] };
+}
+
+handle(":scripts/save-export", (context, { settings, reply, "unsynced-at-start?": wasUnsent }) => {
+  const { state, text } = context;
+  if (!reply?.url) return { dispatch: [event(":export/failed")] };
+  const boxes = reply.missing?.slice(0, 12).join(" ");
+  const warnings = [
+    wasUnsent &&
+      text("export/unsynced", "Some parts of your document may be different than your PDF export."),
+    boxes &&
+      text("export/missing-characters", "No font has these characters, so they print as boxes: %1", [boxes]),
+  ].flatMap((message) =>
+    message ? [event(":notifications/show", { kind: ":warn", message, "contact-support?": true })] : [],
+  );
+  const remembers = settings && isExportTopic(state.topic) && editedScriptId(state);
+  return {
+    ...delivery(context, reply),
+    "error-tracker": Boolean(wasUnsent) && { "error-msg": "export--not-outbox-clean", severity: "warning" },
+    dispatch: [
+      ...warnings,
+      ...(remembers ? [event(":settings/set", { p: rememberedPath(state), v: toRemember(settings) })] : []),
+      // The desktop host says when it has saved the file.
+      ...(state["env-info"]?.["desktop?"] ? [] : [event(":scripts/finish-export")]),
+    ],
+  };
+});
+
+handle(":scripts/finish-export", ({ state }) => ({
+  "apply-ops": runningOps(),
+  "dispatch-after": [
+    isDialogOpen(state)
+      ? event(":export-dialog/toggle", { "close?": true })
+      : event(":ui/set-value", { setting: FORM }),
+  ],
+}));
+
+const localOffer = ({ text }: HandlerContext, params: ExportRequest): AppEvent =>
+  event(":ui.prompt/open", {
+    message: text("export/error-title", "Error while exporting"),
+    info: [
+      text(
+        "export/offer-local",
+        "Something went wrong loading a PDF from our servers. Do you want to create a PDF locally? This feature is in beta and has certain limitations:",
+      ),
+      ...localLimits,
+    ],
+    "info-kind": ":warn",
+    buttons: [
+      {
+        label: text("export/try-local", "Try Local export"),
+        event: event(":export/local-pdf", { params }),
+        "primary-button?": true,
+      },
+      { label: text("contact-support", "Contact Support"), event: event(":export-dialog/contact-support") },
+    ],
+  });
+
+handle(":export/failed", (context, failure) => {
+  const { state, text } = context;
+  const { "local?": isLocal, params, error, reply } = failure ?? {};
+  const reason = reply?.status === 422 ? getIn(reply.response, [":error"]) : undefined;
+  const warning = (message: string) =>
+    event(":notifications/show", {
+      "notification-id": ":export/ready",
+      kind: ":warn",
+      message,
+      "disappear-after": 8000,
+    });
+  const tell = (): AppEvent => {
+    if (typeof reason === "string") return warning(reason);
+    if (params && !isLocal && state["env-info"]?.["desktop?"]) return localOffer(context, params);
+    if (reply?.status === 0)
+      return warning(
+        text("export/offline", "This export needs the connection. Please try again when you are online."),
+      );
+    const message = text("export/error", "Error while exporting.");
+    return event(":notifications/show", {
+      kind: ":error",
+      message,
+      "contact-support?": true,
+      "report?": true,
+    });
+  };
+  return {
+    "apply-ops": runningOps(),
+    "error-tracker": Boolean(error) && {
+      "error-msg": "export--export-error",
+      "error-obj": error,
+      severity: "warning",
+    },
+    dispatch: [event(":ui/toggle-off", { flag: ":production.distro/start-after-export" }), tell()],
+  };
+});

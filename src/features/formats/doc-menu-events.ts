@@ -1,0 +1,173 @@
+import type { Effects } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { editedScript } from "@client/core/records/script-records";
+import { isDocumentFlavour, isUiToggled } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { dict, entries, getIn, type Keyword } from "@model/data";
+import { effectiveFormat } from "@model/document/document-format";
+import type { ElementChoice } from "@model/document/element-kinds";
+import { customElementChoices, elementChoices, templateOf } from "@model/document/kinds-by-template";
+import type { Field } from "@model/document/rich-text";
+
+type Toggle = { readonly "open?"?: boolean; readonly "close?"?: boolean; readonly tab?: Keyword };
+
+declare module "@client/editing/doc-menu-toggle" {
+  interface DocMenu {
+    /** The panel of the tweaks that bring a script to its page target. */
+    readonly "cheat-open?"?: boolean;
+    readonly "collabs-open?"?: boolean;
+    readonly "status-open?"?: boolean;
+    /** The kind whose format is edited, or `:numbers`. */
+    readonly "current-kind"?: Keyword;
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly "doc-bar"?: { readonly "shown?"?: boolean };
+    readonly index?: {
+      readonly "default-template": Keyword;
+      readonly elements: readonly ElementChoice[];
+      readonly "custom-elements": readonly ElementChoice[];
+    };
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":doc-bar/in": null;
+    ":doc-bar/out": null;
+    ":doc-menu/toggle-panel": Toggle;
+    ":doc-menu/toggle-status": Toggle;
+    ":doc-menu/set-tab": { readonly tab: Keyword };
+    ":doc-menu/toggle-cheat": Pick<Toggle, "close?">;
+    ":doc-menu/apply-cheat": null;
+    ":doc-menu/switch-kind": { readonly kind: Keyword };
+    ":doc-menu/create-element": null;
+    /** The element stays in the document, so that its paragraphs keep their format. */
+    ":custom-element/delete": { readonly "element-id": Keyword; readonly "switch-to": Keyword };
+    ":doc-menu/scroll-to-title": null;
+    ":doc-menu/open-doc-settings": null;
+    /** Works out the element kinds of the open document anew. */
+    ":document/index": null;
+  }
+}
+
+const setMenu = (key: Keyword, set: unknown) => ({ p: [":edit", ":doc-menu", key], set });
+
+handle(":doc-bar/in", () => ({ "apply-ops": [{ p: [":edit", ":doc-bar", ":shown?"], set: true }] }));
+handle(":doc-bar/out", () => ({ "apply-ops": [{ p: [":edit", ":doc-bar", ":shown?"], set: false }] }));
+
+function togglePanel(state: State, flag: "collabs-open?" | "status-open?", how: Toggle | undefined): Effects {
+  const isOpen = how?.["open?"] ?? (!how?.["close?"] && !state.edit?.["doc-menu"]?.[flag]);
+  return {
+    "apply-ops": [setMenu(`:${flag}`, isOpen), ...(how?.tab ? [setMenu(":settings-tab", how.tab)] : [])],
+    ...(isOpen && { "scroll-into-view": { "scroll-top": 0 } }),
+  };
+}
+
+handle(":doc-menu/toggle-panel", ({ state }, how) => togglePanel(state, "collabs-open?", how));
+handle(":doc-menu/toggle-status", ({ state }, how) => togglePanel(state, "status-open?", how));
+handle(":doc-menu/set-tab", (_, { tab }) => ({ "apply-ops": [setMenu(":settings-tab", tab)] }));
+
+handle(":doc-menu/toggle-cheat", ({ state }, how) => {
+  const opens = !how?.["close?"] && !state.edit?.["doc-menu"]?.["cheat-open?"];
+  const target = Number.parseInt(String(editedScript(state)?.info?.["page-target"]), 10);
+  return {
+    "apply-ops": [setMenu(":cheat-open?", opens), { p: [":edit", ":analysis", ":cheats"], set: null }],
+    dispatch: [event(":ui/toggle-off", { flag: ":settings/modal-open?" })],
+    analyzer: opens && target > 0 ? [[":analyzer.cheat/calculate", { target }]] : [],
+  };
+});
+
+handle(":doc-menu/apply-cheat", ({ state }) => {
+  const changes = [...entries(state.edit?.analysis?.cheats?.changes)];
+  const fields = (valueOf: (path: readonly Keyword[], value: number) => unknown) =>
+    dict<Field, unknown>(changes.map(([path, value]) => [[":format", ...path], valueOf(path, value)]));
+  const format = effectiveFormat(state);
+  const change = { from: fields((path) => getIn(format, path) ?? null), to: fields((_, value) => value) };
+  return {
+    dispatch: [
+      event(":doc-menu/toggle-cheat", { "close?": true }),
+      ...(changes.length > 0 ? [event(":set-fields", change)] : []),
+    ],
+  };
+});
+
+handle(":doc-menu/toggle-headers", () => ({
+  dispatch: [event(":doc-menu/open-panel", { kind: ":headers-footers" })],
+}));
+
+handle(":doc-menu/open-doc-settings", ({ state }) => ({
+  dispatch: [
+    isDocumentFlavour(state)
+      ? event(":settings/open", { tab: ":document/layout", "open?": true })
+      : event(":doc-menu/open-panel", { kind: ":info" }),
+  ],
+}));
+
+handle(":doc-menu/switch-kind", ({ state, text }, { kind }): Effects => {
+  if (kind !== ":numbers" || state.edit?.draft?.master)
+    return { "apply-ops": [setMenu(":current-kind", kind)] };
+  const message = text("numbers/alt-draft", "Number assignment is disabled on alt drafts.");
+  return { dispatch: [event(":notifications/show", { kind: ":warn", message })] };
+});
+
+const setField = (path: readonly string[], value: unknown) =>
+  event(":set-fields", { to: dict<Field, unknown>([[path, value]]) });
+
+handle(":doc-menu/create-element", ({ newId }) => {
+  // A keyword can't begin with a digit.
+  const kind: Keyword = `:e${newId().slice(0, 7)}`;
+  return {
+    dispatch: [
+      setField([":custom-elements", kind], { kind, "custom?": true }),
+      event(":doc-menu/switch-kind", { kind }),
+    ],
+  };
+});
+
+handle(":custom-element/delete", ({ now }, { "element-id": id, "switch-to": kind }) => ({
+  dispatch: [
+    setField([":custom-elements", id, ":deleted-at"], new Date(now)),
+    event(":doc-menu/switch-kind", { kind }),
+  ],
+}));
+
+handle(":doc-menu/scroll-to-title", () => ({
+  "scroll-into-view": { "scroll-top": 0 },
+  dispatch: [event(":page/update-window", { "scroll-top": 0, "force?": true })],
+}));
+
+handle(":doc-menu/edit-title-page", ({ state }) => {
+  const isBoard = isUiToggled(state, ":outline/board?");
+  const [opening, scrolling, again] = isBoard ? [500, 550, 600] : [0, 0, 50];
+  const scroll = event(":doc-menu/scroll-to-title");
+  return {
+    dispatch: [
+      ...(isBoard ? [event(":outline/hide-board")] : []),
+      { event: event(":doc-menu/toggle", { "open?": true }), "delay-ms": opening },
+      { event: scroll, "delay-ms": scrolling },
+      { event: scroll, "delay-ms": again },
+    ],
+  };
+});
+
+handle(":document/index", ({ state }) => {
+  const flavour = state["env-info"]?.app;
+  const set = {
+    "default-template": templateOf(undefined, flavour),
+    elements: elementChoices(state.document, flavour),
+    "custom-elements": customElementChoices(state.document?.["custom-elements"]),
+  };
+  return { "apply-ops": [{ p: [":edit", ":index"], set }] };
+});
+
+afterChangesOf(
+  [
+    [":document", ":custom-elements"],
+    [":document", ":format"],
+  ],
+  event(":document/index"),
+);
