@@ -65,7 +65,7 @@ handle(":drafts.zoom/keep-checking", ({ state }): Effects => {
     return { dispatch: [event(":ui.prompt/close"), event(":drafts.zoom/request-meeting")] };
   return {
     dispatch: [
-      event(":account/fetch", { "force?": true }),
+      event(":desk/refresh-current-account"),
       { event: event(":drafts.zoom/keep-checking"), "delay-ms": 1000 },
     ],
   };

@@ -11,6 +11,8 @@ export type Account = {
   readonly "confirmed-at"?: Date;
   readonly "set-up?": boolean;
   readonly "has-password?": boolean;
+  /** It is connected to the provider of meetings. */
+  readonly "zoom?"?: boolean;
   /** Features that it has turned on for itself. */
   readonly "own-flags"?: readonly FeatureFlag[];
   /** Signing in takes a code as well. */
@@ -57,7 +59,8 @@ export type TokenPurpose =
   | ":login"
   | ":second-step"
   | ":oauth-code"
-  | ":oauth-access";
+  | ":oauth-access"
+  | ":meeting-consent";
 
 /** Something secret that was handed out once, under its hash. */
 export type Token = {

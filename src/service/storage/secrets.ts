@@ -1,4 +1,11 @@
-import { createHash, createHmac, randomBytes, timingSafeEqual } from "node:crypto";
+import {
+  createCipheriv,
+  createDecipheriv,
+  createHash,
+  createHmac,
+  randomBytes,
+  timingSafeEqual,
+} from "node:crypto";
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 
@@ -42,4 +49,24 @@ export function csrfTokens(key: string) {
       return id !== "" && sameText(token, signed(id)) && (browserId === undefined || browserId === id);
     },
   };
+}
+
+const sealingKey = (dataDir: string): Buffer =>
+  createHash("sha256")
+    .update(`seal:${loadKey(dataDir)}`)
+    .digest();
+
+/** For a secret that the service must read again: the database alone doesn't give it away. */
+export function sealed(dataDir: string, secret: string): string {
+  const nonce = randomBytes(12);
+  const cipher = createCipheriv("aes-256-gcm", sealingKey(dataDir), nonce);
+  const text = Buffer.concat([cipher.update(secret, "utf8"), cipher.final()]);
+  return Buffer.concat([nonce, cipher.getAuthTag(), text]).toString("base64url");
+}
+
+export function unsealed(dataDir: string, stored: string): string {
+  const bytes = Buffer.from(stored, "base64url");
+  const cipher = createDecipheriv("aes-256-gcm", sealingKey(dataDir), bytes.subarray(0, 12));
+  cipher.setAuthTag(bytes.subarray(12, 28));
+  return Buffer.concat([cipher.update(bytes.subarray(28)), cipher.final()]).toString("utf8");
 }

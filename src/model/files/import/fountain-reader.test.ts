@@ -1,0 +1,123 @@
+import { makeScript } from "@model/document/fixtures";
+import { marked } from "@model/document/fixtures/marked";
+import { orderParagraphs } from "@model/document/paragraph";
+import { parseNumberText } from "@model/document/screenplay/scene-number";
+import { expect, test } from "vitest";
+import { paragraphsToMarkdown } from "../markdown-writer";
+import { line, shown } from "../test-script";
+import { readFountain } from "./fountain-reader";
+import { readStyledLines } from "./styled-lines";
+
+test("a file's title page, elements and what it doesn't print", () => {
+  const file = readFountain(`Title: _**LOW WATER**_
+    A tide story
+Credit: Created by
+Author: Ines
+Draft date: 1/2/26
+Contact:
+    12 Quay Road
+
+# Act one
+= She arrives.
+
+int. hall - day #2-B#
+
+She *runs*. [[too slow]]
+He waits.
+
+/* INT. CUT - DAY
+
+Gone. */
+
+ANN (cont'd)
+(low)
+[[louder?]]
+Hello.
+
+BOB ^
+No.
+
+===
+
+> THE END <
+
+CUT TO:
+`);
+  expect(file.fields).toEqual({ title: "LOW WATER", subtitle: "A tide story", "written-by": "Ines" });
+  expect(file.info).toMatchObject({
+    "written-by": "Created by",
+    "title-page": { "title/bold?": true, contact: { t: "12 Quay Road" } },
+  });
+  expect(shown(file.paragraphs)).toEqual([
+    "scene 2-B: int. hall - day",
+    "action: She i<runs>.",
+    "action: He waits.",
+    "dual: ANN (cont'd) |     (low)\nHello. | BOB | No.",
+    "action center break: THE END",
+    "transition: CUT TO:",
+  ]);
+  expect(file.unprinted?.join(" ")).toMatch(
+    /too slow.*Gone.*louder.*Draft date: 1\/2\/26 Act one She arrives/s,
+  );
+});
+
+test("what is written reads back as the same kinds and texts", () => {
+  const actions = [
+    "He points to:",
+    ".45 in hand",
+    "_now_ or file_name, 2 * 3",
+    "Title: none",
+    "# of days",
+    "= 4",
+    "@home",
+    "!Hola",
+    "BANG",
+    "Int. means inside",
+    ">not centred<",
+    "a [[b]] /* c */ [d](e) C:\\*",
+    "~tilde",
+    "",
+  ];
+  const paragraphs = [
+    line(":start-act", "ACT ONE"),
+    ...actions.map((text) => line(":action", text)),
+    line(":action", marked("bold and low", [0, 4, { b: true }], [9, 12, { u: true, i: true }])),
+    line(":action", "Middle", { format: { align: ":center", "page-break?": true } }),
+    line(":dialogue", "Nobody says this."),
+    line(":character", "LONE"),
+    line(":scene", "FLASHBACK #1#", { "scene-number": parseNumberText("12A") }),
+    line(":scene", ""),
+    line(":character", "INT. AGENT"),
+    line(":parens", "(low)"),
+    line(":dialogue", "(all of it aside)"),
+    line(":dialogue", ""),
+    line(":dialogue", "CUT TO:", { format: { "page-break?": true } }),
+    line(":character", "李"),
+    line(":dialogue", "你好"),
+    line(":dual", "    (low)\nYes.", {
+      character: { t: "ANN" },
+      "right-character": { t: "BOB" },
+      "right-content": { t: "No.\n    (firm)\nNever." },
+    }),
+    line(":shot", "CLOSE ON"),
+    line(":shot", "BACK TO:"),
+    line(":transition", "FADE OUT."),
+    line(":end-act", "END OF ACT ONE"),
+  ];
+  expect(shown(readFountain(paragraphsToMarkdown({}, paragraphs)).paragraphs)).toEqual(shown(paragraphs));
+});
+
+test("a whole script keeps its kinds and words", () => {
+  const paragraphs = orderParagraphs(makeScript({ pages: 20 }));
+  const words = (all: typeof paragraphs | ReturnType<typeof readFountain>["paragraphs"]) =>
+    all.map(({ kind, content }) => `${kind} ${content?.t.trim().toUpperCase()}`);
+  expect(words(readFountain(paragraphsToMarkdown({}, paragraphs)).paragraphs)).toEqual(words(paragraphs));
+});
+
+test.each([
+  ["indents", ["INT. HALL - DAY", "BOOM", "", "\t\t\t\tANN", "\t\t\t(low)", "\t\tHello.", "She goes."]],
+  ["nothing but its words", ["INT. HALL - DAY", "BOOM", "", "ANN", "(low)", "Hello.", "She goes."]],
+])("a screenplay from a word processor is told by %s", (_, texts) => {
+  const { paragraphs } = readStyledLines(texts.map((t) => ({ content: { t } })));
+  expect(paragraphs.map(({ kind }) => kind).join("")).toBe(":scene:action:character:parens:dialogue:action");
+});

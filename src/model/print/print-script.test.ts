@@ -1,0 +1,124 @@
+import { dict, lookup, setIn } from "@model/data";
+import { pageBreaks } from "@model/document/analysis/analysis-readers";
+import { makeScript } from "@model/document/fixtures";
+import { marked } from "@model/document/fixtures/marked";
+import type { Document } from "@model/document/paragraph";
+import { parseNumberText } from "@model/document/screenplay/scene-number";
+import type { ExportRequest } from "@model/files/export-form";
+import { documentOf, line } from "@model/files/test-script";
+import { expect, test } from "vitest";
+import { layOutPages } from "./lay-out-pages";
+import { printScript, type ScriptToPrint } from "./print-script";
+import { LINE, type Sheet } from "./sheets";
+
+const app = "kestranepro";
+const now = new Date("2026-03-04T23:30:00Z");
+
+const textsOf = (sheet: Sheet): string[] =>
+  sheet.flatMap((item) => (item.kind === "line" ? item.runs.map(({ text }) => text).join("") || [] : []));
+
+const printed = (document: Document, settings: ExportRequest = {}, more: Partial<ScriptToPrint> = {}) =>
+  printScript({ app, now, document, settings, script: {}, ...more }).sheets.map(textsOf);
+
+const filler = (count: number) => Array.from({ length: count }, (_, k) => line(":action", `Filler ${k}.`));
+const speech = (sentences: number) =>
+  Array.from({ length: sentences }, (_, k) => `This is my sentence ${k}, all said.`).join(" ");
+
+test.each([
+  ["as it is", {}],
+  ["on A4", { page: { type: ":a4", lines: 58 } }],
+  [
+    "double-spaced",
+    {
+      elements: dict([
+        [":dialogue", { "line-height": 2 }],
+        [":action", { "line-height": 2 }],
+      ]),
+    },
+  ],
+])("a script %s has the pages of the analysis, and no row leaves its text area", (_, format) => {
+  const script = makeScript({ pages: 40 }).document;
+  const long = line(":action", speech(200));
+  const paragraphs = setIn(script, [":paragraphs", long.id], long);
+  const document = setIn(
+    { ...paragraphs, "paragraph-order": [...script["paragraph-order"], long.id] },
+    [":format"],
+    format,
+  );
+  const { pages, analysis, paper } = layOutPages(document, app, {});
+  expect(pages.map(({ rows }) => rows[0]?.paragraph.id)).toEqual(pageBreaks(analysis));
+  const rows = pages.flatMap((page) => page.rows);
+  expect(rows.length).toBe(
+    document["paragraph-order"].flatMap((id) => lookup(analysis.lines, id) ?? []).length,
+  );
+  expect(rows.filter(({ y }) => y + LINE > paper.bottom)).toEqual([]);
+});
+
+test("a speech and a long dual dialogue go on over the break", () => {
+  const [first, second] = printed(
+    documentOf([...filler(23), line(":character", "Nora"), line(":dialogue", speech(12))]),
+  );
+  expect(first?.at(-1)).toBe("(MORE)");
+  expect(second?.slice(0, 2)).toEqual(["2.", "NORA (CONT'D)"]);
+
+  const columns = {
+    character: { t: "A" },
+    "right-character": { t: "B" },
+    "right-content": { t: speech(70) },
+  };
+  const words = printed(documentOf([...filler(5), line(":dual", speech(90), columns)]))
+    .flat()
+    .join(" ");
+  expect(words.match(/sentence/g)).toHaveLength(160);
+});
+
+test("marks stay on their words when capitals are longer", () => {
+  const document = documentOf([line(":scene", marked("Straße x", [7, 8, { b: true }]))]);
+  expect(layOutPages(document, app, {}).pages[0]?.rows[0]?.items).toMatchObject([
+    {
+      runs: [
+        { text: "STRASSE ", bold: false },
+        { text: "X", bold: true },
+      ],
+    },
+  ]);
+});
+
+test("a range keeps its labels; templates are replaced once, and the last page has its footer", () => {
+  const footer = { left: { t: "{{ script.title }} {{ current-date }} {{ open" } };
+  const script = { title: "Tom & {{ pg }}", info: { page: { footer } } };
+  const range = { "export-area": "pages", "pages-from": 2, "pages-to": 3, "utc-offset": 60 } as const;
+  const sheets = printed(documentOf(filler(81)), range, { script });
+  expect(sheets.map((texts) => texts[0])).toEqual(["2.", "3."]);
+  expect(sheets[1]?.at(-1)).toBe("Tom & {{ pg }} March 5, 2026 {{ open");
+});
+
+test("sides keep every page with a line of the character's scenes, and blank the rest", () => {
+  const document = documentOf([
+    line(":scene", "INT. OTHER - DAY"),
+    ...filler(48),
+    line(":scene", "INT. HERS - DAY", { "scene-number": parseNumberText("2") }),
+    line(":character", "Nora"),
+    line(":dialogue", speech(14)),
+    line(":scene", "INT. OTHER - NIGHT"),
+    ...filler(60),
+  ]);
+  const sheets = printed(document, { "export-area": "sides", character: "nora", "scene-numbers?": true });
+  expect(sheets.map((texts) => texts.slice(0, 2))).toEqual([
+    ["NORA 2.", "2"],
+    ["NORA 3.", "NORA (CONT'D)"],
+  ]);
+  expect(sheets.flat().join(" ")).not.toMatch(/Filler|OTHER/);
+  expect(() => printed(document, { "export-area": "sides", character: "ivo" })).toThrow(
+    "There are no pages to export",
+  );
+});
+
+test("comments get numbers in the margin and their threads after the last page", () => {
+  const paragraphs = filler(30);
+  const messages = [{ author: "Ines", date: now, text: "Cut this?" }];
+  const threads = [{ id: "c", "paragraph-id": paragraphs[28]!.id, quote: "Filler", tags: [], messages }];
+  const sheets = printed(documentOf(paragraphs), { "comments?": true }, { threads });
+  expect(sheets[1]).toEqual(["2.", "Filler 27.", "Filler 28.", "Filler 29.", "[1]"]);
+  expect(sheets[2]).toEqual(expect.arrayContaining(["[1]  Page 2", "Cut this?"]));
+});

@@ -1,0 +1,130 @@
+import { forgetWith } from "@service/accounts/forgetting";
+import type { TokenPurpose } from "@service/accounts/records";
+import { findToken, issueToken, spendToken } from "@service/accounts/sessions";
+import { sheetPage } from "@service/accounts/sheet-page";
+import type { Draft } from "@service/drafts/records";
+import { draftIdOf, signedInAccount } from "@service/drafts/topic";
+import { log } from "@service/log";
+import type { Connection } from "@service/requests/connections";
+import { tellFacts } from "@service/requests/facts";
+import { type HttpAnswer, serveMessage, serveRoute } from "@service/requests/registry";
+import { fieldsOf } from "@service/requests/request-checks";
+import { draftFor } from "@service/sharing/access";
+import type { Service } from "@service/start";
+import { randomToken, sealed, unsealed } from "@service/storage/secrets";
+import { recordKind } from "@service/storage/store";
+import type { MeetingProvider } from "./provider";
+
+declare module "@service/storage/store" {
+  interface Records {
+    /** By account. The grant is sealed. */
+    ":meeting-grants": { readonly id: string; readonly "account-id": string; readonly grant: string };
+    /** By draft: the one that was started last. */
+    ":meetings": {
+      readonly id: string;
+      readonly "draft-id": string;
+      readonly url: string;
+      readonly "started-at": Date;
+    };
+  }
+}
+
+recordKind(":meeting-grants", ["account-id"]);
+recordKind(":meetings", ["draft-id"]);
+forgetWith(":accounts", ":meeting-grants", "account-id");
+forgetWith(":drafts", ":meetings", "draft-id");
+
+/** Co-writers who ask within this time join the same meeting. */
+const MEETING_MS = 2 * 60 * 60_000;
+
+tellFacts(({ settings }) => ({ "meetings?": settings.meetings !== undefined }));
+
+const returnAddress = ({ url }: Service): string => `${url}/oauth/zoom/done`;
+
+const page = async ({ settings }: Service, status: number, sentence: string): Promise<HttpAnswer> => ({
+  status,
+  page: await sheetPage(settings, `<p>${sentence}</p>`),
+});
+
+const NOT_CONNECTED = "Zoom could not be connected. Please start again from your draft.";
+
+/** Whose token it was. Each is good for one use. */
+function takeToken({ store }: Service, secret: string | null, purpose: TokenPurpose): string | undefined {
+  const token = secret ? findToken(store, secret, purpose) : undefined;
+  if (secret && token) spendToken(store, secret);
+  return token?.["account-id"];
+}
+
+function keepGrant({ store, settings }: Service, accountId: string, grant: string): void {
+  const account = store.get(":accounts", accountId);
+  if (!account) return;
+  store.put(":meeting-grants", accountId, {
+    id: accountId,
+    "account-id": accountId,
+    grant: sealed(settings.dataDir, grant),
+  });
+  store.put(":accounts", accountId, { ...account, "zoom?": true });
+}
+
+serveRoute("GET /oauth/zoom", (request) => {
+  const provider = request.settings.meetings;
+  const accountId = takeToken(request, request.query.get("login-token"), ":login");
+  if (!provider || !accountId) return page(request, 400, NOT_CONNECTED);
+  const token = { purpose: ":meeting-consent", "account-id": accountId, "lasts-ms": 15 * 60_000 } as const;
+  const state = issueToken(request.store, randomToken(), token);
+  return { status: 302, headers: { location: provider.consentAddress(state, returnAddress(request)) } };
+});
+
+serveRoute("GET /oauth/zoom/done", async (request) => {
+  const { query, settings, visitor } = request;
+  const accountId = takeToken(request, query.get("state"), ":meeting-consent");
+  const code = query.get("code");
+  // Somebody else's link must not connect this browser's Zoom to their account.
+  if (!accountId || !code || (visitor && visitor.id !== accountId)) return page(request, 400, NOT_CONNECTED);
+  const grant = await settings.meetings?.grantOf(code, returnAddress(request)).catch(() => undefined);
+  if (!grant) return page(request, 400, NOT_CONNECTED);
+  keepGrant(request, accountId, grant);
+  return page(request, 200, "Zoom is connected. You can close this window.");
+});
+
+async function startMeeting(
+  service: Service,
+  provider: MeetingProvider,
+  connection: Connection,
+  draft: Draft,
+  grant: string,
+) {
+  const { store, settings } = service;
+  const title = store.get(":scripts", draft["script-id"])?.title || "Untitled";
+  connection.send(":drafts.zoom/starting", null);
+  const keep = (next: string) => keepGrant(service, connection.accountId, next);
+  const url = await provider.startMeeting(unsealed(settings.dataDir, grant), title, keep);
+  if (!url.startsWith("https://")) throw new Error("The meeting has no safe address");
+  store.put(":meetings", draft.id, { id: draft.id, "draft-id": draft.id, url, "started-at": new Date() });
+  connection.send(":drafts.zoom/meeting-created", { url });
+}
+
+serveMessage(":drafts.zoom/request-meeting", (service, connection, payload) => {
+  const { store, settings } = service;
+  const fields = fieldsOf(payload);
+  const account = signedInAccount(service, connection);
+  const { draft } = draftFor(store, account.id, draftIdOf(fields["topic"]), "author");
+  const giveUp = (message?: string) => {
+    connection.send(":drafts.zoom/clear", null);
+    if (message) connection.send(":notifications/show", { kind: ":warn", message });
+    else connection.send(":drafts.zoom/ended", null);
+  };
+  if (!settings.meetings) return giveUp("Meetings aren't set up on this service.");
+  const last = store.get(":meetings", draft.id);
+  if (last && Date.now() - last["started-at"].getTime() < MEETING_MS)
+    return connection.send(":drafts.zoom/meeting-created", { url: last.url });
+  if (fields["meeting-state"] === ":active") return giveUp();
+  const grant = store.get(":meeting-grants", account.id)?.grant;
+  if (!grant) return connection.send(":drafts.zoom/oauth!", null);
+  startMeeting(service, settings.meetings, connection, draft, grant).catch((error: unknown) => {
+    log.error("A meeting could not be started", error);
+    // The writer may have taken the grant back, so the next try asks for a new one.
+    store.remove(":meeting-grants", account.id);
+    giveUp("The meeting could not be started. Please try again.");
+  });
+});
