@@ -151,6 +151,7 @@ declare module "@client/core/loop/events" {
       readonly "order-path": OrderPath;
       readonly direction: ":up" | ":down";
     };
+    ":paragraphs/toggle-action-character": { readonly "paragraph-id": ParagraphId };
     ":paragraphs/set-kind": {
       readonly "paragraph-id": ParagraphId;
       readonly kind: Keyword;

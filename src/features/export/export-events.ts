@@ -12,6 +12,8 @@ import type { Document, DraftId } from "@model/document/paragraph";
 import { deskExportText, outlineMarkdownSections } from "@model/files/draft-text";
 import { type ExportForm, type ExportRequest, hasFaultyRange } from "@model/files/export-form";
 import { outlineData } from "@model/files/outline-data";
+import { printAnalysis } from "@model/print/lay-out-pages";
+import { flavourId } from "@model/product/build";
 import { exportFormOf, isExportTopic, outlineFormOf, runningOps } from "./export-state";
 import { exportedDocument, fdxFile, imageFolder, textExtension, textFile } from "./local-files";
 import { exportAddress, exportRequest, utcOffset } from "./request";
@@ -67,7 +69,7 @@ function serviceExport(state: State, uri: string, request: ExportRequest, settin
 }
 
 function outlineAsText(state: State, document: Document, form: ExportForm): Effects {
-  const source = { document, analysis: state.edit?.analysis?.reported };
+  const source = { document, analysis: printAnalysis(document, flavourId) };
   const data = outlineData(source, outlineFormOf(state), Boolean(form["export-inbox-beats?"]));
   const body = outlineMarkdownSections(data);
   if (body) return save({ title: "outline", ext: "txt", format: ":txt", body });

@@ -2,13 +2,18 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import type { State } from "@client/core/state/state";
-import { getIn } from "@model/data";
 import { serviceFacts } from "@model/product/service-facts";
 
 declare module "@client/core/state/account" {
   interface Account {
     /** The account is connected to the provider of meetings. */
     readonly "zoom?"?: boolean;
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly meeting?: { readonly "meeting-state"?: ":starting" | ":active" } | null;
   }
 }
 
@@ -73,7 +78,7 @@ handle(":drafts.zoom/keep-checking", ({ state }): Effects => {
 
 handle(":drafts.zoom/request-meeting", ({ state }): Effects => {
   if (!hasMeetings(state)) return unavailable;
-  const known = getIn(state.edit?.meeting, [":meeting-state"]) ?? null;
+  const known = state.edit?.meeting?.["meeting-state"] ?? null;
   return { backend: [[":drafts.zoom/request-meeting", { topic: state.topic, "meeting-state": known }]] };
 });
 

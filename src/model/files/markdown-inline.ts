@@ -19,11 +19,13 @@ const between = (marker: string) => String.raw`(?<!\\)${marker}(?![\s*])(.+?)(?<
 
 const spanMarks: Readonly<Record<string, Marks>> = { underline: { u: true }, mark: { highlight: "yellow" } };
 
+type Rule = readonly [pattern: RegExp, marks: (found: RegExpExecArray) => Marks];
+
 /** Of two that begin at one place the first holds. The first group is the text inside. */
-const inlineRules: readonly (readonly [pattern: RegExp, marks: (found: RegExpExecArray) => Marks])[] = [
-  [/\[([^[\]]+)\]\(([^\s)]+)\)/, (found) => ({ link: found[2] })],
+const inlineRules: readonly Rule[] = [
+  [/(?<!\\)\[([^[\]]+)\]\(([^\s)]+)\)/, (found) => ({ link: found[2] })],
   [
-    /\[([^[\]]*)\]\{\.?([^\s{}]+)\}/,
+    /(?<!\\)\[([^[\]]*)\]\{\.?([^\s{}]+)\}/,
     ([, , name = ""]) => (Object.hasOwn(spanMarks, name) ? spanMarks[name]! : {}),
   ],
   [new RegExp(between(String.raw`\*\*\*`)), () => ({ b: true, i: true })],
@@ -35,11 +37,17 @@ const inlineRules: readonly (readonly [pattern: RegExp, marks: (found: RegExpExe
   [/==(?![\s=])(.+?)==/, () => ({ highlight: "yellow" })],
 ];
 
-function readInline(text: string, marks: Marks): RichText {
+/** A screenplay's file may underline a part of a word. */
+const screenplayRules: readonly Rule[] = [
+  ...inlineRules,
+  [/(?<![\\_])_(?![\s_])(.+?)(?<!\\)_/, () => ({ u: true })],
+];
+
+function readInline(text: string, marks: Marks, rules: readonly Rule[]): RichText {
   let result: RichText = { t: "" };
   let rest = text;
   for (;;) {
-    const matches = inlineRules.flatMap(([pattern, marksOf]) => {
+    const matches = rules.flatMap(([pattern, marksOf]) => {
       const found = pattern.exec(rest);
       return found ? [{ found, marksOf }] : [];
     });
@@ -47,7 +55,7 @@ function readInline(text: string, marks: Marks): RichText {
     result = joinRichTexts(result, markedText(unescaped(rest.slice(0, next?.found.index)), marks));
     if (!next) return result;
     const { found, marksOf } = next;
-    result = joinRichTexts(result, readInline(found[1]!, { ...marks, ...marksOf(found) }));
+    result = joinRichTexts(result, readInline(found[1]!, { ...marks, ...marksOf(found) }, rules));
     rest = rest.slice(found.index + found[0].length);
   }
 }
@@ -55,11 +63,14 @@ function readInline(text: string, marks: Marks): RichText {
 /** Beyond this a line is no writing with markup, and looking for that would take long. */
 const LONGEST_MARKED_LINE = 20_000;
 
-/** Links come as they are written; whoever shows or stores them checks them. */
-export const markdownToRichText = (line: string): RichText =>
+const readLine = (line: string, rules: readonly Rule[]): RichText =>
   line.length <= LONGEST_MARKED_LINE && /[_*]|\{\.mark\}|\{\.underline\}|\{dir="rtl"\}|\]\(/.test(line)
-    ? readInline(line, {})
+    ? readInline(line, {}, rules)
     : { t: unescaped(line) };
+
+/** Links come as they are written; whoever shows or stores them checks them. */
+export const markdownToRichText = (line: string): RichText => readLine(line, inlineRules);
+export const fountainToRichText = (line: string): RichText => readLine(line, screenplayRules);
 
 /** Stands for a footnote in a text that is written without its footnotes. */
 export const FOOTNOTE_MARKER = "[__footnote__]";
@@ -73,18 +84,26 @@ const markers = [
 /** Underscores at the edge of a word, and whatever else begins a markup. */
 const SIGNS = /[@*`]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|\[(?=\[|[^[\]]*\][({])|=(?==)|~(?=~)/gu;
 
-export const escaped = (text: string): string =>
+const escaped = (text: string): string =>
   text
     .replace(/\\(?=\\*[*_@<>#[\]()`!.+=~^-])/g, "\\\\")
     .replace(/<(?!\/?(?:selection|paragraph))([^>]*)>/g, "\\<$1\\>")
     .replace(SIGNS, "\\$&");
+
+export const escapedInScreenplay = (text: string): string =>
+  escaped(text).replace(/(?<=[\p{L}\p{N}])_/gu, "\\_");
+
+type Writing = {
+  readonly footnoteText?: (id: ParagraphId) => string;
+  readonly isScreenplay?: boolean;
+};
 
 /** `implied` holds for the whole text; `titleOf` names what a link to a note or card leads to. */
 export function richTextToMarkdown(
   value: RichText,
   implied: Marks,
   titleOf: (id: string) => string,
-  footnoteText: (id: ParagraphId) => string = () => FOOTNOTE_MARKER,
+  { footnoteText = () => FOOTNOTE_MARKER, isScreenplay }: Writing = {},
 ): string {
   let written = "";
   let open: readonly string[] = [];
@@ -107,7 +126,9 @@ export function richTextToMarkdown(
     if (ended >= 0) closeFrom(ended);
     const added = wanted.filter((marker) => !open.includes(marker));
     open = [...open, ...added];
-    const shown = escaped(marks["upper-case"] ? words.toUpperCase() : words);
+    const shown = (isScreenplay ? escapedInScreenplay : escaped)(
+      marks["upper-case"] ? words.toUpperCase() : words,
+    );
     const title = marks["paragraph-link"] && titleOf(marks["paragraph-link"]);
     const body = marks.footnote
       ? footnoteText(marks.footnote)

@@ -1,6 +1,7 @@
+import { lookup } from "@model/data";
 import { formatBibliography } from "@model/document/citations/bibliography";
 import { citationItem, citationReference, footnoteCitation } from "@model/document/citations/citations";
-import { headingKindOrder, listKinds } from "@model/document/element-kinds";
+import { documentElementTable, headingKindOrder, listKinds } from "@model/document/element-kinds";
 import {
   childOrder,
   type HoldsDocument,
@@ -12,7 +13,7 @@ import { footnoteIds } from "@model/document/paragraph-text";
 import { emptyRichText, type Marks, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
-import { escaped, FOOTNOTE_MARKER, richTextToMarkdown } from "./markdown-inline";
+import { escapedInScreenplay, FOOTNOTE_MARKER, richTextToMarkdown } from "./markdown-inline";
 import { hasScenePrefix } from "./markdown-reader";
 import { isParenthetical, isPlainAction, isPlainCapitals, isTransitionLine } from "./screenplay-lines";
 
@@ -39,14 +40,21 @@ function footnoteText(options: MarkdownOptions, id: ParagraphId): string {
   return citation ? ` ${citation}` : options.footnotes ? "" : FOOTNOTE_MARKER;
 }
 
-function inlineForm(options: MarkdownOptions, { format }: Paragraph, value: RichText | undefined): string {
+function inlineForm(
+  options: MarkdownOptions,
+  { kind, format }: Paragraph,
+  value: RichText | undefined,
+): string {
   const implied: Marks = {
     b: format?.["bold?"] || null,
     i: format?.["italic?"] || null,
     u: format?.["underline?"] || null,
   };
   const titleOf = (id: string) => paragraphById(options, id)?.title?.t ?? "?";
-  return richTextToMarkdown(value ?? emptyRichText, implied, titleOf, (id) => footnoteText(options, id));
+  return richTextToMarkdown(value ?? emptyRichText, implied, titleOf, {
+    footnoteText: (id) => footnoteText(options, id),
+    isScreenplay: !lookup(documentElementTable, kind),
+  });
 }
 
 /** So that a text which only looks like a heading, a list or a rule doesn't become one. */
@@ -100,7 +108,7 @@ function dualPiece(options: MarkdownOptions, dual: Paragraph): string {
   const side = (cue: RichText | undefined, speech: RichText | undefined, sign: string) => {
     const lines = inlineForm(options, dual, speech).split("\n");
     const spoken = lines.map((line) => (line.startsWith("    (") ? line : spokenLine(line)));
-    return [cueLine(escaped(cue?.t.toUpperCase() ?? ""), true) + sign, ...spoken].join("\n");
+    return [cueLine(escapedInScreenplay(cue?.t.toUpperCase() ?? ""), true) + sign, ...spoken].join("\n");
   };
   return `${side(dual.character, dual.content, "")}\n\n${side(dual["right-character"], dual["right-content"], " ^")}`;
 }
@@ -109,7 +117,7 @@ function screenplayPiece(options: MarkdownOptions, paragraph: Paragraph, { previ
   const isCentred = paragraph.format?.align === ":center";
   const centred = (text: string) => (isCentred ? `>${text}<` : text);
   const inline = inlineForm(options, paragraph, paragraph.content);
-  const capitals = centred(escaped(paragraph.content?.t.toUpperCase() ?? ""));
+  const capitals = centred(escapedInScreenplay(paragraph.content?.t.toUpperCase() ?? ""));
   const newPage = paragraph.format?.["page-break?"] ? "===\n\n" : "";
   const isInSpeech = !previous || previous.kind === ":character" || isDialoguePart(previous);
   const spoken = (line: string) => (isInSpeech ? newPage : `\n${newPage}@\n`) + line;
@@ -127,7 +135,7 @@ function screenplayPiece(options: MarkdownOptions, paragraph: Paragraph, { previ
     case ":shot":
       return `\n${newPage}${isPlainCapitals(capitals) ? "" : "!!"}${capitals}`;
     case ":parens":
-      return spoken(centred(escaped(paragraph.content?.t ?? "")));
+      return spoken(centred(escapedInScreenplay(paragraph.content?.t ?? "")));
     case ":dialogue":
       return spoken(centred(spokenLine(inline)));
     case ":dual":

@@ -5,7 +5,7 @@ import { topic } from "@client/core/routes/topics";
 import { isGuest, isOnboarded } from "@client/core/state/account";
 import { accountSettingPath } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
-import { serviceFacts, serviceFacts } from "@model/product/service-facts";
+import { serviceFacts } from "@model/product/service-facts";
 import { changeWelcome } from "./welcome";
 
 declare module "@client/core/records/mutations" {

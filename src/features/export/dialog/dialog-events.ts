@@ -109,7 +109,7 @@ handle(":export-dialog/open-reviews", () => ({
   ],
 }));
 
-handle(":doc-export/set-treatment-preset", (_, { preset, hidden = setOf() }) => ({
+handle(":doc-export/set-treatment-preset", (_, { preset, hidden }) => ({
   "dispatch-after": [setOutlineForm({ hidden, "section-toggles": outlinePresets[preset] })],
 }));
 

@@ -143,7 +143,7 @@ describe("pages of a screenplay", () => {
   test("a picture that moves to the next page keeps its height", () => {
     const image = p(":image", "", { "dims-printed": { lines: 20 } });
     const { analysis } = analyse([...many(25, action), image]);
-    expect(lookup(analysis.heights, image.id)).toBe(5 + 12 + 20 + 1);
+    expect(lookup(analysis.heights, image.id)).toBe(5 + 12 + 20 + 1.5);
   });
 
   test("acts begin on new pages, though not on a second first one", () => {

@@ -5,7 +5,7 @@ import type { Paragraph } from "@model/document/paragraph";
 import { layMarks } from "@model/document/rich-text";
 import { isDialoguePart, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
-import { markdownToRichText } from "../markdown-inline";
+import { fountainToRichText } from "../markdown-inline";
 import { hasScenePrefix } from "../markdown-reader";
 import { isParenthetical, isPlainCapitals, isTransitionLine, TITLE_KEY } from "../screenplay-lines";
 import type { ReadFile } from "./read-file";
@@ -38,7 +38,7 @@ function takeTitlePage(lines: string[], unprinted: string[]): Pick<ReadFile, "fi
   }
   const take = (name: RegExp) => {
     const index = entries.findIndex(({ key }) => name.test(key));
-    return index < 0 ? [] : entries.splice(index, 1)[0]!.values.map(markdownToRichText);
+    return index < 0 ? [] : entries.splice(index, 1)[0]!.values.map(fountainToRichText);
   };
   const texts = (name: RegExp) => take(name).map(({ t }) => t);
   const [title, ...underTitle] = take(/^title$/i);
@@ -64,7 +64,7 @@ function takeTitlePage(lines: string[], unprinted: string[]): Pick<ReadFile, "fi
 function paragraphOf(kind: Keyword, text: string, given: ElementFormat = {}): Paragraph {
   const centred = /^>(.*)<$/.exec(text)?.[1]?.trim();
   const format = { ...given, ...(centred !== undefined && { align: ":center" as const }) };
-  const content = markdownToRichText(centred ?? text);
+  const content = fountainToRichText(centred ?? text);
   return newParagraph(kind, { content, ...(Object.keys(format).length > 0 && { format }) });
 }
 
@@ -82,7 +82,7 @@ function sceneOf(heading: string): Paragraph {
 
 function spokenParagraph(line: string): Paragraph {
   if (line.startsWith("~")) return lyricOf(":dialogue", line);
-  const isAside = !line.startsWith("\\") && isParenthetical(markdownToRichText(line).t);
+  const isAside = !line.startsWith("\\") && isParenthetical(fountainToRichText(line).t);
   return paragraphOf(isAside ? ":parens" : ":dialogue", line);
 }
 

@@ -1,0 +1,117 @@
+import { scriptPdf } from "@engines/pdf/script-pdf";
+import { keys, put } from "@model/data";
+import { orderParagraphs } from "@model/document/paragraph";
+import { type FontId, fontNames } from "@model/files/export-form";
+import { documentOf, line } from "@model/files/test-script";
+import { parseXml } from "@rgrove/parse-xml";
+import { exported, GIF, imported, pagesOfPdf } from "@service/imports/test-files";
+import { field, share, signedUp, type TestClient, testService } from "@service/test-client";
+import { strFromU8, unzipSync } from "fflate";
+import { afterAll, beforeAll, expect, test } from "vitest";
+
+let service: Awaited<ReturnType<typeof testService>>;
+let ann: TestClient;
+
+beforeAll(async () => {
+  service = await testService({ flavour: "kestranepro" });
+  ann = await signedUp(service, "Ann");
+});
+afterAll(() => service.close());
+
+const source = { app: "kestranepro", now: new Date(), script: {} };
+const noPictures = async () => undefined;
+
+async function firstSnapshot(draft: string): Promise<string> {
+  const index = await ann.ask([":snapshots/for-draft", draft], [":snapshots", ":drafts", draft]);
+  return String([...keys(field(index, "by-id") as never)][0]);
+}
+
+test.each(Object.keys(fontNames) as FontId[])("every alphabet can be read back in %s", async (font) => {
+  const document = documentOf([line(":action", "Привет, Łódź, Việt, 你好, 안녕, 😀"), line(":action", "𓀀")]);
+  const { bytes, missing } = await scriptPdf({ ...source, document, settings: { font } }, noPictures);
+  expect((await pagesOfPdf(bytes))[0]?.replace(/\s/g, "")).toBe("Привет,Łódź,Việt,你好,안녕,😀□");
+  expect(missing).toEqual(["𓀀"]);
+});
+
+test("one changed word gives its page with one star", async () => {
+  const paragraphs = Array.from({ length: 270 }, (_, k) => line(":action", `Line ${k} stays.`));
+  const base = documentOf(paragraphs);
+  const changed = { ...paragraphs[170]!, content: { t: "Line 170 changes." } };
+  const document = { ...base, paragraphs: put(base.paragraphs, changed.id, changed) };
+  const settings = {
+    "export-area": "revisions",
+    "revision-indicators?": true,
+    "simple-marks?": true,
+  } as const;
+  const pages = await pagesOfPdf(
+    (await scriptPdf({ ...source, document, base, settings }, noPictures)).bytes,
+  );
+  expect(pages).toEqual([expect.stringMatching(/^7\.\n[^*]*Line 170 changes\. \*[^*]*$/)]);
+});
+
+test("a GIF prints, and a broken picture is a frame", async () => {
+  const picture = line(":image", "Caption", {
+    "image-id": "broken",
+    "dims-px": [10, 10],
+    "dims-printed": { lines: 5 },
+  });
+  const script = { info: { "title-page": { "image-id": "gif" } } };
+  const load = async (id: string) =>
+    id === "gif" ? GIF : Buffer.from("\x89PNG\r\n\x1a\n and no more of it", "latin1");
+  const { bytes } = await scriptPdf(
+    { ...source, script, document: documentOf([picture]), settings: { "title-page?": true } },
+    load,
+  );
+  expect(Buffer.from(bytes).toString("latin1")).toContain("/Subtype /Image");
+  expect(await pagesOfPdf(bytes)).toEqual(["UNTITLED", "Caption"]);
+});
+
+test("a reader exports; a stranger, another draft's snapshot and unknown options are refused", async () => {
+  const [bob, eve] = [await signedUp(service, "Bob"), await signedUp(service, "Eve")];
+  const { draft, script } = await imported(ann, "a.fountain", "INT. HALL - DAY\n\nShe runs.");
+  const foreign = await firstSnapshot((await imported(ann, "b.fountain", "Secret.")).draft);
+  await share(ann, bob, { "script-id": script.id }, "readonly");
+  const answer = await bob.post(`/drafts/${draft}/export`, { format: ":pdf", title: "Straße (1)" });
+  const url = field(answer.body, "url") as string;
+  expect((await fetch(url)).headers.get("content-disposition")).toBe(
+    "inline; filename*=UTF-8''Stra%C3%9Fe%20%281%29.pdf",
+  );
+  expect((await fetch(url.replace(/pdf$/, "html"))).status).toBe(404);
+
+  const sides = {
+    "export-area": "schedule-scenes-sides",
+    scenes: [{ "scene-id": "a", "snapshot-id": foreign }],
+  };
+  const refusals = [
+    eve.post(`/drafts/${draft}/export`, {}),
+    bob.post(`/drafts/${draft}/export`, sides),
+    ann.post(`/drafts/${draft}/export`, { "tracking-base-id": foreign }),
+    ann.post(`/drafts/${draft}/snapshots/${foreign}/export`, {}),
+    ann.post(`/drafts/${draft}/snapshots/${await firstSnapshot(draft)}/compare/${foreign}/export`, {}),
+    ann.post(`/drafts/${draft}/export`, { font: "../../etc/passwd" }),
+    ann.post(`/drafts/${draft}/export`, { format: ":exe" }),
+    ann.post(`/drafts/${draft}/export`, { "export-area": "sides", character: "nobody" }),
+  ];
+  expect((await Promise.all(refusals)).map(({ status }) => status)).toEqual([
+    404, 404, 404, 404, 404, 422, 422, 422,
+  ]);
+});
+
+test("the sides of a day come in the order given, each scene once", async () => {
+  const read = await imported(ann, "a.fountain", "INT. ONE - DAY\n\nFirst.\n\nINT. TWO - DAY\n\nSecond.");
+  const [one, , two] = orderParagraphs(read);
+  const snapshot = await firstSnapshot(read.draft);
+  const scenes = [two, one, two].map((scene) => ({ "scene-id": scene?.id, "snapshot-id": snapshot }));
+  const pdf = await exported(ann, read.draft, { "export-area": "schedule-scenes-sides", scenes });
+  expect(await pagesOfPdf(pdf)).toEqual(["1.\nINT. TWO - DAY\nSecond.", "1.\nINT. ONE - DAY\nFirst."]);
+});
+
+test("an ePub begins with its type, and all its pages are sound XML", async () => {
+  const { draft } = await imported(ann, "a.fountain", "INT. R&D <LAB> - DAY\n\nShe *runs*.");
+  const bytes = await exported(ann, draft, { format: ":epub" });
+  expect(Buffer.from(bytes).toString("latin1", 30, 58)).toBe("mimetypeapplication/epub+zip");
+  const texts = Object.entries(unzipSync(bytes)).flatMap(([name, file]) =>
+    /xml|xhtml|opf/.test(name) ? [parseXml(strFromU8(file)).text] : [],
+  );
+  expect(texts.join()).toContain("INT. R&D <LAB> - DAYShe runs.");
+});

@@ -1,0 +1,201 @@
+import { buffer } from "node:stream/consumers";
+import { dict, dictById, entries, lookup, print, putAll, size } from "@model/data";
+import { makeScript } from "@model/document/fixtures";
+import { marked } from "@model/document/fixtures/marked";
+import { childOrder, orderParagraphs } from "@model/document/paragraph";
+import { parseNumberText } from "@model/document/screenplay/scene-number";
+import { fdxXml } from "@model/files/fdx/fdx-writer";
+import { documentOf, line, shown } from "@model/files/test-script";
+import { field, signedUp, type TestClient, testService } from "@service/test-client";
+import { zipSync } from "fflate";
+import PdfDocument from "pdfkit";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { exported, GIF, imported, upload } from "./test-files";
+
+function withService(flavour: "plumetta" | "kestranepro") {
+  const running = {} as { service: Awaited<ReturnType<typeof testService>>; ann: TestClient };
+  beforeAll(async () => {
+    running.service = await testService({ flavour });
+    running.ann = await signedUp(running.service, "Ann");
+  });
+  afterAll(() => running.service.close());
+  return running;
+}
+
+function pdfWith(options: PDFKit.PDFDocumentOptions): Promise<Buffer> {
+  const pdf = new PdfDocument(options);
+  pdf.end();
+  return buffer(pdf);
+}
+
+describe("screenplays", () => {
+  const running = withService("kestranepro");
+
+  test("FDX out and in keeps kinds, marks, numbers, the title page, the header and the beats", async () => {
+    const paragraphs = [
+      line(":scene", "INT. HALL - DAY", { "scene-number": parseNumberText("12A") }),
+      line(
+        ":action",
+        marked(
+          "Tom & <Jerry> run.",
+          [0, 3, { b: true, "text-color": "red" }],
+          [14, 17, { highlight: "yellow" }],
+        ),
+      ),
+      line(":action", "Middle", { format: { align: ":center", "page-break?": true } }),
+      line(":dual", "    (low)\nYes.", {
+        character: { t: "ANN" },
+        "right-character": { t: "BOB" },
+        "right-content": { t: "No." },
+      }),
+    ];
+    const beat = line(":outline/beat", "She arrives.", { title: { t: "Arrival" } });
+    const format = {
+      page: { type: ":a4", lines: 58 },
+      elements: dict([[":scene", { "bold?": true, top: 2 }]]),
+    } as const;
+    const plain = documentOf(paragraphs, { format, outline: { beats: [beat.id] } });
+    const document = { ...plain, paragraphs: putAll(plain.paragraphs, entries(dictById([beat]))) };
+    const info = {
+      "written-by": "Created by",
+      "title-page": {
+        "title/bold?": true,
+        source: { t: "After a novel" },
+        contact: { t: "Right" },
+        "contact-left": { t: "Left\nside" },
+      },
+      page: { header: { left: { t: "{{ script.title }}", "bold?": true }, right: { t: "{{ pg }}" } } },
+    };
+    const fields = { title: "Low Water", subtitle: "Pilot", "written-by": "Ines" };
+    const read = await imported(running.ann, "my_file.FDX", fdxXml(document, { ...fields, info }), {
+      title: "My File",
+      "written-by": "Ann",
+    });
+    expect(shown(orderParagraphs(read))).toEqual(shown(paragraphs));
+    expect(orderParagraphs(read)[1]?.content).toEqual(paragraphs[1]?.content);
+    expect(read.script).toMatchObject({ ...fields, info });
+    expect(read.document.format?.page).toEqual(format.page);
+    expect(lookup(read.document.format?.elements, ":scene")).toEqual({ "bold?": true, top: 2 });
+    expect(size(read.document.format?.elements)).toBe(1);
+    expect(lookup(read.document.paragraphs, read.document.outline!.beats![0]!)).toMatchObject({
+      title: beat.title,
+      content: beat.content,
+    });
+  });
+
+  test("a typed title wins, notes go to the stash, and old encodings are read", async () => {
+    const text = Buffer.from(
+      "Title: File\n\nINT. CAF\xc9 - DAY\n\nShe says \x93no\x94. [[Why?]] [x](javascript:go)",
+      "latin1",
+    );
+    const read = await imported(running.ann, "a.fountain", text, { title: "Typed" });
+    expect(read.script.title).toBe("Typed");
+    expect(shown(orderParagraphs(read))).toEqual(["scene: INT. CAFÉ - DAY", "action: She says “no”. x"]);
+    expect(shown(orderParagraphs(read, childOrder(read.document.stash![0]!)))).toEqual(["action: Why?"]);
+  });
+
+  test("our own PDF comes back as the same script, also over its page breaks", async () => {
+    const source = await imported(running.ann, "script.edn", print(makeScript({ pages: 25 }).document), {
+      title: "Harbour",
+    });
+    const pdf = await exported(running.ann, source.draft, { watermark: "Table read" });
+    const read = await imported(running.ann, "script.pdf", pdf);
+    expect(read.script).toMatchObject({ title: "HARBOUR" });
+    const words = (script: typeof read) =>
+      orderParagraphs(script).map(
+        ({ kind, content }) => `${kind} ${content?.t.toUpperCase().replace(/\s+/g, "")}`,
+      );
+    // Nothing on paper tells an action that goes on after a full stop from a new one.
+    const joined = (script: typeof read) =>
+      words(script)
+        .join("\n")
+        .replace(/\n:action /g, "")
+        .split("\n");
+    expect(joined(read)).toEqual(joined(source));
+  });
+
+  test.each([
+    ["empty.fdx", async () => "", "it is empty"],
+    ["cut.fdx", async () => "<FinalDraft><Content><Para", "damaged or cut off"],
+    ["bomb.fdx", async () => '<!DOCTYPE a [<!ENTITY b "c">]><FinalDraft>&b;</FinalDraft>', "entities"],
+    ["deep.fdx", async () => `<FinalDraft>${"<a>".repeat(100_000)}`, "damaged"],
+    ["photo.pdf", async () => GIF, "can't be read"],
+    ["scan.pdf", () => pdfWith({}), "no text"],
+    ["locked.pdf", () => pdfWith({ userPassword: "secret" }), "password"],
+    [
+      "bomb.docx",
+      async () => zipSync({ "word/document.xml": new Uint8Array(201 * 2 ** 20) }, { level: 1 }),
+      "200 MB",
+    ],
+    ["odd.edn", async () => '{:paragraph-order ["a"] :paragraphs {}}', "no page can show"],
+  ])("%s is refused with its name and the reason", async (name, content, reason) => {
+    const { status, body } = await upload(running.ann, name, await content());
+    expect([status, field(body, "error")]).toEqual([
+      422,
+      expect.stringMatching(new RegExp(`"${name}".*${reason}`)),
+    ]);
+  });
+});
+
+describe("documents", () => {
+  const running = withService("plumetta");
+  const markdown = `# Field notes
+
+Some **bold** and [linked](https://example.com/) words.[^a]
+
+# Birds
+
+1. Gull
+    - young
+2. Tern
+
+- [x] counted
+- [] ringed
+
+> Quoted
+
+![A gull](data:image/gif;base64,${GIF.toString("base64")})
+
+[^a]: The *note*.
+`;
+  const expected = [
+    "title: Field notes",
+    "general: Some b<bold> and link<linked> words.footnote<*>",
+    "heading-1: Birds",
+    "list-numbered: Gull",
+    "list 1: young",
+    "list-numbered: Tern",
+    "list-check checked: counted",
+    "list-check: ringed",
+    "quote: Quoted",
+    "image: A gull",
+  ];
+
+  test("Markdown in, Word out and in: headings, nested lists, a footnote and a picture stay", async () => {
+    const first = await imported(running.ann, "notes.md", markdown);
+    const second = await imported(
+      running.ann,
+      "notes.docx",
+      await exported(running.ann, first.draft, { format: ":docx" }),
+    );
+    for (const read of [first, second]) {
+      expect(read.script.title).toBe("Field notes");
+      expect(shown(orderParagraphs(read))).toEqual(expected);
+      expect(shown(orderParagraphs(read, [":document", ":footnotes"]))).toEqual(["footnote: The i<note>."]);
+      const picture = await fetch(
+        `${running.service.url}/scripts/${read.script.id}/${orderParagraphs(read).at(-1)?.["image-id"]}`,
+      );
+      expect(Buffer.from(await picture.arrayBuffer())).toEqual(GIF);
+    }
+  });
+
+  test("a screenplay gives headings and text", async () => {
+    const read = await imported(running.ann, "a.fountain", "INT. HALL - DAY\n\nANN\nHello.");
+    expect(shown(orderParagraphs(read))).toEqual([
+      "title: a",
+      "heading-2: INT. HALL - DAY",
+      "general: ANN",
+      "general: Hello.",
+    ]);
+  });
+});
