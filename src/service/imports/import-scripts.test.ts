@@ -52,7 +52,7 @@ describe("screenplays", () => {
     const beat = line(":outline/beat", "She arrives.", { title: { t: "Arrival" } });
     const format = {
       page: { type: ":a4", lines: 58 },
-      elements: dict([[":scene", { "bold?": true, top: 2 }]]),
+      elements: dict([[":scene", { "bold?": true, top: 2 }] as const]),
     } as const;
     const plain = documentOf(paragraphs, { format, outline: { beats: [beat.id] } });
     const document = { ...plain, paragraphs: putAll(plain.paragraphs, entries(dictById([beat]))) };
