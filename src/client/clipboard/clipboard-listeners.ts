@@ -8,12 +8,12 @@ import { listenOnPage } from "@client/core/window/page-listeners";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
 import { pasteText } from "@client/richtext/editor/formatting";
 import type { FieldProps } from "@client/richtext/field-props";
-import { safeLink } from "@model/document/safe-link";
 import type { FieldPlace } from "@client/selection/field-selection";
 import { isMacro } from "@client/selection/span";
 import { decode, equal, isKeyword, isRecord, nameOf } from "@model/data";
 import { mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { MarkRange } from "@model/document/rich-text";
+import { safeLink } from "@model/document/safe-link";
 import { flavourId } from "@model/product/build";
 import {
   clipboardContents,

@@ -47,13 +47,14 @@ export function numberThreads(
     .map((thread, index) => ({ ...thread, number: index + 1 }));
 }
 
-/** The numbers of a page's threads in its right margin, beyond the stars. */
+/** The numbers of a page's threads in its right margin. */
 export function threadNumberItems({ paper }: Layout, page: LaidPage, threads: readonly NumberedThread[]) {
-  const x = paper.right + 6.5 * CHAR;
   return page.rows.flatMap((row): PrintedItem[] => {
     const numbers = threads.filter(({ anchor }) => anchor?.row === row).map(({ number }) => number);
     const runs = [{ text: `[${numbers.join(",")}]`, color: GREY }];
-    const width = Math.max(CHAR, paper.width - x - 2);
+    // Before the stars, unless a scene number may stand there.
+    const x = paper.right + (row.paragraph["scene-number"] ? 6.5 : 1) * CHAR;
+    const width = 3 * CHAR;
     return numbers.length > 0 ? [{ kind: "line", x, y: row.y, width, runs, size: 8 }] : [];
   });
 }

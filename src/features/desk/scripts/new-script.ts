@@ -45,6 +45,8 @@ type Created = { readonly "hash-id"?: DraftId; readonly error?: string };
 declare module "../desk-state" {
   interface DeskState {
     readonly "scripts/new"?: NewScriptDialog | null;
+    /** Of a bulk import that still runs. Opening its last script clears all notices, so they are shown again. */
+    readonly "import-failures"?: readonly string[];
     readonly "scripts.new/meta-data"?: NewScriptMetaData | null;
     readonly templates?: TemplateLists;
   }
@@ -191,15 +193,24 @@ handle(":scripts.new/create", ({ state }, payload): Effects | undefined => {
 const nextFiles = ({ "remaining-files": items = [], "project-id": projectId }: Sent) =>
   items.length > 0 ? [event(":scripts.new/run-bulk-import", { items, "project-id": projectId })] : [];
 
-handle(":scripts.new/created", (_, answer) => {
+const failuresOf = (state: State) => state["desk/state"]?.["import-failures"] ?? [];
+const failureNotice = (message: string) => event(":notifications/show", { kind: ":error", message });
+
+handle(":scripts.new/created", ({ state }, answer) => {
   const draftId = answer.reply?.["hash-id"];
   if (!draftId || answer.reply?.error) return { dispatch: [event(":scripts.new/failed", answer)] };
   const rest = nextFiles(answer);
   const opening = [
     ...whenHandled(Boolean(answer.filename) && event(":import/ask-rating", { "draft-id": draftId })),
-    event(":transition", { topic: topic(":drafts", draftId) }),
+    event(":transition", {
+      topic: topic(":drafts", draftId),
+      dispatch: failuresOf(state).map(failureNotice),
+    }),
   ];
-  return { dispatch: [event(":scripts.new/cancel"), refetchDesk, ...(rest.length > 0 ? rest : opening)] };
+  return {
+    "apply-ops": rest.length > 0 ? [] : setDeskState({ "import-failures": [] }),
+    dispatch: [event(":scripts.new/cancel"), refetchDesk, ...(rest.length > 0 ? rest : opening)],
+  };
 });
 
 // One bad file doesn't keep the others from being imported.
@@ -210,9 +221,12 @@ handle(":scripts.new/failed", ({ state, text }, payload) => {
     .find((value) => typeof value === "string");
   const reason = said ?? text("desk/create-failed", "The script could not be created. Please try again.");
   const error = filename && !reason.includes(filename) ? `${filename}: ${reason}` : reason;
-  const notice = event(":notifications/show", { kind: ":error", message: error });
+  const rest = nextFiles(payload ?? {});
   return {
-    "apply-ops": changeNewScript(state, { "creating?": false, error }),
-    dispatch: [...(dialogOf(state)["open?"] ? [] : [notice]), ...nextFiles(payload ?? {})],
+    "apply-ops": [
+      ...changeNewScript(state, { "creating?": false, error }),
+      ...setDeskState({ "import-failures": rest.length > 0 ? [...failuresOf(state), error] : [] }),
+    ],
+    dispatch: [...(dialogOf(state)["open?"] ? [] : [failureNotice(error)]), ...rest],
   };
 });

@@ -23,6 +23,7 @@ declare module "@client/core/loop/events" {
     ":doc-menu.export/set-format": { readonly format: ExportFormat };
     /** Exports at once with the remembered options. */
     ":scripts/quick-export": { readonly format?: ExportFormat };
+    ":scenes/assign-numbers": null;
     ":export-dialog/contact-support": null;
     ":export-dialog/add-collaborator": null;
     ":export-dialog/open-reviews": null;
