@@ -83,8 +83,8 @@ handle(":doc-menu/toggle-cheat", ({ state }, how) => {
 
 handle(":doc-menu/apply-cheat", ({ state }) => {
   const changes = [...entries(state.edit?.analysis?.cheats?.changes)];
-  const fields = (valueOf: (path: readonly Keyword[], value: number) => unknown) =>
-    dict<Field, unknown>(changes.map(([path, value]) => [[":format", ...path], valueOf(path, value)]));
+  const fields = (valueIn: (path: readonly Keyword[], value: number) => unknown) =>
+    dict<Field, unknown>(changes.map(([path, value]) => [[":format", ...path], valueIn(path, value)]));
   const format = effectiveFormat(state);
   const change = { from: fields((path) => getIn(format, path) ?? null), to: fields((_, value) => value) };
   return {
