@@ -7,8 +7,8 @@ import { type FeatureFlag, featureFlags, isFeatureFlag } from "@model/product/fe
 import { type Providers, providersFrom } from "./accounts/providers/settings";
 import type { ModelSettings } from "./ai/chat-completions";
 import { modelSettingsFrom } from "./ai/model-settings";
-import type { ProviderSettings } from "./schedule/providers";
 import { type MeetingProvider, zoomProvider } from "./meetings/provider";
+import type { ProviderSettings } from "./schedule/providers";
 
 /** What a deployment can choose. Every setting has a default that works on a writer's own machine. */
 export type Settings = {

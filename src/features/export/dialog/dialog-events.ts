@@ -1,7 +1,7 @@
 import { type AppEvent, event, handle, receivedEvent } from "@client/core/loop/events";
 import { whenHandled } from "@client/core/loop/when-handled";
 import type { State } from "@client/core/state/state";
-import { getIn, setOf } from "@model/data";
+import { setOf } from "@model/data";
 import type { ExportForm, ExportFormat, OutlineExportForm } from "@model/files/export-form";
 import { outlinePresets } from "@model/files/outline-data";
 import {
@@ -23,7 +23,6 @@ declare module "@client/core/loop/events" {
     ":doc-menu.export/set-format": { readonly format: ExportFormat };
     /** Exports at once with the remembered options. */
     ":scripts/quick-export": { readonly format?: ExportFormat };
-    ":scenes/assign-numbers": null;
     ":export-dialog/contact-support": null;
     ":export-dialog/add-collaborator": null;
     ":export-dialog/open-reviews": null;
@@ -54,7 +53,7 @@ function openingForm(state: State): ExportForm {
 
 handle(":export-dialog/toggle", ({ state }, payload) => {
   const { "close?": closes, format } = payload ?? {};
-  if (getIn(state.edit, [":schedule?"]))
+  if (state.edit?.["schedule?"])
     return {
       dispatch: whenHandled(
         receivedEvent([closes ? ":schedule/close-export-modal" : ":schedule/open-export-modal"]),
