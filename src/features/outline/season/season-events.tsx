@@ -110,6 +110,7 @@ handle(":scripts.new/episodes-prompt", ({ state, text }, payload) => {
   if (!isOutboxEmpty(state))
     return { dispatch: [failure(text("sync/try-after-syncing", "Please try again after syncing"))] };
   const count = payload?.["episode-id"] ? 1 : actsOf(state).length;
+  if (count === 0) return;
   const prompt = event(":ui.prompt/open", {
     message: text("board/create-episode", "Create episode script?"),
     info:

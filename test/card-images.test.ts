@@ -1,0 +1,32 @@
+import { newParagraph } from "@model/document/new-paragraph";
+import { beatsPath } from "@model/outline/cards";
+import { expect, test } from "vitest";
+import { startProduct } from "./browser";
+import { button, patient, sees } from "./gestures";
+import { Writer } from "./writer";
+
+test("of the files dropped on a card's gallery the first becomes its picture, and none reaches the text", async () => {
+  const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
+  const beat = newParagraph(":outline/beat", { title: { t: "Flood" }, "act-name": "Act 1" });
+  const draft = await writer.newDraft([
+    newParagraph(":scene", { content: { t: "ONE" }, "beat-id": beat.id }),
+  ]);
+  await writer.edit(draft, [":insert-paragraphs-after", { path: beatsPath, paragraphs: [beat] }]);
+  const page = await writer.open(`/drafts/${draft}?view=board`);
+  const card = page.getByRole("article", { name: "Flood" });
+  await card.click();
+  await button(card, "Open images").click();
+  await sees(page, "No images yet");
+  const dataTransfer = await page.evaluateHandle(async () => {
+    const canvas = new OffscreenCanvas(40, 30);
+    canvas.getContext("2d")?.fillRect(0, 0, 40, 30);
+    const data = new DataTransfer();
+    for (const name of ["a.png", "b.png"])
+      data.items.add(new File([await canvas.convertToBlob()], name, { type: "image/png" }));
+    return data;
+  });
+  await page.getByText("No images yet").dispatchEvent("drop", { dataTransfer });
+  await expect.poll(() => page.locator("#card-images img").count(), patient).toBe(1);
+  await Promise.all([page.waitForEvent("filechooser"), page.getByText("Drop images here to upload").click()]);
+  expect(await writer.texts(draft)).toEqual([[":scene", "ONE"]]);
+});
