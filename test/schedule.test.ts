@@ -1,0 +1,104 @@
+import { newParagraph } from "@model/document/new-paragraph";
+import { field, newScript } from "@service/test-client";
+import type { Page } from "playwright-core";
+import { beforeAll, expect, test } from "vitest";
+import { type Product, startProduct } from "./browser";
+import { button, patient, sees, typeAtEndOf } from "./gestures";
+import { paragraphsOf, Writer } from "./writer";
+
+let product: Product;
+let ada: Writer;
+let bob: Writer;
+
+beforeAll(async () => {
+  product = await startProduct({ flavour: "kestrane" });
+  [ada, bob] = [await Writer.signUp(product, "Ada"), await Writer.signUp(product, "Bob")];
+});
+
+
+/** The draft of a script in a project that Ada and Bob share. */
+async function sharedScript(): Promise<string> {
+  const { body } = await ada.client.mutate(":projects/create", { name: "Harbor" });
+  const project = { "project-id": field(field(body, "then-params"), "project-id") };
+  await ada.share(project, bob);
+  const { draft } = await newScript(ada.client, { ...project, title: "Low Tide" });
+  const first = paragraphsOf(await ada.document(draft));
+  const lines = [
+    [":scene", "INT. BOATHOUSE - DAY"],
+    [":character", "MARA"],
+    [":dialogue", "It leaks."],
+    [":scene", "EXT. PIER - NIGHT"],
+    [":action", "Fog."],
+  ] as const;
+  const paragraphs = lines.map(([kind, t]) => newParagraph(kind, { content: { t } }));
+  await ada.edit(
+    draft,
+    [":insert-paragraphs-after", { paragraphs, "after-paragraph-id": first.at(-1)!.id }],
+    [":remove-paragraphs-after", { paragraphs: first, "after-paragraph-id": null }],
+  );
+  return draft;
+}
+
+async function fromProductionMenu(page: Page, entry: string): Promise<void> {
+  await button(page, "Production menu").click(patient);
+  await page.getByRole("menuitem", { name: entry }).click(patient);
+}
+
+async function settingsTab(page: Page, name: string): Promise<void> {
+  await button(page, "Settings").click(patient);
+  await button(page, "All Settings").click(patient);
+  await page.getByRole("tab", { name: "Project" }).click(patient);
+  await button(page.locator("#settings-modal"), name).click(patient);
+}
+
+test("a script is published, set up, rewritten and published again, and a co-writer sees each step", async () => {
+  const draft = await sharedScript();
+  const script = await ada.open(`/drafts/${draft}`);
+  await fromProductionMenu(script, "Publish Schedule");
+  await sees(script, "No scene numbers are assigned");
+  await button(script, "Assign").click();
+  await button(script, "Lock all").click();
+  await sees(script, "All scene numbers are assigned");
+  await sees(script, "All pages are locked");
+  await button(script, "Publish version").click();
+  await sees(script, "Current snapshot was published to schedule");
+  await button(script, "Open Schedule").click();
+  await button(script, "Create schedule").waitFor(patient);
+
+  const watching = await bob.open(new URL(script.url()).pathname);
+  await sees(watching, "This schedule has no version yet");
+  await button(script, "Create schedule").click();
+  await Promise.all([sees(script, "BOATHOUSE"), sees(watching, "BOATHOUSE")]);
+
+  await script.goBack();
+  await typeAtEndOf(script, "Fog.", " A bell.");
+  await script.keyboard.press("Enter");
+  await script.keyboard.type("EXT. LIGHTHOUSE - DAWN");
+  await fromProductionMenu(script, "Update Schedule...");
+  await script.getByRole("switch", { name: "Update schedule board" }).click(patient);
+  await button(script, "Publish version").click();
+  await button(watching, "Switch to it").click(patient);
+  await sees(watching, "LIGHTHOUSE");
+});
+
+test("contacts and recipients are kept in the settings, and reach a co-writer's open window", async () => {
+  const path = `/drafts/${await sharedScript()}`;
+  const [first, second] = await Promise.all([ada.open(path), bob.open(path)]);
+  await Promise.all([settingsTab(first, "Contacts"), settingsTab(second, "Contacts")]);
+  await sees(second, "No contacts");
+  await button(first, "Add new").click(patient);
+  await first.getByLabel("Name", { exact: true }).fill("Mara Lind");
+  await first.getByLabel("Phone").fill("555 0100");
+  await first.keyboard.press("Enter");
+  await second.getByRole("row", { name: /Mara Lind.*555 0100/ }).waitFor(patient);
+
+  await first.getByRole("tab", { name: "Production" }).click();
+  await button(first, "Distribution").click(patient);
+  await button(first, "Enable").click();
+  await button(first, "New group").click();
+  await first.getByPlaceholder("Name", { exact: true }).fill("Jon");
+  await first.getByPlaceholder("Email").fill("jon@example.com");
+  await first.keyboard.press("Enter");
+  await first.getByRole("row", { name: /jon@example.com/ }).waitFor(patient);
+  await expect.poll(() => first.getByPlaceholder("Email").inputValue()).toBe("");
+});
