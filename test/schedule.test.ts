@@ -1,4 +1,5 @@
 import { newParagraph } from "@model/document/new-paragraph";
+import { scheduleBoards } from "@model/schedule/document";
 import { field, newScript } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
@@ -14,7 +15,6 @@ beforeAll(async () => {
   product = await startProduct({ flavour: "kestrane" });
   [ada, bob] = [await Writer.signUp(product, "Ada"), await Writer.signUp(product, "Bob")];
 });
-
 
 /** The draft of a script in a project that Ada and Bob share. */
 async function sharedScript(): Promise<string> {
@@ -65,7 +65,8 @@ test("a script is published, set up, rewritten and published again, and a co-wri
   await button(script, "Open Schedule").click();
   await button(script, "Create schedule").waitFor(patient);
 
-  const watching = await bob.open(new URL(script.url()).pathname);
+  const scheduleId = new URL(script.url()).pathname.split("/").at(-1)!;
+  const watching = await bob.open(`/drafts/${scheduleId}`);
   await sees(watching, "This schedule has no version yet");
   await button(script, "Create schedule").click();
   await Promise.all([sees(script, "BOATHOUSE"), sees(watching, "BOATHOUSE")]);
@@ -79,6 +80,15 @@ test("a script is published, set up, rewritten and published again, and a co-wri
   await button(script, "Publish version").click();
   await button(watching, "Switch to it").click(patient);
   await sees(watching, "LIGHTHOUSE");
+
+  await button(watching, "Main Schedule").click();
+  await watching.getByRole("menuitem", { name: "Duplicate this version" }).click();
+  const boards = () =>
+    expect.poll(async () => scheduleBoards({ document: await ada.document(scheduleId) }), patient);
+  await boards().toHaveLength(3);
+  await watching.keyboard.press("ControlOrMeta+z");
+  await boards().toHaveLength(2);
+  await button(watching, "Main Schedule").waitFor(patient);
 });
 
 test("contacts and recipients are kept in the settings, and reach a co-writer's open window", async () => {

@@ -1,0 +1,141 @@
+import { type AppEvent, event } from "@client/core/loop/events";
+import { TestBrowser, type TestWindow } from "@client/sync/test-window";
+import { taggingsByScene } from "@model/production/breakdown";
+import type { ProductionTag } from "@model/production/types";
+import {
+  boardDayIds,
+  boardOrder,
+  inboxOrder,
+  scheduleBoards,
+  scheduleResources,
+  stripById,
+} from "@model/schedule/document";
+import { missingTaggingsOps } from "@model/schedule/publishing/missing-taggings";
+import { sceneParagraphs } from "@model/schedule/test-schedule";
+import { field, newScript, signedUp, type TestClient, testService, thenOf } from "@service/test-client";
+import { afterAll, expect, test } from "vitest";
+import "@client/ui/interface-state";
+import "./late";
+import { scheduleTags } from "./state";
+
+let service: Awaited<ReturnType<typeof testService>>;
+let client: TestClient;
+let window: TestWindow;
+let other: TestWindow;
+
+async function openSchedule(): Promise<void> {
+  service = await testService();
+  client = await signedUp(service, "Ada");
+  const project = thenOf(await client.mutate(":projects/create", { name: "Harbor" }));
+  const { draft } = await newScript(client, project);
+  const made = thenOf(await client.mutate(":projects/create-schedule", project));
+  const script = await (await TestBrowser.of(client)).open(draft);
+  const scenes = [
+    ["INT. PIER - DAY", "MARA"],
+    ["EXT. BOAT - NIGHT", "JON"],
+    ["INT. PIER - NIGHT"],
+    ["EXT. BOAT - DAY"],
+  ] as const;
+  script.write([
+    ":insert-paragraphs-after",
+    { paragraphs: scenes.flatMap(sceneParagraphs), "after-paragraph-id": null },
+  ]);
+  script.write(...missingTaggingsOps(taggingsByScene(field(made, "tags") as ProductionTag[], script.state)));
+  await script.settled();
+  await client.mutate(":schedule.sync/publish", {
+    "draft-id": draft,
+    "change-id": field(await client.ask([":draft-infos", draft]), "change-id"),
+  });
+  script.close();
+  const schedule = field(made, "schedule-master-id") as string;
+  window = await (await TestBrowser.of(client)).open(schedule);
+  other = await (await TestBrowser.of(client)).open(schedule);
+}
+
+afterAll(async () => {
+  window.close();
+  other.close();
+  await service.close();
+});
+
+/** An edit that the service refused would cost the writer their session. */
+async function edits(...events: readonly AppEvent[]): Promise<void> {
+  for (const each of events) {
+    const before = window.state.document;
+    window.app.dispatch(each);
+    await window.settled();
+    expect(window.problems, each[0]).toEqual([]);
+    expect(window.state.document, each[0]).not.toEqual(before);
+  }
+}
+
+test("every kind of edit changes the schedule, is taken by the service and reaches another window", async () => {
+  await openSchedule();
+  await edits(event(":schedule/finish-wizard", { "confirmed?": true }));
+  const boardId = scheduleBoards(window.state)[0]!.id;
+  const board = { "board-id": boardId };
+  const stripIds = inboxOrder(window.state, boardId);
+  const [first, second] = [{ "strip-id": stripIds[0]! }, { "strip-id": stripIds[1]! }];
+  const sheetId = stripById(window.state, second["strip-id"])!["sheet-id"]!;
+  await edits(
+    event(":schedule/sort-strips"),
+    event(":schedule/create-group", { "strip-ids": stripIds.slice(0, 2) }),
+    event(":schedule/remove-from-group", first),
+    event(":schedule/group-inbox-by-location"),
+    event(":schedule/set-setting", { ...board, key: ":day-length", value: "9:30" }),
+    event(":schedule/toggle-day-off", { ...board, date: "2027-03-15" }),
+    event(":schedule/run-auto-schedule"),
+    event(":schedule/append-day", board),
+    event(":schedule/add-banner", { "next-id": first["strip-id"] }),
+    event(":schedule/toggle-setup-time", first),
+    event(":schedule/split-strip", first),
+    event(":schedule/add-day-break", second),
+    event(":schedule/omit-strip", second),
+    event(":schedule/un-omit-strip", second),
+    event(":schedule/omit-sheet", { ...board, "sheet-id": sheetId }),
+    event(":schedule/un-omit-sheet", { ...board, "sheet-id": sheetId }),
+    event(":schedule/create-strip", { ...board, "force?": true }),
+  );
+  await edits(event(":schedule/delete-day", { "day-id": boardDayIds(window.state, boardId).at(-1)! }));
+  expect(boardOrder(window.state, boardId)).toContain(first["strip-id"]);
+
+  const form = ":schedule/add-resource";
+  const crew = scheduleTags(window.state).find(({ kind }) => kind === ":tag/crew");
+  window.app.dispatch(
+    event(":forms/set", { form, value: { "tag-id": crew?.id, name: "Gaffer", department: "Light" } }),
+  );
+  await edits(event(":schedule/create-resource"));
+  const resources = scheduleResources(window.state);
+  const gaffer = { "resource-id": resources.at(-1)!.id };
+  const [pier, boat] = resources.filter((each) => each["tag-kind"] === ":tag/set").map(({ id }) => id) as [
+    string,
+    string,
+  ];
+  const forecast = { "forecast-date": "2027-03-15", "tz-offset": -240, high: 50.4, sunrise: 1805108400 };
+  await edits(
+    event(":schedule/link-resource", { ...gaffer, "entity-id": first["strip-id"] }),
+    event(":schedule/link-resource-to-all-sheets", gaffer),
+    event(":schedule/unlink-resource", { ...gaffer, "entity-id": sheetId }),
+    event(":schedule.resource/set-field", { ...gaffer, field: ":role", value: "Best boy" }),
+    event(":schedule.resource/contact-created", { ...gaffer, "contact-id": "contact" }),
+    event(":schedule.resource/toggle-held-day", { ...gaffer, date: "2027-03-16" }),
+    event(":schedule.resource/set-available-whole-shoot", gaffer),
+    event(":schedule.resource/set-always-available", gaffer),
+    event(":schedule.resource/clear-availability", gaffer),
+    event(":schedule/delete-resource", gaffer),
+    event(":schedule/update-moving-time", { "from-id": pier, "to-id": boat, value: "0:45" }),
+    event(":schedule/swap-set-resource", { "entity-id": sheetId, "resource-id": pier }),
+    event(":schedule/set-address", { "resource-id": pier, value: "Pier 7", "place-id": "W7" }),
+    event(":schedule.resource/place-details-fetched", {
+      "resource-id": pier,
+      "place-id": "W7",
+      latitude: 40.7,
+      longitude: -74,
+      "tz-offset": -300,
+    }),
+    event(":schedule/weather-fetched", { "day-id": boardDayIds(window.state, boardId)[0]!, ...forecast }),
+    event(":schedule/unschedule-strip", first),
+    event(":schedule/duplicate-board", board),
+  );
+  await expect.poll(() => other.state.document).toEqual(window.state.document);
+});
