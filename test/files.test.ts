@@ -117,3 +117,19 @@ test("a Word file goes in, and comes out as Word, ePub and Markdown", async () =
   const [, text] = await downloaded(page, () => button(page, "Markdown").click());
   expect(text).toBe("# Notes\n\n# Birds of prey\n\nA **gull**.[^1]\n\n[^1]: Young.\n");
 });
+
+test("a printed view is alone on the paper, and is gone after the print", async () => {
+  const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
+  const { draft } = await imported(writer.client, "tide.fountain", "INT. HOUSE - DAY\n\nForty clocks.\n");
+  const page = await writer.open(`/drafts/${draft}?mode=shot-list`);
+  await page.evaluate(() => {
+    window.print = () => document.body.classList.add("is-printing");
+  });
+  await button(page, "View shot list").click(patient);
+  await button(page, "Export current view").click();
+  await page.locator(".is-printing").waitFor({ state: "attached" });
+  const [sheet] = await pagesOfPdf(new Uint8Array(await page.pdf()));
+  expect(sheet).toContain("All Scenes");
+  expect(sheet).not.toContain("Forty clocks");
+  await page.locator("#print-view").waitFor({ state: "detached" });
+});
