@@ -87,7 +87,7 @@ function StatusPill({ sceneId, status }: OfScene & { readonly status: BreakdownS
     <Select
       noFrame
       align=":right"
-      triggerClass="ml-auto"
+      
       className={`status-pill is-${status.slice(1)}`}
       aria-label={text("breakdown/status", "Breakdown status")}
       disabled={!useQuery(":write-access?")}

@@ -14,7 +14,7 @@ function tagHighlightCss(tag: ProductionTag, breakdown: Breakdown): string {
   const ids = (breakdown["taggings-by-tag"].get(tag.id) ?? []).map(({ id }) => id).sort();
   if (!isEnabledTag(tag) || !tag.color || ids.length === 0) return "";
   const selectors = ids.map((id) => `.page-loaded.breakdown-mode .highlight-${CSS.escape(id)}`);
-  return `${selectors.join(",")}{background-color:${shadeOf(tag.color, 20)}}`;
+  return `${selectors.join(",")}{--tagging-wash:${shadeOf(tag.color, 20)}}`;
 }
 
 /** One sheet for each category, so that a new tagging has the browser read only one of them again. */

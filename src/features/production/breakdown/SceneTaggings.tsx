@@ -210,7 +210,7 @@ function AddTagging({ sceneId }: OfScene) {
         anchorCorner="bottom left"
         popoverCorner="top left"
         shadow
-        autoFlip
+        fitAbove
         preventOverflow
       >
         <AddTaggingList sceneId={sceneId} />

@@ -138,7 +138,7 @@ function Bubble({ params, tagging }: Props & { readonly tagging: Tagging }) {
         <PrimaryButton small onClick={confirm}>
           <span className="production-row">
             {text("production.tag/tag-it", "Tag")}
-            <ShortcutKeys small inverse chord={{ "mod?": true, key: "Enter" }} />
+            <ShortcutKeys small chord={{ "mod?": true, key: "Enter" }} />
           </span>
         </PrimaryButton>
       </div>

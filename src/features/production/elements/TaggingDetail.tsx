@@ -120,7 +120,7 @@ function Scenes({ tagging }: OfTagging) {
   const tag = useTag(tagging["tag-id"]);
   return (
     <section className="tagging-scenes">
-      <style>{`.tagging-scenes .highlight-${CSS.escape(tagging.id)}{background-color:${shadeOf(tag?.["disabled?"] ? undefined : tag?.color, 20)}}`}</style>
+      <style>{`.tagging-scenes .highlight-${CSS.escape(tagging.id)}{--tagging-wash:${shadeOf(tag?.["disabled?"] ? undefined : tag?.color, 20)}}`}</style>
       <div className="production-row">
         <button
           type="button"

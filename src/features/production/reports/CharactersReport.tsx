@@ -67,14 +67,14 @@ function Pie({ slices, label }: { readonly slices: readonly Slice[]; readonly la
   const sum = (some: readonly Slice[]) => some.reduce((total, { value }) => total + value, 0);
   const total = sum(slices) || 1;
   return (
-    <svg role="img" aria-label={label} className="pie" viewBox="-2 -2 4 4">
-      <circle r="2" fill="var(--ui-off)" />
+    <svg role="img" aria-label={label} className="pie" viewBox="-200 -200 400 400">
+      <circle r="200" fill="var(--ui-off)" />
       {slices.map(({ gender, color, value }, index) => (
         <circle
           key={gender}
-          r="1"
+          r="100"
           fill="none"
-          strokeWidth="2"
+          strokeWidth="200"
           stroke={fillOf(color)}
           pathLength={total}
           strokeDasharray={`${value} ${total}`}
