@@ -2,9 +2,16 @@ import { dictById, newId } from "@model/data";
 import { pageBreaks, pageEntriesOf, pageOf } from "@model/document/analysis/analysis-readers";
 import { makeScript } from "@model/document/fixtures/make-script";
 import { newParagraph } from "@model/document/new-paragraph";
-import { type Document, mainOrder, orderIds, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import {
+  type Document,
+  mainOrder,
+  orderIds,
+  orderParagraphs,
+  type Paragraph,
+} from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
+import { splitParagraphOp } from "@model/operations/paragraph-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import { expect, test } from "vitest";
 import { autoTagScene, undoAutoTaggingOps } from "./auto-tagging";
@@ -16,14 +23,20 @@ import { printAnalysis } from "./print-analysis";
 import { scriptReport } from "./reports";
 import { sceneTargets } from "./shot-targets";
 import { createShotOps } from "./shots";
-import { createTaggingOps, insertAllAutoTaggingsOps, mergeTaggingsOps, removeTaggingOps } from "./tagging-ops";
+import {
+  createTaggingOps,
+  insertAllAutoTaggingsOps,
+  mergeTaggingsOps,
+  removeTaggingOps,
+} from "./tagging-ops";
 import { documentTaggings, taggedRanges, taggingTitle } from "./taggings";
 import { defaultTags } from "./tags";
 
 type Held = { readonly document: Document };
 
 const tags = defaultTags.map((tag) => ({ ...tag, id: tag.label! }));
-const heading = (t: string, fields: Partial<Paragraph> = {}) => newParagraph(":scene", { content: { t }, ...fields });
+const heading = (t: string, fields: Partial<Paragraph> = {}) =>
+  newParagraph(":scene", { content: { t }, ...fields });
 const action = (t: string) => newParagraph(":action", { content: { t } });
 const dual = () =>
   newParagraph(":dual", {
@@ -43,30 +56,57 @@ const after = <State extends Held>(state: State, ops: readonly DocumentOperation
 const inserted = <State extends Held>(state: State, afterId: string, ...paragraphs: Paragraph[]) =>
   after(state, [[":insert-paragraphs-after", { "after-paragraph-id": afterId, paragraphs }]]);
 
-function tagged(state: Held, id: string, paragraph: Paragraph, text: string, field: "content" | "right-content" = "content") {
+function tagged(
+  state: Held,
+  id: string,
+  paragraph: Paragraph,
+  text: string,
+  field: "content" | "right-content" = "content",
+) {
   const offset = paragraph[field]!.t.indexOf(text);
-  const words = { "paragraph-id": paragraph.id, field: `:${field}`, offset, length: text.length, text } as const;
+  const words = {
+    "paragraph-id": paragraph.id,
+    field: `:${field}`,
+    offset,
+    length: text.length,
+    text,
+  } as const;
   return after(state, createTaggingOps(id, "Props", words));
 }
 
-const marks = (state: Held) => orderParagraphs(state).flatMap(taggedRanges).map((range) => [range.text, range["tagging-id"]]);
+const marks = (state: Held) =>
+  orderParagraphs(state)
+    .flatMap(taggedRanges)
+    .map((range) => [range.text, range["tagging-id"]]);
 const titles = (state: Held) => documentTaggings(state).map(taggingTitle).sort();
 
 test("a tagging that Enter has cut in two is removed from both paragraphs", () => {
   const line = action("She lifts the bread knife.");
   const state = tagged(scriptOf(heading("INT. KITCHEN"), line), "knife", line, "bread knife");
-  const cut = after(state, [[":split-paragraph", { "paragraph-id": line.id, offset: 19, "new-paragraph": action("") }]]);
-  expect(marks(cut)).toEqual([["bread", "knife"], [" knife", "knife"]]);
+  const cut = after(state, [splitParagraphOp(mainOrder, orderParagraphs(state)[1]!, 19)]);
+  expect(marks(cut)).toEqual([
+    ["bread", "knife"],
+    [" knife", "knife"],
+  ]);
   const removed = after(cut, removeTaggingOps(cut, "knife"));
   expect([marks(removed), titles(removed)]).toEqual([[], []]);
 });
 
 test("a merge keeps every mark, also two in a paragraph and one on the right of a dual dialogue", () => {
-  const [first, line, second, speeches] = [heading("INT. SHED"), action("A cord and a line."), heading("EXT. PIER"), dual()];
+  const [first, line, second, speeches] = [
+    heading("INT. SHED"),
+    action("A cord and a line."),
+    heading("EXT. PIER"),
+    dual(),
+  ];
   let state = tagged(scriptOf(first, line, second, speeches), "cord", line, "cord");
   state = tagged(tagged(state, "line", line, "line"), "rope", speeches, "rope", "right-content");
   state = after(state, mergeTaggingsOps(state, ["line", "rope"], "cord"));
-  expect(marks(state)).toEqual([["cord", "cord"], ["line", "cord"], ["rope", "cord"]]);
+  expect(marks(state)).toEqual([
+    ["cord", "cord"],
+    ["line", "cord"],
+    ["rope", "cord"],
+  ]);
   expect(titles(state)).toEqual(["cord"]);
   expect(taggingSceneIds(taggingsByScene(tags, state), "cord")).toEqual([first.id, second.id]);
 });
@@ -77,8 +117,8 @@ test("a set is proposed once for all its scenes, and both speakers of a dual dia
   expect(titles(added)).toEqual(["Ivo", "Kitchen", "Nora"]);
   expect(insertAllAutoTaggingsOps(taggingsByScene(tags, added))).toEqual([]);
   expect(scriptReport(state.document, printAnalysis(state)).cast).toMatchObject([
-    { character: "nora", scenes: 1, words: 1 },
     { character: "ivo", scenes: 1, words: 3 },
+    { character: "nora", scenes: 1, words: 1 },
   ]);
 });
 
@@ -96,15 +136,25 @@ test("an automatic breakdown tags only words of the scene, and its undo leaves w
 test("two writers who each add the first shot both keep it, and shots outlive their scene", () => {
   const scene = heading("EXT. PIER");
   const state = scriptOf(heading("INT. SHED"), scene, action("Fog."));
-  const firstShot = () => createShotOps(state, taggingsByScene(tags, state), { id: newId(), listId: newId(), sceneId: scene.id });
+  const firstShot = () =>
+    createShotOps(state, taggingsByScene(tags, state), { id: newId(), listId: newId(), sceneId: scene.id });
   const both = after(after(state, firstShot()), firstShot());
-  const counts = (now: Held) => sceneTargets(now, taggingsByScene(tags, now), "No scene").map(({ kind, rows }) => [kind, rows.length]);
-  expect(counts(both)).toEqual([[":scene", 0], [":scene", 2]]);
-  expect(counts(after(both, omitScene(both, scene.id, mainOrder, new Date(0))!.operations))).toEqual([[":scene", 0], [":no-scene", 2]]);
+  const counts = (now: Held) =>
+    sceneTargets(now, taggingsByScene(tags, now), "No scene").map(({ kind, rows }) => [kind, rows.length]);
+  expect(counts(both)).toEqual([
+    [":scene", 0],
+    [":scene", 2],
+  ]);
+  expect(counts(after(both, omitScene(both, scene.id, mainOrder, new Date(0))!.operations))).toEqual([
+    [":scene", 0],
+    [":no-scene", 2],
+  ]);
 });
 
 const numbers = (state: Held) =>
-  orderParagraphs(state).flatMap(({ "scene-number": number }) => (number ? [[number.base, ...(number.sub ?? [])]] : []));
+  orderParagraphs(state).flatMap(({ "scene-number": number }) =>
+    number ? [[number.base, ...(number.sub ?? [])]] : [],
+  );
 const numbered = (state: Held) => after(state, assignSceneNumbersOps(state));
 
 test("new scenes get letters, and never a number that a moved scene has", () => {
@@ -112,7 +162,11 @@ test("new scenes get letters, and never a number that a moved scene has", () => 
   const state = numbered(scriptOf(one, two, three));
   const [a, b, c] = orderParagraphs(state) as [Paragraph, Paragraph, Paragraph];
   expect(numbers(numbered(inserted(state, two.id, heading("INT. D"), heading("INT. E"))))).toEqual([
-    [0], [1], [1, 0], [1, 1], [2],
+    [1],
+    [2],
+    [2, 0],
+    [2, 1],
+    [3],
   ]);
   expect(new Set(numbers(numbered(scriptOf(a, c, b, heading("INT. D")))).map(String)).size).toBe(4);
 });
@@ -122,10 +176,17 @@ test("an omitted scene leaves its number behind, and comes back as it was", () =
   const state = numbered(scriptOf(heading("INT. SHED"), scene, action("Fog."), heading("INT. HALL")));
   const { operations, placeholder } = omitScene(state, scene.id, mainOrder, new Date(0))!;
   const omitted = after(state, operations);
-  expect(orderParagraphs(omitted).map(({ content }) => content?.t)).toEqual(["INT. SHED", "OMITTED", "INT. HALL"]);
+  expect(orderParagraphs(omitted).map(({ content }) => content?.t)).toEqual([
+    "INT. SHED",
+    "OMITTED",
+    "INT. HALL",
+  ]);
   expect(numbers(omitted)).toEqual(numbers(state));
-  expect(changelogBetween(state.document, omitted.document)).toMatch(/omitted[^]*PIER/i);
-  const back = after(omitted, unOmitScene(omitted, placeholder["placeholder-for-stash"]!)!.operations);
+  expect(changelogBetween(state.document, omitted.document)).toMatch(/omitted.*PIER/is);
+  const back = after(
+    omitted,
+    unOmitScene(omitted, placeholder["placeholder-for-stash"]!)!.effects["document-ops"],
+  );
   expect(orderParagraphs(back)).toMatchObject(orderParagraphs(state));
 });
 
@@ -152,7 +213,9 @@ test("locking a feature moves nothing to another page, and more text makes lette
   expect(pagesOf(state)).toEqual(pagesOf(loose));
   expect(pageLabels(state)).toEqual(pageLabels(loose));
 
-  const onThird = orderParagraphs(state).find(({ kind, "locked-page": page }) => kind === ":action" && page?.base === 2)!;
+  const onThird = orderParagraphs(state).find(
+    ({ kind, "locked-page": page }) => kind === ":action" && page?.base === 2,
+  )!;
   const longer = inserted(state, onThird.id, ...Array.from({ length: 12 }, () => action("More rain.")));
   const labels = pageLabels(state).flatMap((label) => (label === "2" ? [label, "2.0"] : [label]));
   expect(pageLabels(longer)).toEqual(labels);

@@ -1,32 +1,63 @@
-import { newId } from "@model/data";
+import { randomUUID } from "node:crypto";
+import { type Dict, lookup, type Path } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
+import type { Document } from "@model/document/paragraph";
 import { documentTaggings, taggingTitle } from "@model/production/taggings";
 import { sortProductionTags } from "@model/production/tags";
 import { testModel } from "@service/ai/test-model";
-import { publish } from "@service/drafts/editing";
-import { newScript, share, signedUp, type TestClient, testService, thenOf } from "@service/test-client";
+import {
+  field,
+  newScript,
+  share,
+  signedUp,
+  type TestClient,
+  testService,
+  thenOf,
+} from "@service/test-client";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { projectProduction } from "./stored-tags";
 
 let model: Awaited<ReturnType<typeof testModel>>;
 let service: Awaited<ReturnType<typeof testService>>;
-let [ada, reader, eve] = [] as unknown as [TestClient, TestClient, TestClient];
+let ada: TestClient;
+let reader: TestClient;
+let eve: TestClient;
 
 beforeAll(async () => {
   const elements = ["lantern", "helicopter"].map((words) => ({ category: "Props", words }));
   model = await testModel(() => JSON.stringify({ elements }));
   service = await testService({ model: model.settings });
-  [ada, reader, eve] = [await signedUp(service, "Ada"), await signedUp(service, "Rea"), await signedUp(service, "Eve")];
+  [ada, reader, eve] = [
+    await signedUp(service, "Ada"),
+    await signedUp(service, "Rea"),
+    await signedUp(service, "Eve"),
+  ];
+  await Promise.all([ada.connected(), reader.connected()]);
 });
 afterAll(async () => {
-  model.close();
+  for (const each of [ada, reader, model]) each.close();
   await service.close();
 });
 
-function addScene(draft: string, title: string, action: string): string {
-  const paragraphs = [newParagraph(":scene", { content: { t: title } }), newParagraph(":action", { content: { t: action } })];
-  const ops = [[":insert-paragraphs-after", { paragraphs, "after-paragraph-id": null }]] as const;
-  publish(service, draft, { ops, account: ada.accountId, "envelope-id": null });
+async function head(draft: string) {
+  const topic = [":drafts", draft];
+  ada.send(":editor/open", { topic, "open-id": randomUUID() });
+  const { data } = await ada.next(":backend/opened");
+  return lookup(data as Dict<Path, unknown>, topic) as { document: Document; "change-id": number };
+}
+
+async function addScene(draft: string, title: string, action: string): Promise<string> {
+  const paragraphs = [
+    newParagraph(":scene", { content: { t: title } }),
+    newParagraph(":action", { content: { t: action } }),
+  ];
+  ada.send(":editor/opss", {
+    topic: [":drafts", draft],
+    "envelope-id": randomUUID(),
+    "base-id": (await head(draft))["change-id"],
+    opss: [[[":insert-paragraphs-after", { paragraphs, "after-paragraph-id": null }]]],
+    "join?": true,
+  });
+  await ada.next(":backend/ack");
   return paragraphs[0]!.id;
 }
 
@@ -34,48 +65,57 @@ async function newEpisode() {
   const project = String(thenOf(await ada.mutate(":projects/create", { name: "Harbor" }))["project-id"]);
   const made = await newScript(ada, { "project-id": project });
   await share(ada, reader, { "script-id": made.script }, "readonly");
-  return { ...made, project, scene: addScene(made.draft, "EXT. PIER - DAY", "A lantern swings.") };
+  return { ...made, project, scene: await addScene(made.draft, "EXT. PIER - DAY", "A lantern swings.") };
 }
 
 test("categories and revisions are made once, and only by writers", async () => {
-  const { script, project } = await newEpisode();
+  const { script } = await newEpisode();
   const addTag = (client: TestClient) =>
-    client.mutate(":production/add-tag", { "script-id": script, "tag-id": newId(), "info-changes": { label: "Boats" } });
-  const initRevisions = (client: TestClient) => client.mutate(":production/init-revision-order", { "script-id": script });
-  for (const client of [reader, eve]) for (const act of [addTag, initRevisions]) expect((await act(client)).status).not.toBe(200);
-  expect(projectProduction(service.store, project)).toBeUndefined();
+    client.mutate(":production/add-tag", {
+      "script-id": script,
+      "tag-id": randomUUID(),
+      "info-changes": { label: "Boats" },
+    });
+  const initRevisions = (client: TestClient) =>
+    client.mutate(":production/init-revision-order", { "script-id": script });
+  const seen = () => reader.ask([":scripts", script]);
+  for (const client of [reader, eve])
+    for (const act of [addTag, initRevisions]) expect((await act(client)).status).not.toBe(200);
 
   await Promise.all([addTag(ada), addTag(ada), initRevisions(ada)]);
-  const labels = sortProductionTags(projectProduction(service.store, project)).map(({ label }) => label);
+  const first = await seen();
+  const labels = sortProductionTags(first["project-production"] ?? {}).map(({ label }) => label);
   expect(labels.filter((label) => label === "Cast" || label === "Boats")).toEqual(["Cast", "Boats", "Boats"]);
-  const revisions = () => service.store.get(":scripts", script)?.info["production"];
-  const first = revisions();
+  expect(field(field(first["info"], "production"), "revision-order")).toHaveLength(24);
   await initRevisions(ada);
-  expect(first).toMatchObject({ "revision-order": { length: 24 } });
-  expect(revisions()).toEqual(first);
+  expect((await seen())["info"]).toEqual(first["info"]);
 });
 
 test("the model's findings are tagged where the scene has their words, and a reader starts no run", async () => {
   const { draft, scene } = await newEpisode();
   const topic = [":drafts", draft];
-  const account = service.store.get(":accounts", ada.accountId)!;
-  service.store.put(":accounts", account.id, { ...account, settings: { "ai-features?": true } });
+  for (const client of [ada, reader])
+    await client.mutate(":account/update-settings", { changes: [{ p: [":ai-features?"], v: true }] });
   const run = (client: TestClient) => {
     client.send(":breakdown-mode/ai-tag-scene", { topic, "scene-id": scene });
     return client.next(":breakdown-mode/ai-finished");
   };
-  await Promise.all([ada.connected(), reader.connected()]);
   ada.send(":breakdown-mode/create-production-tags", { topic });
   await ada.next(":breakdown-mode/production-tags-created");
   expect(await run(reader)).toHaveProperty("error");
   expect(model.asked).toEqual([]);
   expect(await run(ada)).not.toHaveProperty("error");
-  expect(documentTaggings(service.documents.head(draft)).map(taggingTitle).sort()).toEqual(["Pier", "lantern"]);
+  expect(
+    documentTaggings(await head(draft))
+      .map(taggingTitle)
+      .sort(),
+  ).toEqual(["Pier", "lantern"]);
 });
 
 test("the report of a series holds the scenes of all its scripts", async () => {
   const { project } = await newEpisode();
-  addScene((await newScript(ada, { "project-id": project })).draft, "INT. SHED - NIGHT", "Dust.");
-  expect(JSON.stringify((await ada.ask([":reports/bible", project]))["locations"])).toMatch(/pier.*shed|shed.*pier/i);
-  expect(await eve.ask([":reports/bible", project]).catch(() => undefined)).toBeUndefined();
+  await addScene((await newScript(ada, { "project-id": project })).draft, "INT. SHED - NIGHT", "Dust.");
+  const report = await ada.ask([":reports/bible", project]);
+  expect(JSON.stringify(report["locations"])).toMatch(/pier.*shed|shed.*pier/i);
+  expect((await eve.query(":reports/bible", project)).status).not.toBe(200);
 }, 60_000);

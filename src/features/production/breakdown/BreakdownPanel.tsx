@@ -87,7 +87,6 @@ function StatusPill({ sceneId, status }: OfScene & { readonly status: BreakdownS
     <Select
       noFrame
       align=":right"
-      
       className={`status-pill is-${status.slice(1)}`}
       aria-label={text("breakdown/status", "Breakdown status")}
       disabled={!useQuery(":write-access?")}

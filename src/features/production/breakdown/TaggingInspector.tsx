@@ -4,11 +4,10 @@ import { imageTypes } from "@client/editing/paragraphs/images";
 import type { Action } from "@client/ui/buttons/action";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
-import { getIn } from "@model/data";
+
 import type { ParagraphId } from "@model/document/rich-text";
 import { asTagging, enabledImageIds } from "@model/production/taggings";
 import { type ProductionTag, type Tagging, taggingsOrder } from "@model/production/types";
-import { awaited } from "../awaited";
 import { RecordField } from "../parts/RecordField";
 import { useImageDrop } from "../parts/use-image-drop";
 import { Dot, tagMenuItems, useTag, useVisibleTags } from "../tags/TagLabel";
@@ -57,10 +56,10 @@ export function TaggingActions({ tagging, tags, merge, remove }: ActionsProps) {
 /** Pictures are dropped on a tagging as on a character's card. */
 export function useTaggingPictures(id: ParagraphId | undefined, onUpload?: () => void) {
   const { dispatch } = useApp();
-  const isUploading = Boolean(getIn(useQuery(":paragraph/edit-info", id ?? ""), [":uploading-image?"]));
+  const isUploading = Boolean(useQuery(":paragraph/edit-info", id ?? "")?.["uploading-image?"]);
   const isAccepting = Boolean(useQuery(":write-access?") && id && !isUploading);
   const upload = (file: File) => {
-    dispatch(awaited(":cards/upload-character-pic", { "paragraph-id": id!, file }));
+    dispatch(event(":cards/upload-character-pic", { "paragraph-id": id!, file }));
     if (imageTypes.has(file.type)) onUpload?.();
   };
   return { ...useImageDrop(isAccepting, upload), upload, isAccepting, isUploading };

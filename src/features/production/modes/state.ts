@@ -4,7 +4,7 @@ import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { useApp } from "@client/core/views/view";
-import { equal, getIn, type Keyword } from "@model/data";
+import { equal, type Keyword } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
@@ -69,7 +69,7 @@ declare module "@client/core/views/queries" {
     ":breakdown-mode/tagging-params": () => TaggingParams | null | undefined;
     ":breakdown-mode/active-tag-id": () => TagId | null | undefined;
     ":shot-list-mode/state": () => ShotListMode | undefined;
-    ":production/focus-scene-id": () => ParagraphId | undefined;
+
     /** The scene that the panels show, if it is still one. */
     ":production/scene-id": () => ParagraphId | undefined;
   }
@@ -83,7 +83,6 @@ pathQueries({
   ":breakdown-mode/tagging-params": [...modePath, ":tagging-params"],
   ":breakdown-mode/active-tag-id": [...modePath, ":active-tag-id"],
   ":shot-list-mode/state": [":edit", ":shot-list-mode"],
-  ":production/focus-scene-id": [":edit", ":nav-outline", ":focus-scene-id"],
 });
 
 /** Sets those keys of a part of the editor's state that differ. */
@@ -123,12 +122,12 @@ const shownScene = (breakdown: Breakdown, id: ParagraphId | null | undefined) =>
   id && breakdown["nav-items"].has(id) ? id : undefined;
 
 query(":production/scene-id", () => ({
-  inputs: [question(":breakdown-mode/analysis"), question(":production/focus-scene-id")],
+  inputs: [question(":breakdown-mode/analysis"), question(":nav-outline/focus-scene-id")],
   derive: shownScene,
 }));
 
 export const focusSceneId = (state: State): ParagraphId | undefined =>
-  shownScene(breakdownOf(state), getIn(state.edit, [":nav-outline", ":focus-scene-id"]) as ParagraphId);
+  shownScene(breakdownOf(state), state.edit?.["nav-outline"]?.["focus-scene-id"]);
 
 export const focusSceneOp = (id: ParagraphId): PathOperation => ({
   p: [":edit", ":nav-outline", ":focus-scene-id"],

@@ -1,9 +1,9 @@
+import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { ColorPicker } from "@client/ui/pickers/ColorPicker";
 import { Select } from "@client/ui/pickers/Select";
 import { classes, themeColor } from "@client/ui/styles/colors";
 import type { ReactNode } from "react";
-import { awaited } from "../awaited";
 import type { ReportedCharacter } from "./state";
 
 type OfCharacter = { readonly character: ReportedCharacter };
@@ -30,7 +30,7 @@ function GenderSelect({ character, genders }: OfCharacter & { readonly genders: 
       activeValue={genderOf(character)}
       onSelect={({ value }) =>
         dispatch(
-          awaited(":outline.characters/set-gender-from-modal", {
+          event(":outline.characters/set-gender-from-modal", {
             "paragraph-id": character.id,
             name: character.name,
             gender: stored(String(value)),
@@ -69,7 +69,7 @@ export function CharacterRow({ character, isForeign, genders, children }: Props)
           color={color && themeColor(color)}
           disabled={isForeign || !mayWrite}
           onChange={(picked) =>
-            dispatch(awaited(":outline.characters/set-color", { "paragraph-id": id, name, color: picked }))
+            dispatch(event(":outline.characters/set-color", { "paragraph-id": id, name, color: picked }))
           }
         />
       )}

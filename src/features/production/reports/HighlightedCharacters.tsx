@@ -12,7 +12,6 @@ import type { Analysis } from "@model/document/analysis/analysis";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { characterList } from "@model/document/screenplay/characters";
-import { awaited } from "../awaited";
 import { useFollowedDocument } from "../modes/state";
 import { shadeOf } from "../tags/TagLabel";
 import { CharacterRow } from "./CharacterRow";
@@ -44,7 +43,7 @@ function HighlightModal() {
           {text("highlight-characters", "Highlight characters")}
         </h2>
         {highlighted.size > 0 && (
-          <SecondaryButton small onClick={awaited(":outline.characters/highlight-none")}>
+          <SecondaryButton small onClick={event(":outline.characters/highlight-none")}>
             {text("unselect-all", "Unselect all")}
           </SecondaryButton>
         )}
@@ -70,7 +69,7 @@ function HighlightModal() {
               aria-pressed={highlighted.has(character.name)}
               onClick={() =>
                 dispatch(
-                  awaited(":outline.characters/toggle-highlight", {
+                  event(":outline.characters/toggle-highlight", {
                     name: character.name,
                     "paragraph-id": character.id,
                   }),
