@@ -165,7 +165,7 @@ function serveRun(
   work: (service: Service, run: Run, payload: unknown) => Promise<string | undefined>,
 ): void {
   serveMessage(id, (service, connection, payload) => {
-    const { topic } = fieldsOf(payload);
+    const topic = [":drafts", draftIdOf(fieldsOf(payload)["topic"])];
     const finish = (how: object) => connection.send(":breakdown-mode/ai-finished", { ...how, topic });
     Promise.resolve()
       .then(() => work(service, openRun(service, connection, topic), payload))

@@ -5,7 +5,6 @@ import { serveAction, serveMessage, servePublicQuery, serveQuery } from "./regis
 import { fieldsOf } from "./request-checks";
 
 const queriesWithoutAnswer: readonly Keyword[] = [
-  ":distros/info",
   ":groups",
   ":nanowrimo",
   ":notifications/current",

@@ -35,7 +35,7 @@ const MOST_INVITEES = 100;
 export const mayInvite = hourlyLimit(300);
 
 /** Those with an account of their own whom this one shares something with. */
-function coWriters({ store, account }: SignedIn) {
+export function coWriters({ store, account }: SignedIn) {
   const shared = [
     ...store
       .find(":collaborators", "account-id", account.id)

@@ -33,6 +33,7 @@ function TagChip({ tag, isActive }: { readonly tag: ProductionTag; readonly isAc
         <Icon icon=":ui/check" size={14} noColor />
       ) : (
         <kbd aria-hidden style={key ? undefined : { visibility: "hidden" }}>
+          {key && key !== key.toLowerCase() && "⇧"}
           {key ?? "?"}
         </kbd>
       )}

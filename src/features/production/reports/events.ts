@@ -1,7 +1,6 @@
 import { event, handle } from "@client/core/loop/events";
 import { editedScript } from "@client/core/records/script-records";
 import { lookup, put } from "@model/data";
-import { awaited } from "../awaited";
 import { analyze, changesOf } from "../modes/state";
 import { type Reports, type ReportTab, reportOf } from "./state";
 import { reportTable, type TableTab, tableCsv, withoutColumns } from "./tables";
@@ -40,7 +39,7 @@ handle(":reports/export", ({ state, text }) => {
   if (!report || !tab || tab === ":characters") return;
   const body = tableCsv(withoutColumns(reportTable(text, tab, report), lookup(hidden, tab)));
   const title = `${editedScript(state)?.title?.trim() || text("untitled", "Untitled")} - ${tab.slice(1).replace("-", " ")}`;
-  return { dispatch: [awaited(":scripts/save-body", { title, ext: "csv", body })] };
+  return { dispatch: [event(":scripts/save-body", { title, ext: "csv", format: ":csv", body })] };
 });
 
 handle(":highlight-characters/open", () => ({

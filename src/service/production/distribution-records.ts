@@ -1,0 +1,79 @@
+import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Distribution } from "@model/production/distribution";
+import { forgetWith, onForget } from "@service/accounts/forgetting";
+import { log } from "@service/log";
+import type { Service } from "@service/start";
+import { newId } from "@service/storage/ids";
+import { recordKind } from "@service/storage/store";
+
+export type StoredDistribution = Distribution & {
+  /** Of a script: the version that was sent, against which the next one marks its changes. */
+  readonly "snapshot-id"?: string;
+};
+
+type DistributedFile = {
+  readonly id: string;
+  readonly "script-id": string;
+  readonly filename: string;
+};
+
+/** Its id is the hash of the token that only the recipient's mail holds. */
+export type StoredLink = {
+  readonly id: string;
+  readonly "script-id": string;
+  readonly "distro-id": string;
+  readonly "file-id": string;
+  readonly email: string;
+  readonly "downloaded-at"?: Date;
+};
+
+declare module "@service/storage/store" {
+  interface Records {
+    ":distros": StoredDistribution;
+    ":distro-files": DistributedFile;
+    ":distro-links": StoredLink;
+  }
+}
+
+recordKind(":distros", ["script-id"]);
+recordKind(":distro-files", ["script-id"]);
+recordKind(":distro-links", ["script-id", "distro-id"]);
+
+/** Apart from the pictures, which anybody who knows their id may fetch. */
+const folder = ({ settings }: Service): string => join(settings.dataDir, "distributions");
+
+export async function keepPdf(
+  service: Service,
+  scriptId: string,
+  title: string,
+  bytes: Uint8Array,
+): Promise<string> {
+  const id = newId();
+  const path = join(folder(service), id);
+  await mkdir(folder(service), { recursive: true, mode: 0o700 });
+  await writeFile(`${path}.part`, bytes, { mode: 0o600 });
+  await rename(`${path}.part`, path);
+  service.store.put(":distro-files", id, {
+    id,
+    "script-id": scriptId,
+    filename: `${title.replace(/\.pdf$/i, "")}.pdf`,
+  });
+  return id;
+}
+
+export const readPdf = (service: Service, file: DistributedFile): Promise<Buffer> =>
+  readFile(join(folder(service), file.id));
+
+onForget(":scripts", (service, scriptId) => {
+  for (const { id } of service.store.find(":distro-files", "script-id", scriptId)) {
+    service.store.remove(":distro-files", id);
+    service.store.afterCommit(() => {
+      rm(join(folder(service), id), { force: true }).catch((error: unknown) =>
+        log.error("A distributed file could not be removed", error),
+      );
+    });
+  }
+});
+forgetWith(":scripts", ":distros", "script-id");
+forgetWith(":scripts", ":distro-links", "script-id");

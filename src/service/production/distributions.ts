@@ -1,0 +1,207 @@
+// Preparing a distribution, reading about it, and fetching its files.
+import { dict, getIn, isKeyword, isRecord, type Path } from "@model/data";
+import { changelogBetween, type Distribution } from "@model/production/distribution";
+import { sheetPage } from "@service/accounts/sheet-page";
+import { takeSnapshot } from "@service/drafts/snapshots";
+import { type BuiltFile, buildExport, buildSides } from "@service/exports/build-export";
+import { checkedRequest } from "@service/exports/checked-request";
+import { fileAnswer } from "@service/exports/kept-exports";
+import { sceneReferences } from "@service/exports/routes";
+import {
+  type ActionReply,
+  type HttpRequest,
+  type SignedIn,
+  serveAction,
+  serveQuery,
+  serveRoute,
+} from "@service/requests/registry";
+import {
+  type Fields,
+  fieldsOf,
+  notFound,
+  optionalText,
+  refused,
+  requiredId,
+} from "@service/requests/request-checks";
+import type { Script } from "@service/scripts/records";
+import { draftFor, scriptRole } from "@service/sharing/access";
+import type { Service } from "@service/start";
+import { newId } from "@service/storage/ids";
+import { hashToken } from "@service/storage/secrets";
+import { keepPdf, readPdf, type StoredDistribution } from "./distribution-records";
+
+type Entry = readonly [Path, unknown];
+
+/** Who shares only a branch copy doesn't see what was sent of the script. */
+export function scriptOfDistributions(
+  { store, account }: SignedIn,
+  scriptId: string | undefined,
+  least: "readonly" | "author",
+): Script {
+  const script = store.get(":scripts", scriptId);
+  if (!script || !scriptRole(store, account.id, script)) throw notFound();
+  return draftFor(store, account.id, script["master-id"], least).script;
+}
+
+const newestFirst = ({ store }: Service, scriptId: string) =>
+  store
+    .find(":distros", "script-id", scriptId)
+    .sort((a, b) => Number(b["sent-at"] ?? b["inserted-at"]) - Number(a["sent-at"] ?? a["inserted-at"]));
+
+const infoEntry = (distribution: StoredDistribution): Entry => [
+  [":distros/info", distribution.id],
+  distribution,
+];
+
+export function listEntries(service: Service, scriptId: string): readonly Entry[] {
+  const all = newestFirst(service, scriptId);
+  return [
+    [[":distros/for-script", scriptId], { "distro-ids": all.map(({ id }) => id) }],
+    ...all.map(infoEntry),
+  ];
+}
+
+function distributionFor(request: SignedIn, id: unknown): StoredDistribution {
+  const distribution = request.store.get(":distros", String(id));
+  scriptOfDistributions(request, distribution?.["script-id"], "readonly");
+  return distribution!;
+}
+
+serveQuery(":distros/for-script", (request, id) =>
+  dict(listEntries(request, scriptOfDistributions(request, String(id), "readonly").id)),
+);
+
+serveQuery(":distros/info", (request, id) => dict([infoEntry(distributionFor(request, id))]));
+
+serveQuery(":distros/links", (request, id) => {
+  const distribution = distributionFor(request, id);
+  const links = request.store
+    .find(":distro-links", "distro-id", distribution.id)
+    .map((link) => ({
+      id: `${link["file-id"]} ${link.email}`,
+      email: link.email,
+      "downloaded-at": link["downloaded-at"],
+    }))
+    .sort((a, b) => a.email.localeCompare(b.email) || a.id.localeCompare(b.id));
+  return dict([[[":distros/links", distribution.id], { links }]]);
+});
+
+function prepared(
+  request: SignedIn,
+  scriptId: string,
+  fields: Pick<StoredDistribution, "info" | "changelog" | "snapshot-id">,
+): ActionReply {
+  const id = newId();
+  request.store.put(":distros", id, {
+    ...fields,
+    id,
+    "script-id": scriptId,
+    "sender-id": request.account.id,
+    "inserted-at": new Date(),
+  });
+  return { updates: dict(listEntries(request, scriptId)), then: { "distro-id": id } };
+}
+
+/** The script's own, for the whole script as a PDF. */
+function exportSettings(script: Script) {
+  const stored = getIn(script.info, [":distro", ":export-settings"]);
+  return checkedRequest({
+    ...(isRecord(stored) && stored),
+    format: ":pdf",
+    "tracking-base-id": null,
+    "outline?": false,
+  });
+}
+
+serveAction(":production.distro/prepare", async (request, params) => {
+  const { store, documents, account } = request;
+  const script = scriptOfDistributions(request, requiredId(fieldsOf(params), "script-id"), "author");
+  const { draft } = draftFor(store, account.id, script["master-id"], "author");
+  const snapshot = takeSnapshot(request, draft, { accountId: account.id });
+  const lastSent = newestFirst(request, script.id).find((each) => each["sent-at"] && each["snapshot-id"]);
+  const base = store.get(":snapshots", lastSent?.["snapshot-id"]);
+  const before = base && base.id !== snapshot.id ? documents.at(draft.id, base["change-id"]) : undefined;
+  const version = { "draft-id": draft.id, "snapshot-id": snapshot.id };
+  const settings = exportSettings(script);
+  const keep = ({ title, bytes }: BuiltFile, suffix = "") =>
+    keepPdf(request, script.id, title + suffix, bytes);
+  const plain = await buildExport(request, account.id, version, settings);
+  const changed =
+    before && (await buildExport(request, account.id, { ...version, "base-id": base?.id }, settings));
+  const preview = {
+    "export-id": await keep(plain),
+    ...(changed && { diffed: await keep(changed, " with Changes") }),
+  };
+  return prepared(request, script.id, {
+    "snapshot-id": snapshot.id,
+    info: { preview, "with-changes": Boolean(changed) },
+    ...(before && { changelog: changelogBetween(before, documents.at(draft.id, snapshot["change-id"])!) }),
+  });
+});
+
+async function preparedReport(
+  request: SignedIn,
+  fields: Fields,
+  pdfOf: () => Promise<Uint8Array>,
+): Promise<ActionReply> {
+  const script = scriptOfDistributions(request, requiredId(fields, "script-id"), "author");
+  const { kind, date } = fields;
+  const fileId = await keepPdf(
+    request,
+    script.id,
+    optionalText(fields, "filename", 300) || script.title,
+    await pdfOf(),
+  );
+  const info: Distribution["info"] = {
+    kind: isKeyword(kind) && kind.length < 40 ? kind : ":call-sheet",
+    ...(typeof date === "string" && /^\d{4}-\d\d-\d\d$/.test(date) && { date }),
+    preview: { "export-id": fileId },
+  };
+  return prepared(request, script.id, { info });
+}
+
+serveAction(":production.distro/prepare-call-sheet", (request, params) =>
+  preparedReport(request, fieldsOf(params), async () => {
+    const content = request.file?.content;
+    if (content?.toString("latin1", 0, 5) !== "%PDF-") throw refused("Only a PDF can be distributed.");
+    return content;
+  }),
+);
+
+serveAction(":production.distro/prepare-sides", (request, params) => {
+  const fields = fieldsOf(params);
+  return preparedReport(request, { ...fields, kind: ":sides" }, async () => {
+    const sides = await buildSides(
+      request,
+      request.account.id,
+      sceneReferences(fields),
+      checkedRequest({ format: ":pdf" }),
+    );
+    return sides.bytes;
+  });
+});
+
+/** A recipient brings a token and no login; a reader of the script names the file. */
+function fileAskedFor({ store, visitor, named }: HttpRequest) {
+  const asked = named["id"] ?? "";
+  const link = store.get(":distro-links", hashToken(asked));
+  const file = store.get(":distro-files", link?.["file-id"] ?? asked);
+  const script = store.get(":scripts", file?.["script-id"]);
+  if (!file || !script || script["deleted-at"]) return undefined;
+  return link || (visitor && scriptRole(store, visitor.id, script)) ? { file, link } : undefined;
+}
+
+const UNKNOWN =
+  "<h1>This link doesn't work</h1><p>It may be incomplete, or the document was deleted. Please ask the sender for a new one.</p>";
+
+serveRoute(
+  "GET /distro/:id",
+  async (request) => {
+    const { file, link } = fileAskedFor(request) ?? {};
+    if (!file) return { status: 404, page: await sheetPage(request.settings, UNKNOWN) };
+    if (link && !link["downloaded-at"])
+      request.store.put(":distro-links", link.id, { ...link, "downloaded-at": new Date() });
+    return fileAnswer(await readPdf(request, file), file.filename);
+  },
+  { "any-session?": true },
+);
