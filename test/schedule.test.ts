@@ -105,6 +105,10 @@ test("contacts and recipients are kept in the settings, and reach a co-writer's 
   await first.getByRole("tab", { name: "Production" }).click();
   await button(first, "Distribution").click(patient);
   await button(first, "Enable").click();
+  await first.getByRole("button", { name: "Basic options" }).click();
+  await first.getByRole("checkbox", { name: "Title page" }).click();
+  await first.getByLabel("Watermark").pressSequentially("Crew");
+  await sees(first, "No title page, Watermarked");
   await button(first, "New group").click();
   await first.getByPlaceholder("Name", { exact: true }).fill("Jon");
   await first.getByPlaceholder("Email").fill("jon@example.com");

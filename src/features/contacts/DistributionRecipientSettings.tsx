@@ -9,8 +9,11 @@ import { CommittedInput } from "@client/ui/inputs/CommittedInput";
 import { TextInput } from "@client/ui/inputs/TextInput";
 import { Select } from "@client/ui/pickers/Select";
 import { useAnswers } from "@client/ui/use-answers";
+import { OtherExportForm } from "@features/export/dialog/options";
+import { PdfPanel } from "@features/export/dialog/PdfPanel";
 import type { ContactGroup } from "@model/contacts/contacts";
 import { lookup } from "@model/data";
+import { type ExportForm, exportDefaults } from "@model/files/export-form";
 import type { FormEvent } from "react";
 import { type DistributionSettings, newMemberSetting } from "./group-events";
 import { DeleteButton, useMayEditContacts } from "./parts";
@@ -151,6 +154,26 @@ function Recipients({
   );
 }
 
+function PdfSettings({
+  stored,
+  mayWrite,
+}: {
+  readonly stored: ExportForm | null | undefined;
+  readonly mayWrite: boolean;
+}) {
+  const { dispatch, text } = useApp();
+  const change = (settings: ExportForm) =>
+    dispatch(event(":production.distro/change-export-settings", { settings }));
+  return (
+    <fieldset className="distribution-pdf" disabled={!mayWrite}>
+      <SettingsHeading label={text("contacts/pdf-settings", "PDF settings")} />
+      <OtherExportForm value={[{ ...exportDefaults, ...stored }, change]}>
+        <PdfPanel />
+      </OtherExportForm>
+    </fieldset>
+  );
+}
+
 /** Whether the open script is mailed to a list, as what PDF, and to whom. */
 export function DistributionRecipientSettings() {
   const { text } = useApp();
@@ -176,6 +199,7 @@ export function DistributionRecipientSettings() {
   }
   return (
     <div className="contacts-panel">
+      <PdfSettings stored={settings["export-settings"]} mayWrite={Boolean(mayWrite)} />
       <SettingsHeading label={text("contacts/recipients", "Recipients")} />
       {projectId ? (
         <Recipients projectId={projectId} groupId={settings["group-id"]} />

@@ -3,6 +3,7 @@ import { action } from "@client/core/records/mutations";
 import { editedScript, editedScriptId } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 import { dict, entriesOf, type Keyword, type Path } from "@model/data";
+import type { ExportForm } from "@model/files/export-form";
 import { requesting } from "./contact-events";
 
 type OfGroup = { readonly "group-id": string };
@@ -12,7 +13,7 @@ type Member = { readonly name: string; readonly email: string };
 export type DistributionSettings = {
   readonly "enabled?"?: boolean;
   readonly "group-id"?: string | null;
-  readonly "export-settings"?: { readonly [key: string]: unknown } | null;
+  readonly "export-settings"?: ExportForm | null;
 };
 
 declare module "@client/core/loop/events" {
@@ -26,7 +27,7 @@ declare module "@client/core/loop/events" {
     ":production.distro/enable": null;
     ":production.distro/set-group": { readonly "group-id"?: string | null };
     /** Only the keys that are given change. */
-    ":production.distro/change-export-settings": { readonly settings: object };
+    ":production.distro/change-export-settings": { readonly settings: ExportForm };
   }
 }
 

@@ -18,7 +18,11 @@ export const isSoundInfo = recordOf({
   episode: isPlain,
   "written-by": isText,
   "page-target": isPlain,
-  distro: recordOf({ "enabled?": isPlain, "group-id": isText, "export-settings": recordOf({}) }),
+  distro: recordOf({
+    "enabled?": isPlain,
+    "group-id": isText,
+    "export-settings": recordOf({ watermark: isText, character: isText }, isPlain),
+  }),
   page: recordOf({ header: isMargin, footer: isMargin, offset: isPage, "first-header-page": isPage }),
   "title-page": recordOf({
     source: isTemplateText,

@@ -7,13 +7,19 @@ import { Switch } from "@client/ui/inputs/Switch";
 import type { SelectEntry } from "@client/ui/lists/Listbox";
 import { Select } from "@client/ui/pickers/Select";
 import type { ExportForm } from "@model/files/export-form";
-import type { ReactNode } from "react";
+import { createContext, type ReactNode, useContext } from "react";
 
 type Flag = Extract<keyof ExportForm, `${string}?`>;
 
-export function useExportForm(): readonly [form: ExportForm, set: (options: ExportForm) => void] {
+type HeldForm = readonly [form: ExportForm, set: (options: ExportForm) => void];
+
+/** Has the rows inside it show another form than the dialog's. */
+export const OtherExportForm = createContext<HeldForm | undefined>(undefined);
+
+export function useExportForm(): HeldForm {
   const { dispatch } = useApp();
-  return [useQuery(":scripts/export-form"), (options) => dispatch(event(":export-dialog/set", options))];
+  const form = useQuery(":scripts/export-form");
+  return useContext(OtherExportForm) ?? [form, (options) => dispatch(event(":export-dialog/set", options))];
 }
 
 /** The text with what stands between double stars in bold. */
