@@ -4,7 +4,7 @@ import { field, newScript } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, patient, sees, typeAtEndOf } from "./gestures";
+import { button, patient, press, sees } from "./gestures";
 import { paragraphsOf, Writer } from "./writer";
 
 let product: Product;
@@ -72,8 +72,9 @@ test("a script is published, set up, rewritten and published again, and a co-wri
   await Promise.all([sees(script, "BOATHOUSE"), sees(watching, "BOATHOUSE")]);
 
   await script.goBack();
-  await typeAtEndOf(script, "Fog.", " A bell.");
-  await script.keyboard.press("Enter");
+  await script.locator("#page-container").getByText("Fog.").click(patient);
+  await script.locator("[contenteditable=true]:focus", { hasText: "Fog." }).waitFor(patient);
+  await press(script, "End", "Enter");
   await script.keyboard.type("EXT. LIGHTHOUSE - DAWN");
   await fromProductionMenu(script, "Update Schedule...");
   await script.getByRole("switch", { name: "Update schedule board" }).click(patient);
