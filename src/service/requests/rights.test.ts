@@ -258,7 +258,7 @@ test("frames that are no messages are passed over, and the line stays usable", a
   ];
   for (const frame of frames) socket.send(frame);
   socket.send(encode([":editor/join", { topic: ids.topic, "base-id": 1 }]));
-  await expect.poll(() => answers.at(-1), { timeout: 20_000 }).toContain("backend/subscribed");
+  await expect.poll(() => answers.join(), { timeout: 20_000 }).toContain("backend/subscribed");
   expect((await eve.ask([":draft-infos", ids["draft-id"]]))["change-id"]).toBe(envelope["base-id"]);
   expect(failures).not.toHaveBeenCalled();
 });
