@@ -16,6 +16,7 @@ export type Session = {
   /** How often the draft holds its flavour's sample at the start. */
   readonly size: number;
   readonly steps: readonly Step[];
+  readonly marksChanges?: boolean;
 };
 
 const long =
@@ -114,6 +115,7 @@ export async function play(
   const [owner, guest] = await writersOf(product);
   const draft = await owner.newDraft(Array.from({ length: size }, () => samples[flavour]).flat());
   if (mode !== "alone") await owner.share(draft, guest);
+  if (session.marksChanges) await owner.trackChanges(draft);
   const start = await owner.document(draft);
 
   let service = Promise.resolve();

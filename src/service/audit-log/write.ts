@@ -35,14 +35,9 @@ export function writeAuditLog({ store }: Pick<Service, "store">, deed: AuditedDe
     deed["script-id"] ?? store.get(":drafts", deed["draft-id"])?.["script-id"],
   );
   const project = store.get(":projects", deed["project-id"] ?? script?.["project-id"]);
-  if (!project || !keepsLog(project)) return;
+  if (!project?.["audit-log-enabled?"]) return;
   const place = deed["draft-id"] ?? deed["script-id"] ?? project.id;
   if (deed.action === "open" && !isNewVisit(`${deed["account-id"]} ${place}`)) return;
   const id = newId();
   store.put(":audit-log", id, { ...deed, id, place, "inserted-at": new Date() });
 }
-
-const keepsLog = (project: {
-  readonly "audit-log-enabled?"?: unknown;
-  readonly info: Readonly<Record<string, unknown>>;
-}) => Boolean(project["audit-log-enabled?"] ?? project.info["audit-log-enabled?"]);

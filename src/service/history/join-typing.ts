@@ -40,5 +40,5 @@ export function joinTyping(changes: readonly LoggedChange[]): readonly LogEntry[
     });
     last = change;
   }
-  return entries;
+  return entries.filter((entry) => entry.ops.length > 0);
 }

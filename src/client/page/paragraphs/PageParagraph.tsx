@@ -74,7 +74,7 @@ export const PageParagraph = memo(function PageParagraph({ isFirst, ...at }: Pro
         paragraph.kind === ":scene" && "page-section-scene",
         info?.["extra-class"],
         paragraph.del && "changemark-del",
-        isMarked && typeof paragraph.ins === "string" && `revision-${paragraph.ins}`,
+        isMarked && typeof paragraph.ins === "string" && `in-revision-${paragraph.ins}`,
         isMarked ? paragraph.ins && "changemark-ins" : "un-marked",
         (hovering?.kind === ":beat" || hovering?.kind === ":stash") && "is-drop-target",
         hasDropBox && "has-drop-box",

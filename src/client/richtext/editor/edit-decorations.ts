@@ -62,7 +62,7 @@ const spansByKey = {
         "paragraph-fragment",
         changemark && `changemark-${changemark}`,
         author && `by-${author}`,
-        revision && `revision-${plain(revision)}`,
+        revision && `in-revision-${plain(revision)}`,
         prompt && `prompt-${plain(prompt)}`,
       ),
     ),

@@ -1,0 +1,108 @@
+import { encode } from "@model/data";
+import type { Page } from "playwright-core";
+import { beforeAll, expect, test } from "vitest";
+import { type Product, startProduct } from "./browser";
+import { button, patient, press, sees, typeAtEndOf } from "./gestures";
+import { Writer } from "./writer";
+
+let product: Product;
+let ada: Writer;
+let ben: Writer;
+beforeAll(async () => {
+  product = await startProduct({ flavour: "kestrane" });
+  [ada, ben] = await Promise.all([Writer.signUp(product, "Ada"), Writer.signUp(product, "Ben")]);
+});
+
+const writable = (page: Page) =>
+  page.locator(".page-container.is-settled:not(.is-read-only) .page-loaded").waitFor(patient);
+const choose = (page: Page, name: string) => page.getByRole("menuitem", { name }).first().click();
+const marked = (page: Page, kind: "ins" | "del", ...texts: readonly string[]) =>
+  expect.poll(() => page.locator(`#page-container .changemark-${kind}`).allTextContents()).toEqual(texts);
+
+async function file(page: Page, name: string, ...turnedOn: readonly string[]) {
+  await page.locator("#drafts--add-snapshot-btn").click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByRole("textbox").fill(name);
+  for (const name of turnedOn) await dialog.getByRole("switch", { name }).click();
+  await button(dialog, "Save").click();
+  await dialog.waitFor({ state: "hidden" });
+}
+
+async function fromRowMenu(page: Page, snapshot: string, entry: string) {
+  const row = page.locator(".snapshot-row", { hasText: snapshot });
+  await row.hover();
+  await button(row, "Snapshot menu").click();
+  await choose(page, entry);
+}
+
+async function fromParagraphMenu(page: Page, text: string, entry: string) {
+  await page.locator("#page-container .paragraph", { hasText: text }).click({ button: "right" });
+  await choose(page, "Alts");
+  await choose(page, entry);
+}
+
+test("two writers file, mark, compare, revert, recover and switch, and end with the same text", async () => {
+  const draft = await ada.newDraft([
+    [":scene", "INT. HARBOUR OFFICE - NIGHT"],
+    [":action", "Rain on the window."],
+    [":action", "The lamp flickers."],
+    [":character", "MARA"],
+    [":dialogue", "We sail at dawn."],
+  ]);
+  await ada.share(draft, ben);
+  const [page, other] = await Promise.all([ada.open(`/drafts/${draft}`), ben.open(`/drafts/${draft}`)]);
+  const stored = (...texts: readonly string[]) =>
+    expect
+      .poll(async () => (await ada.texts(draft)).map(([, text]) => text))
+      .toEqual(expect.arrayContaining([...texts]));
+  await Promise.all([writable(page), writable(other)]);
+  await page.getByRole("tab", { name: "Drafts" }).click();
+  await file(page, "First draft", "Enable Revision Mode", "Start marking changes");
+
+  await typeAtEndOf(other, "Rain on the window", " Thunder.");
+  await typeAtEndOf(page, "We sail at dawn", " Or never.");
+  for (const each of [page, other]) await marked(each, "ins", " Thunder.", " Or never.");
+  expect(encode(await ada.document(draft))).not.toContain("change");
+
+  await file(page, "Storm", "Advance Revision color");
+  await page.locator(".snapshot-row", { hasText: "Storm" }).getByText("Blue").waitFor();
+  await page.getByRole("button", { name: "Storm" }).click();
+  await page.waitForURL(/snapshots|revisions/);
+  await page.getByRole("switch", { name: "Mark changes" }).waitFor();
+  await page.locator("#drafts--history-btn").click();
+  await fromRowMenu(page, "First draft", "Compare with");
+  await marked(page, "ins", " Thunder.", " Or never.");
+
+  await fromRowMenu(page, "First draft", "Compare to current version");
+  await page.waitForURL(/compare_current/);
+  await button(page, "Revert change").first().click();
+  await button(page, "Sure?").click();
+  await marked(page, "ins", " Or never.");
+  await stored("Rain on the window.");
+
+  await page.goto(`${product.url}/drafts/${draft}`);
+  await writable(page);
+  await page.locator("#drafts--add-snapshot-btn").waitFor();
+  await fromParagraphMenu(page, "Rain on the window", "Show History");
+  const wording = page.locator(".wording", { hasText: "Thunder." }).filter({ hasText: "Ben" }).first();
+  await wording.hover();
+  await button(wording, "Recover").click();
+  await stored("Rain on the window. Thunder.");
+
+  await fromParagraphMenu(page, "The lamp flickers", "Show Alts");
+  await button(page, "Add Alt").click();
+  await page.locator("#alts-container .wording-text").click();
+  await page.locator("#alts-container [contenteditable=true]:focus").waitFor();
+  await press(page, "End");
+  await page.keyboard.type(" It dies.");
+  await button(page, "Switch into document").click();
+  await stored("The lamp flickers. It dies.");
+
+  for (const each of [page, other]) {
+    await each.reload();
+    await writable(each);
+    for (const text of ["Thunder.", "It dies.", "Or never."]) await sees(each, text);
+  }
+  const shown = (each: Page) => each.locator("#page-container .paragraph-text").allTextContents();
+  expect(await shown(other)).toEqual(await shown(page));
+});
