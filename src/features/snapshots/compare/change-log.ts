@@ -1,4 +1,5 @@
 // Replaying the saves that led to a snapshot, one by one.
+
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
@@ -15,6 +16,7 @@ import { type OfSnapshot, snapshotDocument, topicSnapshot } from "../records";
 import { storeRecordOps } from "../taking/taking";
 import { dateTimeText, errorNotice, notConnected } from "../texts";
 import { showComparison, showPlain } from "./comparison";
+import { showNextDocument } from "./state";
 
 type LogEntry = {
   readonly "log-id": number;
@@ -142,19 +144,13 @@ handle(":snapshots/apply-nav-change", ({ state }, { "log-id": logId }) => {
   const target = [document, base]
     .map((each) => each["paragraph-order"].find((id) => passed.has(id)))
     .find(Boolean);
+  const scroll = target
+    ? event(":focus/scroll-to", { "paragraph-id": target, "order-path": mainOrder })
+    : undefined;
   return mergeEffects(
     { "dispatch-first": [event(":focus/blur")] },
-    showComparison(state, base, document, emptyDiffInfo),
-    {
-      "apply-ops": [
-        { p: logPath, set: { ...log, documents, applied } },
-        // The place is known once the analysis is back.
-        {
-          p: [":edit", ":analysis", ":then"],
-          set: target && event(":focus/scroll-to", { "paragraph-id": target, "order-path": mainOrder }),
-        },
-      ],
-    },
+    showComparison(state, base, document, emptyDiffInfo, (_, next) => showNextDocument(state, next, scroll)),
+    { "apply-ops": [{ p: logPath, set: { ...log, documents, applied } }] },
   );
 });
 

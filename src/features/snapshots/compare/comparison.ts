@@ -248,13 +248,14 @@ export function showComparison(
   base: Document,
   newer: Document,
   known: DiffInfo | undefined,
+  show = showDocument,
 ): Effects {
   const highlight = highlightSetting(state);
   const display = { "hide-del?": Boolean(highlight), "hide-omitted?": Boolean(highlight) };
   const compared = compareDocuments(base, newer, known ?? null, display);
   if (compared === ":error") return diffFailure(state);
   const hunks = snapshotHunks(compared.document, compared.info);
-  return mergeEffects(showDocument(state, compared.document), {
+  return mergeEffects(show(state, compared.document), {
     "apply-ops": comparisonOps({ ...hunks, "marks-mode": highlight ?? ":by-type", "confirming-id": null }),
   });
 }

@@ -1,16 +1,18 @@
 import type { Effects } from "@client/core/loop/effects";
-import { event } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import type { ChangeMarkMode } from "@client/page/queries";
-import { type Keyword, setIn, type ValueSet } from "@model/data";
+import { equal, getIn, type Keyword, setIn, type ValueSet } from "@model/data";
 import type { DiffInfo } from "@model/diff/diff-info";
 import type { SnapshotHunks } from "@model/diff/hunks";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
+import { analyseAnew, analyzerEffects, withParagraphsOf } from "../replace-document";
 
 /** Since when changes are shown, and how additions are coloured: by type without a choice. */
 export type ChangesMenu = {
@@ -71,6 +73,7 @@ export function highlightSetting(state: State): ChangeMarkMode | undefined {
 }
 
 const FIRST_RENDERED = 30;
+const shortBreaks = [":format", ":short-breaks?"] as const;
 
 /** Puts a document on the page. When one is there already, the reader keeps their place. */
 export function showDocument(state: State, shown: Document): Effects {
@@ -79,7 +82,7 @@ export function showDocument(state: State, shown: Document): Effects {
   const start = { "display-lines": 54, "first-id": order[0], "rendered-ids": order.slice(0, FIRST_RENDERED) };
   return {
     "apply-ops": [
-      { p: [":document"], set: setIn(shown, [":format", ":short-breaks?"], hasShortBreaks) },
+      { p: [":document"], set: setIn(shown, shortBreaks, hasShortBreaks) },
       ...(state.document ? [] : [{ p: [":edit", ":page/window"], set: start }]),
     ],
     "dispatch-after": [
@@ -87,4 +90,19 @@ export function showDocument(state: State, shown: Document): Effects {
       event(":analyzer/init-order-path", { "load-draft?": true }),
     ],
   };
+}
+
+/** For a step within the comparison that is on the page. `then` waits until every paragraph has its place. */
+export function showNextDocument(state: State, next: Document, then: AppEvent | undefined): Effects {
+  const shown = state.document;
+  const awaiting: Effects = { "apply-ops": [{ p: [":edit", ":analysis", ":then"], set: then ?? null }] };
+  const { format } = setIn(next, shortBreaks, getIn(shown, shortBreaks));
+  if (!shown || !equal(shown.format, format)) return mergeEffects(showDocument(state, next), awaiting);
+  const document = withParagraphsOf(shown, { ...next, format: shown.format });
+  const analysing = analyzerEffects(shown, document);
+  return mergeEffects(
+    { "apply-ops": [{ p: [":document"], set: document }] },
+    analysing,
+    analysing === analyseAnew ? awaiting : { dispatch: then ? [then] : [] },
+  );
 }

@@ -5,27 +5,15 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { accountSetting } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
-import {
-  changedKeys,
-  type Dict,
-  dict,
-  entries,
-  equal,
-  type Keyword,
-  lookup,
-  putAll,
-  remove,
-  setOf,
-  type ValueSet,
-} from "@model/data";
+import { changedKeys, type Dict, type Keyword, lookup, remove, setOf, type ValueSet } from "@model/data";
 import { compareDocuments } from "@model/diff/compare";
 import type { DiffInfo } from "@model/diff/diff-info";
 import { documentHunks, type Hunk } from "@model/diff/hunks";
-import type { Document, DraftId, Paragraph } from "@model/document/paragraph";
-import type { Field, ParagraphId } from "@model/document/rich-text";
+import type { Document, DraftId } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
-import type { DocumentOperation } from "@model/operations/types";
 import { snapshotDocument } from "../records";
+import { analyseAnew, analyzerEffects, withParagraphsOf } from "../replace-document";
 
 type Marks = {
   /** Only while deletions show. */
@@ -66,49 +54,12 @@ declare module "@client/core/loop/events" {
 }
 
 const PAUSE = 600;
-const MOST_SINGLE_CHANGES = 200;
 
 export const displaySetting = (state: State, key: Keyword): unknown =>
   accountSetting(state, [":drafts", state.edit?.draft?.id ?? "", key]);
 
 const showsDeletions = (state: State): boolean =>
   Boolean(displaySetting(state, ":live-deletes?")) && displaySetting(state, ":changemark-mode") !== ":hide";
-
-const differingIds = (a: Document, b: Document): readonly ParagraphId[] =>
-  changedKeys(a.paragraphs, b.paragraphs).filter(
-    (id) => !equal(lookup(a.paragraphs, id), lookup(b.paragraphs, id)),
-  );
-
-/** The shown document with the paragraphs of the next one; what is equal stays the same object and isn't drawn again. */
-const withParagraphsOf = (shown: Document, next: Document): Document => ({
-  ...next,
-  // Safe: a paragraph that isn't there takes its key away.
-  paragraphs: putAll(
-    shown.paragraphs,
-    differingIds(shown, next).map((id) => [id, lookup(next.paragraphs, id)!] as const),
-  ),
-});
-
-function replacementOp(from: Paragraph, to: Paragraph): DocumentOperation {
-  const changed = [...entries(to)].filter(([key, value]) => !equal(lookup(from, key), value));
-  const unset = [...entries(from)].map(([key]) => key).filter((key) => lookup(to, key) === undefined);
-  return [":set-fields", { "paragraph-id": to.id, to: dict<Field, unknown>(changed), unset }];
-}
-
-const analyseAnew: Effects = {
-  "dispatch-after": [event(":analyzer/init-order-path", { "load-draft?": true, "no-clean?": true })],
-};
-
-/** The analyzer counts marked lines and deleted text, so its copy follows. */
-function analyzerEffects(before: Document, after: Document): Effects {
-  const pairs = differingIds(before, after).map(
-    (id) => [lookup(before.paragraphs, id), lookup(after.paragraphs, id)] as const,
-  );
-  const isSmall = pairs.length <= MOST_SINGLE_CHANGES && pairs.every(([from]) => from);
-  if (!isSmall || !equal(before["paragraph-order"], after["paragraph-order"])) return analyseAnew;
-  const ops = pairs.flatMap(([from, to]) => (from && to ? [replacementOp(from, to)] : []));
-  return ops.length > 0 ? { analyzer: [[":analyzer/remote-ops", ops]] } : {};
-}
 
 function withDeletions(base: Document, plain: Document, info: DiffInfo): Document | undefined {
   const compared = compareDocuments(base, plain, info);
