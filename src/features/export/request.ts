@@ -84,7 +84,7 @@ function viewOptions(state: State, topic: ExportTopic, form: ExportForm): Export
   return {
     "tracking-base-id": state.edit?.snapshots?.["base-snapshot-id"] ?? null,
     "unmark-ins?": isPlain,
-    "hide-del?": isPlain,
+    "hide-del?": isPlain || Boolean(form["hide-del?"]),
   };
 }
 
@@ -136,7 +136,7 @@ export function exportRequest(
       "selection-ids": selectedParts(state).map(([{ id }]) => id),
     }),
     "collab-colors": collabColors(state),
-    "highlighted-characters": highlightedCharacters(state),
+    "highlighted-characters": form["highlighted-characters"] ?? highlightedCharacters(state),
     "translation-id": translationId(state),
     "utc-offset": utcOffset(now),
   };

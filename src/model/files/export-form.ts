@@ -40,6 +40,9 @@ export type ExportForm = {
   readonly "title-page?"?: boolean;
   readonly "scene-numbers?"?: boolean;
   readonly "no-character-highlights?"?: boolean;
+  /** In place of those that the writer highlights on the screen. */
+  readonly "highlighted-characters"?: ValueSet<string> | null;
+  readonly "hide-del?"?: boolean;
   readonly font?: FontId;
   readonly watermark?: string | null;
   readonly "change-marking"?: ":screen" | ":none" | ":custom";
@@ -109,7 +112,6 @@ export type ExportRequest = ExportForm & {
   readonly title?: string;
   readonly ext?: string;
   readonly "collab-colors"?: Dict<string, string>;
-  readonly "highlighted-characters"?: ValueSet<string> | null;
   readonly "change-colors"?: ChangeColors;
   readonly "translation-id"?: string | null;
   readonly "revision-color"?: string | null;
@@ -117,7 +119,6 @@ export type ExportRequest = ExportForm & {
   readonly "selection-ids"?: readonly ParagraphId[];
   readonly "scene-ids"?: readonly ParagraphId[];
   readonly "unmark-ins?"?: boolean;
-  readonly "hide-del?"?: boolean;
   readonly "outline?"?: boolean;
   readonly "export-settings"?: OutlineExportForm;
   /** The writer's clock, in minutes ahead of UTC. */

@@ -1,4 +1,4 @@
-import { event, handlerOf, receivedEvent } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import type { ScriptId } from "@client/core/records/script-records";
 import { onTopic, topic, topicUrlPath } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
@@ -10,12 +10,12 @@ import { EmptyState } from "@client/ui/displays/EmptyState";
 import { useInstanceId } from "@client/ui/instance";
 import { FuzzyList } from "@client/ui/lists/FuzzyList";
 import { PopoverAround } from "@client/ui/overlays/Popover";
-import { entries } from "@model/data";
+import { entries, setOf } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { useState } from "react";
 import { RevisionDot } from "../RevisionBadge";
-import { fetchIndex } from "../records";
+import { fetchIndex, fetchSnapshotData } from "../records";
 import { colorName, dateText } from "../texts";
 
 onTopic(":revisions/hub", {
@@ -66,18 +66,26 @@ function RevisionRow({ snapshot }: { readonly snapshot: Snapshot }) {
   const color = snapshot["revision-color"] ?? "white";
   const revision = topic(":revisions", snapshot.id, snapshot["draft-id"]);
   const exporting = (isClean: boolean) =>
-    receivedEvent([
-      ":scripts/export",
+    fetchSnapshotData(
+      { "snapshot-id": snapshot.id, "draft-id": snapshot["draft-id"] },
       {
-        topic: revision,
-        format: ":pdf",
-        "title-page?": true,
-        "unmark-ins?": isClean,
-        "hide-omitted?": true,
-        "hide-del?": true,
-        "character-name": character,
+        "force?": true,
+        "on-error": event(":export/failed"),
+        then: event(":scripts/export", {
+          topic: revision,
+          format: ":pdf",
+          "export-area": "full",
+          "title-page?": true,
+          "change-marking": isClean ? ":none" : ":custom",
+          "tracking-base-id": null,
+          highlight: ":by-revision",
+          "show-stars?": true,
+          "hide-del?": true,
+          "no-character-highlights?": false,
+          "highlighted-characters": setOf(character ? [character] : []),
+        }),
       },
-    ]);
+    );
   return (
     <li className="hub-revision">
       <header>
@@ -93,17 +101,13 @@ function RevisionRow({ snapshot }: { readonly snapshot: Snapshot }) {
         <SecondaryButton small onClick={navigate(revision)}>
           {text("view", "View")}
         </SecondaryButton>
-        {handlerOf(":scripts/export") && (
-          <>
-            <SecondaryButton small icon=":phosphor/file-pdf" onClick={exporting(true)}>
-              {text("revisions-hub/clean", "PDF (clean)")}
-            </SecondaryButton>
-            <SecondaryButton small icon=":phosphor/file-pdf" onClick={exporting(false)}>
-              {text("revisions-hub/tracked", "PDF (tracked changes)")}
-            </SecondaryButton>
-            <CharacterChoice snapshot={snapshot} chosen={character} choose={setCharacter} />
-          </>
-        )}
+        <SecondaryButton small icon=":phosphor/file-pdf" onClick={exporting(true)}>
+          {text("revisions-hub/clean", "PDF (clean)")}
+        </SecondaryButton>
+        <SecondaryButton small icon=":phosphor/file-pdf" onClick={exporting(false)}>
+          {text("revisions-hub/tracked", "PDF (tracked changes)")}
+        </SecondaryButton>
+        <CharacterChoice snapshot={snapshot} chosen={character} choose={setCharacter} />
       </div>
     </li>
   );
