@@ -82,6 +82,7 @@ test("two writers file, mark, compare, revert, recover and switch, and end with 
 
   await page.goto(`${product.url}/drafts/${draft}`);
   await writable(page);
+  await page.getByRole("tab", { name: "Drafts" }).click();
   await page.locator("#drafts--add-snapshot-btn").waitFor();
   await fromParagraphMenu(page, "Rain on the window", "Show History");
   const wording = page.locator(".wording", { hasText: "Thunder." }).filter({ hasText: "Ben" }).first();
