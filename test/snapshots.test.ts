@@ -2,7 +2,7 @@ import { encode } from "@model/data";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, patient, press, sees, typeAtEndOf } from "./gestures";
+import { button, patient, press, sees } from "./gestures";
 import { Writer } from "./writer";
 
 let product: Product;
@@ -41,6 +41,13 @@ async function fromParagraphMenu(page: Page, text: string, entry: string) {
   await choose(page, entry);
 }
 
+async function append(page: Page, text: string, typed: string) {
+  await page.locator("#page-container").getByText(text).click();
+  await page.locator(".paragraph-text:focus", { hasText: text }).waitFor();
+  await press(page, "End");
+  await page.keyboard.type(typed);
+}
+
 test("two writers file, mark, compare, revert, recover and switch, and end with the same text", async () => {
   const draft = await ada.newDraft([
     [":scene", "INT. HARBOUR OFFICE - NIGHT"],
@@ -59,8 +66,8 @@ test("two writers file, mark, compare, revert, recover and switch, and end with 
   await page.getByRole("tab", { name: "Drafts" }).click();
   await file(page, "First draft", "Enable Revision Mode", "Start marking changes");
 
-  await typeAtEndOf(other, "Rain on the window", " Thunder.");
-  await typeAtEndOf(page, "We sail at dawn", " Or never.");
+  await append(other, "Rain on the window", " Thunder.");
+  await append(page, "We sail at dawn", " Or never.");
   for (const each of [page, other]) await marked(each, "ins", " Thunder.", " Or never.");
   expect(encode(await ada.document(draft))).not.toContain("change");
 

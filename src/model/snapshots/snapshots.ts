@@ -55,7 +55,8 @@ export const snapshotsBetween = (
 export function revisionRange(all: Snapshots, id: string): Snapshots {
   const older = startingAt(all, id);
   const color = older[0]?.["revision-color"];
-  return until(older, (each) => each["next-color"] !== color && each["revision-color"] !== color);
+  const base = older.findIndex((each) => each["revision-color"] && each["revision-color"] !== color);
+  return base < 0 ? older : older.slice(0, base + 1);
 }
 
 /** A colour alone is no name here. */
