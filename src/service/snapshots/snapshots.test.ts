@@ -129,3 +129,19 @@ test("the model's alternate is one paragraph", async () => {
   expect(field(field(body, "then-params"), "text")).toBe("Shorter. Still.");
   expect(model.asked.at(-1)?.messages.at(-1)?.content).toContain("Cut it");
 });
+
+test("a project that keeps a log shows its admins who took a snapshot", async () => {
+  const { body } = await ada.mutate(":projects/create", { name: "Harbour", kind: ":folder" });
+  const project = { "project-id": field(field(body, "then-params"), "project-id") };
+  await ada.mutate(":projects/enable-audit-log", project);
+  const { draft } = await newScript(ada, project);
+  await share(ada, bea, project, "author");
+  bea.received.length = 0;
+  bea.send(":snapshots/create", { topic: [":drafts", draft], description: "Logged" });
+  await bea.next(":snapshots/added");
+  const log = [":audit-logs/for-draft", draft];
+  expect(field(await ada.ask(log), "entries")).toContainEqual(
+    expect.objectContaining({ action: "snapshot", description: "Logged" }),
+  );
+  await expect(bea.ask(log)).rejects.toThrow();
+});
