@@ -142,10 +142,12 @@ query(":comments/column?", (id) => ({
     question(":comments/of-paragraph", id),
     question(":comments/new-copies"),
     question(":comments/offered-id"),
+    question(":shot-list-mode/open?"),
   ],
   derive: (
     here: Maybe<ParagraphComments>,
     newCopies: Maybe<readonly HighlightCopy[]>,
     offeredId: Maybe<string>,
-  ) => Boolean(here) || newCopies?.[0]?.id === id || offeredId === id,
+    isMarginTaken: Maybe<boolean>,
+  ) => newCopies?.[0]?.id === id || (!isMarginTaken && (Boolean(here) || offeredId === id)),
 }));

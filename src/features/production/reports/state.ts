@@ -2,7 +2,7 @@ import { editedScript } from "@client/core/records/script-records";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
-import { answerNow, useApp, useQuery } from "@client/core/views/view";
+import { useQuery } from "@client/core/views/view";
 import { useOpenScript } from "@client/shell/use-open-script";
 import { type Dict, lookup } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
@@ -68,17 +68,15 @@ export function reportOf(state: State): Report | undefined {
 
 /** Of the open script, or in a bible of its series. Nothing while that is on its way. */
 export function useReport() {
-  const app = useApp();
   const script = useOpenScript();
   const isBible = Boolean(script?.info?.["bible?"]);
   const fetched = useQuery(":reports/of-series", script?.["project-id"] ?? "");
   const document = useQuery(":breakdown-mode/analysed");
   const isNarrow = useQuery(":window/narrow?");
-  const wordCount = useQuery(":analysis/word-count");
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the count tells that the analysis has caught up
+  const analysis = useQuery(":analysis");
   const own = useMemo(
-    () => (isBible ? undefined : reportFor(document, answerNow(app, ":analysis"), isNarrow)),
-    [document, isBible, isNarrow, wordCount],
+    () => (isBible ? undefined : reportFor(document, analysis, isNarrow)),
+    [document, isBible, isNarrow, analysis],
   );
   return {
     report: isBible ? whole(fetched) : own,

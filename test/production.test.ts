@@ -1,0 +1,206 @@
+import { readFile } from "node:fs/promises";
+import { orderParagraphs } from "@model/document/paragraph";
+import { scriptShots } from "@model/production/shots";
+import { documentTaggings, taggedRanges, taggingTitle } from "@model/production/taggings";
+import { mailsTo, share } from "@service/test-client";
+import type { Page } from "playwright-core";
+import { beforeAll, expect, test } from "vitest";
+import { type Product, startProduct } from "./browser";
+import { button, patient, press, sees } from "./gestures";
+import { type Given, Writer } from "./writer";
+
+let product: Product;
+let [ada, bob] = [] as unknown as [Writer, Writer];
+beforeAll(async () => {
+  product = await startProduct({ flavour: "kestrane" });
+  [ada, bob] = [await Writer.signUp(product, "Ada"), await Writer.signUp(product, "Bob")];
+});
+
+const script: readonly Given[] = [
+  [":scene", "INT. KITCHEN - NIGHT"],
+  [":action", "Rain ticks against the shutters. Nora picks up a knife"],
+  [":character", "NORA"],
+  [":dialogue", "You are nine minutes late."],
+  [":scene", "EXT. CAUSEWAY - DAY"],
+  [":action", "Black water closes over the marker post"],
+  [":character", "IVO"],
+  [":dialogue", "Nobody told me the road goes under."],
+];
+
+const onPage = (page: Page, text: string) =>
+  page.locator("#page-container .paragraph-text").getByText(text).first();
+
+async function chooseFromMenu(page: Page, entry: string): Promise<void> {
+  await button(page, "Production menu").click();
+  await page.getByRole("menuitem", { name: entry }).click();
+}
+
+/** A script whose owner has the breakdown open, and who shares only the script with the other writer. */
+async function inBreakdown(role: string) {
+  const draft = await ada.newDraft(script);
+  await share(
+    ada.client,
+    bob.client,
+    { "script-id": (await ada.client.ask([":drafts", draft]))["script-id"] },
+    role,
+  );
+  const page = await ada.open(`/drafts/${draft}`, { viewport: { width: 1440, height: 900 } });
+  await chooseFromMenu(page, "Breakdown Mode");
+  await button(page, "Create Project").click();
+  await page.locator(".tag-chips").waitFor();
+  return { draft, page, other: await bob.open(`/drafts/${draft}?mode=breakdown`) };
+}
+
+async function selectLastLetters(page: Page, text: string, count: number): Promise<void> {
+  await onPage(page, text).click();
+  await press(page, "End", ...Array<string>(count).fill("Shift+ArrowLeft"));
+}
+
+test("a scene is tagged by keyboard while a co-writer looks on", async () => {
+  const { draft, page, other } = await inBreakdown("author");
+  const tagged = async () => {
+    const document = await ada.document(draft);
+    const marked = orderParagraphs({ document })
+      .flatMap(taggedRanges)
+      .map(({ text }) => text);
+    return { marked, titles: documentTaggings({ document }).map(taggingTitle).sort() };
+  };
+  await selectLastLetters(page, "Rain ticks", 5);
+  await press(page, "x", "p");
+  await expect.poll(tagged, patient).toEqual({ marked: ["knife"], titles: ["knife"] });
+  expect(await ada.texts(draft)).toEqual(script);
+  await other
+    .locator(".production-panel")
+    .getByRole("region", { name: "Props" })
+    .getByText("knife")
+    .waitFor();
+  await press(page, "Control+z");
+  await expect.poll(tagged, patient).toEqual({ marked: [], titles: [] });
+  await press(page, "Control+Shift+z");
+
+  await button(page, "Add Cast and Location taggings from script").click();
+  await page.locator("#page-container .paragraph-highlight").click();
+  const bubble = page.locator(".tagging-bubble");
+  await bubble.waitFor();
+  await press(page, "w");
+  await bubble.getByText("Wardrobe").waitFor();
+  await bubble.getByRole("textbox").click();
+  await press(page, "End", "s", "Enter");
+  await expect.poll(tagged, patient).toEqual({ marked: ["knife"], titles: ["Kitchen", "Nora", "knifes"] });
+  await page.getByLabel("Scene Synopsis").fill("Nora waits.");
+  await expect.poll(() => other.getByLabel("Scene Synopsis").inputValue(), patient).toBe("Nora waits.");
+
+  await button(page, "Next scene").click();
+  const wash = page.locator("#page-container .paragraph-highlight");
+  expect(await wash.evaluate((mark) => getComputedStyle(mark).backgroundColor)).not.toBe("rgba(0, 0, 0, 0)");
+  await button(page, "Have AI tag this scene automagically").click();
+  await sees(page, "Auto-Breakdown Completed");
+  await expect.poll(async () => (await tagged()).titles, patient).toContain("Causeway");
+  await button(page.locator(".auto-result"), "Undo").click();
+  await expect.poll(async () => (await tagged()).titles, patient).not.toContain("Causeway");
+
+  await button(page, "View breakdown elements").click();
+  await page.getByRole("navigation", { name: "Categories" }).getByText("Wardrobe").click();
+  await page.getByRole("grid").focus();
+  await press(page, "ArrowDown");
+  await press(page, "Enter");
+  await page.locator(".marked-paragraph").hover();
+  await button(page.locator(".marked-paragraph"), "Remove tagging").click();
+  await button(page.getByRole("dialog"), "Delete").click();
+  await sees(page, "No Wardrobe elements yet");
+  await expect.poll(tagged, patient).toEqual({ marked: [], titles: ["Kitchen", "Nora"] });
+});
+
+test("a reader sees both modes and writes nothing", async () => {
+  const { draft, other } = await inBreakdown("readonly");
+  const before = (await ada.client.ask([":drafts", draft]))["change-id"];
+  await other.locator(".tag-chips").waitFor();
+  await selectLastLetters(other, "Rain ticks", 5);
+  await press(other, "p");
+  expect(await button(other, "Add tagging").isDisabled()).toBe(true);
+  await chooseFromMenu(other, "Shot List Mode");
+  expect(await button(other, "Add shot").isDisabled()).toBe(true);
+  expect((await ada.client.ask([":drafts", draft]))["change-id"]).toBe(before);
+});
+
+test("shots are planned and printed, pages locked, and the cast report saved", async () => {
+  const { draft, page, other } = await inBreakdown("author");
+  await chooseFromMenu(page, "Shot List Mode");
+  await chooseFromMenu(other, "Shot List Mode");
+  for (const title of ["Wide on Nora", "The knife", "Shutters"]) {
+    await button(page, "Add shot").click();
+    await page
+      .locator(".panel-shot:last-of-type .is-title .paragraph-text:focus:is([data-placeholder])")
+      .waitFor();
+    await page.keyboard.type(title);
+  }
+  const titles = async () =>
+    scriptShots({ document: await ada.document(draft) }).map(({ title }) => title?.t);
+  await expect.poll(titles, patient).toEqual(["Wide on Nora", "The knife", "Shutters"]);
+  await sees(other, "Shutters");
+  await button(page, "View shot list").click();
+  await button(page, "1.2").click();
+  await button(page, "Next Shot").click();
+  await button(page, "Storyboard").click();
+  await page.evaluate(() => {
+    window.print = () =>
+      document.body.setAttribute(
+        "data-printed",
+        String(document.querySelectorAll(".storyboard-print-card").length),
+      );
+  });
+  await button(page, "Export current view").click();
+  await page.locator("body[data-printed='3']").waitFor({ state: "attached" });
+  await page.reload();
+
+  await chooseFromMenu(page, "Production Settings");
+  await page.getByRole("dialog").getByText("Locked Pages").first().click();
+  await button(page, "Lock").click();
+  await sees(page, "Locked 1 times");
+  await page.getByRole("dialog").getByText("Revision Order").first().click();
+  await page.locator("input[value='Cherry 3']").waitFor();
+  await press(page, "Escape");
+  await button(page, "Reports").click();
+  await page.getByRole("cell", { name: "IVO" }).waitFor();
+  await button(page, "Cast report").click();
+  const saved = page.waitForEvent("download");
+  await button(page.getByRole("dialog"), "Export").click();
+  expect(await readFile(await (await saved).path(), "utf8")).toMatch(/ivo"?,"?1/i);
+});
+
+test("a script is distributed, a download is noted, and the next one tells of an omitted scene", async () => {
+  const draft = await ada.newDraft(script);
+  await ada.setScriptInfo(draft, [[[":distro", ":enabled?"], true]]);
+  const page = await ada.open(`/drafts/${draft}`, { viewport: { width: 1440, height: 900 } });
+  async function startDistribution() {
+    await page.locator("#nav-bar-more-button").click();
+    await page.getByRole("menuitem", { name: "Distribute script" }).click();
+    await button(page, "New Distribution").click();
+    await page.getByLabel("Message").fill("White draft");
+  }
+  await startDistribution();
+  for (const email of ["mara@example.com", "jon@example.com"]) {
+    await page.getByRole("combobox", { name: "Recipients" }).fill(email);
+    await page.getByText(`Add recipient ${email}`).click();
+  }
+  await button(page, "Send Distribution").click();
+  await sees(page, "2 recipients");
+  const linkOf = (email: string) =>
+    mailsTo(product.dataDir, email)
+      .at(-1)!
+      .match(/http\S+\/distro\/\S+/)![0];
+  expect(linkOf("mara@example.com")).not.toBe(linkOf("jon@example.com"));
+  expect(await (await fetch(linkOf("mara@example.com"))).text()).toMatch(/^%PDF-/);
+  expect((await fetch(`${linkOf("jon@example.com")}x`)).status).toBe(404);
+  await button(page, "Reload").click();
+  await sees(page, "1 opened");
+
+  await page.reload();
+  await button(page, "Production menu").waitFor();
+  await onPage(page, "EXT. CAUSEWAY").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Omit" }).click();
+  await onPage(page, "OMITTED").waitFor();
+  await startDistribution();
+  expect(await page.locator(".distribution-changes textarea").inputValue()).toMatch(/omitted.*causeway/is);
+  await button(page, "Script with Changes").waitFor();
+});
