@@ -55,7 +55,11 @@ const isSettings = recordOf<ScheduleSettings>({
 const isFilter = recordOf<ViewFilter>({ "tag-ids": setWith(isText), "resource-ids": isIdSet }, isPlain);
 
 /** It ends up in a style. */
-const isHexColor: Shape = (value) => typeof value === "string" && /^#[0-9a-f]{6}$/i.test(value);
+const isHexColor: Shape = (value) =>
+  Array.isArray(value) && value[0] === ":hex" && isText(value[1]) && /^[0-9a-f]{6}$/i.test(value[1]);
+
+const isSlugColor: Shape = (value) =>
+  isRecord(value) && isHexColor(value["background-color"]) && isKeyword(value["color"]);
 
 const viewFields: ShapesOf<ViewSettings> = {
   "col-order": listOf(isKeyword),
@@ -63,7 +67,7 @@ const viewFields: ShapesOf<ViewSettings> = {
   "pinned-cols": setWith(isKeyword),
   "col-specs": dictOf(orNothing(recordOf({ width: between(0, 10_000) }, isPlain))),
   filter: recordOf({ order: listOf(isText), filters: dictOf(orNothing(isFilter)), connector: isPlain }),
-  "slug-colors": dictOf(orNothing(recordOf({}, isHexColor))),
+  "slug-colors": dictOf(orNothing(isSlugColor)),
 };
 
 const savedView: ShapesOf<SavedView> = { ...viewFields, "view-kind": isPlain };

@@ -3,6 +3,7 @@ import type { Dict, Keyword, ValueSet } from "@model/data";
 import type { NumberRecord } from "@model/document/paragraph";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 import type { SceneParts } from "@model/document/screenplay/scene-heading";
+import type { SlugColors } from "./views/slug-colors";
 
 /** A day of the calendar as "2027-03-15": it sorts, and serves as a key. See `dates.ts`. */
 export type IsoDate = string;
@@ -52,7 +53,7 @@ export type ViewSettings = Fields<{
   "pinned-cols": ValueSet<Keyword>;
   "col-specs": Dict<Keyword, { readonly width?: number }>;
   filter: Fields<{ order: readonly string[]; filters: Dict<string, ViewFilter>; connector: ":and" | ":or" }>;
-  "slug-colors": Dict<unknown, unknown>;
+  "slug-colors": SlugColors;
   "hide-setup-travel-banners?": boolean;
   "show-set-location?": boolean;
 }>;

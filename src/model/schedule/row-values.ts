@@ -1,0 +1,116 @@
+// What the tables, the inspector and the papers show of a strip or sheet, one value for each column.
+import { type Keyword, lookup } from "@model/data";
+import type { HoldsDocument } from "@model/document/paragraph";
+import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
+import { capitalised, sceneSetName } from "@model/document/screenplay/scene-heading";
+import { type Derived, derivedOf, type ScheduleAnalysis } from "./derivation/result";
+import { plainLabel, sheetById } from "./document";
+import { sceneNumberText } from "./lookups";
+import type { Resource, ScheduleSettings, Sheet, Strip } from "./types";
+import {
+  complexityWithPages,
+  estimatedMinutes,
+  stripLineCount,
+  stripSetupMinutes,
+  stripShotCount,
+  type TimeOfDayClass,
+  timeOfDayClass,
+  typedShootDuration,
+} from "./values";
+
+export type SlugKey = readonly [place: ":int" | ":ext", time: TimeOfDayClass];
+
+export type RowValues = {
+  /** With the letter of a split. */
+  readonly "strip-number": string;
+  readonly sheet: string;
+  readonly "episode-number": number | undefined;
+  readonly ie: string | undefined;
+  readonly set: string | undefined;
+  readonly time: string | undefined;
+  readonly "script-day": string | undefined;
+  readonly "setup-time": number;
+  readonly "shoot-duration": number | undefined;
+  readonly "estimated-time": number | undefined;
+  readonly "screen-time": number | undefined;
+  readonly shots: number;
+  /** "2 3/8", " 3/8" or "3". */
+  readonly pages: string;
+  readonly cast: string | undefined;
+  readonly synopsis: string | undefined;
+  readonly "slug-key": SlugKey | undefined;
+  readonly "line-count": number;
+  /** The number as it is typed, without the letter. */
+  readonly "bare-number": string;
+};
+
+/** A sheet, or with `strip` one of its strips. `derived` belongs to the strip where there is one. */
+export type Scene = {
+  readonly sheet: Sheet | undefined;
+  readonly sheetDerived: Derived;
+  readonly strip?: Strip;
+  readonly derived: Derived;
+};
+
+export const titleCase = (text: string): string =>
+  text.toLowerCase().replace(/(?<=^|[\s(/-])\p{L}/gu, (letter) => letter.toUpperCase());
+
+/** Scripts write the names of cast and sets in capitals, lists don't. */
+export function resourceName(resource: Resource | undefined): string {
+  const name = plainLabel(resource) ?? "";
+  return resource?.["tag-kind"] === ":tag/cast" || resource?.["tag-kind"] === ":tag/set"
+    ? titleCase(name)
+    : name;
+}
+
+function slugKeyOf(place: string | undefined, time: string | undefined): SlugKey | undefined {
+  const timeClass = timeOfDayClass(time);
+  return place !== undefined && timeClass ? [/int/i.test(place) ? ":int" : ":ext", timeClass] : undefined;
+}
+
+export function rowValues(
+  settings: ScheduleSettings,
+  { sheet, sheetDerived, strip, derived }: Scene,
+): RowValues {
+  const parts = sheet?.["scene-parts"];
+  const place = strip?.ie ?? sheet?.ie ?? parts?.["scene/ie"] ?? undefined;
+  const time = strip?.time ?? sheet?.time ?? parts?.["scene/time-of-day"] ?? undefined;
+  const sheetNumber = sceneNumberText(sheet) || String(sheetDerived["sheet-index"] ?? "");
+  const number = strip?.["strip-number"] ?? sheetNumber;
+  const lines = stripLineCount(sheet, strip);
+  return {
+    "strip-number": `${number}${derived["split-letter"] ?? ""}`,
+    "bare-number": number,
+    sheet: sheetNumber,
+    "episode-number": sheet?.["episode-number"] ?? undefined,
+    ie: place && capitalised(place),
+    set: derived["set-name"] ?? sheetDerived["set-name"] ?? ((parts && sceneSetName(parts)) || undefined),
+    time: time && capitalised(time),
+    "script-day": strip?.["script-day"] ?? sheet?.["script-day"] ?? undefined,
+    "setup-time": stripSetupMinutes(sheet, strip),
+    "shoot-duration": typedShootDuration(sheet, strip),
+    "estimated-time": estimatedMinutes(settings, complexityWithPages(sheet, strip)),
+    "screen-time": strip?.["screen-time"] ?? sheet?.["screen-time"] ?? undefined,
+    shots: stripShotCount(sheet, strip),
+    pages: pageEighthsLabel(lines, { "ascii?": true }) ?? "",
+    "line-count": lines,
+    cast: (derived["cast-ids"] ?? sheetDerived["cast-ids"])?.join(", "),
+    synopsis: strip?.["scene-synopsis"] ?? sheet?.["scene-synopsis"] ?? sheet?.synopsis ?? undefined,
+    "slug-key": slugKeyOf(place, time),
+  };
+}
+
+export function sceneOf(
+  state: HoldsDocument,
+  analysis: ScheduleAnalysis | undefined,
+  item: Strip | Sheet,
+): Scene {
+  const derived = derivedOf(analysis, item.id);
+  if (item.kind === ":schedule/sheet") return { sheet: item, sheetDerived: derived, derived };
+  const sheet = sheetById(state, item["sheet-id"]);
+  return { sheet, sheetDerived: derivedOf(analysis, sheet?.id), strip: item, derived };
+}
+
+export const columnValue = (values: RowValues, column: Keyword): string | number | undefined =>
+  // Safe: a column that has no value gives nothing.
+  lookup(values, column as ":cast" | ":shots");
