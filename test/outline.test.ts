@@ -145,6 +145,16 @@ describe("the outline of a screenplay", () => {
       ]);
   });
 
+  test("a card takes a comment, which its row of the contents shows", async () => {
+    const page = await writer.open(`/drafts/${await story(writer)}?view=board`);
+    await card(page, "B").click(patient);
+    await button(card(page, "B"), "Open comments").click();
+    await page.locator(".comment-composer [contenteditable=true]:focus").waitFor(patient);
+    await page.keyboard.type("Too late?");
+    await press(page, "Enter");
+    await titles(page, ".row-comment .truncate").toBe("“Too late?”");
+  });
+
   test("a reader sees every layout and can change nothing", async () => {
     const draft = await story(writer);
     const reader = await Writer.signUp(product);

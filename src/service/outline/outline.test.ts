@@ -1,0 +1,159 @@
+import { randomUUID } from "node:crypto";
+import { type Dict, lookup, type Path } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { type Document, mainOrder, type Paragraph } from "@model/document/paragraph";
+import { beatsPath } from "@model/outline/cards";
+import type { Episode } from "@model/outline/season";
+import { boardOf, scriptOf } from "@model/outline/test-outline";
+import { type Scripted, testModel } from "@service/ai/test-model";
+import {
+  field,
+  newScript,
+  share,
+  signedUp,
+  type TestClient,
+  testService,
+  thenOf,
+} from "@service/test-client";
+import { afterAll, describe, expect, test } from "vitest";
+
+const answers: Scripted[] = [];
+const model = await testModel(() => answers.shift() ?? 400);
+const service = await testService({ flavour: "kestrane", model: model.settings });
+const [ada, ben] = await Promise.all([signedUp(service, "Ada"), signedUp(service, "Ben")]);
+await Promise.all([ada.connected(), ben.connected()]);
+for (const client of [ada, ben])
+  await client.mutate(":account/update-settings", { changes: [{ p: [":ai-features?"], v: true }] });
+
+afterAll(async () => {
+  ada.close();
+  ben.close();
+  model.close();
+  await service.close();
+});
+
+const topicOf = (draft: string) => [":drafts", draft];
+
+async function head(draft: string) {
+  ada.send(":editor/open", { topic: topicOf(draft), "open-id": randomUUID() });
+  const opened = await ada.next(":backend/opened");
+  const record = lookup(opened["data"] as Dict<Path, { document: Document }>, topicOf(draft) as Path);
+  return { document: record!.document, changeId: opened["change-id"] };
+}
+
+/** Without the empty line that a script starts with. */
+const textOf = async (draft: string) => scriptOf(await head(draft)).replace(" _", "");
+
+/** Each letter becomes an act of one beat, with a heading and a line. */
+async function writeActs(draft: string, names: string): Promise<readonly Paragraph[]> {
+  const beats = [...names].map((name) =>
+    newParagraph(":outline/beat", { title: { t: name }, "act-name": name.toLowerCase() }),
+  );
+  const text = beats.flatMap(({ id, title }) => [
+    newParagraph(":scene", { content: { t: `${title?.t}1` }, "beat-id": id }),
+    newParagraph(":action", { content: { t: `${title?.t}2` } }),
+  ]);
+  const operations = [
+    [":insert-paragraphs-after", { path: beatsPath, paragraphs: beats }],
+    [":insert-paragraphs-after", { path: mainOrder, paragraphs: text }],
+  ];
+  const envelope = { "envelope-id": randomUUID(), "base-id": (await head(draft)).changeId };
+  ada.send(":editor/opss", { ...envelope, topic: topicOf(draft), opss: [operations], "join?": true });
+  await ada.next(":backend/ack");
+  return beats;
+}
+
+describe("a series", () => {
+  const episodesOf = async (client: TestClient, bible: string) =>
+    ((await client.ask([":outline/episodes", bible]))["episodes"] as Episode[]).toSorted(
+      (a, b) => a.number - b.number,
+    );
+
+  async function season() {
+    const created = await ada.mutate(":projects/create", { name: "Tides", kind: ":bible" });
+    const project = await ada.ask([":projects", thenOf(created)["project-id"]]);
+    const bible = String((await ada.ask([":scripts", project["bible-id"]]))["master-id"]);
+    const beats = await writeActs(bible, "AB");
+    const create = () => ada.mutate(":scripts.new/create-episodes", { topic: topicOf(bible) });
+    await create();
+    const [first, second] = await episodesOf(ada, bible);
+    const move = {
+      topic: topicOf(second!["draft-id"]),
+      "target-beat-id": beats[1]!.id,
+      "moved-data": { "draft-id": first!["draft-id"], "beat-id": beats[0]!.id },
+    };
+    return { bible, project, create, first: first!, second: second!, move };
+  }
+
+  test("each column becomes one script with its text, however often it is asked for", async () => {
+    const { bible, create, second } = await season();
+    await create();
+    expect((await episodesOf(ada, bible)).map(({ title, number }) => [title, number])).toEqual([
+      ["a", 1],
+      ["b", 2],
+    ]);
+    expect(await textOf(second["draft-id"])).toBe("B1 B2");
+    expect(boardOf(await head(bible))).toBe("");
+  });
+
+  test("a beat arrives with its text, and only once", async () => {
+    const { first, second, move } = await season();
+    for (const _ of [1, 2]) {
+      ada.send(":drafts/move-episode-beat-in", move);
+      await ada.next(":backend/move-locked-beat-ins-done");
+    }
+    expect(await textOf(second["draft-id"])).toBe("B1 B2 A1 A2");
+    expect(await textOf(first["draft-id"])).not.toContain("A");
+  });
+
+  test("nothing moves out of a script that one may only read", async () => {
+    const { first, second, move } = await season();
+    await share(ada, ben, { "script-id": first["script-id"] }, "readonly");
+    await share(ada, ben, { "script-id": second["script-id"] });
+    ben.send(":drafts/move-episode-beat-in", move);
+    await ben.next(":outline.move-locked/failed");
+    expect(await textOf(first["draft-id"])).toBe("A1 A2");
+    expect(await textOf(second["draft-id"])).toBe("B1 B2");
+  });
+
+  test("the season outline and its episodes are each shown by their own rights", async () => {
+    const { bible, project, first } = await season();
+    await share(ada, ben, { "script-id": first["script-id"] });
+    expect(await ben.ask([":outline/bible", first["script-id"]])).toEqual({});
+    await share(ada, ben, { "script-id": project["bible-id"] });
+    expect(field((await ben.ask([":outline/bible", first["script-id"]]))["bible"], "id")).toBe(bible);
+    expect((await episodesOf(ben, bible)).map(({ title }) => title)).toEqual(["a"]);
+  });
+});
+
+describe("the assistant", () => {
+  const beat = (text: string, level: number) => ({ text, synopsis: `About ${text}`, level });
+
+  test("drafts an outline into the document", async () => {
+    const { draft } = await newScript(ada);
+    answers.push(JSON.stringify({ beats: [beat("A", 1), beat("B", 2), beat("C", 1)] }));
+    ada.send(":ai.outlining/run", { topic: topicOf(draft), "idea-rt": { t: "A flood" }, length: "short" });
+    await ada.next(":ai.outlining.backend/done");
+    expect(boardOf(await head(draft))).toBe("New Act: A B | New Act: C");
+    expect(model.asked.at(-1)?.messages.at(-1)?.content).toContain("A flood");
+  });
+
+  test("is asked again when it names a beat that doesn't exist, and changes nothing itself", async () => {
+    const { draft } = await newScript(ada);
+    const [, b] = await writeActs(draft, "AB");
+    answers.push(...["b9", "b2"].map((id) => JSON.stringify({ changes: [{ change: "remove", id }] })));
+    ada.send(":ai.outlining.question/run", { topic: topicOf(draft), "question-rt": { t: "Shorter" } });
+    const { changes } = await ada.next(":ai.outlining.session.backend/changes");
+    expect(changes).toEqual([{ change: "remove", id: b?.id }]);
+    expect(boardOf(await head(draft))).toBe("a: A | b: B");
+  });
+
+  test("isn't asked for a reader", async () => {
+    const { script, draft } = await newScript(ada);
+    await share(ada, ben, { "script-id": script }, "readonly");
+    const before = model.asked.length;
+    ben.send(":ai.outlining/run", { topic: topicOf(draft), "idea-rt": { t: "A flood" } });
+    await ben.next(":ai.outlining.backend/error");
+    expect(model.asked).toHaveLength(before);
+  });
+});
