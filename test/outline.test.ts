@@ -94,6 +94,7 @@ describe("the outline of a screenplay", () => {
 
     await drag(card(page, "B"), page.locator(".board-inbox"));
     await stored(draft).toBe("One: A | Two: C D | inbox: B");
+    await row(page, "B1").waitFor({ state: "detached", ...patient });
     await drag(row(page, "D1"), row(page, "A1"));
     await stored(draft, scriptOf).toBe("A1 A2 D1 D2 C1 C2");
   });
@@ -151,7 +152,7 @@ describe("the outline of a screenplay", () => {
     await button(card(page, "B"), "Open comments").click();
     await page.locator(".comment-composer [contenteditable=true]:focus").waitFor(patient);
     await page.keyboard.type("Too late?");
-    await press(page, "Enter");
+    await press(page, "Control+Enter");
     await titles(page, ".row-comment .truncate").toBe("“Too late?”");
   });
 

@@ -15,6 +15,7 @@ import { CardField } from "../cards/CardField";
 import { cardElementId } from "../cards/card-events";
 import { CardButton, DropGap, NoteButton, SuggestionButtons } from "../cards/card-parts";
 import { NameInput } from "../cards/NameInput";
+import { useFirstScreen } from "../cards/use-first-screen";
 import { carry, dropZone, isOutlineDrag, KIND_TYPE } from "../drags";
 import { MoveSlot } from "../season/move-controls";
 
@@ -160,9 +161,8 @@ function Beats({ column, index }: Props) {
   const hidden = useQuery(":outline/hidden-beats");
   const selected = useQuery(":board/beat-selection")?.selected;
   const isDropPlace = useQuery(":outline/drop-place?", ":list", id);
-  const listed = column["beat-ids"]
-    .slice(useIsBlock(column) ? 1 : 0)
-    .filter((beat) => !hidden.includes(beat));
+  const cards = column["beat-ids"].slice(useIsBlock(column) ? 1 : 0);
+  const listed = useFirstScreen(cards.filter((beat) => !hidden.includes(beat)));
   const draftId = episode?.["draft-id"];
   const drops = dropZone(
     dispatch,

@@ -193,7 +193,7 @@ export function Contents() {
   };
   return (
     // biome-ignore lint/a11y: Escape does what a click on the bare ground does
-    <div id="nav-list" className="contents" onClick={click}>
+    <div id="nav-list" className="contents-panel" onClick={click}>
       <Header showsInbox={showsInbox} />
       <div id={LIST_ID}>
         <WindowedList

@@ -12,6 +12,7 @@ import { CardField } from "../cards/CardField";
 import { cardElementId } from "../cards/card-events";
 import { CardButton, Cast, DropGap, Strips, useLinked } from "../cards/card-parts";
 import { NameInput } from "../cards/NameInput";
+import { useFirstScreen } from "../cards/use-first-screen";
 import { carry, dropZone, KIND_TYPE } from "../drags";
 
 type Shown = { readonly beat: Paragraph; readonly isEditable: boolean };
@@ -175,7 +176,7 @@ function RemoteEpisode({ episode }: { readonly episode: Episode }) {
 
 /** The outline as one sheet of prose. */
 export function Treatment() {
-  const ids = useQuery(":outline/beat-order");
+  const ids = useFirstScreen(useQuery(":outline/beat-order"));
   const episodes = useQuery(":outline/known-episodes") ?? [];
   const width = useQuery(":page/layout")?.page.width;
   return (
