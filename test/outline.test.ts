@@ -3,8 +3,9 @@ import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { beatsPath } from "@model/outline/cards";
 import { boardOf, scriptOf } from "@model/outline/test-outline";
+import { testModel } from "@service/ai/test-model";
 import type { Locator, Page } from "playwright-core";
-import { beforeAll, describe, expect, test } from "vitest";
+import { beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { type Product, startProduct } from "./browser";
 import { button, patient, press } from "./gestures";
 import { Writer } from "./writer";
@@ -215,4 +216,35 @@ test("in a document, beats are headings whose level Tab changes", async () => {
   await expect
     .poll(async () => (await writer.texts(draft)).map(([kind]) => kind), patient)
     .toEqual([":title", ":general", ":heading-1", ":heading-3"]);
+});
+
+test("the assistant drafts an outline, and its later suggestions are decided one by one", async () => {
+  const beat = (text: string, level: number) => ({ text, synopsis: "", level });
+  const answers = [
+    { beats: [beat("Beans", 1), beat("Planting", 2), beat("Weeds", 2)] },
+    {
+      changes: [
+        { change: "add", id: "x", "prev-id": "b2", ...beat("Harvest", 2) },
+        { change: "remove", id: "b3" },
+      ],
+    },
+  ];
+  const model = await testModel(() => JSON.stringify(answers.shift()));
+  onTestFinished(model.close);
+  const writer = await Writer.signUp(await startProduct({ environment: model.env }));
+  await writer.client.mutate(":account/update-settings", { changes: [{ p: [":ai-features?"], v: true }] });
+  const page = await writer.open(`/drafts/${await writer.newDraft()}?view=board`);
+  await button(page, "Create an AI outline").click(patient);
+  await page.locator(".outline-prompt [contenteditable=true]").click();
+  await page.keyboard.type("A garden");
+  await button(page, "Create outline draft").click();
+  await titles(page, ".card-title").toBe("Planting Weeds");
+
+  await page.locator("#sidebar-right-btn").click();
+  await page.getByRole("tab", { name: "Suggestions" }).click();
+  await button(page.locator(".suggestions-panel"), "Ask AI").click();
+  await titles(page, ".is-suggested .card-title").toBe("Harvest Weeds");
+  await card(page, "Weeds").getByRole("button", { name: "Reject AI suggestion" }).click();
+  await button(page, "Accept all suggestions").click();
+  await titles(page, ".beat-card:not(.is-suggested) .card-title").toBe("Planting Harvest Weeds");
 });

@@ -9,7 +9,7 @@ import { actsOf, inboxOrder } from "./outline";
 export const id = (name: string) => name as ParagraphId;
 
 /** "One: A B | Two: C" gives beats with a heading "A1" and a line "A2" each; those after "inbox:" have no text. */
-export function outline(board: string, app = "kestrane"): HoldsOutline {
+export function outline(board: string, app = "kestranepro"): HoldsOutline {
   const beats: Paragraph[] = [];
   const script: Paragraph[] = [];
   for (const column of board.split(" | ")) {

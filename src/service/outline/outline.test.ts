@@ -19,7 +19,7 @@ import { afterAll, describe, expect, test } from "vitest";
 
 const answers: Scripted[] = [];
 const model = await testModel(() => answers.shift() ?? 400);
-const service = await testService({ flavour: "kestrane", model: model.settings });
+const service = await testService({ flavour: "kestranepro", model: model.settings });
 const [ada, ben] = await Promise.all([signedUp(service, "Ada"), signedUp(service, "Ben")]);
 await Promise.all([ada.connected(), ben.connected()]);
 for (const client of [ada, ben])

@@ -100,7 +100,7 @@ export function CharacterFace({ character }: { readonly character: Paragraph }) 
   const uploadUrl = use(UploadUrl);
   const scriptId = useQuery(":cards/script-id", character.id);
   const name = character.title?.t.trim() ?? "";
-  const imageId = character["image-id"];
+  const imageId = character["image-id"] ?? pictureIds(character)[0];
   return (
     <span className="character-face" style={hueStyle(character.color)} title={name}>
       {imageId && scriptId ? (

@@ -17,7 +17,7 @@ function CommentRow({ id, hues }: Hues & { readonly id: string }) {
     <button type="button" className="row-comment" {...hover} onClick={() => dispatch(toggle)}>
       <Strips hues={hues} className="is-light" />
       <CommentAvatar id={id} />
-      <span className="truncate">{`“${comment.content.t}”`}</span>
+      <span className="truncate">{`“${comment.content.t.trim()}”`}</span>
     </button>
   );
 }

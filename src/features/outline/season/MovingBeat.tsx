@@ -18,8 +18,10 @@ export function MovingBeat() {
   const { text } = useApp();
   const move = useQuery(":outline/move-locked");
   return (
-    <div className="moving-beat">
-      <h2 id="ui-prompt-title">{text("board/moving-beat", "Moving beat")}</h2>
+    <div className="dialog-card moving-beat">
+      <h2 id="ui-prompt-title" className="dialog-title is-bold">
+        {text("board/moving-beat", "Moving beat")}
+      </h2>
       <ol>
         <Step
           label={text("board/moving-out", "Deleting beat in source script")}
