@@ -1,4 +1,3 @@
-import type { ExcerptConfig } from "@client/core/loop/branch-restrictions";
 import type { Script, ScriptId } from "@client/core/records/script-records";
 import type { UndoEntry } from "@client/core/routes/history";
 import type { Topic } from "@client/core/routes/topics";
@@ -7,6 +6,7 @@ import { pathQueries } from "@client/core/views/query-table/path-queries";
 import type { Outbox, OutboxStatus } from "@client/sync/outbox";
 import { getIn, isEmptyMap, isTruthy, setOf, type ValueSet } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
+import type { ExcerptConfig } from "@model/merge/excerpt";
 import type { Role } from "./collaborators";
 
 export type EditedDraft = {

@@ -15,7 +15,7 @@ const containerOf = (path: OrderPath): ParagraphId | undefined =>
   path[1] === ":paragraphs" ? String(path[2]) : undefined;
 
 /** A document's orders, each after the one that holds its container. */
-function ordersFromOutside(document: Document): readonly OrderPath[] {
+export function ordersFromOutside(document: Document): readonly OrderPath[] {
   const inner = new Map<ParagraphId | undefined, OrderPath[]>();
   for (const path of allOrderPaths(document))
     inner.set(containerOf(path), [...(inner.get(containerOf(path)) ?? []), path]);

@@ -8,7 +8,7 @@ import type { DocumentOperation, OperationParams, TextChange, TextEdit } from "@
 import { type ChangeSummary, emptySummary } from "./diff-info";
 
 /** Taking note of who wrote, commented or tagged something changes nothing that a reader sees. */
-const bookkeepingMarks: ReadonlySet<string> = new Set<MarkKey>([
+export const bookkeepingMarks: ReadonlySet<string> = new Set<MarkKey>([
   "by",
   "pasted-by",
   "comment",

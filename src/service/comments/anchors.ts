@@ -72,7 +72,7 @@ function loadedOf(store: Store): Map<string, DraftAnchors> {
   return drafts;
 }
 
-function saveAnchor(store: Store, anchor: Anchor): void {
+export function saveAnchor(store: Store, anchor: Anchor): void {
   store.put(":comment-anchors", pairKey(anchor["draft-id"], anchor["comment-id"]), anchor);
   loadedOf(store).get(anchor["draft-id"])?.set(anchor);
 }

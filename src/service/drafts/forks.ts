@@ -6,14 +6,13 @@ import { log } from "@service/log";
 import { serveMessage } from "@service/requests/registry";
 import { type Fields, fieldsOf, Refusal, wholeNumber } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
-import { newId } from "@service/storage/ids";
 import { recordKind } from "@service/storage/store";
 import { tryToKeepReport } from "@service/support/reports";
 import { checkOperationLists } from "./check-operations";
+import { createCopy } from "./copies";
 import { allowedDraft, refuseAccess } from "./editing";
 import { applied, Conflict } from "./rebase";
 import type { Draft } from "./records";
-import { takeSnapshot } from "./snapshots";
 import { draftIdOf, signedInAccount } from "./topic";
 
 declare module "@service/storage/store" {
@@ -24,42 +23,6 @@ declare module "@service/storage/store" {
 }
 
 recordKind(":forked-outboxes");
-
-type NewCopy = {
-  readonly accountId: string;
-  readonly changeId: number;
-  readonly description: string;
-  readonly "fork-key"?: string;
-};
-
-/**
- * A further draft of the same script, as the given one was after a change. Its numbers go on from that
- * change, so that the two can be compared and merged later.
- */
-function createCopy(service: Service, source: Draft, copy: NewCopy): Draft | undefined {
-  const { store, documents } = service;
-  const { accountId, changeId, ...fields } = copy;
-  const document = documents.at(source.id, changeId);
-  if (!document) return undefined;
-  const id = newId();
-  return store.transaction(() => {
-    takeSnapshot(service, source, { accountId, changeId });
-    const draft = store.put(":drafts", id, {
-      id,
-      "script-id": source["script-id"],
-      ...("fork-key" in fields && { "fork-key": fields["fork-key"] }),
-      description: fields.description,
-      "forked-from": source.master ? changeId : (source["forked-from"] ?? changeId),
-      "created-by": accountId,
-      "inserted-at": new Date(),
-      "tracking-base-id": null,
-      info: {},
-    });
-    documents.create(id, document, accountId, changeId);
-    takeSnapshot(service, draft, { accountId });
-    return draft;
-  });
-}
 
 function listsOf(outbox: Fields): unknown[] {
   const inFlight = outbox["in-flight"];

@@ -1,3 +1,4 @@
+import type { ExcerptConfig } from "@model/merge/excerpt";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { recordKind } from "@service/storage/store";
 
@@ -15,11 +16,13 @@ export type Draft = {
   readonly "created-by": string;
   readonly "inserted-at": Date;
   readonly "merged-at"?: Date;
+  /** A copy's first snapshot, which is the base of its merge. */
+  readonly "fork-snapshot-id"?: string;
   readonly "archived?"?: boolean;
   readonly "published?"?: boolean;
   readonly "tracking-base-id"?: string | null;
   readonly "hidden-collab-ids"?: readonly string[];
-  readonly info: Readonly<Record<string, unknown>>;
+  readonly info: { readonly "excerpt-config"?: ExcerptConfig; readonly [key: string]: unknown };
 };
 
 export type { Snapshot };

@@ -33,17 +33,25 @@ function beginning(service: Service, draft: Draft, id: ParagraphId): readonly Lo
   ];
 }
 
-serveQuery(":history/paragraphs", (request, draftId, paragraphId) => {
-  const { draft } = draftFor(request.store, request.account.id, String(draftId), "readonly");
-  const id = requiredUuid({ id: paragraphId }, "id");
-  const own = request.documents.mentioning(draft.id, id).map((change) => ({
+function wordingChanges(service: Service, draft: Draft, id: ParagraphId): readonly LoggedChange[] {
+  const own = service.documents.mentioning(draft.id, id).map((change) => ({
     ...change,
     ops: change.ops.filter(isOfWording).flatMap((operation) => {
       const scoped = scope([id], operation);
       return scoped ? [scoped] : [];
     }),
   }));
-  const entries = joinTyping([...beginning(request, draft, id), ...own]);
+  const start = beginning(service, draft, id);
+  const main = service.store.get(":drafts", service.store.get(":scripts", draft["script-id"])?.["master-id"]);
+  if (start.length === 0 || !main || draft.master || !draft.info["keep-history?"]) return [...start, ...own];
+  const forkedFrom = draft["forked-from"] ?? 0;
+  return [...wordingChanges(service, main, id).filter((change) => change["change-id"] <= forkedFrom), ...own];
+}
+
+serveQuery(":history/paragraphs", (request, draftId, paragraphId) => {
+  const { draft } = draftFor(request.store, request.account.id, String(draftId), "readonly");
+  const id = requiredUuid({ id: paragraphId }, "id");
+  const entries = joinTyping(wordingChanges(request, draft, id));
   const changes = entries.map(({ "log-id": changeId, ...entry }) => ({ ...entry, id: changeId }));
   return dict([[[":history/paragraphs", draft.id, id], { changes }]]);
 });

@@ -14,18 +14,10 @@ const queriesWithoutAnswer: readonly Keyword[] = [
   ":schedule.call-sheet/default-templates",
   ":schedule.call-sheet/info",
   ":schedule.call-sheet/script-templates",
-  ":snapshots/for-merge",
   ":table-read/script-exports",
 ];
 
-/** Where the client looks for the answer, when that is not the query itself. */
-const pathOf = (id: Keyword, args: readonly unknown[]): Path => {
-  const params = args[0];
-  if (id === ":snapshots/for-merge") return [":snapshots", ":drafts", String(fieldsOf(params)["draft-id"])];
-  return [id, ...(args as Path)];
-};
-
-for (const id of queriesWithoutAnswer) serveQuery(id, (_, ...args) => dict([[pathOf(id, args), {}]]));
+for (const id of queriesWithoutAnswer) serveQuery(id, (_, ...args) => dict([[[id, ...(args as Path)], {}]]));
 servePublicQuery(":reviews/by-token", (_, token) => dict([[[":reviews/by-token", String(token)], {}]]));
 
 for (const id of [":track/event", ":notifications/mark-seen", ":notifications/archive"] satisfies Keyword[])
@@ -45,7 +37,6 @@ const messagesWithoutFeature: readonly (readonly [request: Keyword, answer: Answ
   [":ai.video-gen/request", [":ai.image-gen/video-failed", ["paragraph-id"], unavailable]],
   [":ai.import-url/start", [":ai.import-url/failed", ["source-id"]]],
   [":ai.edits/start", [":notifications/show", [], { kind: ":info", message: unavailable.reason }]],
-  [":merge/run", [":backend/merge-failed", []]],
 ];
 
 for (const [request, [answer, keys, more]] of messagesWithoutFeature) {

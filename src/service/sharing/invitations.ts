@@ -65,7 +65,7 @@ function addressBookInvitee({ name, email: typed }: Addressee): Invitee {
 }
 
 /** One for each address. Who stands behind a typed address isn't told. */
-function inviteesOf(request: SignedIn, fields: Fields): Invitee[] {
+export function inviteesOf(request: SignedIn, fields: Fields): Invitee[] {
   const given = fields["invitees"];
   const list = Array.isArray(given) || given instanceof ValueSet ? [...given] : [];
   if (list.length === 0) throw refused("Please choose whom to invite.");
@@ -119,6 +119,7 @@ export async function wasMailed(
   { mail, url }: Service,
   to: string,
   { info, token }: Invitation,
+  welcome = "",
 ): Promise<boolean> {
   const title = `"${info.title || "Untitled"}"`;
   const subject = `${info.inviter} has invited you to ${info["copy?"] ? "copy" : "collaborate on"} ${title}`;
@@ -126,7 +127,11 @@ export async function wasMailed(
     ? "You need no account. This link opens it, now and later"
     : "Open this link to accept";
   try {
-    await mail({ to, subject, text: `${subject}.\n\n${way}:\n${url}/collaborate/${token}` });
+    await mail({
+      to,
+      subject,
+      text: `${subject}.\n\n${welcome && `${welcome}\n\n`}${way}:\n${url}/collaborate/${token}`,
+    });
     return true;
   } catch (error) {
     log.error("An invitation could not be mailed", error);

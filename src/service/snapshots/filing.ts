@@ -6,6 +6,7 @@ import { publish } from "@service/drafts/editing";
 import type { Draft } from "@service/drafts/records";
 import { snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
+import { copyIdOf, isMergeTopic, mergePair } from "@service/merge/pair";
 import { message } from "@service/requests/connections";
 import { type SignedIn, serveAction, serveMessage } from "@service/requests/registry";
 import {
@@ -59,7 +60,9 @@ function leaveFirstSnapshot(service: Service, draft: Draft, account: string): vo
 serveMessage(":snapshots/create", (service, connection, payload) => {
   const fields = fieldsOf(payload);
   const account = signedInAccount(service, connection);
-  const { draft } = draftFor(service.store, account.id, draftIdOf(fields["topic"]), "author");
+  const draft = isMergeTopic(fields["topic"])
+    ? mergePair(service, account.id, copyIdOf(fields["topic"]), "author").main
+    : draftFor(service.store, account.id, draftIdOf(fields["topic"]), "author").draft;
   const wanted = {
     accountId: account.id,
     description: optionalText(fields, "description", 2000),
@@ -67,7 +70,8 @@ serveMessage(":snapshots/create", (service, connection, payload) => {
     color: colorOf(fields),
   };
   const snapshot = service.store.transaction(() => {
-    leaveFirstSnapshot(service, draft, account.id);
+    // One more change would block the merge that this snapshot is taken for.
+    if (!isMergeTopic(fields["topic"])) leaveFirstSnapshot(service, draft, account.id);
     const taken = takeSnapshot(service, draft, wanted);
     if (fields["tracking-base?"] === true) trackFrom(service, draft, taken.id);
     logSnapshot(service, account.id, taken);

@@ -1,9 +1,9 @@
 import { dict, dictById, getIn } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
+import type { ExcerptConfig } from "@model/merge/excerpt";
 import type { DocumentOperation } from "@model/operations/types";
 import { expect, test } from "vitest";
 import type { State } from "../state/state";
-import type { ExcerptConfig } from "./branch-restrictions";
 import { event } from "./events";
 import { guardEffects } from "./guards";
 

@@ -1,6 +1,6 @@
-import { equal, getIn } from "@model/data";
+import { equal } from "@model/data";
 import { orderIds, paragraphById } from "@model/document/paragraph";
-import type { ParagraphId } from "@model/document/rich-text";
+import type { ExcerptConfig } from "@model/merge/excerpt";
 import {
   applyDocumentOperations,
   opsParagraphIds,
@@ -12,15 +12,6 @@ import type { Events, HandlerContext } from "./events";
 
 type Operations = readonly DocumentOperation[];
 type Notice = Events[":notifications/show"];
-
-/** What a branch holds that has only a part of its script. */
-export type ExcerptConfig = {
-  readonly "script?"?: boolean;
-  readonly "outline?"?: boolean;
-  /** The one beat that the branch is about, and the paragraph with which its text begins. */
-  readonly "focus-beat-id"?: ParagraphId | null;
-  readonly "focus-paragraph-id"?: ParagraphId | null;
-};
 
 const changesBeatOrder = (operation: DocumentOperation): boolean =>
   toPathOperations(operation).some(({ p }) => equal(p, [":document", ":outline", ":beats"]));
@@ -57,11 +48,7 @@ function excerptBeatsRefusal(state: State, ops: Operations): Notice | undefined 
 
 /** Why the writer's operations reach outside the open branch; nothing when they don't. */
 export function branchRefusal({ state, text }: HandlerContext, operations: Operations): Notice | undefined {
-  // Safe: this is the form in which a branch is described when it is made.
-  const config = getIn(state, [":edit", ":draft", ":info", ":excerpt-config"]) as
-    | ExcerptConfig
-    | null
-    | undefined;
+  const config = state.edit?.draft?.info?.["excerpt-config"];
   if (operations.length === 0 || !config || (!config["focus-beat-id"] && config["outline?"] !== false))
     return undefined;
   if (operations.some(changesBeatOrder)) {

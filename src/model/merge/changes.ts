@@ -1,0 +1,145 @@
+// What a branch copy did to each paragraph. It is read from the documents, so it holds whatever way led there.
+import { entries, equal, lookup } from "@model/data";
+import type { ChangeKind, DiffInfo } from "@model/diff/diff-info";
+import { fewestMoves, mergedOrder, orderDiff } from "@model/diff/order-diff";
+import { bookkeepingMarks } from "@model/diff/summary";
+import type { Document, Paragraph } from "@model/document/paragraph";
+import {
+  emptyRichText,
+  isRichText,
+  type MarkKey,
+  mergeMarkRanges,
+  type ParagraphId,
+  type RichText,
+  stripRevisionMarks,
+} from "@model/document/rich-text";
+import { idsAt, linksOf, type Order, type OrderKey, ownerOf, type Places, placesIn } from "./places";
+
+/** What only the way of the edits can tell: which of two paragraphs moved, and between which ones text went. */
+export type Hints = Partial<Pick<DiffInfo, "moved" | "pairs" | "touched">>;
+
+export type Versions = {
+  /** The copy's own first document. */
+  readonly base: Document;
+  readonly main: Document;
+  readonly branch: Document;
+  readonly "branch-hints"?: Hints;
+  readonly "main-hints"?: Hints;
+  /** The copy holds only a stretch of the text. */
+  readonly "partial?"?: boolean;
+};
+
+export type BranchChanges = {
+  /** The one kind under which all that happened to a paragraph is shown and decided. */
+  readonly kinds: ReadonlyMap<ParagraphId, ChangeKind>;
+  /** Those whose text the branch changed. */
+  readonly edited: ReadonlySet<ParagraphId>;
+  readonly conflicts: ReadonlySet<ParagraphId>;
+  /** The ids that changed their place inside an order. */
+  readonly moves: ReadonlyMap<OrderKey, ReadonlySet<ParagraphId>>;
+  /** Paragraphs between which splits and joins moved text, by each of them. They are decided as one. */
+  readonly groups: ReadonlyMap<ParagraphId, Order>;
+  /** What came or went with another paragraph follows it, unless it has a decision of its own. */
+  readonly leaders: ReadonlyMap<ParagraphId, ParagraphId>;
+};
+
+/** A paragraph's fields of rich text. */
+export function textsOf(paragraph: Paragraph | undefined): ReadonlyMap<string, RichText> {
+  const fields: [string, unknown][] = Object.entries(paragraph ?? {});
+  return new Map(fields.flatMap(([key, value]) => (isRichText(value) ? [[key, value] as const] : [])));
+}
+
+function seenMarks(value: RichText) {
+  const { ms = [] } = stripRevisionMarks(value);
+  // Safe: the keys of marks.
+  const keys = ms.flatMap(({ marks }) => Object.keys(marks)) as MarkKey[];
+  return mergeMarkRanges(ms, { "keep-ms": keys.filter((key) => !bookkeepingMarks.has(key)) }) ?? [];
+}
+
+export const readsAlike = (a: RichText = emptyRichText, b: RichText = emptyRichText): boolean =>
+  a === b || (a.t === b.t && equal(seenMarks(a), seenMarks(b)));
+
+/** The fields in which a reader sees a difference. */
+export function differingTexts(a: Paragraph | undefined, b: Paragraph | undefined): readonly string[] {
+  if (a === b) return [];
+  const [first, second] = [textsOf(a), textsOf(b)];
+  const keys = new Set([...first.keys(), ...second.keys()]);
+  return [...keys].filter((key) => !readsAlike(first.get(key), second.get(key)));
+}
+
+/** The ids of both orders that changed their place. */
+export function movesWithin(before: Order, after: Order, hints: Hints = {}): ReadonlySet<ParagraphId> {
+  if (equal(before, after)) return new Set();
+  const diff = orderDiff(before, after, { moved: hints.moved });
+  return mergedOrder(before, after, diff) ? diff.moved : fewestMoves(before, after);
+}
+
+export const isSameHomes = (a: readonly OrderKey[] = [], b: readonly OrderKey[] = []): boolean =>
+  a.length === b.length && a.every((key) => b.includes(key));
+
+function groupsOf(pairs: Hints["pairs"] = [], kinds: BranchChanges["kinds"]): BranchChanges["groups"] {
+  const joined = new Map<ParagraphId, ParagraphId[]>();
+  for (const [first, second] of pairs) {
+    const [a, b] = [joined.get(first) ?? [first], joined.get(second) ?? [second]];
+    const all = a === b ? a : [...a, ...b];
+    for (const id of all) joined.set(id, all);
+  }
+  const groups = [...new Set(joined.values())].map((all) => all.filter((id) => kinds.has(id)));
+  return new Map(groups.filter(({ length }) => length > 1).flatMap((all) => all.map((id) => [id, all])));
+}
+
+function leadersOf({ base, branch }: Versions, kinds: BranchChanges["kinds"]): BranchChanges["leaders"] {
+  const leaders = new Map<ParagraphId, ParagraphId>();
+  const sides = [
+    [":insert", branch],
+    [":remove", base],
+  ] as const;
+  for (const [kind, document] of sides) {
+    const { homes, orders } = placesIn(document);
+    for (const [id, own] of kinds) {
+      const paragraph = lookup(document.paragraphs, id);
+      for (const link of paragraph ? linksOf(paragraph) : [])
+        if (kinds.get(link) === kind && !leaders.has(link)) leaders.set(link, id);
+      const owner = own === kind && ownerOf(orders.get(homes.get(id)?.[0] ?? "")?.path);
+      if (owner && kinds.get(owner) === kind) leaders.set(id, owner);
+    }
+  }
+  return leaders;
+}
+
+function movesOf(base: Places, branch: Places, hints: Hints | undefined): BranchChanges["moves"] {
+  return new Map(
+    [...branch.orders].map(([key, { ids }]) => [key, movesWithin(idsAt(base, key), ids, hints)]),
+  );
+}
+
+export function branchChanges(versions: Versions): BranchChanges {
+  const [base, main, branch] = [placesIn(versions.base), placesIn(versions.main), placesIn(versions.branch)];
+  const moves = movesOf(base, branch, versions["branch-hints"]);
+  const kinds = new Map<ParagraphId, ChangeKind>();
+  const [edited, conflicts] = [new Set<ParagraphId>(), new Set<ParagraphId>()];
+
+  function compareTexts(id: ParagraphId, paragraph: Paragraph): void {
+    const [before, theirs] = [lookup(versions.base.paragraphs, id), lookup(versions.main.paragraphs, id)];
+    const fields = differingTexts(before ?? theirs, paragraph);
+    if (fields.length === 0) return;
+    edited.add(id);
+    kinds.set(id, ":change");
+    const [ofMain, apart] = [differingTexts(before, theirs), differingTexts(theirs, paragraph)];
+    if (theirs && fields.some((key) => ofMain.includes(key) && apart.includes(key))) conflicts.add(id);
+  }
+
+  for (const [id, paragraph] of entries(versions.branch.paragraphs)) {
+    const [from, to] = [base.homes.get(id), branch.homes.get(id)];
+    if (!paragraph?.id || (from && !to)) continue;
+    if (to && !from && !main.homes.has(id)) kinds.set(id, ":insert");
+    // The beat of a partial copy stands in no order.
+    else if (to || main.homes.has(id)) compareTexts(id, paragraph);
+    if (from && to && (!isSameHomes(from, to) || to.some((key) => moves.get(key)?.has(id))))
+      kinds.set(id, ":move");
+  }
+  for (const id of base.homes.keys())
+    if (!branch.homes.has(id) && main.homes.has(id)) kinds.set(id, ":remove");
+  const groups = groupsOf(versions["branch-hints"]?.pairs, kinds);
+  return { kinds, edited, conflicts, moves, groups, leaders: leadersOf(versions, kinds) };
+}

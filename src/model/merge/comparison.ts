@@ -1,0 +1,197 @@
+// The three versions laid side by side for a review: the text, the board, and each container that changed.
+import { type Dict, dict, lookup, putAll, setOf } from "@model/data";
+import type { ChangeKind } from "@model/diff/diff-info";
+import { documentHunks, type Hunk } from "@model/diff/hunks";
+import { markParagraphDiff } from "@model/diff/text-diff";
+import { type Document, mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
+import { richTextKeys } from "@model/document/paragraph-parts";
+import type { ParagraphId } from "@model/document/rich-text";
+import { type BranchChanges, branchChanges, differingTexts, movesWithin, type Versions } from "./changes";
+import { type Decisions, decidedAction } from "./decisions";
+import { idsAt, type Order, orderKey, ownerOf, placesIn } from "./places";
+
+/** A row of the comparison. A paragraph that stands apart on the two sides has a second row, its duplicate. */
+export type Entry = {
+  readonly id: ParagraphId;
+  readonly path: OrderPath;
+  readonly inMain: boolean;
+  readonly inBranch: boolean;
+  readonly isDuplicate?: boolean;
+};
+
+/** Null is the text; an id is that of a note, a stash item or a paragraph with alternates. */
+export type SubdocId = ParagraphId | ":board" | null;
+
+export type Subdoc = {
+  readonly id: SubdocId;
+  readonly kind: Exclude<ChangeKind, ":move">;
+  readonly entries: readonly Entry[];
+  readonly isAlternates?: boolean;
+};
+
+export type Comparison = BranchChanges & { readonly subdocs: ReadonlyMap<SubdocId, Subdoc> };
+
+/**
+ * Both orders as one. At one place the branch's insertions come first, and a moved paragraph stands where the
+ * branch has it.
+ */
+export function threeWayOrder(versions: Versions, changes: BranchChanges, path: OrderPath): readonly Entry[] {
+  const key = orderKey(path);
+  const idsOf = (document: Document) => idsAt(placesIn(document), key);
+  const [base, main, branch] = [idsOf(versions.base), idsOf(versions.main), idsOf(versions.branch)];
+  const [inBase, inMain, inBranch] = [new Set(base), new Set(main), new Set(branch)];
+  const movedByMain = movesWithin(base, main, versions["main-hints"]);
+  const entries: Entry[] = [];
+  let [m, b] = [0, 0];
+  while (m < main.length || b < branch.length) {
+    const [x, y] = [main[m], branch[b]];
+    const isBranchFirst = (id: ParagraphId) => {
+      if (!x || (!inMain.has(id) && inBase.has(id))) return true;
+      if (!inBranch.has(x) && inBase.has(x)) return false;
+      if (!inMain.has(id)) return true;
+      if (!inBranch.has(x)) return false;
+      if (changes.moves.get(key)?.has(id)) return true;
+      return !movedByMain.has(x) && (movedByMain.has(id) || !changes.moves.get(key)?.has(x));
+    };
+    if (y && (x === y || isBranchFirst(y))) {
+      // Both wordings of a conflict must be seen together.
+      entries.push({ id: y, path, inMain: x === y || changes.conflicts.has(y), inBranch: true });
+      if (x === y) m++;
+      b++;
+    } else {
+      entries.push({
+        id: x!,
+        path,
+        inMain: true,
+        inBranch: false,
+        ...(inBranch.has(x!) && { isDuplicate: true }),
+      });
+      m++;
+    }
+  }
+  return entries;
+}
+
+/** Of the main draft only the stretch that a partial copy holds. */
+function withinExcerpt(entries: readonly Entry[], base: Document): readonly Entry[] {
+  const isHeld = ({ id, inBranch }: Entry) => inBranch || Boolean(lookup(base.paragraphs, id));
+  return entries.slice(Math.max(0, entries.findIndex(isHeld)), entries.findLastIndex(isHeld) + 1);
+}
+
+export function compareForMerge(versions: Versions): Comparison {
+  const changes = branchChanges(versions);
+  const { kinds, leaders } = changes;
+  const [base, main, branch] = [placesIn(versions.base), placesIn(versions.main), placesIn(versions.branch)];
+  const gathered = new Map<SubdocId, Entry[]>([[null, []]]);
+  const add = (id: SubdocId, entries: readonly Entry[]) => {
+    if (entries.length > 0) gathered.set(id, (gathered.get(id) ?? []).concat(entries));
+  };
+  const alone = (id: ParagraphId, path: OrderPath): Entry => ({
+    id,
+    path,
+    inMain: main.homes.has(id),
+    inBranch: kinds.get(id) !== ":remove",
+  });
+  const alternates = new Set<SubdocId>();
+
+  for (const [key, { path }] of new Map([...base.orders, ...branch.orders])) {
+    const changed = [...new Set([...idsAt(branch, key), ...idsAt(base, key)])].filter((id) => kinds.has(id));
+    const owner = ownerOf(path);
+    if (key === orderKey(mainOrder)) {
+      const entries = threeWayOrder(versions, changes, path);
+      add(null, versions["partial?"] ? withinExcerpt(entries, versions.base) : entries);
+    } else if (path[1] === ":notes" || path[1] === ":stash") {
+      // A container's own row is its title.
+      for (const id of changed) add(id, [alone(id, path)]);
+    } else if (!owner) {
+      const own = changed.filter((id) => !leaders.has(id)).map((id) => alone(id, path));
+      if (path[1] === ":footnotes") add(null, own);
+      else if (path[1] === ":outline" || path[1] === ":cards") add(":board", own);
+    } else if (path[3] === ":paragraph-order" && changed.length > 0) {
+      add(owner, threeWayOrder(versions, changes, path));
+    } else if (path[3] === ":alts" && changed.some((id) => !leaders.has(id))) {
+      alternates.add(owner);
+      add(owner, threeWayOrder(versions, changes, path));
+    }
+  }
+  for (const id of changes.edited)
+    if (!branch.homes.has(id)) add(":board", [alone(id, [":document", ":outline", ":beats"])]);
+
+  const subdocs = [...gathered].map(([id, entries]): readonly [SubdocId, Subdoc] => {
+    const own = id && !alternates.has(id) && kinds.get(id);
+    const kind = own === ":insert" || own === ":remove" ? own : ":change";
+    return [id, { id, kind, entries, isAlternates: alternates.has(id) }];
+  });
+  return { ...changes, subdocs: new Map(subdocs) };
+}
+
+/** The halves of a split or a join are one hunk, whatever stands between them. */
+export function subdocHunks(
+  { branch, base, "branch-hints": hints }: Versions,
+  comparison: Comparison,
+  subdocId: SubdocId,
+  decisions: Decisions = dict(),
+): readonly Hunk[] {
+  const { kinds, groups, conflicts } = comparison;
+  const entries = comparison.subdocs.get(subdocId)?.entries ?? [];
+  const order = [...new Set(entries.filter(({ isDuplicate }) => !isDuplicate).map(({ id }) => id))];
+  const changed = order.filter((id) => kinds.has(id));
+  const changeIdOf = (id: ParagraphId) => lookup(hints?.touched, id)?.["change-id"] ?? 0;
+  const single = changed.filter((id) => !groups.has(id));
+  const ofKind = (kind: ChangeKind) => setOf(single.filter((id) => kinds.get(id) === kind));
+  const info = {
+    inserted: ofKind(":insert"),
+    removed: ofKind(":remove"),
+    moved: ofKind(":move"),
+    edited: ofKind(":change"),
+    touched: dict(single.map((id) => [id, { kind: kinds.get(id)! }])),
+  };
+  const removed = [...info.removed].map((id) => [id, lookup(base.paragraphs, id)!] as const);
+  const runs = documentHunks({ ...branch, paragraphs: putAll(branch.paragraphs, removed) }, info, {
+    "paragraph-order": order,
+    conflicts: dict(single.filter((id) => conflicts.has(id)).map((id) => [id, true])),
+    decisions: dict(
+      single.map((id) => [[id, kinds.get(id)!], { action: decidedAction(comparison, decisions, id) }]),
+    ),
+  }).map((hunk) => hunk["paragraph-ids"]);
+  const places = new Map(order.map((id, k) => [id, k]));
+  const inOrder = (a: ParagraphId, b: ParagraphId) =>
+    (places.get(a) ?? order.length) - (places.get(b) ?? order.length);
+  const joined = [...new Set(changed.flatMap((id) => (groups.has(id) ? [groups.get(id)!] : [])))];
+  return [...runs, ...joined.map((ids) => ids.toSorted(inOrder))]
+    .sort((a, b) => inOrder(a[0]!, b[0]!))
+    .map((ids: Order) => ({
+      kind: kinds.get(ids[0]!)!,
+      "change-id": ids.reduce((newest, id) => Math.max(newest, changeIdOf(id)), 0),
+      "first-paragraph-id": ids[0]!,
+      "last-paragraph-id": ids.at(-1)!,
+      "paragraph-ids": ids,
+    }));
+}
+
+/** The paragraph with its changes since the base marked. */
+export function markedParagraph(
+  base: Paragraph | undefined,
+  current: Paragraph,
+  hidesDeleted: boolean,
+): Paragraph {
+  if (!base) return { ...current, ins: true };
+  if (differingTexts(base, current).length === 0) return current;
+  const mark = (marked: Paragraph, key: string) =>
+    markParagraphDiff(base, marked, { field: `:${key}`, "hide-del?": hidesDeleted });
+  return { ...richTextKeys(current).reduce(mark, current), "edited?": true };
+}
+
+/** The branch's paragraphs with marks. Without deletions they have exactly its texts. */
+export function markedBranch(
+  { base, branch }: Versions,
+  { kinds }: BranchChanges,
+  hidesDeleted: boolean,
+): Dict<ParagraphId, Paragraph> {
+  const marked = [...kinds].flatMap(([id, kind]): (readonly [ParagraphId, Paragraph])[] => {
+    const [before, now] = [lookup(base.paragraphs, id), lookup(branch.paragraphs, id)];
+    if (kind === ":remove") return hidesDeleted || !before ? [] : [[id, { ...before, del: true }]];
+    return now ? [[id, markedParagraph(before, now, hidesDeleted)]] : [];
+  });
+  return putAll(branch.paragraphs, marked);
+}

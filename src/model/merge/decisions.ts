@@ -1,0 +1,72 @@
+import { type Dict, lookup } from "@model/data";
+import type { ChangeKind } from "@model/diff/diff-info";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { BranchChanges } from "./changes";
+
+/**
+ * `:keep` takes the branch's change and `:drop` discards it. With `:alt` the branch's text becomes an alternate,
+ * with `:alt-master` the main draft's does.
+ */
+export const mergeActions = [":keep", ":drop", ":alt", ":alt-master"] as const;
+export type MergeAction = (typeof mergeActions)[number];
+
+export type DecisionKey = readonly [ParagraphId, ChangeKind];
+export type Decision = { readonly action?: MergeAction | null; readonly "change-id"?: number | null };
+export type Decisions = Dict<DecisionKey, Decision>;
+
+/** For all that nobody has decided. */
+export type Strategy = { readonly conflicts: MergeAction; readonly changes: ":accept" | ":drop" };
+
+export function strategyOf(changes: Strategy["changes"], keepsAlternates: boolean): Strategy {
+  if (changes === ":drop") return { changes, conflicts: keepsAlternates ? ":alt" : ":drop" };
+  return { changes, conflicts: keepsAlternates ? ":alt-master" : ":keep" };
+}
+
+export const takesBranch = (action: MergeAction | undefined): boolean =>
+  action === ":keep" || action === ":alt-master";
+
+export function decidedAction(
+  { kinds }: Pick<BranchChanges, "kinds">,
+  decisions: Decisions | undefined,
+  id: ParagraphId,
+): MergeAction | undefined {
+  const kind = kinds.get(id);
+  return (kind && lookup(decisions, [id, kind])?.action) ?? undefined;
+}
+
+/** The one action for each changed paragraph. */
+export function settledActions(
+  changes: BranchChanges,
+  decisions: Decisions,
+  strategy: Strategy,
+): ReadonlyMap<ParagraphId, MergeAction> {
+  const actions = new Map<ParagraphId, MergeAction>();
+
+  function fallback(id: ParagraphId): MergeAction {
+    if (changes.conflicts.has(id)) return strategy.conflicts;
+    const leader = changes.leaders.get(id);
+    const follows = leader ? takesBranch(settle(leader)) : strategy.changes === ":accept";
+    return follows ? ":keep" : ":drop";
+  }
+
+  function settle(id: ParagraphId): MergeAction {
+    if (actions.has(id)) return actions.get(id)!;
+    const group = changes.groups.get(id) ?? [id];
+    // Paragraphs may point to each other.
+    for (const member of group) actions.set(member, ":keep");
+    const decided = group.map((member) => decidedAction(changes, decisions, member));
+    const hasConflict = group.some((member) => changes.conflicts.has(member));
+    const own = group.map(
+      (member, k) =>
+        decided[k] ?? decided.find(Boolean) ?? (hasConflict ? strategy.conflicts : fallback(member)),
+    );
+    // Taking one half of a split or a join would lose or double the text that went between them.
+    const isWhole = own.every(takesBranch);
+    for (const [k, member] of group.entries())
+      actions.set(member, isWhole || own[k] === ":alt" ? own[k]! : ":drop");
+    return actions.get(id)!;
+  }
+
+  for (const id of changes.kinds.keys()) settle(id);
+  return actions;
+}

@@ -1,0 +1,121 @@
+// Which paragraphs a merge leaves, and where.
+import { lookup } from "@model/data";
+import type { OrderPath } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { type BranchChanges, isSameHomes, type Versions } from "./changes";
+import { type MergeAction, takesBranch } from "./decisions";
+import { idsAt, type Order, type OrderKey, ownerOf, placesIn } from "./places";
+
+export type Arrangement = {
+  /** Those of paragraphs that are gone may be among them. */
+  readonly orders: readonly { readonly path: OrderPath; readonly ids: Order }[];
+  readonly standing: ReadonlySet<ParagraphId>;
+};
+
+/** `needed` names paragraphs that have to be there whatever was decided. */
+export function arrange(
+  versions: Versions,
+  changes: BranchChanges,
+  actions: ReadonlyMap<ParagraphId, MergeAction>,
+  needed: Iterable<ParagraphId>,
+): Arrangement {
+  const [base, main, branch] = [placesIn(versions.base), placesIn(versions.main), placesIn(versions.branch)];
+  const pathOf = (key: OrderKey) => (branch.orders.get(key) ?? main.orders.get(key))!.path;
+  const homes = new Map(main.homes);
+  /** Paragraphs that take the branch's place in these orders. */
+  const placed = new Map<ParagraphId, readonly OrderKey[]>();
+
+  function place(id: ParagraphId, all: readonly OrderKey[], anew = all): void {
+    homes.set(id, all);
+    placed.set(id, anew);
+  }
+
+  function move(id: ParagraphId, now: readonly OrderKey[]): void {
+    const [from, to] = [base.homes.get(id)!, branch.homes.get(id)!];
+    const all = from.every((key) => to.includes(key))
+      ? [...now, ...to.filter((key) => !from.includes(key) && !now.includes(key))]
+      : to;
+    const isNew = (key: OrderKey) =>
+      !from.includes(key) || changes.moves.get(key)?.has(id) || !now.includes(key);
+    const anew = all.filter((key) => to.includes(key) && isNew(key));
+    place(id, all, anew);
+  }
+
+  /** The main draft has put it elsewhere, or has removed the paragraph that its text was joined to. */
+  const isSpared = (id: ParagraphId): boolean =>
+    !isSameHomes(base.homes.get(id), main.homes.get(id)) ||
+    Boolean(changes.groups.get(id)?.some((other) => base.homes.has(other) && !main.homes.has(other)));
+
+  for (const [id, kind] of changes.kinds) {
+    const now = main.homes.get(id);
+    if (!takesBranch(actions.get(id))) continue;
+    if (kind === ":insert") place(id, branch.homes.get(id)!);
+    else if (kind === ":remove" && !isSpared(id)) homes.delete(id);
+    else if (kind === ":move" && now) move(id, now);
+  }
+
+  function bringBack(id: ParagraphId): void {
+    const [own, theirs] = [branch.homes.get(id), main.homes.get(id)];
+    if (homes.has(id)) return;
+    if (theirs) homes.set(id, theirs);
+    else if (own) place(id, own);
+  }
+
+  for (const id of needed) bringBack(id);
+  // A note or stash item is there as long as anything is in it. Alternates go with their paragraph.
+  for (const [id, keys] of homes)
+    for (const path of keys.map(pathOf)) {
+      const owner = ownerOf(path);
+      const cameHere = changes.kinds.get(id) === ":move" && placed.has(id);
+      if (owner && (path[3] === ":paragraph-order" || cameHere)) bringBack(owner);
+    }
+
+  function mergedIds(key: OrderKey): Order {
+    const isPlaced = (id: ParagraphId) => Boolean(placed.get(id)?.includes(key));
+    const staying = idsAt(main, key).filter((id) => homes.get(id)?.includes(key) && !isPlaced(id));
+    const [stays, inBase, inBranch] = [
+      new Set(staying),
+      new Set(idsAt(base, key)),
+      new Set(idsAt(branch, key)),
+    ];
+    const after = new Map<ParagraphId | null, ParagraphId[]>([[null, []]]);
+    let run = after.get(null)!;
+    for (const id of idsAt(branch, key)) {
+      if (isPlaced(id)) run.push(id);
+      // One whose move was discarded no longer stands beside its neighbours of the branch.
+      else if (stays.has(id) && !changes.moves.get(key)?.has(id)) {
+        run = [];
+        after.set(id, run);
+      }
+    }
+    const start = versions["partial?"] ? staying.findIndex((id) => inBase.has(id)) : 0;
+    const from = start < 0 ? staying.length : start;
+    const merged = staying.slice(0, from);
+    let waiting: Order = after.get(null)!;
+    for (const id of staying.slice(from)) {
+      // What the branch took away stays before what it wrote there, as the comparison shows it.
+      if (!inBase.has(id) || inBranch.has(id)) {
+        for (const next of waiting) merged.push(next);
+        waiting = after.get(id) ?? [];
+      }
+      merged.push(id);
+    }
+    return merged.concat(waiting);
+  }
+
+  const exists = (id: ParagraphId) =>
+    lookup(versions.main.paragraphs, id) ?? lookup(versions.branch.paragraphs, id);
+  const orders = [...new Set([...main.orders.keys(), ...branch.orders.keys()])].map((key) => ({
+    path: pathOf(key),
+    ids: mergedIds(key).filter(exists),
+  }));
+  return { orders, standing: reachable(orders) };
+}
+
+function reachable(orders: Arrangement["orders"]): ReadonlySet<ParagraphId> {
+  const held = new Map<ParagraphId | undefined, Order>();
+  for (const { path, ids } of orders) held.set(ownerOf(path), (held.get(ownerOf(path)) ?? []).concat(ids));
+  const found = new Set(held.get(undefined));
+  for (const id of found) for (const child of held.get(id) ?? []) found.add(child);
+  return found;
+}

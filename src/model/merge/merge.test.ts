@@ -1,0 +1,254 @@
+import { dict, dictById, keys, lookup, values } from "@model/data";
+import { addsProblems } from "@model/diff/revert";
+import { summariseOperations } from "@model/diff/summary";
+import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { inverseOf } from "@model/operations/inverse";
+import { randomOf } from "@model/operations/random";
+import { isDeletion, newSource, randomDocument, randomStep } from "@model/operations/simulation/random-edits";
+import type { DocumentOperation } from "@model/operations/types";
+import { expect, test } from "vitest";
+import { branchChanges, type Versions } from "./changes";
+import { compareForMerge, subdocHunks } from "./comparison";
+import { type Decisions, type MergeAction, mergeActions, type Strategy, strategyOf } from "./decisions";
+import { filterBranchDocument } from "./excerpt";
+import { mergeOps } from "./merge";
+import { placesIn } from "./places";
+
+const [accept, reject] = [strategyOf(":accept", false), strategyOf(":drop", false)];
+
+const merged = (
+  versions: Versions,
+  decisions: Decisions = dict(),
+  strategy: Strategy = accept,
+  newId?: () => string,
+) =>
+  applyDocumentOperations({ document: versions.main }, mergeOps(versions, decisions, strategy, newId))
+    .document;
+
+function decideAll(versions: Versions, choose: (id: string) => MergeAction | null): Decisions {
+  return dict([...branchChanges(versions).kinds].map(([id, kind]) => [[id, kind], { action: choose(id) }]));
+}
+
+/** "A B=text | C": a paragraph reads as its id unless it has a text; after the bar comes what a note holds. */
+function documentOf(written: string): Document {
+  const [text = [], note] = written.split(" |").map((part) =>
+    part
+      .split(" ")
+      .filter(Boolean)
+      .map(
+        (word): Paragraph => ({ id: word[0]!, kind: ":action", content: { t: word.slice(2) || word[0]! } }),
+      ),
+  );
+  const holder: Paragraph[] = note
+    ? [{ id: "N", kind: ":document/note", "paragraph-order": note.map(({ id }) => id) }]
+    : [];
+  return {
+    paragraphs: dictById([...text, ...(note ?? []), ...holder]),
+    "paragraph-order": text.map(({ id }) => id),
+    notes: holder.map(({ id }) => id),
+  };
+}
+
+function shown(document: Document): string {
+  const wording = ({ content, alts }: Paragraph): string =>
+    content?.t + (alts?.length ? `(${orderParagraphs({ document }, null, alts).map(wording)})` : "");
+  const orders = [
+    document["paragraph-order"],
+    ...(document.notes ?? []).map((id) => lookup(document.paragraphs, id)?.["paragraph-order"] ?? []),
+  ];
+  return orders.map((ids) => orderParagraphs({ document }, null, ids).map(wording).join(" ")).join(" | ");
+}
+
+function versionsOf(base: string, main: string, branch: string, pairs: readonly string[] = []): Versions {
+  const hints = { pairs: pairs.map((pair) => [pair[0]!, pair[1]!] as const) };
+  return {
+    base: documentOf(base),
+    main: documentOf(main),
+    branch: documentOf(branch),
+    "branch-hints": hints,
+  };
+}
+
+test.each<[string, string, string, string, Record<string, MergeAction>, string, string[]?]>([
+  ["insertions at two places", "A B C", "A X B C", "A B Y C", {}, "A X B Y C"],
+  ["insertions at one place", "A B", "A X B", "A Y B", {}, "A Y X B"],
+  ["a conflict, kept", "A", "A=m", "A=b", { A: ":keep" }, "b"],
+  ["a conflict, dropped", "A", "A=m", "A=b", { A: ":drop" }, "m"],
+  ["a conflict with the branch as alternate", "A", "A=m", "A=b", { A: ":alt" }, "m(b)"],
+  ["a conflict with main as alternate", "A", "A=m", "A=b", { A: ":alt-master" }, "b(m)"],
+  ["a conflict that was moved too", "A B C", "A=m B C", "B C A=b", { A: ":alt" }, "m(b) B C"],
+  [
+    "half of a split, discarded",
+    "A=three",
+    "A=three",
+    "A=th B=ree",
+    { A: ":drop", B: ":keep" },
+    "three",
+    ["AB"],
+  ],
+  ["a split in conflict", "A=three", "A=tree", "A=th B=ree", { A: ":alt" }, "tree(th,ree)", ["AB"]],
+  ["a join into what main removed", "A B C", "B C", "A=AB C", {}, "B C", ["AB"]],
+  ["writing after what main put away", "A B C |", "A C | B", "A B X C |", {}, "A X C | B"],
+  ["removing what main put away", "A B |", "A | B", "A |", {}, "A | B"],
+  ["a move into a rejected note", "A B", "A B", "A | B", { N: ":drop", B: ":keep" }, "A | B"],
+  ["removing a note that main wrote in", "A | B", "A | B X", "A", {}, "A | X"],
+  ["writing in a note that main removed", "A | B", "A", "A | B Y", {}, "A | Y"],
+  ["a paragraph that reached both", "A", "A X", "A X", {}, "A X"],
+  ["removing the rest", "A B", "A", "B", {}, ""],
+])("%s", (_, base, main, branch, actions, expected, pairs) => {
+  const versions = versionsOf(base, main, branch, pairs);
+  const result = merged(
+    versions,
+    decideAll(versions, (id) => actions[id] ?? null),
+  );
+  expect(shown(result)).toBe(expected);
+  expect(result["paragraph-order"]).not.toEqual([]);
+});
+
+const changed = (document: Document, ...paragraphs: readonly Paragraph[]): Document => ({
+  ...document,
+  paragraphs: dictById([...values(document.paragraphs), ...paragraphs]),
+});
+
+test("a bold word conflicts with a new wording, and a note of its writer doesn't", () => {
+  const versions = versionsOf("A=one", "A=two", "A=one");
+  const conflicts = (marks: object) => {
+    const content = { t: "one", ms: [{ start: 0, end: 3, marks }] };
+    return [
+      ...branchChanges({
+        ...versions,
+        branch: changed(versions.branch, { id: "A", kind: ":action", content }),
+      }).conflicts,
+    ];
+  };
+  expect([conflicts({ b: true }), conflicts({ by: "owner" })]).toEqual([["A"], []]);
+});
+
+test("a footnote and a beat come with the text that points to them", () => {
+  const versions = versionsOf("A", "A", "A B");
+  const content = { t: "B*", ms: [{ start: 1, end: 2, marks: { footnote: "F" } }] };
+  const branch = changed(
+    { ...versions.branch, footnotes: ["F"], outline: { beats: ["G"] } },
+    { id: "B", kind: ":scene", content, "beat-id": "G" },
+    { id: "F", kind: ":footnote", content: { t: "F" } },
+    { id: "G", kind: ":outline/beat", content: { t: "" } },
+  );
+  const after = (action: MergeAction, strategy: Strategy) => {
+    const result = merged({ ...versions, branch }, dict([[["B", ":insert"], { action }]]), strategy);
+    return [...placesIn(result).homes.keys()].sort().join("");
+  };
+  expect([after(":keep", reject), after(":drop", accept)]).toEqual(["ABFG", "A"]);
+});
+
+test("a copy of one beat holds no other word, and its merge leaves the rest alone", () => {
+  const beat = (id: string): Paragraph => ({ id, kind: ":outline/beat", content: { t: id } });
+  const heading = (id: string, beatId: string): Paragraph => ({
+    id,
+    kind: ":scene",
+    content: { t: id },
+    "beat-id": beatId,
+  });
+  const main = changed(
+    { ...documentOf("A B C D | E"), outline: { beats: ["G", "H"] } },
+    ...[beat("G"), beat("H"), heading("B", "G"), heading("D", "H")],
+  );
+  const base = filterBranchDocument(main, { "focus-beat-id": "G", "outline?": false });
+  expect([...keys(base.paragraphs)].sort().join("")).toBe("BCEGN");
+  const branch = changed(
+    { ...base, "paragraph-order": ["X", "B", "Y"] },
+    ...values(documentOf("X Y").paragraphs),
+  );
+  expect(shown(merged({ base, main, branch, "partial?": true }))).toBe("A X B Y D | E");
+});
+
+// MERGE_SEEDS=20000 tries many more.
+const SEEDS = Number(process.env["MERGE_SEEDS"] ?? 300);
+
+function* randomForks(mainSteps: number, isWanted?: (operation: DocumentOperation) => boolean) {
+  for (let seed = 1; seed <= SEEDS; seed++) {
+    const random = randomOf(seed);
+    let count = 0;
+    const source = {
+      ...newSource(),
+      newId: () => `00000000-0000-4000-8000-${String(count++).padStart(12, "0")}`,
+    };
+    const { document: base } = randomDocument(random, source);
+    const edit = (steps: number) => {
+      let state = { document: base };
+      const all: DocumentOperation[] = [];
+      for (let step = 0; step < steps; step++) {
+        const operations = randomStep(random, state, source, isWanted);
+        const done = random.once(8) ? [...operations, ...inverseOf(operations)] : operations;
+        state = applyDocumentOperations(state, done);
+        all.push(...done);
+      }
+      return [state.document, summariseOperations(all)] as const;
+    };
+    const [[main, mainHints], [branch, hints]] = [edit(mainSteps), edit(10)];
+    if (branch["paragraph-order"].length === 0) continue;
+    const versions: Versions = { base, main, branch, "main-hints": mainHints, "branch-hints": hints };
+    yield { versions, random, newId: source.newId, which: `seed ${seed}` };
+  }
+}
+
+const textsByOrder = (document: Document) =>
+  [...placesIn(document).orders]
+    .filter(([, { ids }]) => ids.length > 0)
+    .map(([key, { ids }]) => [
+      key,
+      orderParagraphs({ document }, null, ids).map(({ id, title, content }) => [id, title?.t, content?.t]),
+    ])
+    .sort();
+
+const letters = (document: Document): string[] =>
+  orderParagraphs({ document }, null, [...placesIn(document).homes.keys()])
+    .flatMap(({ title, content }) => [...(title?.t ?? ""), ...(content?.t ?? "")])
+    .sort();
+
+test("with all accepted an untouched main draft becomes the branch", { timeout: 600_000 }, () => {
+  for (const { versions, which } of randomForks(0))
+    expect(textsByOrder(merged(versions)), which).toEqual(textsByOrder(versions.branch));
+});
+
+test("with every hunk discarded the main draft stays", { timeout: 600_000 }, () => {
+  for (const { versions, which } of randomForks(6)) {
+    const comparison = compareForMerge(versions);
+    const hunks = [...comparison.subdocs.keys()].flatMap((id) => subdocHunks(versions, comparison, id));
+    const inHunks = new Set(hunks.flatMap((hunk) => hunk["paragraph-ids"]));
+    const result = merged(
+      versions,
+      decideAll(versions, (id) => (inHunks.has(id) ? ":drop" : null)),
+    );
+    expect(textsByOrder(result), which).toEqual(textsByOrder(versions.main));
+  }
+});
+
+test("any decisions leave a sound document with each paragraph in one place", { timeout: 600_000 }, () => {
+  for (const { versions, random, newId, which } of randomForks(8)) {
+    const result = merged(
+      versions,
+      decideAll(versions, () => random.pick([...mergeActions, null])),
+      accept,
+      newId,
+    );
+    expect(addsProblems(versions.main, result), which).toBe(false);
+    expect(
+      [...placesIn(result).homes.values()].every(({ length }) => length === 1),
+      which,
+    ).toBe(true);
+  }
+});
+
+test("where nothing was deleted, no decision loses or doubles a letter", { timeout: 600_000 }, () => {
+  for (const { versions, random, which } of randomForks(0, (operation) => !isDeletion(operation))) {
+    const found = letters(
+      merged(
+        versions,
+        decideAll(versions, () => random.pick([":keep", ":keep", ":drop"] as const)),
+      ),
+    );
+    expect(found, which).toEqual([...new Set(found)]);
+    expect(found, which).toEqual(expect.arrayContaining(letters(versions.base)));
+  }
+});

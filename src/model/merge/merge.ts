@@ -1,0 +1,138 @@
+// The merge itself. The preview and the service run the same code.
+import { dict, entries, getIn, lookup, newId, setIn, setOf } from "@model/data";
+import { resetToDocumentOps, withoutChildren } from "@model/diff/reset";
+import { newParagraph } from "@model/document/new-paragraph";
+import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { DocumentOperation } from "@model/operations/types";
+import { type BranchChanges, branchChanges, differingTexts, type Versions } from "./changes";
+import { type Decisions, type MergeAction, type Strategy, settledActions, takesBranch } from "./decisions";
+import { type Arrangement, arrange } from "./merge-orders";
+import { alternateOf, mergedParagraph } from "./merge-paragraph";
+import { cardsPath, footnotesOf, ownerOf, placesIn } from "./places";
+
+type Actions = ReadonlyMap<ParagraphId, MergeAction>;
+type Paragraphs = Map<ParagraphId, Paragraph>;
+
+/** Every paragraph of either side as it would be after the merge. */
+function mergedParagraphs({ base, main, branch }: Versions, actions: Actions): Paragraphs {
+  const merged: Paragraphs = new Map(entries(main.paragraphs));
+  const [inMain, inBranch] = [placesIn(main).homes, placesIn(branch).homes];
+  for (const [id, own] of entries(branch.paragraphs)) {
+    const theirs = merged.get(id);
+    if (!own?.id) continue;
+    if (theirs?.id && inMain.has(id)) {
+      const before = lookup(base.paragraphs, id) ?? theirs;
+      merged.set(id, mergedParagraph(before, theirs, own, takesBranch(actions.get(id))));
+    } else if (inBranch.has(id)) {
+      const { "locked-page": _, ...unlocked } = withoutChildren(own);
+      merged.set(id, unlocked);
+    }
+  }
+  return merged;
+}
+
+/** The wordings that stay beside the chosen ones, by the paragraph that gets them. */
+function alternates(
+  { main, branch }: Versions,
+  changes: BranchChanges,
+  actions: Actions,
+  makeId: () => ParagraphId,
+) {
+  const made = new Map<ParagraphId, Paragraph[]>();
+  const inMain = placesIn(main).homes;
+  for (const [id, action] of actions) {
+    const [theirs, own] = [lookup(main.paragraphs, id), lookup(branch.paragraphs, id)];
+    const isNew = changes.kinds.get(id) === ":insert";
+    const differs = isNew || (changes.edited.has(id) && differingTexts(theirs, own).length > 0);
+    const wording = action === ":alt" ? own : action === ":alt-master" && !isNew && theirs;
+    // The second half of a split has no paragraph in the main draft, and goes to the first.
+    const parentId = isNew ? changes.groups.get(id)?.find((other) => inMain.has(other)) : id;
+    if (!differs || !wording || !parentId) continue;
+    const [alternate, others] = [alternateOf(wording, parentId, makeId()), made.get(parentId) ?? []];
+    made.set(parentId, isNew ? [...others, alternate] : [alternate, ...others]);
+  }
+  return made;
+}
+
+/** A link to a beat that is gone, or that an earlier paragraph heads, is taken away. */
+function mendBeatLinks(paragraphs: Paragraphs, main: Document, { orders }: Arrangement): void {
+  for (const { ids } of orders) {
+    const headed = new Set<ParagraphId>();
+    for (const id of ids) {
+      const paragraph = paragraphs.get(id);
+      const beatId = paragraph?.["beat-id"];
+      if (!beatId) continue;
+      const wasBroken =
+        lookup(main.paragraphs, id)?.["beat-id"] === beatId && !lookup(main.paragraphs, beatId);
+      if (headed.has(beatId) || (!paragraphs.has(beatId) && !wasBroken))
+        paragraphs.set(id, { ...paragraph, "beat-id": null });
+      headed.add(beatId);
+    }
+  }
+}
+
+function assembled(main: Document, paragraphs: Paragraphs, { orders, standing }: Arrangement): Document {
+  let state = { document: { ...main, paragraphs: dict(paragraphs) } };
+  for (const { path, ids } of orders) {
+    const owner = ownerOf(path);
+    if ((owner && !standing.has(owner)) || (ids.length === 0 && !getIn(state, path))) continue;
+    state = setIn(state, path, path === cardsPath ? setOf(ids) : ids);
+  }
+  return state.document;
+}
+
+/** A draft always has a line to write on. */
+function withLine(document: Document, main: Document, makeId: () => ParagraphId): Document {
+  const [first] = orderParagraphs({ document: main });
+  if (document["paragraph-order"].length > 0 || !first) return document;
+  const blank = { ...newParagraph(first.kind === ":dual" ? ":action" : first.kind), id: makeId() };
+  return setIn({ ...document, "paragraph-order": [blank.id] }, [":paragraphs", blank.id], blank);
+}
+
+function withAlternates(document: Document, made: ReadonlyMap<ParagraphId, readonly Paragraph[]>): Document {
+  let result = document;
+  for (const [id, added] of made) {
+    const parent = lookup(result.paragraphs, id);
+    if (!parent) continue;
+    for (const alternate of added) result = setIn(result, [":paragraphs", alternate.id], alternate);
+    result = setIn(
+      result,
+      [":paragraphs", id, ":alts"],
+      [...added.map(({ id }) => id), ...(parent.alts ?? [])],
+    );
+  }
+  return result;
+}
+
+/** The main draft with the branch's changes as they were decided. Its format and acts stay. */
+export function mergedDocument(
+  versions: Versions,
+  decisions: Decisions,
+  strategy: Strategy,
+  makeId: () => ParagraphId = newId,
+): Document {
+  const { main } = versions;
+  const changes = branchChanges(versions);
+  const actions = settledActions(changes, decisions, strategy);
+  const paragraphs = mergedParagraphs(versions, actions);
+  const added = alternates(versions, changes, actions, makeId);
+  const decided = arrange(versions, changes, actions, []);
+  const footnotes = [...decided.standing]
+    .flatMap((id) => [paragraphs.get(id)!, ...(added.get(id) ?? [])].flatMap(footnotesOf))
+    .filter((id) => !decided.standing.has(id));
+  const arrangement = footnotes.length > 0 ? arrange(versions, changes, actions, footnotes) : decided;
+  const inMain = placesIn(main).homes;
+  for (const id of paragraphs.keys()) {
+    if (arrangement.standing.has(id)) continue;
+    const remnant = !inMain.has(id) && lookup(main.paragraphs, id);
+    if (remnant) paragraphs.set(id, remnant);
+    else paragraphs.delete(id);
+  }
+  mendBeatLinks(paragraphs, main, arrangement);
+  return withLine(withAlternates(assembled(main, paragraphs, arrangement), added), main, makeId);
+}
+
+/** Exact operations that make the merged document of the main draft. */
+export const mergeOps = (...given: Parameters<typeof mergedDocument>): readonly DocumentOperation[] =>
+  resetToDocumentOps(given[0].main, mergedDocument(...given));

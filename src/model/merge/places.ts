@@ -1,0 +1,58 @@
+// Where the paragraphs of one version stand, and what they point to.
+import { print } from "@model/data";
+import { ordersFromOutside } from "@model/diff/reset";
+import { type Document, type OrderPath, orderIds, type Paragraph } from "@model/document/paragraph";
+import { richTextKeys } from "@model/document/paragraph-parts";
+import type { ParagraphId } from "@model/document/rich-text";
+
+export type Order = readonly ParagraphId[];
+
+/** An order path as text. */
+export type OrderKey = string;
+
+export type Places = {
+  readonly orders: ReadonlyMap<OrderKey, { readonly path: OrderPath; readonly ids: Order }>;
+  /** Nothing for what a removed container has left behind. */
+  readonly homes: ReadonlyMap<ParagraphId, readonly OrderKey[]>;
+};
+
+export const orderKey = (path: OrderPath): OrderKey => print(path);
+
+/** The set of cards counts as one more order. */
+export const cardsPath: OrderPath = [":document", ":cards"];
+
+export const ownerOf = (path: OrderPath | undefined): ParagraphId | undefined =>
+  path?.[1] === ":paragraphs" ? String(path[2]) : undefined;
+
+const known = new WeakMap<Document, Places>();
+
+export function placesIn(document: Document): Places {
+  const found = known.get(document);
+  if (found) return found;
+  const lists = [
+    ...ordersFromOutside(document).map((path) => ({ path, ids: orderIds({ document }, path) })),
+    { path: cardsPath, ids: [...(document.cards ?? [])].sort() },
+  ];
+  const orders = new Map(lists.map((list) => [orderKey(list.path), list]));
+  const homes = new Map<ParagraphId, OrderKey[]>();
+  for (const [key, { ids }] of orders) for (const id of ids) homes.set(id, [...(homes.get(id) ?? []), key]);
+  known.set(document, { orders, homes });
+  return { orders, homes };
+}
+
+export const idsAt = (places: Places, key: OrderKey): Order => places.orders.get(key)?.ids ?? [];
+
+const markTargets = (paragraph: Paragraph, mark: "footnote" | "production-tagging"): Order =>
+  richTextKeys(paragraph)
+    .flatMap((key) => paragraph[key]?.ms ?? [])
+    .map(({ marks }) => marks[mark])
+    .filter((target) => typeof target === "string");
+
+export const footnotesOf = (paragraph: Paragraph): Order => markTargets(paragraph, "footnote");
+
+/** What makes no sense without the paragraph: its beat, its footnotes and its breakdown tags. */
+export const linksOf = (paragraph: Paragraph): Order => [
+  ...(paragraph["beat-id"] ? [paragraph["beat-id"]] : []),
+  ...footnotesOf(paragraph),
+  ...markTargets(paragraph, "production-tagging"),
+];

@@ -1,0 +1,29 @@
+import { isChat, isOpenRoot } from "@model/comments/records";
+import type { Draft } from "@service/drafts/records";
+import type { Service } from "@service/start";
+import { addAnchors, removeAnchors, saveAnchor } from "./anchors";
+import { saveAndPush } from "./push";
+import { repliesTo } from "./records";
+import { anchorOf } from "./visibility";
+
+/** The threads of a merged copy become the main draft's, on the words where they last stood. Its chats stay. */
+export function passComments(service: Service, copy: Draft, main: Draft, resolves: boolean): void {
+  const { store } = service;
+  for (const root of store.find(":comments", "draft-id", copy.id)) {
+    if (root["reply-to"] || root["deleted-at"] || isChat(root)) continue;
+    const anchor = anchorOf(store, copy.id, root);
+    removeAnchors(store, root);
+    const moved = {
+      ...root,
+      "draft-id": main.id,
+      ...(resolves && isOpenRoot(root) && { "resolved-at": new Date() }),
+    };
+    addAnchors(service, moved, undefined);
+    if (anchor) saveAnchor(store, { ...anchor, "draft-id": main.id });
+    saveAndPush(
+      service,
+      moved,
+      ...repliesTo(store, root).map((reply) => ({ ...reply, "draft-id": main.id })),
+    );
+  }
+}

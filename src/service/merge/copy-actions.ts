@@ -1,0 +1,193 @@
+// Making, naming and archiving branch copies.
+import { dict, isUuid, setOf, ValueSet } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import type { ExcerptConfig } from "@model/merge/excerpt";
+import { linkedParagraph } from "@model/outline/outline";
+import { accountByEmail } from "@service/accounts/accounts";
+import { writeAuditLog } from "@service/audit-log/write";
+import { createCopy } from "@service/drafts/copies";
+import type { Draft } from "@service/drafts/records";
+import { notify } from "@service/notifications/notify";
+import { type ActionReply, type SignedIn, serveAction } from "@service/requests/registry";
+import {
+  type Fields,
+  fieldsOf,
+  notFound,
+  optionalId,
+  optionalText,
+  refused,
+  requiredId,
+} from "@service/requests/request-checks";
+import type { Script } from "@service/scripts/records";
+import { scriptEntries } from "@service/scripts/views";
+import { collaboratorsOf, draftFor, draftRole, scriptRole } from "@service/sharing/access";
+import { invite, inviteesOf, mayInvite, wasMailed } from "@service/sharing/invitations";
+import { grantable, tellDesks, tellWriters } from "@service/sharing/levels";
+import { implies, type Role } from "@service/sharing/records";
+import { snapshotIn } from "@service/snapshots/index";
+import type { Service } from "@service/start";
+import { newId } from "@service/storage/ids";
+
+const nameIn = (fields: Fields): string => optionalText(fields, "description", 2000).trim() || "Branch copy";
+
+const idsIn = (value: unknown) => setOf(value instanceof ValueSet ? [...value].filter(isUuid) : []);
+
+function excerptOf(asked: unknown, document: Document): ExcerptConfig | undefined {
+  if (!asked) return undefined;
+  const fields = fieldsOf(asked);
+  const beatId = optionalId(fields, "focus-beat-id") ?? null;
+  const first = linkedParagraph({ document }, beatId);
+  if (beatId && !first) throw refused("This beat isn't part of the text yet.");
+  return {
+    "script?": fields["script?"] !== false,
+    "outline?": fields["outline?"] !== false && !beatId,
+    "keep-history?": fields["keep-history?"] !== false,
+    "note-ids": idsIn(fields["note-ids"]),
+    "excluded-notes": idsIn(fields["excluded-notes"]),
+    "focus-beat-id": beatId,
+    "focus-paragraph-id": first?.id ?? null,
+  };
+}
+
+/** Windows and desks list the script's drafts anew. Returns who may see this one. */
+export function announceDraft(service: Service, draft: Draft, script: Script): readonly string[] {
+  const accounts = new Set(
+    collaboratorsOf(service.store, script, [draft]).map((grant) => grant["account-id"]),
+  );
+  const readers = [...accounts].filter((id) => draftRole(service.store, id, draft, script));
+  tellWriters(service, { "script-id": script.id });
+  for (const id of readers) tellDesks(service, id);
+  return readers;
+}
+
+/** Those who write in the script already, and those whom only an admin can bring in. */
+function chosenPeople(request: SignedIn, fields: Fields, script: Script, ownRole: Role) {
+  const isAsked =
+    fields["keep-collaborators?"] !== true &&
+    Array.isArray(fields["invitees"]) &&
+    fields["invitees"].length > 0;
+  const people = (isAsked ? inviteesOf(request, fields) : []).map((invitee) => {
+    const id = accountByEmail(request, invitee.email)?.id;
+    return { ...invitee, memberId: id && scriptRole(request.store, id, script) ? id : undefined };
+  });
+  const newcomers = people.filter(({ memberId }) => !memberId);
+  if (newcomers.length > 0 && !implies(ownRole, "admin"))
+    throw refused("Only an admin can invite people who have no access to this document yet.");
+  if (!newcomers.every(() => mayInvite(request.account.id)))
+    throw refused("You have sent very many invitations. Please try again in an hour.");
+  return { newcomers, memberIds: people.flatMap(({ memberId }) => memberId ?? []) };
+}
+
+function grant({ store }: Service, draft: Draft, accountId: string, role: Role): string {
+  const id = newId();
+  const record = { id, "draft-id": draft.id, "account-id": accountId, role, "inserted-at": new Date() };
+  return store.put(":collaborators", id, { ...record, info: { "auto?": true } }).id;
+}
+
+serveAction(":drafts/fork", async (request, params) => {
+  const { store, documents, account } = request;
+  const fields = fieldsOf(params);
+  const {
+    draft: main,
+    script,
+    role: ownRole,
+  } = draftFor(store, account.id, requiredId(fields, "draft-id"), "author");
+  if (!main.master) throw refused("Branch copies are made of the main draft.");
+  const snapshotId = optionalId(fields, "snapshot-id");
+  const changeId = (snapshotId ? snapshotIn(request, main, snapshotId) : documents.head(main.id))[
+    "change-id"
+  ];
+  const document = documents.at(main.id, changeId);
+  if (!document) throw notFound();
+  const excerpt = excerptOf(fields["excerpt-config"], document);
+  const asked = grantable(fields["role"] ?? "author", false);
+  const role = implies(ownRole, asked) ? asked : ownRole;
+  const { newcomers, memberIds } = chosenPeople(request, fields, script, ownRole);
+  const others = memberIds.filter((id) => id !== account.id);
+  const leaves = fields["revoke-self?"] === true;
+  if (leaves && others.length + newcomers.length === 0)
+    throw refused("You need to add yourself or invitees to draft");
+  const welcome = optionalText(fields, "welcome-notes").trim();
+
+  const copy = store.transaction(() => {
+    const made = createCopy(request, main, {
+      accountId: account.id,
+      changeId,
+      description: nameIn(fields),
+      excerpt,
+      isTracking: fields["track?"] === true,
+      "published?": fields["keep-collaborators?"] === true,
+      info: {
+        "include-comments?": fields["include-comments?"] === true,
+        "keep-history?": excerpt?.["keep-history?"] ?? true,
+        ...(welcome && { "welcome-notes": welcome }),
+      },
+    });
+    if (!made) throw notFound();
+    for (const id of others) grant(request, made, id, role);
+    writeAuditLog(request, {
+      action: "copy",
+      "account-id": account.id,
+      "draft-id": main.id,
+      description: made.description,
+    });
+    if (!leaves && scriptRole(store, account.id, script)) return made;
+    const own = grant(request, made, account.id, ownRole);
+    return leaves ? store.put(":drafts", made.id, { ...made, "hidden-collab-ids": [own] }) : made;
+  });
+  const readers = announceDraft(request, copy, script);
+  notify(request, { kind: "draft-published", "performer-id": account.id, "draft-id": copy.id }, readers);
+
+  const about = {
+    role,
+    title: copy.description,
+    inviter: account.name ?? account.email,
+    "board?": fields["board-open?"] === true,
+  };
+  const notMailed: string[] = [];
+  for (const { email, info } of newcomers) {
+    const invitation = invite(request, { "draft-id": copy.id }, email, { ...about, ...info });
+    if (!(await wasMailed(request, email, invitation, welcome))) notMailed.push(email);
+  }
+  return {
+    updates: dict(scriptEntries(request, account.id, script)),
+    then: { "copy-id": copy.id, "not-mailed": notMailed },
+  };
+});
+
+function changeDraft(
+  request: SignedIn,
+  params: unknown,
+  change: (draft: Draft) => Partial<Draft>,
+): ActionReply {
+  const { store, account, presence } = request;
+  const { draft, script, role } = draftFor(
+    store,
+    account.id,
+    requiredId(fieldsOf(params), "draft-id"),
+    "readonly",
+  );
+  if (!implies(role, draft["created-by"] === account.id ? "author" : "admin"))
+    throw refused("Only who made a draft, or an admin, can change it.");
+  const changed = store.put(":drafts", draft.id, { ...draft, ...change(draft) });
+  announceDraft(request, changed, script);
+  if (changed["archived?"] && !draft["archived?"])
+    for (const window of presence.watchers(draft.id))
+      window.send(":backend/draft-archived", { "script-id": script.id, "draft-id": draft.id });
+  return { updates: dict(scriptEntries(request, account.id, script)) };
+}
+
+serveAction(":drafts/rename", (request, params) =>
+  changeDraft(request, params, () => ({ description: nameIn(fieldsOf(params)) })),
+);
+
+serveAction(":drafts/toggle-archived", (request, params) =>
+  changeDraft(request, params, (draft) => {
+    if (draft.master) throw refused("The main draft can't be archived.");
+    return { "archived?": !draft["archived?"] };
+  }),
+);
+
+serveAction(":drafts/unarchive", (request, params) =>
+  changeDraft(request, params, () => ({ "archived?": false })),
+);

@@ -1,0 +1,121 @@
+import { randomUUID } from "node:crypto";
+import { type Dict, dict, lookup, type Path, size } from "@model/data";
+import { type Document, orderParagraphs } from "@model/document/paragraph";
+import { newScript, share, signedUp, type TestClient, testService, thenOf } from "@service/test-client";
+import { afterAll, beforeAll, expect, test } from "vitest";
+
+let service: Awaited<ReturnType<typeof testService>>;
+let ada: TestClient;
+let bea: TestClient;
+beforeAll(async () => {
+  service = await testService();
+  [ada, bea] = [await signedUp(service, "Ada"), await signedUp(service, "Bea")];
+  await Promise.all([ada.connected(), bea.connected()]);
+});
+afterAll(async () => {
+  for (const each of [ada, bea]) each.close();
+  await service.close();
+});
+
+async function head(id: string, client = ada) {
+  client.send(":editor/open", { topic: [":drafts", id], "open-id": randomUUID() });
+  const { data } = await client.next(":backend/opened");
+  return lookup(data as Dict<Path, unknown>, [":drafts", id]) as { document: Document; "change-id": number };
+}
+
+const typing = (id: string, i: string) => [
+  [[":change-content", { "paragraph-id": id, change: [{ p: 0, i }] }]],
+];
+
+async function write(draftId: string, id: string, i: string) {
+  const base = { topic: [":drafts", draftId], "base-id": (await head(draftId))["change-id"] };
+  ada.send(":editor/opss", { ...base, "envelope-id": randomUUID(), opss: typing(id, i) });
+  await ada.next(":backend/ack");
+}
+
+async function sharedScript() {
+  const { draft: main, script } = await newScript(ada);
+  await share(ada, bea, { "script-id": script }, "author");
+  const [first = "", second = ""] = (await head(main)).document["paragraph-order"];
+  const heads = async (copy: string) => ({
+    master: (await head(main))["change-id"],
+    branch: (await head(copy))["change-id"],
+  });
+  return {
+    main,
+    first,
+    second,
+    heads,
+    fork: async (more = {}) =>
+      String(thenOf(await ada.mutate(":drafts/fork", { "draft-id": main, ...more }))["copy-id"]),
+    texts: async () =>
+      orderParagraphs(await head(main), null, [first, second]).map(({ content }) => content?.t),
+    async run(copy: string, answer: string, more = {}) {
+      const strategy = { conflicts: ":keep", changes: ":accept" };
+      ada.send(":merge/run", {
+        topic: [":drafts", main],
+        "branch-id": copy,
+        "change-ids": await heads(copy),
+        strategy,
+        ...more,
+      });
+      return ada.next(`:backend/merge-${answer}`);
+    },
+  };
+}
+
+test("a copy is seen by its maker, by those invited, or by everyone", async () => {
+  const { fork, main } = await sharedScript();
+  const sees = async (id: string) => [Boolean(await head(id)), Boolean(await head(id, bea))];
+  const invitees = [{ email: "bea@example.com" }];
+  expect(await sees(await fork())).toEqual([true, false]);
+  expect(await sees(await fork({ "keep-collaborators?": true }))).toEqual([true, true]);
+  expect(await sees(await fork({ invitees, "revoke-self?": true }))).toEqual([false, true]);
+  const stranger = { "draft-id": main, invitees: [{ email: "new@example.com" }] };
+  expect((await bea.mutate(":drafts/fork", stranger)).status).toBe(422);
+});
+
+test("two copies are merged one after the other, each once, and never over unseen words", async () => {
+  const { main, first, second, fork, heads, run, texts } = await sharedScript();
+  const [one, two] = [await fork(), await fork()];
+  const [a, b] = await texts();
+  await write(one, first, "1");
+  await write(two, second, "2");
+  const reviewed = await heads(two);
+  await run(one, "done");
+  await run(one, "done");
+  await run(two, "blocked", { "change-ids": reviewed });
+  await run(two, "failed", { decisions: dict([[[second, ":change"], { action: ":other" }]]) });
+  await run(two, "failed", { topic: [":drafts", one] });
+  await write(main, first, "m");
+  await run(two, "done");
+  expect(await texts()).toEqual([`m1${a}`, `2${b}`]);
+});
+
+test("a decision lapses when the main draft changes its paragraph, and a writer in the copy interrupts", async () => {
+  const { main, first, second, fork, heads } = await sharedScript();
+  const copy = await fork({ "keep-collaborators?": true });
+  const topic = [":merge", copy];
+  const decisions = dict([first, second].map((id) => [[id, ":change"], { action: ":keep" }]));
+  bea.send(":merge/join", { topic });
+  bea.send(":merge/decide", { topic, decisions, "main-change-id": (await heads(copy)).master });
+  await head(copy, bea);
+  await write(main, first, "m");
+  bea.send(":merge/load-review", { topic });
+  const standing = (await bea.next(":backend/merge-review"))["decisions"] as typeof decisions;
+  expect([size(standing), lookup(standing, [second, ":change"])?.action]).toEqual([1, ":keep"]);
+  await write(copy, first, "c");
+  await bea.next(":backend/merge-someone-writing");
+});
+
+test("edits that missed a merged copy become a copy that can be merged too", async () => {
+  const { first, second, fork, run, texts } = await sharedScript();
+  const copy = await fork();
+  const [a, b] = await texts();
+  await write(copy, first, "1");
+  await run(copy, "done");
+  const outbox = { "base-id": (await head(copy))["change-id"], buffer: typing(second, "late ") };
+  ada.send(":editor/fork", { topic: [":drafts", copy], outbox });
+  await run(String((await ada.next(":backend/forked"))["draft-id"]), "done");
+  expect(await texts()).toEqual([`1${a}`, `late ${b}`]);
+});

@@ -1,0 +1,188 @@
+// What a window needs while it reviews a merge.
+import { type Dict, dict, entries, isUuid, lookup, type Path, putAll } from "@model/data";
+import type { ParagraphId } from "@model/document/rich-text";
+import { differingTexts } from "@model/merge/changes";
+import { type Decision, type DecisionKey, type Decisions, mergeActions } from "@model/merge/decisions";
+import { forgetWith } from "@service/accounts/forgetting";
+import { afterPublish } from "@service/drafts/editing";
+import { applyAtHead } from "@service/drafts/head-edits";
+import { snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
+import { draftIdOf, signedInAccount } from "@service/drafts/topic";
+import { noteWriting } from "@service/journal/journal";
+import type { Connection } from "@service/requests/connections";
+import { onDisconnect, serveMessage, serveQuery } from "@service/requests/registry";
+import {
+  type Fields,
+  fieldsOf,
+  Refusal,
+  refused,
+  requiredId,
+  requiredUuid,
+  wholeNumber,
+} from "@service/requests/request-checks";
+import { draftFor } from "@service/sharing/access";
+import type { Role } from "@service/sharing/records";
+import { indexUpdates, snapshotDataEntry } from "@service/snapshots/index";
+import type { Service } from "@service/start";
+import { recordKind } from "@service/storage/store";
+import { copyIdOf, type MergePair, mergePair } from "./pair";
+
+type StoredDecision = Decision & {
+  /** The state of the main draft that its maker saw. */
+  readonly "main-change-id": number;
+};
+
+type Review = {
+  readonly "draft-id": string;
+  readonly decisions: Dict<DecisionKey, StoredDecision>;
+  readonly seen: Dict<ParagraphId, number>;
+};
+
+declare module "@service/storage/store" {
+  interface Records {
+    /** By copy. All who review its merge share it. */
+    ":merge-reviews": Review;
+  }
+}
+
+recordKind(":merge-reviews", ["draft-id"]);
+forgetWith(":drafts", ":merge-reviews", "draft-id");
+
+const reviewOf = ({ store }: Service, copyId: string): Review =>
+  store.get(":merge-reviews", copyId) ?? { "draft-id": copyId, decisions: dict(), seen: dict() };
+
+const pairFor = (service: Service, connection: Connection, fields: Fields, role: Role): MergePair =>
+  mergePair(service, signedInAccount(service, connection).id, copyIdOf(fields["topic"]), role, "readonly");
+
+// Safe: `entries` takes any map or nothing, and each entry is looked at.
+const entriesIn = (map: unknown) => [...(entries(map as never) as Iterable<[unknown, unknown]>)];
+
+const changeKinds: readonly unknown[] = [":change", ":insert", ":remove", ":move"];
+
+const isDecisionKey = (key: unknown): key is DecisionKey =>
+  Array.isArray(key) && key.length === 2 && isUuid(key[0]) && changeKinds.includes(key[1]);
+
+export function readDecisions(value: unknown): Decisions {
+  const read = entriesIn(value).flatMap(([key, decision]) => {
+    const { action: asked = null, "change-id": changeId } = fieldsOf(decision);
+    const action = mergeActions.find((known) => known === asked) ?? null;
+    if (action !== asked) throw refused("There is no such decision.");
+    return isDecisionKey(key) ? [[key, { action, "change-id": Number(changeId) || null }] as const] : [];
+  });
+  return dict(read);
+}
+
+for (const id of [":drafts/start-merge", ":drafts/prepare-merge"] as const)
+  serveMessage(id, (service, connection, payload) => {
+    const { topic } = fieldsOf(payload);
+    const account = signedInAccount(service, connection);
+    try {
+      const { draft } = draftFor(service.store, account.id, draftIdOf(topic), "readonly");
+      const snapshot = takeSnapshot(service, draft, { accountId: account.id });
+      const added = { "snapshot-id": snapshot.id, "draft-id": draft.id, "snapshot-record": snapshot };
+      connection.send(":snapshots/added", { topic, ...added });
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      connection.send(":merge/load-error", { "refused?": true });
+    }
+  });
+
+serveQuery(":snapshots/for-merge", async (request, params) => {
+  const fields = fieldsOf(params);
+  const { copy, main } = mergePair(request, request.account.id, requiredId(fields, "draft-id"), "readonly");
+  const heads = fieldsOf(fields["change-ids"] ?? {});
+  const [ofCopy, ofMain] = [snapshotsOf(request, copy.id), snapshotsOf(request, main.id)];
+  const compared = [
+    [copy, ofCopy.at(-1)],
+    [copy, ofCopy.find((snapshot) => snapshot["change-id"] === heads["branch"])],
+    [main, ofMain.find((snapshot) => snapshot["change-id"] === heads["master"])],
+  ] as const;
+  return dict<Path, unknown>([
+    ...compared.flatMap(([draft, snapshot]) =>
+      snapshot ? [snapshotDataEntry(request, draft, snapshot)] : [],
+    ),
+    ...entries(await indexUpdates(request, copy)),
+    ...entries(await indexUpdates(request, main)),
+  ]);
+});
+
+/** Nobody has decided on words that were written in the main draft afterwards. */
+function standingDecisions({ documents }: Service, mainId: string, { decisions }: Review): Decisions {
+  const now = documents.head(mainId).document;
+  const changeIds = new Set([...entries(decisions)].map(([, decision]) => decision["main-change-id"]));
+  const seen = new Map([...changeIds].map((changeId) => [changeId, documents.at(mainId, changeId)]));
+  const standing = [...entries(decisions)].filter(([[id], decision]) => {
+    const then = lookup(seen.get(decision["main-change-id"])?.paragraphs, id);
+    return decision.action && differingTexts(then, lookup(now.paragraphs, id)).length === 0;
+  });
+  return dict(standing);
+}
+
+serveMessage(":merge/load-review", (service, connection, payload) => {
+  const fields = fieldsOf(payload);
+  const { copy, main } = pairFor(service, connection, fields, "readonly");
+  const review = reviewOf(service, copy.id);
+  const decisions = standingDecisions(service, main.id, review);
+  connection.send(":backend/merge-review", { topic: fields["topic"], decisions, seen: review.seen });
+});
+
+serveMessage(":merge/decide", (service, connection, payload) => {
+  const fields = fieldsOf(payload);
+  const review = reviewOf(service, pairFor(service, connection, fields, "author").copy.id);
+  const seenMain = { "main-change-id": wholeNumber(fields, "main-change-id") };
+  const made = [...entries(readDecisions(fields["decisions"]))].map(
+    ([key, decision]) => [key, { ...decision, ...seenMain }] as const,
+  );
+  service.store.put(":merge-reviews", review["draft-id"], {
+    ...review,
+    decisions: putAll(review.decisions, made),
+  });
+});
+
+serveMessage(":merge/mark-seen", (service, connection, payload) => {
+  const fields = fieldsOf(payload);
+  const review = reviewOf(service, pairFor(service, connection, fields, "author").copy.id);
+  const marks = entriesIn(fields["seen"]).flatMap(([id, at]) =>
+    isUuid(id) && typeof at === "number" ? [[id, at] as const] : [],
+  );
+  service.store.put(":merge-reviews", review["draft-id"], { ...review, seen: putAll(review.seen, marks) });
+});
+
+/** The copy that each window reviews. */
+const reviewers = new Map<Connection, string>();
+/** The window whose own edit is being published. */
+let typist: Connection | undefined;
+
+export const reviewersOf = (copyId: string): readonly Connection[] =>
+  [...reviewers].flatMap(([connection, id]) => (id === copyId ? [connection] : []));
+
+serveMessage(":merge/join", (service, connection, payload) => {
+  reviewers.set(connection, pairFor(service, connection, fieldsOf(payload), "readonly").copy.id);
+});
+serveMessage(":merge/leave", (_, connection) => void reviewers.delete(connection));
+onDisconnect((_, connection) => void reviewers.delete(connection));
+
+afterPublish(({ store }, draftId, _, operations) => {
+  for (const window of operations.length > 0 ? reviewersOf(draftId) : []) {
+    if (window === typist) continue;
+    reviewers.delete(window);
+    store.afterCommit(() => window.send(":backend/merge-someone-writing", { topic: [":merge", draftId] }));
+  }
+});
+
+serveMessage(":merge.ops/change-content", (service, connection, payload) => {
+  const fields = fieldsOf(payload);
+  const paragraphId = requiredUuid(fields, "merge.ops/paragraph-id");
+  typist = connection;
+  try {
+    const change = applyAtHead(service, connection, fields["topic"], fields["opss"]);
+    if (!change) return;
+    noteWriting(service.store, connection.accountId, change.ops);
+    connection.send(":backend/merge-paragraph-changed", {
+      "change-id": change["change-id"],
+      "paragraph-id": paragraphId,
+    });
+  } finally {
+    typist = undefined;
+  }
+});
