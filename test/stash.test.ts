@@ -19,6 +19,11 @@ describe.each([
     writer = await Writer.signUp(product);
   });
 
+  /** A screenplay's sidebar opens on its story elements. */
+  async function showStash(page: Page) {
+    if (flavour === "kestrane") await page.getByRole("tab", { name: "Stash" }).click();
+  }
+
   /** A draft whose second and third paragraph have been stashed. */
   async function stashed() {
     const draft = await writer.newDraft(["One", "Two", "Three", "Four"].map((text) => [kind, text]));
@@ -44,7 +49,7 @@ describe.each([
   test("an item is opened, written in, given a title and returned to its place", async () => {
     const { page, saved, card, editor } = await stashed();
     await page.locator("#sidebar-right-btn").hover();
-    await page.getByRole("tab", { name: "Stash" }).click();
+    await showStash(page);
     await card.getByText("Three").click();
     await editor.locator(".paragraph-text:focus").waitFor();
     await page.keyboard.type("!\nMore");
@@ -64,7 +69,7 @@ describe.each([
   test("a card is retitled, deleted while it is open, brought back and dragged into the text", async () => {
     const { page, saved, card, editor } = await stashed();
     await page.locator("#sidebar-right-btn").click();
-    await page.getByRole("tab", { name: "Stash" }).click();
+    await showStash(page);
     await card.getByLabel("Stash title").fill("Later");
     await page.keyboard.press("Escape");
     await saved("One|Four", "Later: Two|Three");
@@ -82,7 +87,7 @@ describe.each([
   test("the open item keeps the caret while the window shrinks and grows", async () => {
     const { page, saved, card, editor } = await stashed();
     await page.locator("#sidebar-right-btn").click();
-    await page.getByRole("tab", { name: "Stash" }).click();
+    await showStash(page);
     await card.getByText("Two").click();
     await editor.locator(".paragraph-text:focus").waitFor();
     for (const [step, width] of [800, 600, 1200].entries()) {
