@@ -106,7 +106,7 @@ const tests = {
   "beat-focused": (state) =>
     getIn(state, [":edit", ":outline", ":beat-id"]) || focused(state)?.kind === ":outline/beat",
   "breakdown-mode": at(":edit", ":breakdown-mode", ":open?"),
-  "format-check": at(":edit", ":format-check", ":enabled?"),
+  "format-check": ({ edit }) => edit?.["format-check"]?.["enabled?"],
   "export-open": at(":edit", ":doc-menu", ":export-open?"),
   support: at(":edit", ":sidebar", ":support-open?"),
   palette: toggled(":ui.commands/modal"),

@@ -15,6 +15,8 @@ declare module "@client/core/loop/events" {
     /** Builds the table in which pressed keys are looked up. */
     ":keyboard/compile-shortcut-table": null;
     ":keyboard/run-command": KeyDescriptor & { readonly command: MatchedCommand };
+    /** Opens or closes the list of shortcuts. */
+    ":keyboard/toggle": null;
     /** Control, Meta or Shift was released. */
     ":keyboard/keyup": KeyDescriptor;
     /** The time that a key has to stay down is over. */

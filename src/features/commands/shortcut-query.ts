@@ -13,7 +13,7 @@ declare module "@client/core/views/queries" {
   }
 }
 
-function keyCaptions(entry: CommandEntry): KeyChord | undefined {
+export function keyCaptions(entry: CommandEntry): KeyChord | undefined {
   const { key, "key-label": char } = entry;
   if (!key && !char) return undefined;
   const { "mod?": mod, "meta?": meta, "ctrl?": ctrl, "shift?": shift, "alt?": alt } = entry;

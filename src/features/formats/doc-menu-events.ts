@@ -9,6 +9,7 @@ import { effectiveFormat } from "@model/document/document-format";
 import type { ElementChoice } from "@model/document/element-kinds";
 import { customElementChoices, elementChoices, templateOf } from "@model/document/kinds-by-template";
 import type { Field } from "@model/document/rich-text";
+import { pageTarget } from "@model/formats/format-values";
 
 type Toggle = { readonly "open?"?: boolean; readonly "close?"?: boolean; readonly tab?: Keyword };
 
@@ -73,11 +74,11 @@ handle(":doc-menu/set-tab", (_, { tab }) => ({ "apply-ops": [setMenu(":settings-
 
 handle(":doc-menu/toggle-cheat", ({ state }, how) => {
   const opens = !how?.["close?"] && !state.edit?.["doc-menu"]?.["cheat-open?"];
-  const target = Number.parseInt(String(editedScript(state)?.info?.["page-target"]), 10);
+  const target = pageTarget(editedScript(state)?.info?.["page-target"]);
   return {
     "apply-ops": [setMenu(":cheat-open?", opens), { p: [":edit", ":analysis", ":cheats"], set: null }],
     dispatch: [event(":ui/toggle-off", { flag: ":settings/modal-open?" })],
-    analyzer: opens && target > 0 ? [[":analyzer.cheat/calculate", { target }]] : [],
+    analyzer: opens ? [[":analyzer.cheat/calculate", { target }]] : [],
   };
 });
 

@@ -1,1 +1,13 @@
 import "./doc-menu-events";
+import "./check/check-events";
+import "./check/CheckCard";
+import "./document-menu/AutoAdjust";
+import "./document-menu/DocumentInfoTab";
+import "./document-menu/PageLayoutTab";
+import "./document-menu/ShortcutList";
+import "./document-menu/tag-events";
+import "./elements/ElementsTab";
+import "./elements/kind-events";
+import "./elements/ParagraphPopover";
+import "./preferences/PreferencesTab";
+import "./formats.css";

@@ -48,6 +48,8 @@ export type Script = {
   readonly id?: ScriptId;
   readonly title?: string | null;
   readonly subtitle?: string | null;
+  readonly genre?: string | null;
+  readonly logline?: string | null;
   /** The author. */
   readonly "written-by"?: string | null;
   readonly "master-id"?: DraftId;

@@ -8,14 +8,16 @@ import { documentKinds, elementChoices, nextKind } from "@model/document/kinds-b
 import type { OrderPath } from "@model/document/paragraph";
 import { flavourId } from "@model/product/build";
 
-type KindChoices<Key> = Dict<Key, Keyword | null>;
+/** False takes a built-in key away. */
+type KindChoices<Key> = Dict<Key, Keyword | null | false>;
+type NextKinds = Dict<Keyword, Keyword | null>;
 
 declare module "@client/core/state/account" {
   interface AccountSettings {
     /** What Enter brings after each kind: in every script, and in single ones. */
     readonly "next-kinds"?: {
-      readonly default?: KindChoices<Keyword>;
-      readonly custom?: Dict<ScriptId, KindChoices<Keyword>>;
+      readonly default?: NextKinds;
+      readonly custom?: Dict<ScriptId, NextKinds>;
     };
     readonly "key-bindings"?: Dict<
       ScriptId,
@@ -35,10 +37,9 @@ const ofScript = <Value>(state: State, byScript: Dict<ScriptId, Value> | undefin
 
 export function kindAfter(state: State, kind: Keyword): Keyword {
   const chosen = settingsOf(state)["next-kinds"];
-  return (
-    lookup(ofScript(state, chosen?.custom), kind) ??
-    nextKind(chosen?.default, kind, { "plumetta?": isPlumetta(state) })
-  );
+  const own = lookup(ofScript(state, chosen?.custom), kind);
+  if (own && !lookup(state.document?.["custom-elements"], own)?.["deleted-at"]) return own;
+  return nextKind(chosen?.default, kind, { "plumetta?": isPlumetta(state) });
 }
 
 /** The kinds on offer, each with the digit and the letter that choose it once the writer's own bindings are applied. */

@@ -1,4 +1,5 @@
-import { event } from "@client/core/loop/events";
+import { event, handlerOf } from "@client/core/loop/events";
+import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { textBoxOf } from "@client/richtext/text-offsets";
 import { ShortcutKeys } from "@client/ui/displays/ShortcutKeys";
@@ -27,6 +28,36 @@ const otherIcons: ReadonlyMap<Keyword, IconId> = new Map([
 export const kindIcon = (kind: Keyword): IconId =>
   otherIcons.get(kind) ?? (lookup(elementKindTable, kind) ? `:elements/${nameOf(kind)}` : ":elements/custom");
 
+/** A kind of the writer's own may have no name yet. */
+export const kindLabel = (text: Text, { label }: { readonly label?: string }): string =>
+  label?.trim() || text("elements/custom", "Custom element");
+
+function TurnIntoItems() {
+  const { dispatch, text } = useApp();
+  if (!handlerOf(":notes/turn-into")) return null;
+  const item = (icon: IconId, label: string, isBeat: boolean) => (
+    <button
+      type="button"
+      role="menuitem"
+      className="menu-item has-action"
+      onClick={() => {
+        dispatch(event(":element-mode/toggle", { "close?": true }));
+        dispatch(event(":notes/turn-into", isBeat ? { "into-beat?": true } : {}));
+      }}
+    >
+      <Icon icon={icon} size={16} />
+      {label}
+    </button>
+  );
+  return (
+    <>
+      <hr className="menu-separator bn" />
+      {item(":cards/note", text("note/turn-into-note", "Turn into Note"), false)}
+      {item(":ui/block", text("note/turn-into-beat", "Turn into Beat"), true)}
+    </>
+  );
+}
+
 /** The kind of the focused paragraph, and the list to choose another from. */
 export function ElementChooser({ isInNote = false }: { readonly isInNote?: boolean }) {
   const { dispatch, text } = useApp();
@@ -45,7 +76,7 @@ export function ElementChooser({ isInNote = false }: { readonly isInNote?: boole
     dispatch(event(":element-mode/toggle", { "close?": true }));
   };
   const label = text("elements/choose", "Choose element");
-  const caption = current && (current["short-label"] ?? current.label);
+  const caption = current && (current["short-label"] ?? kindLabel(text, current));
   return (
     <>
       <Tool
@@ -86,7 +117,7 @@ export function ElementChooser({ isInNote = false }: { readonly isInNote?: boole
                 }}
               >
                 <Icon icon={kindIcon(choice.kind)} size={16} />
-                {choice.label}
+                {kindLabel(text, choice)}
                 {choice.num !== undefined && (
                   <span className="row-end">
                     <ShortcutKeys small chord={{ key: String(choice.num), "mod?": true }} />
@@ -94,6 +125,7 @@ export function ElementChooser({ isInNote = false }: { readonly isInNote?: boole
                 )}
               </button>
             ))}
+          {isInNote && <TurnIntoItems />}
         </div>
       </Popover>
     </>
@@ -162,7 +194,7 @@ function OpenElementBar({ id, orderPath }: BarProps) {
           onClick={() => dispatch(event(":element-mode/key", { kind: choice.kind }))}
         >
           <Icon icon={kindIcon(choice.kind)} size={16} noColor />
-          {choice["short-label"] ?? choice.label}
+          {choice["short-label"] ?? kindLabel(text, choice)}
           {choice.char && <kbd>{choice.char}</kbd>}
         </button>
       ))}

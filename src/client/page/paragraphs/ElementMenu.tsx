@@ -3,6 +3,7 @@ import { type App, answerNow, useApp, useQuery } from "@client/core/views/view";
 import { kindIcon } from "@client/editing/toolbar/ElementChooser";
 import { Icon } from "@client/ui/icons/Icon";
 import { menuAt } from "@client/ui/overlays/ContextMenu";
+import { ValueSet } from "@model/data";
 import { type MouseEvent, memo } from "react";
 import type { AtParagraph } from "../places";
 import { paragraphMenuItems } from "./paragraph-menu";
@@ -35,16 +36,21 @@ const KindButton = memo(function KindButton(at: AtParagraph) {
   const app = useApp();
   const kind = useQuery(":paragraph/kind", at.id);
   const isHidden = useQuery(":settings/value", [":edit", ":hide-element-menu?"]);
+  const skills = useQuery(":settings/value", [":skills", ":acquired"]);
+  const isKnown = skills instanceof ValueSet && skills.has(":collapse-paragraph-tools");
   if (!kind || isHidden) return null;
   return (
     <button
       type="button"
       id={`element-menu-icon-${at.id}`}
-      className="element-icon"
+      className={isKnown ? "element-icon" : "element-icon is-new"}
       tabIndex={-1}
       aria-haspopup="menu"
       aria-label={app.text("element-menu/open", "Element menu")}
-      onMouseDown={(press) => press.preventDefault()}
+      onMouseDown={(press) => {
+        press.preventDefault();
+        app.dispatch(event(":focus/expand-hover", true));
+      }}
       onClick={({ currentTarget }) => {
         const { left, bottom } = currentTarget.getBoundingClientRect();
         openMenu(app, at, left, bottom);

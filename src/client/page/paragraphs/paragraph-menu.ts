@@ -1,11 +1,12 @@
 import { type AppEvent, event, handlerOf } from "@client/core/loop/events";
 import { type App, answerNow } from "@client/core/views/view";
 import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
-import { kindIcon } from "@client/editing/toolbar/ElementChooser";
+import { kindIcon, kindLabel } from "@client/editing/toolbar/ElementChooser";
 import type { MenuItem, MenuItems } from "@client/ui/overlays/menu-item";
+import { equal } from "@model/data";
 import { paragraphFormat } from "@model/document/document-format";
 import type { ElementFormat } from "@model/document/element-kinds";
-import type { OrderPath, Paragraph } from "@model/document/paragraph";
+import { mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 
 type Entry = MenuItem | false | null | undefined;
 
@@ -20,7 +21,7 @@ function kindItems(app: App, { id, kind }: Paragraph, orderPath: OrderPath): Men
   // A picture comes with its file.
   const choices = answerNow(app, ":element-choices", isInNote).filter((each) => each.kind !== ":image");
   return choices.map((choice) => ({
-    label: choice.label,
+    label: kindLabel(app.text, choice),
     icon: kindIcon(choice.kind),
     "icon-color": choice.kind === kind ? ":primary" : ":strong-muted",
     "label-color": choice.kind === kind ? ":primary" : undefined,
@@ -29,7 +30,7 @@ function kindItems(app: App, { id, kind }: Paragraph, orderPath: OrderPath): Men
   }));
 }
 
-function formattingItems(app: App, paragraph: Paragraph): MenuItems {
+function formattingItems(app: App, paragraph: Paragraph, orderPath: OrderPath): MenuItems {
   const { text } = app;
   const current = {
     align: ":left",
@@ -50,6 +51,12 @@ function formattingItems(app: App, paragraph: Paragraph): MenuItems {
   const spacing = (count: number) =>
     `${count === 1.5 ? "1½" : count} ${count === 1 ? text("line", "line") : text("lines", "lines")}`;
   return [
+    !answerNow(app, ":page/surface").isDocument &&
+      equal(orderPath, mainOrder) && {
+        label: text("element-menu/margins", "Margins"),
+        shortcut: withAlt("f"),
+        "on-click": event(":format-menu/toggle", { "paragraph-id": paragraph.id }),
+      },
     {
       label: text("element-menu/alignment", "Alignment"),
       popover: choices("align", [
@@ -177,7 +184,7 @@ export function paragraphMenuItems(app: App, paragraph: Paragraph, orderPath: Or
     {
       label: text("element-menu/formatting", "Formatting"),
       icon: ":phosphor/paragraph",
-      popover: { items: formattingItems(app, paragraph) },
+      popover: { items: formattingItems(app, paragraph, orderPath) },
     },
     { label: ":separator" },
     isScript &&

@@ -1,37 +1,24 @@
-import { type AppEvent, event } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon } from "@client/ui/icons/Icon";
 import { Switch } from "@client/ui/inputs/Switch";
-import { SegmentedChoice, Select } from "@client/ui/pickers/Select";
-import type { Path } from "@model/data";
 import { type ReactNode, useId } from "react";
+import { Placed } from "../places";
+import {
+  FontSelect,
+  type SwitchControl,
+  ThemeChoice,
+  useAccountFlag,
+  useCondensedBreaks,
+  ZoomSelect,
+  ZoomSlider,
+} from "./preference-controls";
 
-const zoomLevels = [60, 65, 75, 85, 90, 100, 110, 115, 125, 135, 140, 150, 160].map((percent, index) => ({
-  label: `${percent}%`,
-  value: String(index - 4),
-}));
+type SwitchRowProps = SwitchControl & { readonly label: string; readonly info?: ReactNode };
 
-const scriptFonts = [
-  { value: "courier-prime", label: "Courier Prime" },
-  { value: "courier-prime-sans", label: "Courier Prime Sans" },
-  { value: "courier-system", label: "Courier System" },
-];
-const documentFonts = [
-  { value: "Inter", label: "Inter" },
-  { value: "ptserif", label: "PT Serif" },
-  { value: "soehne-mono", label: "Soehne Mono" },
-];
-
-type SwitchRowProps = {
-  readonly label: string;
-  readonly isOn: boolean;
-  readonly events: readonly AppEvent[];
-  readonly info?: ReactNode;
-};
-
-function SwitchRow({ label, isOn, events, info }: SwitchRowProps) {
-  const { dispatch } = useApp();
+export function SwitchRow({ label, info, ...control }: SwitchRowProps) {
   const id = useId();
   return (
     <div className="preference">
@@ -46,86 +33,24 @@ function SwitchRow({ label, isOn, events, info }: SwitchRowProps) {
           />
         )}
       </span>
-      <Switch on={isOn} aria-labelledby={id} onClick={() => events.forEach(dispatch)} />
-    </div>
-  );
-}
-
-/** With `isNegated` the stored flag says that the thing is off. */
-function SettingRow({
-  label,
-  path,
-  isNegated = false,
-}: {
-  readonly label: string;
-  readonly path: Path;
-  readonly isNegated?: boolean;
-}) {
-  const isSet = Boolean(useQuery(":settings/value", path));
-  return (
-    <SwitchRow
-      label={label}
-      isOn={isSet !== isNegated}
-      events={[event(":settings/set", { p: path, v: !isSet })]}
-    />
-  );
-}
-
-function Theme() {
-  const { dispatch, text } = useApp();
-  const label = text("settings/theme", "Theme");
-  const modes = [
-    { value: "day", label: text("settings/light", "Light"), icon: ":ui/day" },
-    { value: "system", label: text("settings/system", "System"), icon: ":settings/display" },
-    { value: "night", label: text("settings/dark", "Dark"), icon: ":ui/night" },
-  ] as const;
-  return (
-    <div id="settings-themes">
-      <div className="preference">{label}</div>
-      <SegmentedChoice
-        aria-label={label}
-        entries={modes}
-        active={useQuery(":settings/value", [":view", ":display-mode"]) ?? "system"}
-        // Safe: one of the entries' values comes back.
-        onClick={(mode) =>
-          dispatch(event(":settings/display-mode", { mode: mode as (typeof modes)[number]["value"] }))
-        }
-      />
+      <Switch {...control} aria-labelledby={id} />
     </div>
   );
 }
 
 function Zoom() {
   const { dispatch, text } = useApp();
-  const level = String(useQuery(":settings/value", [":view", ":page-zoom"]) ?? 0);
   const isDocument = useQuery(":plumetta?");
   const layout = useQuery(":page/layout");
   const hasSmartZoom = Boolean(layout?.["narrow?"]) && !isDocument;
   const isSmart = hasSmartZoom && !layout?.["no-squish?"];
-  const label = text("settings/zoom-level", "Page zoom level");
-  const zoom = (to: unknown) => dispatch(event(":settings/zoom-page", { level: String(to) }));
   return (
     <div id="settings-zoom-level">
       <div className="preference">
-        {label}
-        <Select
-          aria-label={label}
-          align=":right"
-          entries={zoomLevels}
-          activeValue={level}
-          disabled={isSmart}
-          onSelect={({ value }) => zoom(value)}
-        />
+        {text("settings/zoom-level", "Page zoom level")}
+        <ZoomSelect disabled={isSmart} />
       </div>
-      <input
-        type="range"
-        aria-label={label}
-        min={-4}
-        max={8}
-        value={level}
-        disabled={isSmart}
-        onChange={({ target }) => zoom(target.value)}
-      />
+      <ZoomSlider disabled={isSmart} />
       {hasSmartZoom && (
         <SwitchRow
           label={
@@ -144,34 +69,46 @@ function Zoom() {
                   "Your line widths do not match a regular page from a document, thus page count and page breaks have been disabled. Document structure may differ if viewed from another device.",
                 )
           }
-          isOn={isSmart}
-          events={[
-            event(":settings/set-view", { setting: [":mobile-squish?", !isSmart] }),
-            event(":layout/recalculate-format"),
-          ]}
+          on={isSmart}
+          onClick={() => {
+            dispatch(event(":settings/set-view", { setting: [":mobile-squish?", !isSmart] }));
+            dispatch(event(":layout/recalculate-format"));
+          }}
         />
       )}
     </div>
   );
 }
 
-function Font() {
-  const { dispatch, text } = useApp();
-  const label = text("settings/script-font", "Script font");
+/** About what only a wide window shows. */
+function WideRows() {
+  const { text } = useApp();
+  const breaks = useCondensedBreaks();
   return (
-    <div id="settings-fonts" className="preference">
-      {label}
-      <Select
-        aria-label={label}
-        align=":right"
-        entries={useQuery(":plumetta?") ? documentFonts : scriptFonts}
-        activeValue={useQuery(":view/font")?.font}
-        onSelect={({ value }) => {
-          dispatch(event(":settings/set-view", { setting: [":editor-font", value] }));
-          dispatch(event(":layout/recalculate-view-font"));
-        }}
+    <>
+      <SwitchRow
+        label={text("settings/popup-palette", "Popup formatting palette")}
+        {...useAccountFlag([":edit", ":popup-format-palette?"])}
       />
-    </div>
+      <SwitchRow
+        label={text("settings/element-menu", "Element menu")}
+        info={text(
+          "settings/element-menu-info",
+          "The icon in the left margin indicating the currently selected element type. Clicking on the icon allows you to change the element type. Reach it via right-click when disabled.",
+        )}
+        {...useAccountFlag([":edit", ":hide-element-menu?"], { isNegated: true })}
+      />
+      {!useQuery(":plumetta?") && (
+        <SwitchRow
+          label={text("settings/headers-footers", "Headers and footers")}
+          info={text(
+            "settings/headers-footers-info",
+            "When enabled, shows header and footer margins in actual size. Only indicates page-breaks using a thinner line when disabled for a more compact reading experience.",
+          )}
+          {...breaks}
+        />
+      )}
+    </>
   );
 }
 
@@ -180,7 +117,7 @@ export function QuickPreferences() {
   const { text } = useApp();
   const isNarrow = useQuery(":window/narrow?");
   const isDocument = useQuery(":plumetta?");
-  const isCondensed = Boolean(useQuery(":settings/value", [":view", ":condensed?"]));
+  const smartQuotes = useAccountFlag([":edit", ":smartquotes?"]);
   const title = text("settings/writing-preferences", "Writing Preferences");
   const entry = { size: 16, alignLeft: true, fontSize: "f7", className: "preference-entry" };
   const close = event(":ui/toggle-off", { flag: ":settings/popover-open?" });
@@ -195,36 +132,37 @@ export function QuickPreferences() {
         />
       )}
       <h2>{title}</h2>
-      <Theme />
+      <div id="settings-themes">
+        <div className="preference">{text("settings/theme", "Theme")}</div>
+        <ThemeChoice />
+      </div>
       <Zoom />
-      <Font />
-      {!isNarrow && (
-        <SettingRow
-          label={text("settings/popup-palette", "Popup formatting palette")}
-          path={[":edit", ":popup-format-palette?"]}
-        />
-      )}
-      {!isNarrow && !isDocument && (
-        <SwitchRow
-          label={text("settings/headers-footers", "Headers and footers")}
-          info={text(
-            "settings/headers-footers-info",
-            "When enabled, shows header and footer margins in actual size. Only indicates page-breaks using a thinner line when disabled for a more compact reading experience.",
-          )}
-          isOn={!isCondensed}
-          events={[event(":settings/set-condensed", { "on?": !isCondensed })]}
-        />
-      )}
-      <SettingRow
+      <div id="settings-fonts" className="preference">
+        {text("settings/script-font", "Script font")}
+        <FontSelect />
+      </div>
+      <SwitchRow
+        label={text("settings/word-count", "Word count")}
+        {...useAccountFlag([":show-word-count?"])}
+      />
+      {!isNarrow && <WideRows />}
+      <SwitchRow
         label={text("settings/auto-capitalize", "Auto capitalize")}
-        path={[":edit", ":no-auto-capitalize?"]}
-        isNegated
+        {...useAccountFlag([":edit", ":no-auto-capitalize?"], { isNegated: true })}
       />
       {isDocument && (
-        <SettingRow
-          label={text("settings/smart-quotes", "Smart quotes / em-dash")}
-          path={[":edit", ":smartquotes?"]}
-        />
+        <SwitchRow label={text("settings/smart-quotes", "Smart quotes / em-dash")} {...smartQuotes} />
+      )}
+      <Placed at="spelling/quick-rows" />
+      {!isDocument && (
+        <SecondaryButton
+          fullWidth
+          fontSize="f7"
+          extraClass="flex-n"
+          onClick={[close, event(":highlight-characters/open")]}
+        >
+          {text("settings/highlight-characters", "Highlight Characters")}
+        </SecondaryButton>
       )}
       <hr />
       <IconButton

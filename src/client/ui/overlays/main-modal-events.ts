@@ -26,6 +26,12 @@ declare module "@client/core/views/queries" {
   }
 }
 
+declare module "@features/desk/desk-state" {
+  interface DeskState {
+    readonly "main-modal"?: Partial<MainModalRequest> & { readonly "open?": boolean };
+  }
+}
+
 const path = [":desk/state", ":main-modal"] as const;
 
 query(":main-modal", () => path);

@@ -164,6 +164,16 @@ export const editEntries: readonly CommandEntry[] = [
     "hide?": true,
   },
   {
+    ...keysByCode("Mod+Alt", 70, "f"),
+    contexts: [":editing"],
+    event: ({ edit }) => {
+      const id = edit?.selection?.["focus-id"];
+      return id ? event(":format-menu/toggle", { "paragraph-id": id }) : undefined;
+    },
+    descs: ["Paragraph margins"],
+    apps: ["kestranepro"],
+  },
+  {
     ...keys("Mod+d"),
     "required-contexts": [":format-check"],
     event: event(":format-check/next-issue"),

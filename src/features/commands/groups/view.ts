@@ -133,6 +133,7 @@ export const viewEntries: readonly CommandEntry[] = [
     event: event(":target-mode/quick"),
     descs: ["Start 25min sprint timer", "Start pomodoro timer", "Quick-start timer"],
   },
+  { event: event(":keyboard/toggle"), descs: ["Keyboard shortcuts"], icon: ":page/keyboard" },
   {
     contexts: [":editing"],
     event: event(":ui/toggle-on", { flag: ":settings/popover-open?" }),

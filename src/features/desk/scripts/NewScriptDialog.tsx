@@ -5,9 +5,10 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import { FormErrorList } from "@client/ui/displays/small-views";
 import { useFocusOnce } from "@client/ui/instance";
 import { Select } from "@client/ui/pickers/Select";
+import { DEFAULT_PAGE_TARGET } from "@model/formats/format-values";
 import { type ComponentProps, type FormEvent, useState } from "react";
 import { ImportButton } from "../imports/ImportButton";
-import { DEFAULT_PAGE_TARGET, type NewScriptMetaData } from "./new-script";
+import type { NewScriptMetaData } from "./new-script";
 import { writableProjects } from "./script-events";
 
 const setMetaData = (fields: NewScriptMetaData) => event(":scripts.new/set-meta-data", fields);

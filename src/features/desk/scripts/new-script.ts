@@ -9,6 +9,7 @@ import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { type Dict, getIn, lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
+import { DEFAULT_PAGE_TARGET } from "@model/formats/format-values";
 import { hasPlaceholders, type Template, type TemplateLists } from "@model/templates/template";
 import { currentProjectId, setDeskState } from "../desk-state";
 
@@ -93,8 +94,6 @@ pathQueries({
   ":scripts.new/meta-data": [":desk/state", ":scripts.new/meta-data"],
   ":desk/templates": [":desk/state", ":templates"],
 });
-
-export const DEFAULT_PAGE_TARGET = 110;
 
 const dialogOf = (state: State): NewScriptDialog => state["desk/state"]?.["scripts/new"] ?? {};
 const metaDataOf = (state: State): NewScriptMetaData => state["desk/state"]?.["scripts.new/meta-data"] ?? {};

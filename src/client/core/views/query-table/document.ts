@@ -7,7 +7,6 @@ declare module "../queries" {
     ":document-order": () => readonly ParagraphId[] | undefined;
     ":notes/ids": () => readonly ParagraphId[] | undefined;
     ":document/cards": () => ValueSet<ParagraphId> | undefined;
-    ":section-input/open": () => boolean | undefined;
     ":bible.notes/category": (key: string) => unknown;
   }
 }
@@ -16,6 +15,5 @@ pathQueries({
   ":document-order": [":document", ":paragraph-order"],
   ":notes/ids": [":document", ":notes"],
   ":document/cards": [":document", ":cards"],
-  ":section-input/open": [":edit", ":section-input", ":open?"],
   ":bible.notes/category": (key) => [":edit", ":bible-script", ":info", ":notes", ":categories", key],
 });

@@ -1,0 +1,159 @@
+import { log } from "@client/core/errors/log";
+import type { Effects } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
+import type { State } from "@client/core/state/state";
+import { query } from "@client/core/views/queries";
+import { regainCaretEvents } from "@client/editing/focus/caret-follows";
+import { clearSelection } from "@client/editing/focus/focus-events";
+import { changeTextCommand } from "@client/editing/focus/focus-ops";
+import { equal, type Keyword } from "@model/data";
+import { mainOrder } from "@model/document/paragraph";
+import { checkFormat, type Issue, indexOfIssue, issueAt, issueToShow } from "@model/formats/format-check";
+import { fixesOf, fixOperations } from "@model/formats/format-fixes";
+import type { DocumentOperation } from "@model/operations/types";
+
+type FormatCheck = {
+  readonly "enabled?"?: boolean;
+  readonly issues?: readonly Issue[];
+  readonly current?: Issue | null;
+  /** To be shown after the next check: the empty paragraph that a fix has inserted. */
+  readonly pending?: Issue | null;
+  readonly "from-fix?"?: boolean;
+  /** No check has run since the last fix. */
+  readonly "fixing?"?: boolean;
+};
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly "format-check"?: FormatCheck;
+    /** The document's last change while the check is on, and how much could be redone after it. */
+    readonly "format-check/change"?: { readonly id: string; readonly redos: number };
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":format-check/disable": null;
+    ":format-check/re-check": null;
+    ":format-check/changed": null;
+    /** The pause after this change is over. */
+    ":format-check/rested": { readonly "change-id": string };
+    ":format-check/next-issue": { readonly "previous?"?: boolean };
+    ":format-check/jump-to-current": null;
+    ":format-check/fix-issue": { readonly "fix-id": Keyword };
+    ":format-check/fix-from-shortcut": null;
+  }
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":format-check": () => FormatCheck | undefined;
+  }
+}
+
+const path = [":edit", ":format-check"] as const;
+const REST_MS = 300;
+const recheck = event(":format-check/re-check");
+const jump = event(":format-check/jump-to-current");
+
+query(":format-check", () => path);
+
+const checkOf = (state: State): FormatCheck => state.edit?.["format-check"] ?? {};
+const changed = (state: State, changes: FormatCheck) => [{ p: path, set: { ...checkOf(state), ...changes } }];
+
+handle(":format-check/enable", () => ({
+  "apply-ops": [{ p: path, set: { "enabled?": true } }],
+  "dispatch-after": [recheck, jump],
+}));
+
+handle(":format-check/disable", () => ({ "apply-ops": [{ p: path, set: {} }] }));
+
+handle(":format-check/re-check", ({ state }) => {
+  const before = checkOf(state);
+  if (!before["enabled?"]) return;
+  const issues = checkFormat(state);
+  const earlier = before.issues ?? [];
+  const ahead = earlier.slice(Math.max(0, indexOfIssue(earlier, before.current)));
+  const current = issueToShow(issues, before.pending ? [before.pending, ...ahead] : ahead) ?? null;
+  const moves = before["from-fix?"] && current && !equal(current, before.current);
+  return {
+    "apply-ops": changed(state, { issues, current, pending: null, "from-fix?": false, "fixing?": false }),
+    "dispatch-after": moves ? [jump] : [],
+  };
+});
+
+afterChangesOf([[":document", ":paragraphs"], mainOrder], event(":format-check/changed"));
+
+handle(":format-check/changed", ({ state, newId }) => {
+  if (!checkOf(state)["enabled?"]) return;
+  const change = { id: newId(), redos: state.edit?.history?.redos?.length ?? 0 };
+  const isUndo = change.redos > (state.edit?.["format-check/change"]?.redos ?? 0);
+  const rested = event(":format-check/rested", { "change-id": change.id });
+  return {
+    "apply-ops": [{ p: [":edit", ":format-check/change"], set: change }],
+    // The other operations of an undone step come first.
+    dispatch: [isUndo ? { event: recheck, "delay-ms": 1 } : { event: rested, "delay-ms": REST_MS }],
+  };
+});
+
+handle(":format-check/rested", ({ state }, { "change-id": id }) =>
+  state.edit?.["format-check/change"]?.id === id ? { dispatch: [recheck] } : undefined,
+);
+
+handle(":format-check/next-issue", ({ state }, how) => {
+  const { issues = [], current } = checkOf(state);
+  if (issues.length === 0) return;
+  const next = issues.at((indexOfIssue(issues, current) + (how?.["previous?"] ? -1 : 1)) % issues.length);
+  return { "apply-ops": changed(state, { current: next }), "dispatch-after": [jump] };
+});
+
+handle(":format-check/jump-to-current", ({ state }) => {
+  const id = checkOf(state).current?.["paragraph-id"];
+  if (!id) return;
+  const mask = state.edit?.["page/mask"];
+  const focus = event(":focus/set", { "paragraph-id": id, "main-order?": true, "scroll?": true });
+  if (!mask?.hidden?.has(id)) return { "dispatch-after": [focus] };
+  // Lifting the mask first scrolls back to where the writer was.
+  return { dispatch: [event(":page/unmask"), { event: focus, "delay-ms": 150 }] };
+});
+
+function insertedBlank(operations: readonly DocumentOperation[]): Issue | null {
+  const [inserted] = operations.flatMap(([kind, params]) =>
+    kind === ":insert-paragraphs-after" ? params.paragraphs : [],
+  );
+  return inserted ? issueAt(":blank-line", inserted.id) : null;
+}
+
+const editorCommands = (operations: readonly DocumentOperation[]) =>
+  operations.flatMap(([kind, params]) => {
+    if (kind === ":split") return changeTextCommand(params["paragraph-id"], undefined, params.deletion);
+    return kind === ":change-content"
+      ? changeTextCommand(params["paragraph-id"], undefined, params.change)
+      : [];
+  });
+
+const warn = (id: string, details?: object): undefined =>
+  void log.warn("editor.events.format-check", `:editor.events.format-check/${id}`, details);
+
+handle(":format-check/fix-issue", ({ state }, { "fix-id": fixId }): Effects | undefined => {
+  const { current, "fixing?": isFixing, "enabled?": isEnabled } = checkOf(state);
+  if (isFixing) return warn("fix-before-recheck");
+  if (!current) return warn("fix-issue-without-current", { "enabled?": isEnabled });
+  // Somebody may have typed into the line that was blank.
+  if (indexOfIssue(checkFormat(state), current) < 0) return { "dispatch-after": [recheck] };
+  const operations = fixOperations(state, current, fixId);
+  return {
+    "dispatch-first": clearSelection(state),
+    "document-ops": operations,
+    "send-commands": editorCommands(operations),
+    "apply-ops": changed(state, { "from-fix?": true, "fixing?": true, pending: insertedBlank(operations) }),
+    "dispatch-after": [...regainCaretEvents(state), recheck],
+  };
+});
+
+handle(":format-check/fix-from-shortcut", ({ state }) => {
+  const { current } = checkOf(state);
+  const fix = current && fixesOf(current["issue-id"])[0];
+  return fix ? { dispatch: [event(":format-check/fix-issue", { "fix-id": fix["fix-id"] })] } : undefined;
+});

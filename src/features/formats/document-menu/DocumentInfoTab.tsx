@@ -1,0 +1,94 @@
+import { event } from "@client/core/loop/events";
+import type { Script, ScriptId } from "@client/core/records/script-records";
+import { useApp } from "@client/core/views/view";
+import { useEditedScript } from "@client/page/use-script";
+import { placeSettingsTab } from "@features/settings/registry";
+import { dict } from "@model/data";
+import { wholeNumberIn } from "@model/formats/format-values";
+import type { ChangeEvent, ReactNode } from "react";
+import { TagsInput } from "./TagsInput";
+
+type FieldProps = {
+  readonly name: string;
+  readonly label: ReactNode;
+  readonly isWide?: boolean;
+  readonly children: ReactNode;
+};
+
+const fieldId = (name: string) => `document-info-${name}`;
+
+const Labelled = ({ name, label, isWide, children }: FieldProps) => (
+  <div className={isWide ? "is-wide" : undefined}>
+    <label className="field-label" htmlFor={fieldId(name)}>
+      {label}
+    </label>
+    {children}
+  </div>
+);
+
+/** The fields only start from the record: an answer to an earlier letter must not take later ones back. */
+function InfoForm({ id, script }: { readonly id: ScriptId; readonly script: Script }) {
+  const { dispatch, text } = useApp();
+  const field = (name: "title" | "subtitle" | "written-by" | "genre" | "logline") => ({
+    id: fieldId(name),
+    className: "field",
+    autoComplete: "off",
+    defaultValue: script[name] ?? "",
+    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+      dispatch(event(":scripts/update-fields", { "script-id": id, fields: { [name]: target.value } })),
+  });
+  function setTarget({ target }: ChangeEvent<HTMLInputElement>): void {
+    const pages = target.value === "" && !target.validity.badInput ? null : wholeNumberIn(target.value);
+    if (pages === undefined) return;
+    dispatch(
+      event(":scripts/update-info", { "script-id": id, overrides: dict([[[":page-target"], pages]]) }),
+    );
+  }
+  const tagsLabel = (
+    <>
+      {text("tags", "Tags")}
+      <span className="hint">
+        {text("tags/hint", "may contain '/' for nested folders, e.g. 'Marlowes/Season1'")}
+      </span>
+    </>
+  );
+  return (
+    <div className="document-info">
+      <Labelled isWide name="title" label={text("title", "Title")}>
+        <input {...field("title")} />
+      </Labelled>
+      <Labelled name="subtitle" label={text("subtitle", "Subtitle")}>
+        <input {...field("subtitle")} />
+      </Labelled>
+      <Labelled name="written-by" label={text("written-by", "Written by")}>
+        <input {...field("written-by")} />
+      </Labelled>
+      <Labelled name="page-target" label={text("page-target", "Page target")}>
+        <input
+          id={fieldId("page-target")}
+          className="field"
+          type="number"
+          min={1}
+          defaultValue={Number.parseInt(String(script.info?.["page-target"]), 10) || ""}
+          onChange={setTarget}
+        />
+      </Labelled>
+      <Labelled name="genre" label={text("genre", "Genre")}>
+        <input {...field("genre")} />
+      </Labelled>
+      <Labelled isWide name="logline" label={text("logline", "Logline")}>
+        <textarea {...field("logline")} rows={2} />
+      </Labelled>
+      <Labelled isWide name="tags" label={tagsLabel}>
+        <TagsInput id={fieldId("tags")} scriptId={id} tags={script.info?.tags ?? []} />
+      </Labelled>
+    </div>
+  );
+}
+
+function DocumentInfoTab() {
+  const script = useEditedScript();
+  return script.id ? <InfoForm key={script.id} id={script.id} script={script} /> : null;
+}
+
+placeSettingsTab(":info", DocumentInfoTab);
