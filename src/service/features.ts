@@ -57,6 +57,7 @@ import "./sharing/records";
 import "./statuses/script-status";
 import "./statuses/table-actions";
 import "./support/reports";
+import "./table-read/read-through";
 import "./templates/actions";
 import "./templates/records";
 import "./accounts/closing/close-account";

@@ -9,6 +9,7 @@ import type { ModelSettings } from "./ai/chat-completions";
 import { modelSettingsFrom } from "./ai/model-settings";
 import { type MeetingProvider, zoomProvider } from "./meetings/provider";
 import type { ProviderSettings } from "./schedule/providers";
+import type { SpeechSettings } from "./table-read/speech";
 
 /** What a deployment can choose. Every setting has a default that works on a writer's own machine. */
 export type Settings = {
@@ -38,6 +39,8 @@ export type Settings = {
   readonly captcha: { readonly siteKey: string; readonly secret: string } | undefined;
   /** The language model behind every AI feature. Without one, these aren't offered. */
   readonly model: ModelSettings | undefined;
+  /** A server with better voices for the table read. Without one, the built-in voices read. */
+  readonly speech: SpeechSettings | undefined;
   /** Who may vouch for a writer in place of a password. */
   readonly providers: Providers;
   /** Who finds addresses for a schedule's locations. Without one, they are typed by hand. */
@@ -93,6 +96,7 @@ export const defaultSettings = (): Settings => ({
   mailFrom: supportEmail,
   captcha: undefined,
   model: undefined,
+  speech: undefined,
   providers: {},
   places: undefined,
   weather: undefined,
@@ -132,6 +136,9 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     return url ? { url, key: env[`${name}_KEY`] || undefined } : undefined;
   };
   const { CAPTCHA_SITE_KEY: siteKey, CAPTCHA_SECRET: secret } = env;
+  const [speech, voices] = [provider("SPEECH"), list("SPEECH_VOICES")];
+  if (speech && voices.length === 0)
+    throw new SettingsError("SPEECH_URL needs SPEECH_VOICES, a list of voices");
   const port = number("PORT", defaults.port);
   if (port > 65535) throw new SettingsError(`PORT must be below 65536, not ${port}`);
   const trustedProxies = list("TRUSTED_PROXIES");
@@ -152,6 +159,12 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     printsMails: true,
     captcha: asksForCaptcha && siteKey && secret ? { siteKey, secret } : undefined,
     model: modelSettingsFrom(env, number("AI_CONTEXT_CHARACTERS", 24_000)),
+    speech: speech && {
+      ...speech,
+      url: speech.url.replace(/\/+$/, ""),
+      model: env["SPEECH_MODEL"] ?? "",
+      voices,
+    },
     places: provider("PLACES"),
     weather: provider("WEATHER"),
     mailFrom: env["MAIL_FROM"] || defaults.mailFrom,

@@ -15,6 +15,7 @@ import { openRealtime } from "./requests/realtime";
 import { defaultSettings, type Settings } from "./settings";
 import { csrfTokens, loadKey } from "./storage/secrets";
 import { openStore, type Store } from "./storage/store";
+import { openSpeech, type Speech } from "./table-read/speech";
 
 /** The parts of the running service, as every handler gets them. */
 export type Service = {
@@ -29,6 +30,7 @@ export type Service = {
   readonly csrf: ReturnType<typeof csrfTokens>;
   readonly mail: MailTransport;
   readonly ai: Jobs;
+  readonly speech: Speech;
 };
 
 export type RunningService = {
@@ -74,6 +76,7 @@ export async function startService(given: Partial<Settings> = {}): Promise<Runni
     csrf: csrfTokens(loadKey(settings.dataDir)),
     mail: mailTransport(settings),
     ai: openJobs(settings.model && chatCompletions(settings.model)),
+    speech: openSpeech(settings.speech),
   };
   started(service);
   server.on("request", httpHandler(service));

@@ -163,7 +163,7 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
   return mergeEffects(leaveWorkEffects({ ...context, state }), {
     backend: [[":editor/leave", { topic }]],
     dispatch: [
-      ...whenHandled(event(":research-mode/exit"), event(":table-read/stop")),
+      ...whenHandled(event(":research-mode/exit"), event(":table-read/leave")),
       ...whenHandled(wasShown && nameAwayFromTitle(state, null)),
       ...(wasShown ? [remember, event(":settings/set", { p: [":last-draft-id"], v: id })] : []),
     ],

@@ -5,6 +5,7 @@ import { fileTitle } from "@model/files/export-form";
 import type { Draft, Snapshot } from "@service/drafts/records";
 import { heavyJob, JobLimitError } from "@service/jobs/heavy-job";
 import { notFound, refused } from "@service/requests/request-checks";
+import { lastEditedAt } from "@service/scripts/views";
 import { draftFor } from "@service/sharing/access";
 import { diffInfoOfRange } from "@service/snapshots/diff-info";
 import type { Service } from "@service/start";
@@ -67,7 +68,7 @@ async function sourceOf(
     settings: shown ? settings : { ...settings, "hide-del?": true },
     draft: {
       description: draft.description,
-      "last-edited-at": service.store.changes.last(draft.id)?.["inserted-at"],
+      "last-edited-at": lastEditedAt(service, draft),
     },
     revision: shown && { description: shown.description, date: shown["taken-at"] },
     document: shown ? documentAt(service, shown) : service.documents.head(draft.id).document,

@@ -1,6 +1,6 @@
 // Answers for features that the service doesn't offer yet, so that no view waits for them. Whoever builds one
 // removes its line here and registers the real answer in the feature's folder.
-import { dict, isKeyword, type Keyword, type Path } from "@model/data";
+import { dict, type Keyword, type Path } from "@model/data";
 import { serveAction, serveMessage, servePublicQuery, serveQuery } from "./registry";
 import { fieldsOf } from "./request-checks";
 
@@ -14,7 +14,6 @@ const queriesWithoutAnswer: readonly Keyword[] = [
   ":schedule.call-sheet/default-templates",
   ":schedule.call-sheet/info",
   ":schedule.call-sheet/script-templates",
-  ":table-read/script-exports",
 ];
 
 for (const id of queriesWithoutAnswer) serveQuery(id, (_, ...args) => dict([[[id, ...(args as Path)], {}]]));
@@ -46,15 +45,3 @@ for (const [request, [answer, keys, more]] of messagesWithoutFeature) {
     connection.send(answer, { topic: fields["topic"], ...told, ...more });
   });
 }
-
-// The event goes back to the window that wrote it, and to no other.
-serveMessage(":table-read/assign-voices", (_, connection, payload) => {
-  const onError = fieldsOf(payload)["on-error"];
-  if (Array.isArray(onError) && isKeyword(onError[0])) connection.send(onError[0], onError[1]);
-});
-
-serveMessage(":table-read/generate", (_, connection, payload) => {
-  const ids = fieldsOf(payload)["paragraph-ids"];
-  for (const id of Array.isArray(ids) ? ids.slice(0, 1000) : [])
-    connection.send(":table-read/backend-rejected", { "paragraph-id": id, message: unavailable.reason });
-});

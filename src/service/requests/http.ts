@@ -240,6 +240,7 @@ export function httpHandler(service: Service) {
       params,
       query: url.searchParams,
       authorization: headerOf(request, "authorization"),
+      range: headerOf(request, "range"),
       cookies: cookiesOf(request),
       "browser-id": browserId,
       named: route.pattern.exec(url.pathname)?.groups ?? {},

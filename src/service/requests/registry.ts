@@ -66,6 +66,8 @@ export type HttpRequest = Request & {
   readonly visitor: Account | undefined;
   /** The header as it came, for addresses that take other keys than a login. */
   readonly authorization: string | undefined;
+  /** The header by which a player asks for a part of a file. */
+  readonly range: string | undefined;
   readonly cookies: ReadonlyMap<string, string>;
   /** What a page's token is tied to. */
   readonly "browser-id": string | undefined;

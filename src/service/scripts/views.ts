@@ -1,4 +1,5 @@
 import { type Dict, dict, type Path } from "@model/data";
+import { assistantAccountId } from "@model/product/assistant";
 import type { Account } from "@service/accounts/records";
 import { tagsOfScript } from "@service/comments/records";
 import { openThreadIds } from "@service/comments/visibility";
@@ -29,9 +30,13 @@ const visibleDrafts = ({ store }: Service, accountId: string, script: Script): D
 const collaboratorsAt = (collaborators: readonly Collaborator[], draft: Draft): Collaborator[] =>
   collaborators.filter((record) => !record["draft-id"] || record["draft-id"] === draft.id);
 
+/** Clips and conversations, which the assistant files in a draft, are no writing. */
+export const lastEditedAt = ({ store }: Service, draft: Draft): Date =>
+  store.changes.lastTimeWithout(draft.id, assistantAccountId) ?? draft["inserted-at"];
+
 export function draftInfo(service: Service, draft: Draft, collaborators: readonly Collaborator[]) {
   const last = service.store.changes.last(draft.id);
-  const editedAt = last?.["inserted-at"] ?? draft["inserted-at"];
+  const editedAt = lastEditedAt(service, draft);
   return {
     ...draft,
     "hash-id": draft.id,
@@ -55,7 +60,7 @@ export function scriptView(service: Service, accountId: string, script: Script):
   const role = scriptRole(store, accountId, script);
   const collaborators = collaboratorsOf(store, script, drafts);
   const threadIds = openThreadIds(service, accountId, drafts);
-  const edited = drafts.map((draft) => (store.changes.last(draft.id) ?? draft)["inserted-at"].getTime());
+  const edited = drafts.map((draft) => lastEditedAt(service, draft).getTime());
   return {
     drafts,
     collaborators,

@@ -323,6 +323,15 @@ export function openStore(dataDir: string) {
         );
         return row && { "change-id": row.change_id, "inserted-at": new Date(row.inserted_at) };
       },
+      /** When somebody other than this account last changed the draft. */
+      lastTimeWithout(draftId: string, accountId: string): Date | undefined {
+        const row = one<Pick<ChangeRow, "inserted_at">>(
+          "SELECT inserted_at FROM changes WHERE draft_id = ? AND account_id IS NOT ? ORDER BY change_id DESC LIMIT 1",
+          draftId,
+          accountId,
+        );
+        return row && new Date(row.inserted_at);
+      },
       /** Those after the first id, up to and with the last. */
       between: (draftId: string, after: number, last: number): Change[] =>
         all<ChangeRow>(

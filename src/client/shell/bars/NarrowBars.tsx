@@ -131,6 +131,7 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
   const openId = useQuery(":edited-draft/id");
   const isReadonly = useQuery(":readonly?");
   const isDocument = useQuery(":plumetta?");
+  const hasTableRead = Boolean(useQuery(":settings/value", [":table-reads?"]));
   const copy = useDraftsOf(script).find(({ id }) => id === openId && id !== script?.["master-id"]);
   const title =
     (copy ? copy.description : script?.title)?.trim() || text("untitled-script", "Untitled script");
@@ -140,11 +141,18 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
       ":phosphor/file-pdf",
       event(":scripts/quick-export", { format: ":pdf" }),
     ),
-    offered(
-      text("table-read/exports", "Table Read exports"),
-      ":phosphor/user-sound",
-      event(":table-read/toggle-export-modal"),
-    ),
+    hasTableRead &&
+      offered(
+        text("table-read", "Table Read"),
+        ":phosphor/play",
+        event(":table-read/toggle", { "open?": true }),
+      ),
+    hasTableRead &&
+      offered(
+        text("table-read/exports", "Table Read exports"),
+        ":phosphor/user-sound",
+        event(":table-read/toggle-export-modal"),
+      ),
   ];
   const toggle = (own: Panel) => showPanel(panel === own ? null : own);
   return (

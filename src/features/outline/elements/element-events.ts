@@ -36,7 +36,7 @@ declare module "@client/core/loop/events" {
       /** Its card stays closed. */
       readonly "quiet?"?: boolean;
     };
-    ":outline/add-characters": { readonly names: readonly string[] };
+    ":outline/add-characters": { readonly names: readonly string[]; readonly "table-read-op?"?: boolean };
     /** A storyline, character or location. Its note stays. */
     ":board/remove-element": { readonly id: ParagraphId };
     ":board/toggle-location-ie": { readonly "location-id": ParagraphId };
@@ -146,7 +146,7 @@ handle(":outline/add-character", ({ state }, payload) => {
   return addElement(state, ":outline/character", fields, { to, isQuiet: given["quiet?"] });
 });
 
-handle(":outline/add-characters", ({ state }, { names }) => {
+handle(":outline/add-characters", ({ state }, { names, ...flags }) => {
   if (names.length === 0) return;
   const free = freeColors(state, "characters");
   const colorAt = (index: number) =>
@@ -155,7 +155,8 @@ handle(":outline/add-characters", ({ state }, { names }) => {
     newParagraph(":outline/character", { title: { t: capitalised(name) }, color: colorAt(index) }),
   );
   const path = listPath("characters");
-  return { "document-ops": [insertOp(path, orderIds(state, path).at(-1), cards)] };
+  const insertion = { path, "after-paragraph-id": orderIds(state, path).at(-1) ?? null, paragraphs: cards };
+  return { "document-ops": [[":insert-paragraphs-after", { ...insertion, ...flags }]] };
 });
 
 handle(":board/remove-element", ({ state }, { id }) => {

@@ -1,0 +1,93 @@
+import { type AppEvent, event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { PrimaryButton } from "@client/ui/buttons/buttons";
+import { IconButton } from "@client/ui/buttons/IconButton";
+import { useForm } from "@client/ui/forms";
+import { Modal } from "@client/ui/overlays/Modal";
+import { type ReactNode, useId } from "react";
+import { CharactersList, PickerBack, usePicker, VoiceList } from "./Cast";
+import { ExportButton, ExportsList } from "./Exports";
+import { TableReadPanel } from "./Panel";
+import { useRead } from "./queries";
+
+type DialogProps = {
+  readonly isOpen: boolean;
+  readonly title: string;
+  readonly close: AppEvent;
+  readonly before?: ReactNode;
+  readonly tools?: ReactNode;
+  readonly footer?: ReactNode;
+  readonly noOverlay?: boolean;
+  readonly children: ReactNode;
+};
+
+function Dialog({ isOpen, title, close, before, tools, footer, noOverlay, children }: DialogProps) {
+  const { text } = useApp();
+  const id = useId();
+  return (
+    <Modal open={isOpen} shadowEvent={close} aria-labelledby={id} noOverlay={Boolean(noOverlay)}>
+      <div className="table-read-dialog">
+        <header>
+          {before}
+          <h2 id={id}>{title}</h2>
+          {tools}
+          <IconButton size={16} icon=":ui/close" tooltip={text("close", "Close")} onClick={close} />
+        </header>
+        <div className="table-read-dialog-body">{children}</div>
+        {footer && <footer>{footer}</footer>}
+      </div>
+    </Modal>
+  );
+}
+
+function ReviewDialog() {
+  const { text } = useApp();
+  const picker = usePicker();
+  const title = useRead("voice-assignment-failed?")
+    ? text("table-read/finish-assigning", "Finish assigning voices")
+    : text("table-read/review-voices", "Review auto-assigned voices");
+  return (
+    <Dialog
+      isOpen={Boolean(useRead("review-voices?"))}
+      title={title}
+      close={event(":table-read/close-review")}
+      before={picker && <PickerBack />}
+      footer={
+        <PrimaryButton onClick={event(":table-read/review-voices-done")}>
+          {text("table-read/start", "Start table read")}
+        </PrimaryButton>
+      }
+    >
+      {picker ? <VoiceList picker={picker} /> : <CharactersList isReview />}
+    </Dialog>
+  );
+}
+
+export function TableReadDialogs() {
+  const { text } = useApp();
+  const isNarrow = Boolean(useQuery(":window/narrow?"));
+  const showsPanel = Boolean(useForm(":table-read/settings")?.["open?"]);
+  const showsExports = Boolean(useRead("export-modal-open?"));
+  return (
+    <>
+      <Dialog
+        noOverlay
+        isOpen={showsPanel}
+        title={text("table-read", "Table Read")}
+        close={event(":forms/toggle-off", { form: ":table-read/settings", flag: ":open?" })}
+      >
+        <TableReadPanel />
+      </Dialog>
+      <Dialog
+        noOverlay
+        isOpen={isNarrow && showsExports}
+        title={text("table-read/exports-title", "Table Read Exports")}
+        close={event(":table-read/close-exports")}
+        tools={<ExportButton />}
+      >
+        <ExportsList isMobile />
+      </Dialog>
+      <ReviewDialog />
+    </>
+  );
+}
