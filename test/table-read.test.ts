@@ -14,7 +14,8 @@ const listen = (page: Page) =>
     const heard: string[] = [];
     Object.assign(window, { heard });
     HTMLMediaElement.prototype.play = function () {
-      this.addEventListener("ended", () => heard.push(this.src), { once: true });
+      const { src } = this;
+      this.addEventListener("ended", () => heard.push(src), { once: true });
       return play.call(this);
     };
   });

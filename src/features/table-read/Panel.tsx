@@ -34,7 +34,7 @@ function Transport() {
       )}
       <IconButton
         circle
-        primaryFill
+        color="on-primary"
         size={16}
         className={status === ":loading" ? "table-read-play is-loading" : "table-read-play"}
         icon={status === ":loading" ? ":ui/spinner" : isOn ? ":phosphor/pause" : ":phosphor/play"}
