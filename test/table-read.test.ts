@@ -55,7 +55,6 @@ test("a fresh install reads a script in several voices, once more from its clips
   };
 
   const clips = await readAll();
-  await page.screenshot({ path: "/tmp/assistant/read.png" });
   expect(new Set(clips).size).toBe(4);
   const sounds = await Promise.all(clips.map((url) => measure(page, url)));
   for (const [, amplitude] of sounds) expect(amplitude).toBeGreaterThan(0.05);
@@ -70,7 +69,6 @@ test("a fresh install reads a script in several voices, once more from its clips
 
   await page.getByRole("button", { name: /Anna/ }).click();
   await button(page, "Choose Sally, higher").click();
-  await page.screenshot({ path: "/tmp/assistant/voices.png" });
   await button(page, "Back").click();
   await sees(page, '"Sally, higher"');
 
