@@ -261,15 +261,24 @@ export class Ledger {
     return new Set(rewordings.map(({ writer }) => writer)).size;
   }
 
+  /** The paragraph, and the one that the entry's writer split it from. */
+  private withOrigin(id: ParagraphId, { writer }: Entry): readonly ParagraphId[] {
+    const splits = this.entries.filter((entry) => entry.writer === writer && entry.kinds.includes(":split"));
+    return [id, ...splits.flatMap(({ links }) => links.flatMap(([from, to]) => (to === id ? [from] : [])))];
+  }
+
   /**
    * Apart from such titles only undoing a deletion doubles: two who deleted the same text both get it back, and so
-   * does one whose text a co-writer's merge had taken into another paragraph. A note that was kept alive has come
+   * does one whose text a co-writer's merge had taken into another paragraph, also by way of the paragraph that they
+   * had cut theirs from. A note that was kept alive has come
    * back once more.
    */
   private mostCopies(letter: string): number {
     const restorings = this.addingsOf(letter).slice(1);
     const hasStrayed = this.addingsOf(letter).some((entry) =>
-      this.cutsMeanwhile(entry, entry.added.get(letter)!.id).includes(":merge"),
+      this.withOrigin(entry.added.get(letter)!.id, entry).some((id) =>
+        this.cutsMeanwhile(entry, id).includes(":merge"),
+      ),
     );
     const isKept = restorings.some(({ added }) => this.wasKeptAlive(added.get(letter)!.id));
     const restored = new Set(restorings.map(({ writer }) => writer)).size + (hasStrayed || isKept ? 1 : 0);
