@@ -3,57 +3,19 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton } from "@client/ui/buttons/buttons";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { EmptyState } from "@client/ui/displays/EmptyState";
-import { classes } from "@client/ui/styles/colors";
 import type { ParagraphId } from "@model/document/rich-text";
-import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
-import { dayHeading, sceneNumberText } from "@model/schedule/lookups";
-import type { Strip } from "@model/schedule/types";
-import { stripLineCount } from "@model/schedule/values";
-
-function StripLine({ strip }: { readonly strip: Strip }) {
-  const item = useQuery(":schedule/item", strip["sheet-id"] ?? strip.id);
-  const sheet = item?.kind === ":schedule/sheet" ? item : undefined;
-  const derived = useQuery(":schedule/derived", strip.id);
-  return (
-    <li className={classes("schedule-line", strip["omitted?"] && "is-omitted")}>
-      <span>{derived?.["strip-label"] ?? sceneNumberText(sheet)}</span>
-      <span className="truncate">{sheet?.["scene-heading"]?.toUpperCase()}</span>
-      <span className="muted">{derived?.["cast-ids"]?.join(", ")}</span>
-      <span className="muted">{pageEighthsLabel(stripLineCount(sheet, strip))}</span>
-    </li>
-  );
-}
-
-function Line({ id }: { readonly id: ParagraphId }) {
-  const item = useQuery(":schedule/item", id);
-  const derived = useQuery(":schedule/derived", id);
-  if (item?.kind === ":schedule/strip") return <StripLine strip={item} />;
-  if (item?.kind === ":schedule/banner") return <li className="schedule-line is-whole">{item.content?.t}</li>;
-  return <li className="schedule-line is-whole is-day">{dayHeading(derived ?? {})}</li>;
-}
-
-function Board({ id }: { readonly id: ParagraphId }) {
-  const { text } = useApp();
-  const board = useQuery(":schedule/item", id);
-  if (board?.kind !== ":schedule/board") return null;
-  const inbox = board["inbox-order"] ?? [];
-  return (
-    <ul className="schedule-lines">
-      {board["board-order"]?.map((rowId) => (
-        <Line key={rowId} id={rowId} />
-      ))}
-      {inbox.length > 0 && (
-        <li className="schedule-line is-whole is-day">{text("schedule/unscheduled", "Unscheduled")}</li>
-      )}
-      {inbox.map((rowId) => (
-        <Line key={rowId} id={rowId} />
-      ))}
-    </ul>
-  );
-}
+import { AssignmentBar } from "./bars/assignments";
+import { ScheduleToolbar } from "./bars/ScheduleToolbar";
+import { BoardTable, GroupGhost } from "./board/BoardTable";
+import { useDragEnd } from "./board/gestures";
+import { Inbox } from "./board/Inbox";
+import { CalendarView } from "./calendar/CalendarView";
+import { ResourceTable } from "./tables/ResourceTable";
+import { SheetTable } from "./tables/SheetTable";
+import { useMayWrite } from "./views/use-item";
 
 /** What a schedule shows until it has a version. */
-export function NoBoard() {
+function NoBoard() {
   const { text } = useApp();
   const mayWrite = useQuery(":write-access?");
   return (
@@ -76,12 +38,45 @@ export function NoBoard() {
   );
 }
 
+function Workspace({ boardId }: { readonly boardId: ParagraphId }) {
+  const mode = useQuery(":schedule/mode");
+  const mayWrite = useMayWrite();
+  if (mode === ":unscheduled") return <Inbox boardId={boardId} isAlone />;
+  return (
+    <>
+      <div id="schedule-view" className="schedule-paper">
+        {mode === ":board" && <BoardTable key={boardId} />}
+        {mode === ":calendar" && <CalendarView boardId={boardId} />}
+        {mode === ":sheet" && <SheetTable />}
+        {(mode === ":resource" || mode === ":dood") && <ResourceTable key={mode} kind={mode} />}
+      </div>
+      {(mode === ":board" || mode === ":calendar") && <Inbox boardId={boardId} />}
+      {mode === ":resource" && mayWrite && <AssignmentBar />}
+    </>
+  );
+}
+
+function DragHelpers() {
+  useDragEnd();
+  return <GroupGhost />;
+}
+
 export function ScheduleView() {
   const boardId = useQuery(":schedule/board-id");
-  const isRendered = useQuery(":schedule/rendered?");
+  if (!useQuery(":schedule/rendered?"))
+    return (
+      <div className="schedule-empty">
+        <LoadingDots center />
+      </div>
+    );
+  if (!boardId) return <NoBoard />;
   return (
     <div className="schedule-view">
-      {!isRendered ? <LoadingDots center /> : boardId ? <Board id={boardId} /> : <NoBoard />}
+      <ScheduleToolbar boardId={boardId} />
+      <div className="schedule-workspace">
+        <Workspace boardId={boardId} />
+      </div>
+      <DragHelpers />
     </div>
   );
 }

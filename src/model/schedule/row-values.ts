@@ -56,11 +56,12 @@ export const titleCase = (text: string): string =>
   text.toLowerCase().replace(/(?<=^|[\s(/-])\p{L}/gu, (letter) => letter.toUpperCase());
 
 /** Scripts write the names of cast and sets in capitals, lists don't. */
+export const hasTitleCase = (resource: Resource | undefined): boolean =>
+  resource?.["tag-kind"] === ":tag/cast" || resource?.["tag-kind"] === ":tag/set";
+
 export function resourceName(resource: Resource | undefined): string {
   const name = plainLabel(resource) ?? "";
-  return resource?.["tag-kind"] === ":tag/cast" || resource?.["tag-kind"] === ":tag/set"
-    ? titleCase(name)
-    : name;
+  return hasTitleCase(resource) ? titleCase(name) : name;
 }
 
 function slugKeyOf(place: string | undefined, time: string | undefined): SlugKey | undefined {

@@ -1,8 +1,18 @@
-import { read } from "@model/data";
+import { dict, read } from "@model/data";
 import { log } from "../errors/log";
 import type { System } from "../loop/components";
-import { event, receivedEvent } from "../loop/events";
+import { event, handle, receivedEvent } from "../loop/events";
 import { receivedTopic } from "../routes/topics";
+import { type UrlTarget, urlTarget } from "../state/initial-state";
+
+declare module "../loop/events" {
+  interface Events {
+    /** Back or Forward has led to an address that names more than its topic. */
+    ":address/revisited": UrlTarget;
+  }
+}
+
+handle(":address/revisited", (_, target) => ({ "apply-ops": [{ p: [":url-target"], set: target }] }));
 
 type Install = (system: System) => void;
 
@@ -30,7 +40,12 @@ function topicOf(state: unknown) {
 listenOnPage(({ dispatch, platform: { window } }) => {
   window.addEventListener("popstate", ({ state }) => {
     const topic = topicOf(state);
-    if (topic) dispatch(event(":transition", { topic }));
+    if (!topic) return;
+    // A schedule keeps its view in the address, which entering the topic writes anew.
+    const query = new URLSearchParams(window.location.search);
+    const target = query.has("board-id") && urlTarget(dict([...query]), undefined);
+    if (target) dispatch(event(":address/revisited", target));
+    dispatch(event(":transition", { topic }));
   });
   window.addEventListener("focus", () => dispatch(event(":window/focused")));
   window.addEventListener("blur", () => dispatch(event(":window/blurred")));

@@ -160,7 +160,7 @@ function EditorLayout() {
     >
       <Sidebar side="sidebar" />
       <div className="editor-main">
-        {!isNarrow && !isResearch && !isFocusMode && <EditorToolbar />}
+        {!isNarrow && !isResearch && !isFocusMode && body !== "schedule" && <EditorToolbar />}
         <Placed at="translation-bar" />
         {body ? <Placed at={body} /> : <PageContainer />}
         <ArchivedPill />

@@ -63,6 +63,7 @@ function layoutInputs(state: State, zoom: number | string | undefined, x: number
     keepsFontSize: keepsFontSize(state),
     isLeftPinned: !floats && isPinned(state, "sidebar"),
     isRightPinned: !floats && !isMerge && isPinned(state, "sidebar-right"),
+    rightWidth: sidebarOf(state, "sidebar-right").width,
     areCommentsOpen: !isUiToggled(state, ":outline/board?") && areCommentsOpen(state),
     isAuxOpen: aux?.["open?"],
     auxRatio: typeof ratio === "number" ? ratio : undefined,

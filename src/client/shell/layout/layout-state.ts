@@ -17,6 +17,8 @@ export type SidebarMode =
 /** The panels add their keys. */
 export interface SidebarState {
   readonly width?: number;
+  /** While its edge is dragged: where the pointer was at the start, and how wide it was then. */
+  readonly resizing?: { readonly x: number; readonly width: number } | null;
   /** Floats over the page instead of taking its room. */
   readonly "unpinned?"?: boolean | null;
   readonly "open?"?: boolean | null;
@@ -60,6 +62,13 @@ declare module "@client/core/state/state" {
 export const NO_ROOM_FOR_NOTE = 1512;
 export const NO_ROOM_FOR_BOTH = 1024;
 
+const WIDEST_SIDEBAR = 560;
+
+export const allowedWidth = (width: unknown): number =>
+  typeof width === "number"
+    ? Math.min(WIDEST_SIDEBAR, Math.max(SIDEBAR_WIDTH, Math.round(width)))
+    : SIDEBAR_WIDTH;
+
 /** The right sidebar floats until the writer pins it. */
 export function sidebarOf(state: State, side: Side): SidebarState {
   const sidebar = {
@@ -67,7 +76,8 @@ export function sidebarOf(state: State, side: Side): SidebarState {
     ...(getIn(state, [":current-account", ":settings", `:${side}`]) as SidebarState | undefined),
     ...state.edit?.[side],
   };
-  return { ...sidebar, width: SIDEBAR_WIDTH, tabs: tabsOf(state, side, sidebar) };
+  const width = side === "sidebar-right" ? allowedWidth(sidebar.width) : SIDEBAR_WIDTH;
+  return { ...sidebar, width, tabs: tabsOf(state, side, sidebar) };
 }
 
 /** A sidebar that has nothing to show takes no room, whatever the writer chose. */

@@ -6,6 +6,7 @@ import { usePresence } from "@client/ui/instance";
 import { classes } from "@client/ui/styles/colors";
 import { type Keyword, nameOf } from "@model/data";
 import {
+  type CSSProperties,
   type KeyboardEvent,
   type MouseEvent,
   type PointerEvent,
@@ -174,6 +175,24 @@ function Panel({ side, sidebar, isFloating }: SideProps) {
   );
 }
 
+function ResizeHandle() {
+  const { dispatch } = useApp();
+  return (
+    <div
+      className="sidebar-handle"
+      onPointerDown={(press) => {
+        press.preventDefault();
+        press.currentTarget.setPointerCapture(press.pointerId);
+        dispatch(event(":sidebar-right/resize-start", { x: press.clientX }));
+      }}
+      onPointerMove={({ buttons, clientX: x }) =>
+        buttons > 0 && dispatch(event(":sidebar-right/resize", { x }))
+      }
+      onLostPointerCapture={() => dispatch(event(":sidebar-right/resize-end"))}
+    />
+  );
+}
+
 const keepFromFrame = (press: MouseEvent) => press.stopPropagation();
 
 /** Pinned it stands beside the page; floating it comes out while the pointer is on its pin or on itself. */
@@ -186,6 +205,7 @@ export function Sidebar({ side }: OfSide) {
     dispatch(event(":ui/toggle-off", { flag: `:${side}/show-pin?` }));
   });
   if (!shown) return null;
+  const isResizable = side === "sidebar-right" && shown.sidebar.width !== undefined;
   return (
     <aside
       id={side}
@@ -195,12 +215,16 @@ export function Sidebar({ side }: OfSide) {
         fontClass,
         side === "sidebar" ? "is-left" : "is-right",
         shown.isFloating && "is-floating",
+        shown.sidebar.resizing && "is-resizing",
       )}
+      // Safe: the types of React don't know the variables of style sheets.
+      style={isResizable ? ({ "--sidebar": `${shown.sidebar.width}px` } as CSSProperties) : undefined}
       {...pointer}
       onMouseDown={keepFromFrame}
     >
       <PinButton side={side} {...shown} />
       <Panel side={side} {...shown} />
+      {isResizable && !shown.isFloating && <ResizeHandle />}
     </aside>
   );
 }

@@ -8,6 +8,7 @@ import { getIn, type Keyword } from "@model/data";
 import type { PathOperation } from "@model/operations/types";
 import { auxFits, closingOf } from "../layout/layout-metrics";
 import {
+  allowedWidth,
   isPinned,
   NO_ROOM_FOR_BOTH,
   NO_ROOM_FOR_NOTE,
@@ -51,6 +52,9 @@ declare module "@client/core/loop/events" {
     ":sidebar-right/set-tab": TabChoice & { readonly "close?"?: boolean };
     ":sidebar-right/toggle-pin": Pinning;
     ":sidebar-right/close-suggestions": null;
+    ":sidebar-right/resize-start": { readonly x: number };
+    ":sidebar-right/resize": { readonly x: number };
+    ":sidebar-right/resize-end": null;
   }
 }
 
@@ -229,5 +233,28 @@ handle(":sidebar-right/close-suggestions", ({ state }) => {
       event(":sidebar-right/close", { "unpin?": true }),
       event(":sidebar-right/set-tab", { tab: ":stash", "silent?": true }),
     ],
+  };
+});
+
+handle(":sidebar-right/resize-start", ({ state }, { x }) => ({
+  "apply-ops": changes("sidebar-right", {
+    resizing: { x, width: allowedWidth(sidebarOf(state, "sidebar-right").width) },
+  }),
+}));
+
+handle(":sidebar-right/resize", ({ state }, { x }) => {
+  const start = state.edit?.["sidebar-right"]?.resizing;
+  if (!start) return;
+  const width = allowedWidth(Math.min(start.width + start.x - x, windowWidthOf(state) / 3));
+  return { "apply-ops": changes("sidebar-right", { width }), "dispatch-after": [recalculate] };
+});
+
+handle(":sidebar-right/resize-end", ({ state }) => {
+  const { resizing, width } = sidebarOf(state, "sidebar-right");
+  if (!resizing) return;
+  return {
+    "apply-ops": changes("sidebar-right", { resizing: null }),
+    dispatch: [event(":settings/set", { p: [":sidebar-right", ":width"], v: width })],
+    "dispatch-after": whenHandled(event(":notes/run-analysis")),
   };
 });

@@ -100,6 +100,10 @@ export function Menu(props: MenuProps) {
   const selected = isFiltering && keys.active !== undefined ? choices[keys.active] : undefined;
   // Each entry makes its own id.
   useEffect(() => setActiveId(panel.current?.querySelector(":scope > .is-selected")?.id));
+  // A reversed menu begins at its lower end, also when it is too long to show whole.
+  useEffect(() => {
+    if (reverse) panel.current?.scrollTo({ top: panel.current.scrollHeight });
+  }, [reverse]);
   const panelKeys = usePanelKeys(panel, {
     isOff: Boolean(hasFilter),
     isNested: Boolean(options.nested),

@@ -5,7 +5,15 @@ import { isUiToggled } from "@client/core/state/accessors";
 import { isSeen } from "@client/ui/seen";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import type { TextChange } from "@model/operations/types";
-import { boardById, scheduleItem, sheetById, stripById } from "@model/schedule/document";
+import {
+  boardById,
+  boardOrder,
+  idsOf,
+  itemsOf,
+  scheduleItem,
+  sheetById,
+  stripById,
+} from "@model/schedule/document";
 import { editField, toggleSetupOps, toggleTravelOps } from "@model/schedule/operations/fields";
 import {
   addBannerOps,
@@ -13,6 +21,7 @@ import {
   dayBreakOps,
   deleteDayOps,
   deleteSplitOps,
+  dropRowsOps,
   manualStripOps,
   omitStripOps,
   splitStripOps,
@@ -45,6 +54,8 @@ declare module "@client/core/loop/events" {
     ":schedule/delete-day": { readonly "day-id": ParagraphId };
     /** A banner is removed. */
     ":schedule/unschedule-strip": OfStrip;
+    /** For developers. */
+    ":schedule/unschedule-all!": null;
     ":schedule/split-strip": OfStrip;
     ":schedule/delete-split": OfStrip;
     ":schedule/omit-strip": OfStrip;
@@ -87,6 +98,13 @@ handle(":schedule/delete-day", ({ state }, { "day-id": id }) => editing(deleteDa
 handle(":schedule/append-day", ({ state }, payload) => {
   const boardId = payload?.["board-id"] ?? shownBoardId(state);
   return boardId ? editing(appendDayOps(state, boardId)) : undefined;
+});
+
+handle(":schedule/unschedule-all!", ({ state }) => {
+  const boardId = shownBoardId(state);
+  if (!boardId) return;
+  const target = { "board-id": boardId, list: ":inbox-order", "append?": true } as const;
+  return editing(dropRowsOps(state, idsOf(itemsOf(state, boardOrder(state, boardId), stripById)), target));
 });
 
 const selecting = (id: ParagraphId) => whenHandled(event(":schedule/select-row", { "row-id": id }));

@@ -15,6 +15,7 @@ type ShootingSettingsProps = {
   /** Gets the value as it is stored, and only when it was changed. */
   readonly onChange: (key: SettingKey, value: unknown) => void;
   readonly withoutBaseHours?: boolean;
+  readonly baseHoursLabel?: string;
 };
 
 type MinutesFieldProps = {
@@ -51,7 +52,12 @@ export function MinutesField({ label, minutes, onChange }: MinutesFieldProps) {
 }
 
 /** When a shoot starts and how its days run. */
-export function ShootingSettings({ settings, onChange, withoutBaseHours }: ShootingSettingsProps) {
+export function ShootingSettings({
+  settings,
+  onChange,
+  withoutBaseHours,
+  baseHoursLabel,
+}: ShootingSettingsProps) {
   const { text } = useApp();
   const date = settings["shooting-date"] ? calendarDateOf(settings["shooting-date"]) : undefined;
   const workingDays = text("schedule/working-days", "Working Days");
@@ -75,7 +81,7 @@ export function ShootingSettings({ settings, onChange, withoutBaseHours }: Shoot
         />
         {!withoutBaseHours && (
           <MinutesField
-            label={text("schedule/base-hours-per-page", "Base Hours Per Page")}
+            label={baseHoursLabel ?? text("schedule/base-hours-per-page", "Base Hours Per Page")}
             minutes={settings["base-minutes-per-page"]}
             onChange={(minutes) => onChange(":base-minutes-per-page", minutes)}
           />

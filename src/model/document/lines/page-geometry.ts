@@ -37,6 +37,7 @@ export type LayoutInputs = {
   readonly keepsFontSize?: boolean;
   readonly isLeftPinned?: boolean;
   readonly isRightPinned?: boolean;
+  readonly rightWidth?: number;
   readonly areCommentsOpen?: boolean;
   readonly isAuxOpen?: boolean;
   readonly auxRatio?: number;
@@ -106,7 +107,7 @@ function measure(inputs: LayoutInputs) {
   const marginLeft = inputs.marginChars * char;
   const isNarrow = windowWidth <= NARROW_WIDTH;
   const left = !isNarrow && (inputs.isLeftPinned || inputs.isMergeView) ? SIDEBAR_WIDTH : 0;
-  const right = !isNarrow && inputs.isRightPinned ? SIDEBAR_WIDTH : 0;
+  const right = !isNarrow && inputs.isRightPinned ? (inputs.rightWidth ?? SIDEBAR_WIDTH) : 0;
   const available = windowWidth - left - right;
   const leastPage = Math.min((2 / 3) * pageWidth, windowWidth / 2);
   const leastAux = 0.33 * available;

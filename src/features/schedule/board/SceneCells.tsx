@@ -1,0 +1,71 @@
+import { classes } from "@client/ui/styles/colors";
+import { lookup } from "@model/data";
+import type { ParagraphId } from "@model/document/rich-text";
+import { columnValue, type RowValues, type Scene, titleCase } from "@model/schedule/row-values";
+import { stripColumnSpecs } from "@model/schedule/tables";
+import type { ReactNode } from "react";
+import { pinStyle } from "../tables/Table";
+import type { RowState } from "../tables/use-row";
+import { useItem } from "../views/use-item";
+import type { Column } from "../views/view-queries";
+import { CastCell, cellText, EditableCell, PageCount } from "./cells";
+
+type Props = {
+  readonly id: ParagraphId;
+  readonly scene: Scene & { readonly values: RowValues };
+  readonly columns: readonly Column[];
+  readonly row: RowState;
+  readonly showsLocation?: boolean | null;
+  readonly setClass?: string | false;
+  /** After the value of the first cell. */
+  readonly mark?: ReactNode;
+};
+
+function Address({ setId }: { readonly setId: ParagraphId | undefined }) {
+  const address = useItem(setId, ":schedule/resource")?.address;
+  return address ? <small className="set-address">{address}</small> : null;
+}
+
+function contentOf({ id, scene, row, showsLocation, setClass }: Props, { key, header }: Column): ReactNode {
+  const { values, derived } = scene;
+  const spec = lookup(stripColumnSpecs, key);
+  const type = spec?.["edit-type"];
+  const value = columnValue(values, key);
+  if (row.isLive && row.column === key && type && !spec["readonly?"]) {
+    const typed = key === ":strip-number" ? values["bare-number"] : value;
+    return <EditableCell id={id} col={key} type={type} label={header} value={typed} />;
+  }
+  if (key === ":pages") return <PageCount label={values.pages} />;
+  if (key === ":set")
+    return (
+      <>
+        <span className={classes(setClass)}>{titleCase(values.set ?? "")}</span>
+        {showsLocation && <Address setId={derived["set-resource-id"]} />}
+      </>
+    );
+  if (row.isPrint) return value;
+  return key === ":cast" ? (
+    <CastCell ids={derived["resource-ids"]} numbers={values.cast} />
+  ) : (
+    cellText(value, type)
+  );
+}
+
+/** The cells of a strip or a sheet. Only the selected one is an editor. */
+export const SceneCells = (props: Props) =>
+  props.columns.map((column, k) => (
+    <td
+      key={column.key}
+      data-column={column.key}
+      title={
+        column.key === ":synopsis" || column.key === ":set"
+          ? cellText(columnValue(props.scene.values, column.key))
+          : undefined
+      }
+      className={classes(props.row.column === column.key && "is-chosen")}
+      style={pinStyle(column)}
+    >
+      {contentOf(props, column)}
+      {k === 0 && props.mark}
+    </td>
+  ));

@@ -1,0 +1,175 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { Tooltip } from "@client/ui/overlays/Tooltip";
+import { classes } from "@client/ui/styles/colors";
+import { useAnswers } from "@client/ui/use-answers";
+import { clockText } from "@model/document/dates";
+import type { Field, ParagraphId } from "@model/document/rich-text";
+import { resourceName } from "@model/schedule/row-values";
+import type { EditType } from "@model/schedule/tables";
+import type { Resource } from "@model/schedule/types";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { useMayWrite } from "../views/use-item";
+
+type Value = string | number | null | undefined;
+
+export const cellText = (value: Value, type?: EditType): string =>
+  type === ":duration" || type === ":time" ? clockText(Number(value ?? 0)) : String(value ?? "").trim();
+
+type ValueInputProps = {
+  readonly value: Value;
+  readonly type?: EditType;
+  readonly label: string;
+  readonly onCommit: (typed: string) => void;
+  readonly onEscape?: () => void;
+  readonly placeholder?: string;
+  readonly disabled?: boolean;
+  readonly className?: string;
+};
+
+/**
+ * Shows what is stored until somebody types, and hands that over when it is left. So it does when it goes away,
+ * as with a co-writer's move of its row. Give it the row's id as its key.
+ */
+export function ValueInput({
+  value,
+  type,
+  label,
+  onCommit,
+  onEscape,
+  disabled,
+  className,
+  placeholder,
+}: ValueInputProps) {
+  const mayWrite = useMayWrite();
+  const [typed, setTyped] = useState<string>();
+  const pending = useRef<() => void>(undefined);
+  const [commit] = useState(() => () => {
+    const handOver = pending.current;
+    pending.current = undefined;
+    setTyped(undefined);
+    handOver?.();
+  });
+  useEffect(() => commit, [commit]);
+  const leave = (key: KeyboardEvent<HTMLInputElement>) => {
+    if ((key.key !== "Enter" && key.key !== "Escape") || key.nativeEvent.isComposing) return;
+    key.preventDefault();
+    key.stopPropagation();
+    const table = key.currentTarget.closest<HTMLElement>(".schedule-scroller");
+    key.currentTarget.blur();
+    table?.focus({ preventScroll: true });
+    if (key.key === "Escape") onEscape?.();
+  };
+  return (
+    <input
+      className={className ?? "schedule-input"}
+      type={type === ":time" ? "time" : "text"}
+      step={type === ":time" ? 900 : undefined}
+      inputMode={type === ":number" ? "decimal" : undefined}
+      autoComplete="off"
+      aria-label={label}
+      placeholder={placeholder}
+      readOnly={disabled || !mayWrite}
+      value={typed ?? cellText(value, type)}
+      onFocus={({ target }) => target.select()}
+      onChange={({ target: { value: text } }) => {
+        pending.current = () => onCommit(text);
+        setTyped(text);
+      }}
+      onBlur={commit}
+      onKeyDown={leave}
+    />
+  );
+}
+
+type EditableCellProps = Omit<ValueInputProps, "onCommit" | "onEscape"> & {
+  readonly id: ParagraphId;
+  readonly col: Field;
+};
+
+/** One value of a strip, sheet, day, banner or resource. */
+export function EditableCell({ id, col, ...input }: EditableCellProps) {
+  const { dispatch } = useApp();
+  return (
+    <ValueInput
+      key={id}
+      {...input}
+      onCommit={(value) => dispatch(event(":schedule/edit-field", { "strip-id": id, col, value }))}
+      onEscape={() => dispatch(event(":schedule/select-row", { "row-id": null }))}
+    />
+  );
+}
+
+/** "2 3/8", with the whole pages in bold. */
+export function PageCount({ label }: { readonly label: string | undefined }) {
+  if (!label) return null;
+  const [whole, fraction] = label.split(" ");
+  return (
+    <>
+      <b className="whole-pages">{whole}</b>
+      {fraction && ` ${fraction}`}
+    </>
+  );
+}
+
+export function useResources(ids: readonly ParagraphId[] | undefined): readonly Resource[] {
+  return useAnswers(":schedule/item", ids ?? []).filter((item) => item?.kind === ":schedule/resource");
+}
+
+type OfResources = { readonly ids: readonly ParagraphId[] | undefined };
+
+const byNumber = (a: Resource, b: Resource) => (a["int-id"] ?? 0) - (b["int-id"] ?? 0);
+
+function CastNames({ ids }: OfResources) {
+  const cast = useResources(ids).filter((each) => each["tag-kind"] === ":tag/cast");
+  return cast
+    .sort(byNumber)
+    .map((each) => <div key={each.id}>{`${each["int-id"]} - ${resourceName(each)}`}</div>);
+}
+
+export const CastCell = ({ ids, numbers }: OfResources & { readonly numbers: string | undefined }) =>
+  numbers ? (
+    <Tooltip label={<CastNames ids={ids} />} wrap>
+      <span>{numbers}</span>
+    </Tooltip>
+  ) : null;
+
+export type Warning = {
+  readonly message: string;
+  readonly isError?: boolean;
+  /** The resources to list under the message. */
+  readonly ids?: readonly ParagraphId[];
+};
+
+export function WarningText({ message, ids }: Warning) {
+  const tags = useQuery(":production/ordered-tags");
+  const resources = useResources(ids).toSorted(byNumber);
+  const tagOf = (resource: Resource) => tags.find(({ id }) => id === resource["tag-id"]);
+  const lines = [...tags, undefined].flatMap((tag) => {
+    const numbers = resources.filter((each) => tagOf(each) === tag).map((each) => each["int-id"]);
+    return numbers.length > 0 ? `${tag?.label ?? "Resources"} ${numbers.join(", ")}` : [];
+  });
+  return (
+    <div>
+      {message}
+      <ul className="schedule-warning-list">
+        {lines.map((line) => (
+          <li key={line}>{line}</li>
+        ))}
+      </ul>
+    </div>
+  );
+}
+
+export const WarningDot = ({ warning }: { readonly warning: Warning | undefined }) =>
+  warning ? (
+    <Tooltip label={<WarningText {...warning} />} placement=":bottom" wrap noDelay>
+      <span
+        role="img"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the focus shows its text
+        tabIndex={0}
+        aria-label={warning.message}
+        className={classes("schedule-dot is-warning", warning.isError ? "bg-red-60" : "bg-yellow-60")}
+      />
+    </Tooltip>
+  ) : null;

@@ -1,0 +1,161 @@
+import { type AppEvent, event } from "@client/core/loop/events";
+import { type App, answerNow } from "@client/core/views/view";
+import type { IconId } from "@client/ui/icons/Icon";
+import type { MenuItem, MenuItems } from "@client/ui/overlays/menu-item";
+import type { ParagraphId } from "@model/document/rich-text";
+import { placeOfRow, sheetById } from "@model/schedule/document";
+import { travelSets } from "@model/schedule/operations/fields";
+import { travelMinutes } from "@model/schedule/resources";
+import type { Row, Strip } from "@model/schedule/types";
+import { stripSetupMinutes } from "@model/schedule/values";
+
+export const separator: MenuItem = { label: ":separator" };
+const [add, remove] = [":phosphor/plus", ":phosphor/minus"] as const;
+
+const entry = (label: string, icon: IconId, click: AppEvent): MenuItem => ({
+  label,
+  icon,
+  "on-click": click,
+});
+const heldBy = (app: App) => ({ document: answerNow(app, ":schedule/document") });
+
+const omitEntry = ({ text }: App, { id, "omitted?": isOmitted }: Strip): MenuItem =>
+  isOmitted
+    ? entry(
+        text("schedule/un-omit-strip", "Un-omit Strip"),
+        ":phosphor/eye",
+        event(":schedule/un-omit-strip", { "strip-id": id }),
+      )
+    : entry(
+        text("schedule/omit-strip", "Omit Strip"),
+        ":phosphor/eye-closed",
+        event(":schedule/omit-strip", { "strip-id": id }),
+      );
+
+function groupEntry(app: App, { id, "group-id": groupId }: Strip): MenuItem {
+  if (groupId) return entry("Ungroup", remove, event(":schedule/remove-from-group", { "strip-id": id }));
+  const selected = answerNow(app, ":schedule/selected-ids");
+  const ids = selected?.includes(id) ? selected : [id];
+  return entry("Create group", ":phosphor/unite", event(":schedule/create-group", { "strip-ids": ids }));
+}
+
+function timeEntries(app: App, strip: Strip): readonly MenuItem[] {
+  const { text } = app;
+  const state = heldBy(app);
+  const sets = travelSets(state, strip.id);
+  const toggleTravel = event(":schedule/toggle-travel-time", { "strip-id": strip.id });
+  const toggleSetup = event(":schedule/toggle-setup-time", { "strip-id": strip.id });
+  return [
+    sets && travelMinutes(sets.left, sets.reached) > 0
+      ? entry(text("schedule/remove-travel-time", "Remove travel time"), remove, toggleTravel)
+      : {
+          ...entry(text("schedule/add-travel-banner-above", "Add travel banner above"), add, toggleTravel),
+          "disabled?": !sets || sets.left.id === sets.reached.id,
+        },
+    stripSetupMinutes(sheetById(state, strip["sheet-id"]), strip) > 0
+      ? entry(text("schedule/remove-setup-time", "Remove setup time"), remove, toggleSetup)
+      : entry(text("schedule/add-setup-time", "Add setup time"), add, toggleSetup),
+  ];
+}
+
+function changeEntries(app: App, row: Row): readonly (MenuItem | false | null | undefined)[] {
+  const { text } = app;
+  const of = { "strip-id": row.id };
+  if (row.kind === ":schedule/day")
+    return [
+      entry(
+        text("schedule/delete-day", "Delete day"),
+        ":phosphor/trash",
+        event(":schedule/delete-day", { "day-id": row.id }),
+      ),
+    ];
+  const banner = entry(
+    text("schedule/add-banner-above", "Add banner above"),
+    add,
+    event(":schedule/add-banner", { "next-id": row.id }),
+  );
+  const dayBreak = entry(
+    text("schedule/add-day-break-below", "Add day break below"),
+    ":phosphor/calendar-plus",
+    event(":schedule/add-day-break", of),
+  );
+  const unschedule = (label: string) =>
+    entry(label, ":phosphor/clock-counter-clockwise", event(":schedule/unschedule-strip", of));
+  if (row.kind === ":schedule/banner")
+    return [
+      banner,
+      dayBreak,
+      separator,
+      unschedule(text("schedule/remove-banner-strip", "Remove banner strip")),
+    ];
+  return [
+    banner,
+    ...timeEntries(app, row),
+    dayBreak,
+    separator,
+    omitEntry(app, row),
+    entry(
+      text("schedule/split-strip", "Split strip"),
+      ":phosphor/split-vertical",
+      event(":schedule/split-strip", of),
+    ),
+    unschedule(text("schedule/unschedule-strip", "Unschedule strip")),
+    Boolean(row["split-from"]) &&
+      entry(
+        text("schedule/delete-split", "Delete split"),
+        ":phosphor/trash",
+        event(":schedule/delete-split", of),
+      ),
+    separator,
+    groupEntry(app, row),
+  ];
+}
+
+export function rowMenu(app: App, row: Row): MenuItems {
+  const inspect = entry(
+    app.text("schedule/inspect", "Show in inspector"),
+    ":phosphor/eye",
+    event(":schedule/select-row", { "row-id": row.id }),
+  );
+  if (!answerNow(app, ":write-access?")) return [inspect];
+  if (row.kind === ":schedule/strip" && placeOfRow(heldBy(app), row.id)?.list === ":inbox-order")
+    return [omitEntry(app, row), separator, groupEntry(app, row)];
+  return [inspect, separator, ...changeEntries(app, row)];
+}
+
+export function sheetMenu(app: App, sheetId: ParagraphId, isOmitted: boolean, stripCount: number): MenuItems {
+  const boardId = answerNow(app, ":schedule/board-id");
+  if (!boardId || !answerNow(app, ":write-access?")) return [];
+  const of = { "sheet-id": sheetId };
+  if (isOmitted)
+    return [
+      entry(
+        app.text("schedule/un-omit-sheet", "Un-omit Sheet"),
+        ":phosphor/eye",
+        event(":schedule/un-omit-sheet", { ...of, "board-id": boardId }),
+      ),
+    ];
+  const omit = entry(
+    app.text("schedule/omit-sheet-entry", "Omit Sheet"),
+    ":phosphor/eye-closed",
+    event(":schedule/confirm-omit-sheet", of),
+  );
+  return [{ ...omit, "disabled?": stripCount === 0 }];
+}
+
+/** What can be done with all unscheduled strips at once. */
+export const inboxEntries = (app: App): readonly (MenuItem | false)[] => [
+  Boolean(answerNow(app, ":system/dev?")) && {
+    label: "Unschedule all",
+    "on-click": event(":schedule/unschedule-all!"),
+  },
+  { label: app.text("schedule/auto-sort", "Auto-sort strips"), "on-click": event(":schedule/sort-strips") },
+  {
+    label: app.text("schedule/group-by-location", "Group by Location"),
+    "on-click": event(":schedule/group-inbox-by-location"),
+  },
+  {
+    label: app.text("schedule/move-to-board", "Move to board"),
+    "on-click": event(":schedule/auto-schedule"),
+  },
+];

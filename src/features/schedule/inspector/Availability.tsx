@@ -1,0 +1,119 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { LinkButton } from "@client/ui/buttons/buttons";
+import { MenuButton } from "@client/ui/overlays/MenuButton";
+import { DayPicker } from "@client/ui/pickers/DayPicker";
+import { formatDateMdy } from "@model/document/dates";
+import { calendarDateOf, mergeDateRanges } from "@model/schedule/dates";
+import type { DateRange } from "@model/schedule/types";
+import { type OfResource, StatusMenu } from "../resources/parts";
+import { useMayWrite } from "../views/use-item";
+import { Section } from "./parts";
+
+const pickerRange = ({ from, to }: DateRange) => ({ from: calendarDateOf(from), to: calendarDateOf(to) });
+
+const rangeText = ({ from, to }: DateRange): string =>
+  [...new Set([from, to])].map((date) => formatDateMdy(calendarDateOf(date))).join(" - ");
+
+function Ranges({
+  title,
+  ranges,
+  none,
+}: {
+  readonly title: string;
+  readonly ranges: readonly DateRange[];
+  readonly none: string;
+}) {
+  return (
+    <div className="f8 lh-copy">
+      <h3 className="inspector-caption">{title}</h3>
+      {ranges.length === 0 ? (
+        <p>{none}</p>
+      ) : (
+        ranges.map((range) => <p key={range.from}>{rangeText(range)}</p>)
+      )}
+    </div>
+  );
+}
+
+function WindowPicker({ resource: { id, "available-dates": windows } }: OfResource) {
+  const { dispatch } = useApp();
+  const picking = useQuery(":schedule/day-picker");
+  const dates = useQuery(":schedule/calendar-dates");
+  const mayWrite = useMayWrite();
+  const [first, last] = [dates[0]?.date, dates.at(-1)?.date];
+  const ranges = (windows ?? []).map(pickerRange);
+  return (
+    <DayPicker
+      mode="range"
+      selected={picking?.["resource-id"] === id ? { from: calendarDateOf(picking.selected) } : undefined}
+      defaultMonth={first ? calendarDateOf(first) : undefined}
+      modifiers={{
+        available: ranges,
+        shoot: first && last ? pickerRange({ from: first, to: last }) : [],
+        start: ranges.map(({ from }) => from),
+        end: ranges.map(({ to }) => to),
+      }}
+      modifiersClassNames={{
+        available: "is-available",
+        shoot: "is-in-shoot",
+        start: "is-window-start",
+        end: "is-window-end",
+      }}
+      onDayClick={(date) =>
+        mayWrite && dispatch(event(":schedule.resource/edit-date-col", { "resource-id": id, date }))
+      }
+    />
+  );
+}
+
+export function Availability({ resource }: OfResource) {
+  const { text } = useApp();
+  const of = { "resource-id": resource.id };
+  const windows = resource["available-dates"] ?? [];
+  const worked = useQuery(":schedule/resource-use", useQuery(":schedule/board-id") ?? "", resource.id)?.[
+    "day-ids"
+  ];
+  const shot = useQuery(":schedule/calendar-dates").filter(({ day }) => day && worked?.includes(day.id));
+  const control =
+    windows.length === 0 ? (
+      <LinkButton fontSize="f8" onClick={event(":schedule.resource/set-available-whole-shoot", of)}>
+        {text("schedule/set-availability", "Set availability")}
+      </LinkButton>
+    ) : (
+      <MenuButton
+        aria-label={text("schedule/availability-menu", "Availability menu")}
+        items={[
+          {
+            label: text("schedule/set-always-available", "Set always available"),
+            "on-click": event(":schedule.resource/set-always-available", of),
+          },
+        ]}
+      />
+    );
+  return (
+    <Section title={text("schedule/availability", "Availability")}>
+      <div className="flex-c justify-between">
+        <StatusMenu resource={resource} />
+        {useMayWrite() && control}
+      </div>
+      {windows.length > 0 ? (
+        <WindowPicker resource={resource} />
+      ) : (
+        <p className="muted">{text("schedule/always-available", "Always available")}</p>
+      )}
+      <div className="inspector-pair mt1">
+        <Ranges
+          title={text("schedule/shoot-dates", "Shoot dates")}
+          ranges={mergeDateRanges(shot.map(({ date }) => ({ from: date, to: date })))}
+          none={text("schedule/no-shoot-dates", "No shoot dates scheduled")}
+        />
+        <Ranges
+          title={text("schedule/available-dates", "Available dates")}
+          ranges={windows}
+          none={text("schedule/always", "Always")}
+        />
+      </div>
+    </Section>
+  );
+}

@@ -1,0 +1,98 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { MenuButton } from "@client/ui/overlays/MenuButton";
+import { useAnswers } from "@client/ui/use-answers";
+import { lookup } from "@model/data";
+import type { Board } from "@model/schedule/types";
+import { entryChoices, entryLabel } from "../bars/parts";
+import type { ScheduledScript } from "../queries";
+import { ShootingSettings } from "../versions/ShootingSettings";
+import { boardName } from "../versions/VersionMenu";
+import { useItem, useMayWrite } from "../views/use-item";
+import { Fact, Section } from "./parts";
+
+type OfBoard = { readonly board: Board };
+
+function UpdateMenu({ board }: OfBoard) {
+  const { text } = useApp();
+  const scripts = useQuery(":schedule/scripts");
+  const versions = useAnswers(
+    ":schedule/script-entries",
+    scripts.map(({ id }) => id),
+  );
+  const items = scripts.flatMap(({ id, title }, k) => {
+    const usedId = lookup(board["script-entries"], id);
+    const entries = versions[k] ?? [];
+    if (entries.at(-1)?.id === usedId) return [];
+    const choices = entryChoices(
+      entries.filter((entry) => entry.id !== usedId),
+      (entry) =>
+        event(":schedule/upgrade-board", { "board-id": board.id, "script-id": id, "entry-id": entry.id }),
+    );
+    return {
+      key: id,
+      label: title,
+      popover: { items: [{ label: text("snapshots", "Snapshots"), "header?": true }, ...choices] },
+    };
+  });
+  const isCurrent = items.length === 0;
+  return (
+    <MenuButton
+      icon={isCurrent ? ":phosphor/check" : ":phosphor/arrows-clockwise"}
+      size={14}
+      caption={isCurrent ? text("schedule/updated", "Updated") : text("schedule/update", "Update")}
+      disabled={isCurrent}
+      items={items}
+    />
+  );
+}
+
+function LinkedScript({ board, script }: OfBoard & { readonly script: ScheduledScript }) {
+  const entry = useItem(lookup(board["script-entries"], script.id), ":schedule/snapshot");
+  if (!entry) return null;
+  return (
+    <div className="linked-script">
+      <p className="muted truncate">{script.title}</p>
+      <p className="semibold truncate">{entryLabel(entry)}</p>
+    </div>
+  );
+}
+
+export function BoardInspector({ board }: OfBoard) {
+  const { dispatch, text } = useApp();
+  const mayWrite = useMayWrite();
+  const created = board["created-at"]?.toLocaleDateString("en-US", {
+    month: "2-digit",
+    day: "2-digit",
+    year: "2-digit",
+  });
+  return (
+    <>
+      <Section>
+        <div className="flex justify-between gap3">
+          <Fact label={text("schedule/version", "Schedule Version")}>{boardName(board)}</Fact>
+          <Fact label={text("schedule/created", "Created")}>{created ?? "-"}</Fact>
+        </div>
+      </Section>
+      <Section
+        title={text("schedule/linked-scripts", "Linked Scripts")}
+        tools={mayWrite && <UpdateMenu board={board} />}
+      >
+        {useQuery(":schedule/scripts").map((script) => (
+          <LinkedScript key={script.id} board={board} script={script} />
+        ))}
+      </Section>
+      <Section title={text("schedule/board-settings", "Board Settings")}>
+        <fieldset className="inspector-settings" disabled={!mayWrite}>
+          <ShootingSettings
+            settings={useQuery(":schedule/settings", board.id)}
+            baseHoursLabel={text("schedule/hours-per-page", "Hours per Page")}
+            onChange={(key, value) =>
+              dispatch(event(":schedule/set-setting", { "board-id": board.id, key, value }))
+            }
+          />
+        </fieldset>
+      </Section>
+    </>
+  );
+}

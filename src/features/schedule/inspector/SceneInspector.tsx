@@ -1,0 +1,235 @@
+import { event } from "@client/core/loop/events";
+import { formatMinutesHm } from "@client/core/views/time-text";
+import { useApp } from "@client/core/views/view";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { IconButton } from "@client/ui/buttons/IconButton";
+import { ColorPicker } from "@client/ui/pickers/ColorPicker";
+import { themeColor } from "@client/ui/styles/colors";
+import { type Keyword, lookup } from "@model/data";
+import type { ParagraphId } from "@model/document/rich-text";
+import { columnValue, type RowValues, type Scene } from "@model/schedule/row-values";
+import { stripColumnSpecs } from "@model/schedule/tables";
+import type { Group, Sheet, Strip } from "@model/schedule/types";
+import { complexityWithPages, estimatedMinutes, estimatedTimeBreakdown } from "@model/schedule/values";
+import { type KeyboardEvent, useState } from "react";
+import { useBoardSettings, useDerived, useItem, useMayWrite, useScene } from "../views/use-item";
+import { EditableFact, Fact, Section } from "./parts";
+import { ChangeSetMenu, ResourceList, ResourceListItem } from "./resource-lists";
+
+type Props = { readonly id: ParagraphId; readonly scene: Scene & { readonly values: RowValues } };
+
+function Facts({ id, scene: { values, strip, derived } }: Props) {
+  const { text } = useApp();
+  const day = useDerived(derived["day-id"]);
+  const fact = (col: Keyword, label: string) => (
+    <EditableFact
+      id={id}
+      col={col}
+      label={label}
+      type={lookup(stripColumnSpecs, col)?.["edit-type"]}
+      value={columnValue(values, col)}
+    />
+  );
+  return (
+    <Section>
+      <div className="inspector-facts">
+        <EditableFact
+          id={id}
+          col=":strip-number"
+          label={text("schedule/sheet", "Sheet")}
+          value={values["bare-number"]}
+          disabled={!strip}
+        />
+        <Fact label={text("schedule/day", "Day")}>{day["day-number"] ?? "-"}</Fact>
+        {fact(":ie", text("schedule/ie", "I/E"))}
+        {fact(":time", text("schedule/time-of-day", "Time of Day"))}
+        {fact(":script-day", text("schedule/script-day", "Script Day"))}
+        {fact(":pages", text("schedule/pages", "Pages"))}
+        {fact(":setup-time", text("schedule/setup-short", "Setup T."))}
+        {fact(":shoot-duration", text("schedule/duration", "Duration"))}
+        {fact(":shots", text("schedule/shots", "Shots"))}
+        {fact(":screen-time", text("schedule/screen-short", "Screen T."))}
+      </div>
+    </Section>
+  );
+}
+
+function Synopsis({ id, scene: { values, sheet } }: Props) {
+  const { dispatch, text } = useApp();
+  // While it is typed in, it shows what is typed: an emptied field would fall back to the script's synopsis.
+  const [typed, setTyped] = useState<string>();
+  const label = text("schedule/synopsis", "Synopsis");
+  return (
+    <Section title={label}>
+      <textarea
+        className="field"
+        aria-label={label}
+        readOnly={!useMayWrite()}
+        value={typed ?? values.synopsis ?? ""}
+        onChange={({ target: { value } }) => {
+          setTyped(value);
+          dispatch(event(":schedule/edit-field", { "strip-id": id, col: ":scene-synopsis", value }));
+        }}
+        onBlur={() => setTyped(undefined)}
+      />
+      <div className="flex gap2">
+        {sheet?.["entry-id"] && (
+          <SecondaryButton small onClick={event(":schedule/open-snapshot-section", { "strip-id": id })}>
+            {text("schedule/open-in-script", "Open in Script")}
+          </SecondaryButton>
+        )}
+        {Boolean(sheet?.["shot-list"]?.length) && (
+          <SecondaryButton
+            small
+            onClick={event(":shot-list-mode/open-shot-modal", { "sheet-id": sheet?.id })}
+          >
+            {text("schedule/open-shot-list", "Open shot list")}
+          </SecondaryButton>
+        )}
+      </div>
+    </Section>
+  );
+}
+
+const hoursText = (minutes: number) => formatMinutesHm(Math.round(minutes));
+
+function Estimate({ id, scene: { sheet, strip } }: Props) {
+  const { text } = useApp();
+  const settings = useBoardSettings();
+  const score = complexityWithPages(sheet, strip);
+  const parts = estimatedTimeBreakdown(settings, score);
+  const minutes = estimatedMinutes(settings, score);
+  return (
+    <Section>
+      <div className="inspector-estimate">
+        <div>
+          <h3 className="inspector-caption">{text("schedule/complexity", "Complexity score")}</h3>
+          <p>
+            {hoursText(parts["base-minutes"])}
+            <small>{` (${parts["base-hours-rate"]} hours/page)`}</small>
+          </p>
+          {parts.multipliers.map((factor) => (
+            <p key={factor.key}>
+              {`+ ${hoursText(factor.minutes)}`}
+              <small>{` (+${Math.trunc(100 * factor.value)}% - ${factor.description})`}</small>
+            </p>
+          ))}
+        </div>
+        <div>
+          <h3 className="inspector-caption">{text("schedule/estimated-hours", "Estimated hours")}</h3>
+          <div className="flex-c gap2">
+            <b className="f4 semibold">{hoursText(minutes)}</b>
+            {useMayWrite() && (
+              <IconButton
+                icon=":phosphor/check"
+                size={14}
+                small
+                background=":ui-off"
+                tooltip={text("schedule/set-as-duration", "Set as duration")}
+                onClick={event(":schedule/edit-field", {
+                  "strip-id": id,
+                  col: ":shoot-duration",
+                  value: minutes,
+                })}
+              />
+            )}
+          </div>
+        </div>
+      </div>
+    </Section>
+  );
+}
+
+function GroupSection({ group }: { readonly group: Group }) {
+  const { dispatch, text } = useApp();
+  const [typed, setTyped] = useState<string>();
+  const mayWrite = useMayWrite();
+  const name = group.content?.t ?? "";
+  const save = () => {
+    dispatch(event(":schedule/update-group", { "group-id": group.id, content: typed }));
+    setTyped(undefined);
+  };
+  const end = ({ key, nativeEvent }: KeyboardEvent) => {
+    if (key === "Enter" && !nativeEvent.isComposing) save();
+    if (key === "Escape") setTyped(undefined);
+  };
+  const nameLabel = text("schedule/group-name", "Group name");
+  return (
+    <Section title={text("schedule/group", "Group")}>
+      <div className="inspector-resource gap2">
+        <ColorPicker
+          horizontal
+          noneButton={false}
+          color={group.color}
+          disabled={!mayWrite}
+          onChange={(color) =>
+            color &&
+            dispatch(
+              event(":schedule/update-group", { "group-id": group.id, color: `:${themeColor(color)}` }),
+            )
+          }
+        />
+        {typed === undefined ? (
+          <>
+            <b className="semibold truncate flex-g1">{name}</b>
+            {mayWrite && (
+              <IconButton
+                icon=":phosphor/note-pencil"
+                size={14}
+                small
+                tooltip={text("schedule/edit-group", "Edit group")}
+                onClick={() => setTyped(name)}
+              />
+            )}
+          </>
+        ) : (
+          <>
+            <input
+              // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was pressed
+              autoFocus
+              className="schedule-input"
+              placeholder={nameLabel}
+              aria-label={nameLabel}
+              value={typed}
+              onChange={({ target }) => setTyped(target.value)}
+              onKeyDown={end}
+            />
+            <SecondaryButton small onClick={save}>
+              {text("save", "Save")}
+            </SecondaryButton>
+          </>
+        )}
+      </div>
+    </Section>
+  );
+}
+
+export function SceneInspector({ item }: { readonly item: Strip | Sheet }) {
+  const { text } = useApp();
+  const scene = useScene(item);
+  const group = useItem(scene.strip?.["group-id"], ":schedule/group");
+  const mayWrite = useMayWrite();
+  const { "set-resource-id": mainId, "set-resource-ids": all = [], "resource-ids": ids = [] } = scene.derived;
+  const setIds = [...new Set([...(mainId ? [mainId] : []), ...all])];
+  return (
+    <>
+      <Facts id={item.id} scene={scene} />
+      <Synopsis id={item.id} scene={scene} />
+      <Estimate id={item.id} scene={scene} />
+      {group && <GroupSection group={group} />}
+      {setIds.length > 0 && (
+        <Section title={text("schedule/set", "Set")}>
+          {setIds.map((id, k) => (
+            <div key={id} className={k > 0 ? "pl3" : undefined}>
+              <ResourceListItem entity={item} id={id} mayBecomeMain={k > 0} />
+            </div>
+          ))}
+          {mayWrite && <ChangeSetMenu entity={item} ids={setIds} />}
+        </Section>
+      )}
+      <Section>
+        <ResourceList entity={item} ids={ids} />
+      </Section>
+    </>
+  );
+}

@@ -1,0 +1,70 @@
+// What the tables and the inspectors both show of a resource.
+import { event } from "@client/core/loop/events";
+import { useApp } from "@client/core/views/view";
+import { MenuButton } from "@client/ui/overlays/MenuButton";
+import { themeColor } from "@client/ui/styles/colors";
+import { RecordField } from "@features/production/parts/RecordField";
+import type { ProductionTag } from "@model/production/types";
+import { schedulePath } from "@model/schedule/document";
+import { hasTitleCase } from "@model/schedule/row-values";
+import { availabilityStatuses } from "@model/schedule/tables";
+import type { Resource } from "@model/schedule/types";
+import { useMayWrite } from "../views/use-item";
+
+export type OfResource = { readonly resource: Resource };
+
+export const CategoryDot = ({ tag }: { readonly tag: ProductionTag | undefined }) => (
+  <span className={`schedule-dot bg-${themeColor(tag?.color ?? "gray")}-50`} />
+);
+
+export const CategoryLabel = ({ tag }: { readonly tag: ProductionTag }) => (
+  <span className="flex-c gap2 minw-0">
+    <CategoryDot tag={tag} />
+    <span className="truncate">{tag.label}</span>
+  </span>
+);
+
+export const NameField = ({ resource, label }: OfResource & { readonly label: string }) => (
+  <RecordField
+    id={resource.id}
+    field=":content"
+    orderPath={schedulePath(":resources")}
+    placeholder={label}
+    className={hasTitleCase(resource) ? "is-name-in-title-case" : undefined}
+  />
+);
+
+export const statusOf = (resource: Resource) =>
+  availabilityStatuses.find(({ status }) => status === resource["availability-status"]) ??
+  availabilityStatuses[0];
+
+export function StatusMenu({ resource }: OfResource) {
+  const { text } = useApp();
+  const of = { "resource-id": resource.id };
+  const current = statusOf(resource);
+  const choices = availabilityStatuses.map(({ status, label, icon, color }) => ({
+    label,
+    icon,
+    "icon-color": `${color}-60`,
+    "on-click": event(":schedule/set-availability", { ...of, status }),
+  }));
+  return (
+    <MenuButton
+      icon={current.icon}
+      size={14}
+      color={`${current.color}-70`}
+      caption={current.label}
+      fontSize="f8"
+      className="availability-menu"
+      disabled={!useMayWrite()}
+      anchorCorner="bottom left"
+      menuCorner="top left"
+      autoFlip
+      items={[
+        ...choices,
+        { label: ":separator" },
+        { label: text("clear", "Clear"), "on-click": event(":schedule.resource/clear-availability", of) },
+      ]}
+    />
+  );
+}

@@ -1,0 +1,245 @@
+// The frame of all tables. Each id is one group of rows, such as a strip with its travel and setup.
+import { event } from "@client/core/loop/events";
+import { type App, answerNow, useApp, useQuery } from "@client/core/views/view";
+import { classes } from "@client/ui/styles/colors";
+import type { Keyword } from "@model/data";
+import type { ViewKind } from "@model/schedule/views/views";
+import { defaultRangeExtractor, type Range, useVirtualizer } from "@tanstack/react-virtual";
+import {
+  type CSSProperties,
+  createContext,
+  type DragEvent,
+  Fragment,
+  type HTMLAttributes,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  use,
+  useCallback,
+  useEffect,
+  useRef,
+  useState,
+} from "react";
+import { isRowDrag, leaveProps } from "../board/gestures";
+import type { Column } from "../views/view-queries";
+import { useResize } from "./use-resize";
+
+/** On paper a table has all its rows, and nothing in it is selected, pinned or edited. */
+export const IsPrint = createContext(false);
+
+type LiveWidth = { readonly key: Keyword; readonly width: number } | undefined;
+const SetLiveWidth = createContext<(live: LiveWidth) => void>(() => {});
+
+export const pinStyle = (column: Column | undefined): CSSProperties | undefined =>
+  column?.left === undefined ? undefined : { position: "sticky", left: column.left, zIndex: 1 };
+
+type HeaderCellProps = { readonly kind: ViewKind; readonly column: Column; readonly children?: ReactNode };
+
+export function HeaderCell({ kind, column, children = column.header }: HeaderCellProps) {
+  const { dispatch } = useApp();
+  const setLive = use(SetLiveWidth);
+  const { key } = column;
+  const handle = useResize({
+    axis: "x",
+    size: column.width,
+    least: 40,
+    most: 800,
+    onLive: (width) => setLive(width === undefined ? undefined : { key, width }),
+    onEnd: (width) => dispatch(event(":schedule.views/resize-col-end", { kind, col: key, width })),
+  });
+  return (
+    <th
+      scope="col"
+      title={column.header}
+      style={pinStyle(column)}
+      className={classes(column.left !== undefined && "is-pinned")}
+    >
+      {children}
+      <span {...handle} aria-hidden className="column-handle" />
+    </th>
+  );
+}
+
+type TableProps = {
+  readonly label: string;
+  readonly columns: readonly Column[];
+  /** Narrow columns after the others. With them every column keeps its width, and an empty one takes the rest. */
+  readonly days?: { readonly count: number; readonly width: number };
+  readonly header?: ReactNode;
+  readonly ids: readonly string[];
+  readonly rowsOf: (id: string) => ReactNode;
+  readonly className?: string;
+  /** Below the rows, on screen. */
+  readonly footer?: ReactNode;
+  /** For the element that scrolls. */
+  readonly around?: HTMLAttributes<HTMLElement>;
+};
+
+function Frame({
+  label,
+  columns,
+  days,
+  header,
+  className,
+  children,
+}: TableProps & { readonly children: ReactNode }) {
+  const isPrint = use(IsPrint);
+  const [live, setLive] = useState<LiveWidth>();
+  const widths = columns.map(({ key, width }) => (key === live?.key ? live.width : width));
+  const total = widths.reduce((sum, width) => sum + width, days ? days.count * days.width : 0);
+  const length = (width: number) => (isPrint && !days ? `${(100 * width) / total}%` : width);
+  return (
+    <SetLiveWidth value={setLive}>
+      <table
+        aria-label={label}
+        className={classes("schedule-table", className)}
+        style={isPrint ? undefined : { minWidth: total }}
+      >
+        <colgroup>
+          {columns.map(({ key }, k) => (
+            <col
+              key={key}
+              style={days || k < columns.length - 1 ? { width: length(widths[k]!) } : undefined}
+            />
+          ))}
+          {days && days.count > 0 && <col span={days.count} style={{ width: days.width }} />}
+          {days && <col />}
+        </colgroup>
+        {header && <thead>{header}</thead>}
+        {children}
+      </table>
+    </SetLiveWidth>
+  );
+}
+
+const ROW_HEIGHT = 28;
+const HEADER_HEIGHT = 32;
+const EDGE = 56;
+
+function scrollNearEdges(drag: DragEvent): void {
+  if (!isRowDrag(drag)) return;
+  const { top, bottom } = drag.currentTarget.getBoundingClientRect();
+  const depth = Math.max(0, drag.clientY - bottom + EDGE / 2) - Math.max(0, top + EDGE - drag.clientY);
+  if (depth !== 0) drag.currentTarget.scrollBy({ top: depth });
+}
+
+const selectedRowIn = (table: Element) => table.querySelector<HTMLElement>(".is-inspected[data-row]");
+
+/** The keys of a table that has the focus itself: the arrows move the selection, Enter edits it. */
+function moveSelection(app: App, { ids, columns }: TableProps, key: KeyboardEvent<HTMLElement>): void {
+  if (key.target !== key.currentTarget) return;
+  const rows = ids.filter((id) => answerNow(app, ":schedule/item", id));
+  const selection = answerNow(app, ":schedule/selection");
+  const row = rows.indexOf(selection?.["row-id"] ?? "");
+  const column = columns.findIndex((each) => each.key === selection?.col);
+  const select = (toRow: number, toColumn: number) => {
+    const id = rows[Math.min(Math.max(toRow, 0), rows.length - 1)];
+    if (id) app.dispatch(event(":schedule/select-row", { "row-id": id, column: columns[toColumn]?.key }));
+  };
+  const moves: Readonly<Record<string, () => void>> = {
+    ArrowUp: () => select(row - 1, column),
+    ArrowDown: () => select(row + 1, column),
+    ArrowLeft: () => select(row, Math.max(column - 1, 0)),
+    ArrowRight: () => select(row, Math.min(column + 1, columns.length - 1)),
+    Home: () => select(0, column),
+    End: () => select(rows.length, column),
+    Enter: () =>
+      selectedRowIn(key.currentTarget)?.querySelector<HTMLElement>("input, [contenteditable=true]")?.focus(),
+  };
+  const move = moves[key.key];
+  if (!move) return;
+  key.preventDefault();
+  move();
+}
+
+/** The menu key is pressed on the table, and means its selected row. */
+function handOnMenu({ target, currentTarget, nativeEvent, button }: MouseEvent): void {
+  const row = target === currentTarget && button !== 2 && selectedRowIn(currentTarget);
+  if (!row) return;
+  nativeEvent.preventDefault();
+  const clientX = currentTarget.getBoundingClientRect().left + EDGE;
+  const clientY = row.getBoundingClientRect().bottom;
+  row.dispatchEvent(
+    new window.MouseEvent("contextmenu", { bubbles: true, cancelable: true, clientX, clientY }),
+  );
+}
+
+function WindowedTable(props: TableProps) {
+  const { ids, rowsOf } = props;
+  const app = useApp();
+  const scroller = useRef<HTMLDivElement>(null);
+  const selectedId = useQuery(":schedule/inspected")?.id;
+  // Scrolled out of sight these two stay, or the drag would never end and what is typed would be cut short.
+  const selected = ids.indexOf(selectedId ?? "");
+  const dragged = ids.indexOf(useQuery(":schedule/dragged-id") ?? "");
+  const list = useVirtualizer({
+    count: ids.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => ROW_HEIGHT,
+    getItemKey: useCallback((index: number) => ids[index]!, [ids]),
+    rangeExtractor: useCallback(
+      (range: Range) =>
+        [...new Set([...defaultRangeExtractor(range), selected, dragged])]
+          .filter((k) => k >= 0)
+          .sort((a, b) => a - b),
+      [selected, dragged],
+    ),
+    scrollPaddingEnd: HEADER_HEIGHT,
+    overscan: 8,
+    useFlushSync: false,
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a co-writer who moves the row must not scroll this table
+  useEffect(() => {
+    if (selected >= 0) list.scrollToIndex(selected);
+  }, [selectedId]);
+
+  const items = list.getVirtualItems();
+  const gap = (height: number) =>
+    height > 0 && (
+      <tbody aria-hidden>
+        <tr style={{ height }} />
+      </tbody>
+    );
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: it is the table's place in the order of Tab
+    <div
+      {...props.around}
+      {...leaveProps(app)}
+      ref={scroller}
+      role="group"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrows work from here
+      tabIndex={0}
+      aria-label={props.label}
+      className="schedule-scroller"
+      onDragOverCapture={scrollNearEdges}
+      onKeyDown={(key) => moveSelection(app, props, key)}
+      onContextMenu={handOnMenu}
+    >
+      <Frame {...props}>
+        {items.map(({ key, index, start }, k) => (
+          <Fragment key={key}>
+            {gap(start - (items[k - 1]?.end ?? 0))}
+            <tbody ref={list.measureElement} data-index={index}>
+              {rowsOf(ids[index]!)}
+            </tbody>
+          </Fragment>
+        ))}
+        {gap(list.getTotalSize() - (items.at(-1)?.end ?? 0))}
+      </Frame>
+      {props.footer}
+    </div>
+  );
+}
+
+export function Table(props: TableProps) {
+  if (!use(IsPrint)) return <WindowedTable {...props} />;
+  return (
+    <Frame {...props}>
+      <tbody>
+        {props.ids.map((id) => (
+          <Fragment key={id}>{props.rowsOf(id)}</Fragment>
+        ))}
+      </tbody>
+    </Frame>
+  );
+}

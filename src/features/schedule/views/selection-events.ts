@@ -1,0 +1,114 @@
+import { event, handle } from "@client/core/loop/events";
+import { topic } from "@client/core/routes/topics";
+import { isNarrowWindow } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { sidebarOf } from "@client/shell/layout/layout-state";
+import type { Keyword } from "@model/data";
+import type { ParagraphId } from "@model/document/rich-text";
+import { boardStrips, entryById, idsOf, inboxOrder, scheduleItem, stripById } from "@model/schedule/document";
+import { sheetOfRow } from "@model/schedule/lookups";
+import { inSchedule, shownBoardId } from "../state";
+import { shownBoardRows, shownResources, viewingOf } from "./shown-rows";
+
+type Ids = readonly ParagraphId[];
+type OfRow = { readonly "row-id": ParagraphId };
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":schedule/select-row": { readonly "row-id": ParagraphId | null; readonly column?: Keyword };
+    /** From the selected row to this one, within the board or within the inbox. */
+    ":schedule/select-range": OfRow;
+    ":schedule/add-to-selection": OfRow;
+    ":schedule/select-resource-row": {
+      readonly "resource-id": ParagraphId;
+      readonly "shift?": boolean;
+      readonly "mod?": boolean;
+    };
+    /** Opens the version of the script that a strip or sheet comes from, in a window of its own. */
+    ":schedule/open-snapshot-section": { readonly "strip-id": ParagraphId };
+  }
+}
+
+const selectedRowId = (state: State) => state.edit?.schedule?.selection?.["row-id"];
+
+const selecting = (ids: Ids | null, anchorId: ParagraphId | null = null) => ({
+  "apply-ops": [
+    { p: inSchedule(":selected-ids"), set: ids && [...new Set(ids)] },
+    { p: inSchedule(":resource-anchor-id"), set: anchorId },
+  ],
+});
+
+handle(":schedule/select-row", ({ state }, { "row-id": asked, column }) => {
+  const id = scheduleItem(state, asked)?.id ?? null;
+  const opensInspector = id && !isNarrowWindow(state) && sidebarOf(state, "sidebar-right")["unpinned?"];
+  return {
+    "apply-ops": [
+      { p: inSchedule(":selection"), set: { "row-id": id, col: column ?? null } },
+      ...selecting(null)["apply-ops"],
+      ...(id === selectedRowId(state) ? [] : [{ p: inSchedule(":day-picker"), set: null }]),
+    ],
+    "set-url-params": { params: [{ p: "row-id", v: id }] },
+    dispatch: opensInspector
+      ? [event(":sidebar-right/open", { tab: ":schedule-inspector", "pin?": true })]
+      : [],
+  };
+});
+
+function between(rows: Ids, one: ParagraphId | null | undefined, other: ParagraphId): Ids | undefined {
+  const ends = [one ? rows.indexOf(one) : -1, rows.indexOf(other)];
+  return ends.includes(-1) ? undefined : rows.slice(Math.min(...ends), Math.max(...ends) + 1);
+}
+
+/** The rows, and all strips of the shown board that share a group with one of them. */
+export function withGroups(state: State, ids: Ids): Ids {
+  const groupIds = new Set(ids.flatMap((id) => stripById(state, id)?.["group-id"] ?? []));
+  const strips = boardStrips(state, shownBoardId(state));
+  return [...new Set([...ids, ...idsOf(strips.filter((strip) => groupIds.has(strip["group-id"] ?? "")))])];
+}
+
+handle(":schedule/select-range", ({ state }, { "row-id": id }) => {
+  const from = selectedRowId(state);
+  const range =
+    between(shownBoardRows(viewingOf(state), ":board"), from, id) ??
+    between(inboxOrder(state, shownBoardId(state)), from, id);
+  return selecting(withGroups(state, range ?? [id]));
+});
+
+handle(":schedule/add-to-selection", ({ state }, { "row-id": id }) => {
+  const first = selectedRowId(state);
+  return selecting([...(state.edit?.schedule?.["selected-ids"] ?? (first ? [first] : [])), id]);
+});
+
+handle(
+  ":schedule/select-resource-row",
+  ({ state }, { "resource-id": id, "shift?": isRange, "mod?": isToggle }) => {
+    const rows = shownResources(viewingOf(state), ":resource").flatMap(({ ids }) => ids);
+    const inspected = rows.find((each) => each === selectedRowId(state));
+    const many = (state.edit?.schedule?.["selected-ids"] ?? []).filter((each) => rows.includes(each));
+    const selected = many.length === 0 && inspected ? [inspected] : many;
+    const anchor = state.edit?.schedule?.["resource-anchor-id"] ?? inspected;
+    if (selected.length === 0 || !(isRange || isToggle))
+      return { "dispatch-after": [event(":schedule/select-row", { "row-id": id })] };
+    if (isRange) {
+      const range = between(rows, anchor, id);
+      return selecting(range ? [...selected, ...range] : [id], id);
+    }
+    if (!selected.includes(id) || id === inspected) return selecting([...selected, id], id);
+    return selecting(
+      selected.filter((each) => each !== id),
+      anchor === id ? null : anchor,
+    );
+  },
+);
+
+handle(":schedule/open-snapshot-section", ({ state }, { "strip-id": id }) => {
+  const sheet = sheetOfRow(state, id);
+  const { "snapshot-id": snapshotId, "draft-id": draftId } = entryById(state, sheet?.["entry-id"]) ?? {};
+  if (!snapshotId || !draftId) return;
+  const opening = event(":transition", {
+    topic: topic(":snapshots", snapshotId, draftId),
+    "new-window?": true,
+    "url-query": `?nav-focus-id=${sheet?.["scene-id"]}&mode=breakdown`,
+  });
+  return { dispatch: [opening] };
+});

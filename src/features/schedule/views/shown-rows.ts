@@ -1,0 +1,78 @@
+// Which rows the tables show. Order and membership come from the document, so a change shows at once.
+import type { State } from "@client/core/state/state";
+import type { HoldsDocument } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { ProductionTag } from "@model/production/types";
+import type { ScheduleAnalysis } from "@model/schedule/derivation/result";
+import {
+  allSheetIds,
+  boardOrder,
+  boardSettings,
+  entryById,
+  idsOf,
+  itemsOf,
+  rowById,
+  scheduleItem,
+  scheduleResources,
+  sheetById,
+  userSheetIds,
+} from "@model/schedule/document";
+import { itemResourceIds } from "@model/schedule/resources";
+import { rowTest } from "@model/schedule/views/filters";
+import { type View, type ViewKind, viewInForce } from "@model/schedule/views/views";
+import { scheduleTags, shownBoardId } from "../state";
+import { type ActiveView, activeView, kindOfMode } from "./view-state";
+
+type Ids = readonly ParagraphId[];
+
+export type Viewing = HoldsDocument & {
+  readonly boardId: ParagraphId | undefined;
+  readonly analysis: ScheduleAnalysis | undefined;
+  readonly tags: readonly ProductionTag[];
+  readonly active: ActiveView;
+};
+
+export const viewingOf = (state: State): Viewing => ({
+  document: state.document,
+  boardId: shownBoardId(state),
+  analysis: state.edit?.schedule?.analysis,
+  tags: scheduleTags(state),
+  active: activeView(state),
+});
+
+/** A kind that isn't the active one has its "Default". */
+export function viewOf(viewing: Viewing, kind: ViewKind): View {
+  const { mode, id, edits } = viewing.active;
+  const place = { kind, boardId: viewing.boardId };
+  return kind === kindOfMode(mode)
+    ? viewInForce(viewing, { ...place, id }, edits)
+    : viewInForce(viewing, place);
+}
+
+const testOf = (viewing: Viewing, kind: ViewKind) =>
+  rowTest({ ...viewing, settings: boardSettings(viewing, viewing.boardId) }, viewOf(viewing, kind).filter);
+
+export const shownBoardRows = (viewing: Viewing, kind: ":board" | ":calendar"): Ids =>
+  idsOf(itemsOf(viewing, boardOrder(viewing, viewing.boardId), rowById).filter(testOf(viewing, kind)));
+
+export function shownSheets(viewing: Viewing): Ids {
+  const version = entryById(viewing, viewing.active["entry-id"]);
+  const ids = version ? [...(version.sheets ?? []), ...userSheetIds(viewing)] : allSheetIds(viewing);
+  return idsOf(itemsOf(viewing, ids, sheetById).filter(testOf(viewing, ":sheet")));
+}
+
+export type ResourceGroup = { readonly tag: ProductionTag; readonly ids: Ids };
+
+/** An empty category is left out, unless it is the one that was asked for. */
+export function shownResources(viewing: Viewing, kind: ":resource" | ":dood"): readonly ResourceGroup[] {
+  const { "tag-id": tagId, "limit-item-id": limitId } = viewing.active;
+  const needed = scheduleItem(viewing, limitId) && itemResourceIds(viewing, limitId);
+  const resources = scheduleResources(viewing)
+    .filter(testOf(viewing, kind))
+    .filter(({ id }) => needed?.has(id) ?? true);
+  const enabled = viewing.tags.filter((tag) => !tag["disabled?"]);
+  const asked = enabled.find(({ id }) => id === tagId);
+  return (asked ? [asked] : enabled)
+    .map((tag) => ({ tag, ids: idsOf(resources.filter((each) => each["tag-id"] === tag.id)) }))
+    .filter(({ ids }) => asked || ids.length > 0);
+}

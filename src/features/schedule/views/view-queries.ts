@@ -1,0 +1,183 @@
+import { type Answer, type QueryArguments, type QueryId, query, question } from "@client/core/views/queries";
+import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { getIn, type Keyword, lookup } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { ProductionTag } from "@model/production/types";
+import type { ScheduleAnalysis } from "@model/schedule/derivation/result";
+import {
+  idsOf,
+  inboxOrder,
+  itemsOf,
+  scheduleItem,
+  scheduleResources,
+  scriptVersions,
+  stripById,
+} from "@model/schedule/document";
+import { resourceName } from "@model/schedule/row-values";
+import { boardStripTargets } from "@model/schedule/strip-lists";
+import type { Entry, ScheduleItem } from "@model/schedule/types";
+import { boardCalendarDates, type CalendarEntry } from "@model/schedule/views/calendar";
+import {
+  columnSpecsOf,
+  savedViews,
+  type View,
+  type ViewKind,
+  visibleColumns,
+} from "@model/schedule/views/views";
+import { scheduleQuery } from "../queries";
+import { inSchedule, type ScheduleState, type ViewMode } from "../state";
+import {
+  type ResourceGroup,
+  shownBoardRows,
+  shownResources,
+  shownSheets,
+  type Viewing,
+  viewOf,
+} from "./shown-rows";
+import { type ActiveView, firstView, type Selection } from "./view-state";
+
+type Ids = readonly ParagraphId[];
+export type Named = { readonly id: ParagraphId; readonly name: string };
+export type Category = ProductionTag & { readonly resources: readonly Named[] };
+
+export type Column = {
+  readonly key: Keyword;
+  readonly header: string;
+  readonly width: number;
+  /** Where a pinned column sticks. */
+  readonly left?: number;
+};
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":schedule/stored-view": () => ActiveView | undefined;
+    ":schedule/active-view": () => ActiveView;
+    ":schedule/mode": () => ViewMode;
+    ":schedule/naming": () => ScheduleState["naming"];
+    /** What this device remembers: the widths of columns and the height of the inbox. */
+    ":schedule/device-settings": () => unknown;
+    ":schedule/view": (kind: ViewKind) => View;
+    ":schedule/saved-views": (kind: ViewKind) => readonly Named[];
+    /** The visible ones, in their order. */
+    ":schedule/columns": (kind: ViewKind) => readonly Column[];
+    ":schedule/board-rows": (kind: ":board" | ":calendar") => Ids;
+    ":schedule/inbox-rows": () => Ids;
+    ":schedule/sheet-rows": () => Ids;
+    ":schedule/resource-rows": (kind: ":resource" | ":dood") => readonly ResourceGroup[];
+    ":schedule/calendar-dates": () => readonly CalendarEntry[];
+    /** Those that aren't disabled, each with all its resources. */
+    ":schedule/categories": () => readonly Category[];
+    /** Oldest first. */
+    ":schedule/script-entries": (scriptId: string) => readonly Entry[];
+    ":schedule.resources/targets": () => ReturnType<typeof boardStripTargets>;
+    ":schedule/selection": () => Selection | undefined;
+    ":schedule/selected-ids": () => ScheduleState["selected-ids"];
+    /** The selected row while it is there. */
+    ":schedule/inspected": () => Pick<ScheduleItem, "id" | "kind"> | undefined;
+  }
+}
+
+pathQueries({
+  ":schedule/stored-view": inSchedule(":active-view"),
+  ":schedule/naming": inSchedule(":naming"),
+  ":schedule/selection": inSchedule(":selection"),
+  ":schedule/selected-ids": inSchedule(":selected-ids"),
+  ":schedule/device-settings": [":env-info", ":storage", "local", ":schedule"],
+});
+
+query(":schedule/active-view", () => ({
+  inputs: [question(":schedule/stored-view")],
+  derive: (stored: ActiveView | undefined) => stored ?? firstView,
+}));
+
+query(":schedule/mode", () => ({
+  inputs: [question(":schedule/active-view")],
+  derive: ({ mode }: ActiveView) => mode,
+}));
+
+/** Registers a query of the schedule as it is looked at. Its views are drawn only when its answer differs. */
+function viewQuery<Id extends QueryId>(
+  id: Id,
+  read: (viewing: Viewing, ...args: QueryArguments<Id>) => Answer<Id>,
+): void {
+  query(id, (...args) => ({
+    inputs: [
+      question(":schedule/document"),
+      question(":schedule/board-id"),
+      question(":schedule/analysis"),
+      question(":production/ordered-tags"),
+      question(":schedule/active-view"),
+    ],
+    derive: (
+      document: Document | undefined,
+      boardId: ParagraphId | undefined,
+      analysis: ScheduleAnalysis | undefined,
+      tags: readonly ProductionTag[],
+      active: ActiveView,
+    ) => read({ document, boardId, analysis, tags, active }, ...args),
+    "check-equals?": true,
+  }));
+}
+
+viewQuery(":schedule/view", viewOf);
+viewQuery(":schedule/board-rows", shownBoardRows);
+viewQuery(":schedule/sheet-rows", shownSheets);
+viewQuery(":schedule/resource-rows", shownResources);
+
+viewQuery(":schedule/categories", (viewing) => {
+  const all = scheduleResources(viewing);
+  const resourcesOf = (tag: ProductionTag) =>
+    all
+      .filter((each) => each["tag-id"] === tag.id)
+      .map((each) => ({ id: each.id, name: resourceName(each) }));
+  return viewing.tags
+    .filter((tag) => !tag["disabled?"])
+    .map((tag) => ({ ...tag, resources: resourcesOf(tag) }));
+});
+
+scheduleQuery(":schedule/inbox-rows", (shown) =>
+  idsOf(itemsOf(shown, inboxOrder(shown, shown.boardId), stripById)),
+);
+scheduleQuery(":schedule/calendar-dates", (shown) => boardCalendarDates(shown, shown.boardId));
+scheduleQuery(":schedule/script-entries", scriptVersions);
+scheduleQuery(":schedule.resources/targets", (shown) =>
+  shown.boardId ? boardStripTargets(shown, shown.boardId) : [],
+);
+
+scheduleQuery(":schedule/saved-views", (shown, kind) =>
+  savedViews(shown, { kind, boardId: shown.boardId }).map(({ id, content }) => ({
+    id,
+    name: content?.t ?? "",
+  })),
+);
+
+export const columnWidthPath = (kind: ViewKind, column: Keyword) =>
+  [":col-specs", kind, column, ":width"] as const;
+
+const USUAL_WIDTH = 240;
+
+query(":schedule/columns", (kind) => ({
+  inputs: [question(":schedule/view", kind), question(":schedule/device-settings")],
+  derive: (view: View, device: unknown) => {
+    let offset = 0;
+    return visibleColumns(view).map((key): Column => {
+      const spec = lookup(columnSpecsOf(kind), key);
+      const own = getIn(device, columnWidthPath(kind, key));
+      const width = typeof own === "number" ? own : (spec?.width ?? USUAL_WIDTH);
+      const left = view["pinned-cols"].has(key) ? offset : undefined;
+      offset += width;
+      return { key, header: spec?.header ?? "", width, left };
+    });
+  },
+  "check-equals?": true,
+}));
+
+query(":schedule/inspected", () => ({
+  inputs: [question(":schedule/document"), question(":schedule/selection")],
+  derive: (document: Document | undefined, selection: Selection | undefined) => {
+    const item = scheduleItem({ document }, selection?.["row-id"]);
+    return item && { id: item.id, kind: item.kind };
+  },
+  "check-equals?": true,
+}));

@@ -1,0 +1,126 @@
+import type { Locator, Page } from "playwright-core";
+import { beforeAll, expect, test } from "vitest";
+import { startProduct } from "./browser";
+import { button, patient, press, sees } from "./gestures";
+import { publishedSchedule } from "./published-schedule";
+import { Writer } from "./writer";
+
+let ada: Writer;
+let bob: Writer;
+
+beforeAll(async () => {
+  const product = await startProduct({ flavour: "kestrane" });
+  [ada, bob] = [await Writer.signUp(product, "Ada"), await Writer.signUp(product, "Bob")];
+});
+
+const board = (page: Page) => page.getByRole("table", { name: "Board" });
+const inbox = (page: Page) => page.getByRole("table", { name: "Unscheduled" });
+const strip = (table: Locator, set: string) => table.locator(".strip-row", { hasText: set });
+const cell = (row: Locator, column: string) => row.locator(`[data-column="${column}"]`);
+const choose = (page: Page, name: string) => page.getByRole("menuitem", { name, exact: true }).click();
+const show = (page: Page, name: string) =>
+  page.locator(".schedule-entry").getByText(name, { exact: true }).click();
+
+/** The days and the sets of the strips, from the top. */
+const lists = (table: Locator, rows: string) =>
+  expect
+    .poll(
+      async () =>
+        (await table.locator('.day-row b:not(.whole-pages), [data-column=":set"]').allInnerTexts()).join(
+          ", ",
+        ),
+      patient,
+    )
+    .toBe(rows);
+
+test("two schedulers plan a shoot on one board, and one prints its day out of days", async () => {
+  const { project, schedule } = await publishedSchedule(ada, [
+    ["INT. PIER - DAY", "MARA", "JON"],
+    ["EXT. BOAT - NIGHT", "MARA"],
+    ["INT. CHAPEL - DAY", "JON"],
+  ]);
+  await ada.share(project, bob);
+  const [page, other] = await Promise.all([ada.open(`/drafts/${schedule}`), bob.open(`/drafts/${schedule}`)]);
+
+  await button(inbox(page), "I/E").click(patient);
+  await lists(inbox(other), "Boat, Pier, Chapel");
+  await button(page, "Inbox actions").click();
+  await choose(page, "Move to board");
+  await lists(board(other), "Day 1, Boat, Pier, Chapel");
+  await button(page, "Add day break").click();
+
+  // Both strips of a selection go along, and come back with one undo.
+  await strip(board(page), "Boat").click();
+  await strip(board(page), "Pier").click({ modifiers: ["Shift"] });
+  await strip(board(page), "Pier").dragTo(board(page).getByText("Day 2"), {
+    sourcePosition: { x: 150, y: 10 },
+  });
+  await lists(board(other), "Day 1, Chapel, Day 2, Boat, Pier");
+  await press(page, "ControlOrMeta+z");
+  await lists(board(other), "Day 1, Boat, Pier, Chapel, Day 2");
+
+  // What is being typed outlives a co-writer's move of its row.
+  await cell(strip(board(page), "Pier"), ":shoot-duration").click();
+  await press(page, "Enter");
+  await page.keyboard.type("1:3");
+  await show(other, "Calendar");
+  await other
+    .locator(".calendar-chip", { hasText: "Pier" })
+    .dragTo(other.locator('[data-date="2027-03-16"]'));
+  await lists(board(page), "Day 1, Boat, Chapel, Day 2, Pier");
+  await press(page, "0", "Enter");
+  await show(other, "Board");
+  await cell(strip(board(other), "Pier"), ":shoot-duration")
+    .getByText("01:30")
+    .waitFor();
+
+  await strip(board(page), "Chapel").click({ button: "right" });
+  await choose(page, "Add banner above");
+  await board(page).locator(".banner-row").click();
+  await press(page, "Enter", "End", "Enter");
+  await page.locator(".banner-row [contenteditable]").click();
+  await press(page, "End");
+  await page.keyboard.type(": supper");
+  await board(other).getByText("Banner: supper").waitFor();
+
+  await show(page, "Crew");
+  await button(page, "Create new Crew ...").click();
+  await page.getByLabel("Role", { exact: true }).fill("Gaffer");
+  await button(page, "Create").click();
+  await page.getByRole("table", { name: "Resources" }).getByText("Gaffer").waitFor();
+
+  await show(page, "Cast");
+  await page.locator(".resource-row", { hasText: "Jon" }).getByText("Jon").click();
+  await button(page, "Set availability").click();
+  await button(page, "March 16, 2027").click();
+  await button(page, "March 16, 2027").click();
+  const warning = strip(board(other), "Pier").getByRole("img", { name: "One resource is unavailable." });
+  await warning.waitFor();
+  await button(page, "Availability menu").click();
+  await choose(page, "Set always available");
+  await warning.waitFor({ state: "detached" });
+
+  await show(page, "Board");
+  await button(page, "Filters").click();
+  for (const entry of ["Resources", "Cast", "Mara"])
+    await page.getByRole("menuitem", { name: entry, exact: true }).last().click();
+  await lists(board(page), "Day 1, Boat, Day 2, Pier");
+  await button(page, "Display Settings").click();
+  await page.getByRole("switch", { name: "Display Slug Color" }).click();
+  await press(page, "Escape");
+  await button(page, "Save as new...").click();
+  await page.getByLabel("Untitled View").fill("With Mara");
+  await press(page, "Enter");
+  await sees(other, "With Mara");
+  await page.reload();
+  await lists(board(page), "Day 1, Boat, Day 2, Pier");
+  expect(await strip(board(page), "Boat").getAttribute("style")).toContain("rgb(82, 115, 206)");
+  await lists(board(other), "Day 1, Boat, Chapel, Day 2, Pier");
+
+  await page.evaluate(() => Object.assign(window, { print: () => {} }));
+  await show(page, "DOOD");
+  await button(page, "View actions").click();
+  await choose(page, "Print");
+  const printed = page.locator("#print-view .resource-row", { hasText: "Mara" }).locator("td");
+  await expect.poll(() => printed.allTextContents()).toEqual(["Mara", "2", "0", "SW", "WF", ""]);
+});
