@@ -43,6 +43,7 @@ async function loadAfterFeatures(system: System): Promise<void> {
   await loadLater(["late"], async () => {
     await import("./late");
     takeIn();
+    performance.mark("late code");
   });
   // Known while bundling, so that no release carries the check.
   if (import.meta.env.DEV) await warnOfMissingHandlers();

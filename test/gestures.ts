@@ -21,3 +21,7 @@ export async function typeAtEndOf(page: Page, text: string, typed: string): Prom
   await page.keyboard.press("End");
   await page.keyboard.type(typed);
 }
+
+/** Every view is drawn once more when the late code has come. */
+export const lateCode = (page: Page): Promise<unknown> =>
+  page.waitForFunction(() => performance.getEntriesByName("late code").length > 0);

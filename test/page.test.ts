@@ -7,6 +7,7 @@ import type { Paragraph } from "@model/document/paragraph";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openAlone, startProduct } from "./browser";
+import { lateCode } from "./gestures";
 import { type Given, paragraphsOf, Writer } from "./writer";
 
 type Flavour = "kestrane" | "plumetta";
@@ -170,6 +171,7 @@ test("a key press draws no paragraph but its own", async () => {
   const edited = page.locator('[data-kind=":dialogue"]').first();
   await edited.locator(".paragraph-text").click();
   await edited.locator("[contenteditable=true]").waitFor();
+  await lateCode(page);
   await page.keyboard.press("End");
   // React hangs the properties of each drawing on the element, new ones every time.
   const drawings = () =>
