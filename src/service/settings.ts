@@ -35,6 +35,8 @@ export type Settings = {
   /** Without such a program, also show each mail to whoever runs the service. */
   readonly printsMails: boolean;
   readonly mailFrom: string;
+  /** How long a notification stays unseen before it is mailed to whoever wants that. */
+  readonly notificationMailSeconds: number;
   /** Keys of the captcha that a sign-up has to answer, in builds that ask for one. */
   readonly captcha: { readonly siteKey: string; readonly secret: string } | undefined;
   /** The language model behind every AI feature. Without one, these aren't offered. */
@@ -94,6 +96,7 @@ export const defaultSettings = (): Settings => ({
   mailCommand: undefined,
   printsMails: false,
   mailFrom: supportEmail,
+  notificationMailSeconds: 600,
   captcha: undefined,
   model: undefined,
   speech: undefined,
@@ -168,6 +171,7 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     places: provider("PLACES"),
     weather: provider("WEATHER"),
     mailFrom: env["MAIL_FROM"] || defaults.mailFrom,
+    notificationMailSeconds: number("NOTIFICATION_MAIL_SECONDS", defaults.notificationMailSeconds),
     providers: providersFrom(env, (message) => {
       throw new SettingsError(message);
     }),

@@ -7,7 +7,7 @@ import { type Deployment, readDeployment } from "./deployment/file";
 import { type Documents, openDocuments } from "./drafts/documents";
 import { openPresence, type Presence } from "./drafts/presence";
 import { type Connections, openConnections } from "./requests/connections";
-import { started } from "./requests/registry";
+import { started, stopping } from "./requests/registry";
 import "./features";
 import { type MailTransport, mailTransport } from "./outside/mail";
 import { httpHandler } from "./requests/http";
@@ -87,6 +87,7 @@ export async function startService(given: Partial<Settings> = {}): Promise<Runni
     async close() {
       // Ends the connections and the server with them.
       const closed = new Promise((resolve) => server.once("close", resolve));
+      await stopping(service);
       await service.ai.close();
       await realtime.close();
       server.closeAllConnections();

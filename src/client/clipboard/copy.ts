@@ -10,7 +10,7 @@ import { deletionMarkOps } from "@client/editing/paragraphs/operation-events";
 import { selectedParagraphsTrimmed, selectedParts } from "@client/richtext/selected-paragraphs";
 import { caretAfterEdit } from "@client/selection/span";
 import { uploadUrl } from "@client/ui/asset-url";
-import { encode, getIn } from "@model/data";
+import { encode, getIn, lookup } from "@model/data";
 import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { FOOTNOTE_MARKER } from "@model/files/markdown-inline";
@@ -92,7 +92,8 @@ effect("write-clipboard", (contents, { platform: { window } }) => {
 });
 
 export const isCopyingDisabled = (state: State): boolean =>
-  state.topic?.[0] === ":reviews" && Boolean(getIn(state, [...state.topic, ":info", ":watermark?"]));
+  state.topic?.[0] === ":reviews" &&
+  Boolean(lookup(state["review-info"], state.topic[1])?.info?.["watermark?"]);
 
 function cutWhole(state: State, id: ParagraphId) {
   const paragraph = paragraphById(state, id);

@@ -58,7 +58,7 @@ handle(":backend/disconnected", (context) =>
 
 handle(":rejoin", ({ state, now, newId, text }) => {
   const { topic, outbox, edit } = state;
-  if (topic?.[0] !== ":drafts" && topic?.[0] !== ":reviews") return;
+  if (topic?.[0] !== ":drafts") return;
   // The end of a write rejoins by itself.
   if (!isChannelConnected(state) || !edit?.["opened?"] || edit.wip?.["init-id"]) return;
   if (edit["forking?"]) return forkEffects(state);

@@ -12,14 +12,16 @@ import type { PathOperation } from "@model/operations/types";
 import { chatOps } from "./chat/state";
 import { commentsOf, commentsOps } from "./state";
 
+type CommentsPlace = { readonly "draft-id": string; readonly "review-id"?: string };
+
 declare module "@client/core/loop/events" {
   interface Events {
     /** Fetches what has changed since the last time, or with `force?` everything. */
     ":comments/reload-for-draft": { readonly "force?"?: boolean };
-    ":comments/fetched": { readonly "draft-id": string };
+    ":comments/fetched": CommentsPlace;
     ":comments/fetch-ended": object;
     ":comments/follow-subscription": null;
-    ":backend/comments": { readonly "draft-id": string; readonly comments: readonly CommentNews[] };
+    ":backend/comments": CommentsPlace & { readonly comments: readonly CommentNews[] };
     /** Puts a record into the state. */
     ":comments/add": CommentRecord;
   }
@@ -27,31 +29,38 @@ declare module "@client/core/loop/events" {
 
 declare module "@client/core/views/queries" {
   interface Queries {
-    ":comments/for-draft": (of: { readonly "draft-id": string; readonly since?: number }) => unknown;
+    ":comments/for-draft": (of: CommentsPlace & { readonly since?: number }) => unknown;
   }
 }
 
 query(":comments/for-draft", () => ({ "server-only": true }));
 
-export function shownDraftId({ topic, edit }: State): string | undefined {
+export function shownDraftId({ topic }: State): string | undefined {
   const [kind = "", first, second] = (topic ?? []) as readonly string[];
   if (kind === ":drafts" || kind === ":merge") return first;
-  if (kind === ":reviews-pre") return edit?.draft?.id;
   return /^:(snapshots|revisions$|reviews$)/.test(kind) ? second : undefined;
 }
+
+const holdsCommentsOf = (state: State, place: CommentsPlace): boolean =>
+  commentsOf(state)["draft-id"] === place["draft-id"] &&
+  commentsOf(state)["review-id"] === place["review-id"];
 
 handle(":comments/reload-for-draft", ({ state }, asked) => {
   const draftId = shownDraftId(state);
   if (!draftId) return;
-  const isSameDraft = commentsOf(state)["draft-id"] === draftId;
+  const place = {
+    "draft-id": draftId,
+    "review-id": state.topic?.[0] === ":reviews" ? state.topic[1] : undefined,
+  };
+  const isSameDraft = holdsCommentsOf(state, place);
   const since = isSameDraft && !asked?.["force?"] ? commentsOf(state).mark : undefined;
   const path = [":comments/for-draft", draftId];
   const fetch = event(":remote/fetch", {
     path,
-    remote: question(":comments/for-draft", { "draft-id": draftId, since }),
+    remote: question(":comments/for-draft", { ...place, since }),
     "force?": true,
     "no-cache?": true,
-    then: event(":comments/fetched", { "draft-id": draftId }),
+    then: event(":comments/fetched", place),
     "on-error": event(":comments/fetch-ended", {}),
   });
   if (isSameDraft) return { dispatch: [fetch] };
@@ -60,7 +69,7 @@ handle(":comments/reload-for-draft", ({ state }, asked) => {
       { p: [":comments"], set: dict() },
       {
         p: [":edit", ":comments"],
-        set: { "draft-id": draftId, "wanted-id": commentsOf(state)["wanted-id"] },
+        set: { ...place, "wanted-id": commentsOf(state)["wanted-id"] },
       },
       { p: [":edit"], unset: ":chat" },
       { p: path, set: {} },
@@ -135,10 +144,11 @@ function takeNews(state: State, before: Dict<string, CommentRecord>, arrived: re
   };
 }
 
-handle(":comments/fetched", ({ state }, { "draft-id": draftId }) => {
+handle(":comments/fetched", ({ state }, place) => {
+  const draftId = place["draft-id"];
   const { comments, since, mark = 0 } = lookup(state["comments/for-draft"], draftId) ?? {};
   const emptied = { p: [":comments/for-draft", draftId], unset: ":comments" };
-  if (!comments || draftId !== commentsOf(state)["draft-id"]) return { "apply-ops": [emptied] };
+  if (!comments || !holdsCommentsOf(state, place)) return { "apply-ops": [emptied] };
   const known = [...values(state.comments)];
   // An answer with everything replaces what was there, but for what has come since it was made.
   const kept = since ? known : known.filter((comment) => (comment.mark ?? Number.POSITIVE_INFINITY) > mark);
@@ -149,8 +159,8 @@ handle(":comments/fetched", ({ state }, { "draft-id": draftId }) => {
   };
 });
 
-handle(":backend/comments", ({ state }, { "draft-id": draftId, comments }) => {
-  if (draftId !== commentsOf(state)["draft-id"]) return;
+handle(":backend/comments", ({ state }, { comments, ...place }) => {
+  if (!holdsCommentsOf(state, place)) return;
   const { operations, hasDropped } = takeNews(state, state.comments ?? dict(), comments);
   // The index must not name a record that is gone; for all else it waits until a burst is over.
   return { "apply-ops": operations, "dispatch-after": hasDropped ? [event(":comments/reindex")] : [] };

@@ -50,6 +50,8 @@ export type Picker = {
 export type CommentsState = {
   /** The draft whose comments the state holds. */
   readonly "draft-id"?: string;
+  /** Set when they are those of a review of it, and no others. */
+  readonly "review-id"?: string;
   /** All that the service had up to this mark has been fetched. */
   readonly mark?: number;
   /** The window was subscribed only after the first fetch had gone out. */
@@ -134,6 +136,13 @@ export const roleMayComment = (role: string | null | undefined, topic: Topic | u
   topic?.[0] === ":reviews" || Boolean(role && role !== "readonly");
 
 export const mayComment = (state: State): boolean => roleMayComment(state.edit?.["my-role"], state.topic);
+
+/** In a review, threads are begun by its reviewer until they conclude. */
+export function takesNewThreads(state: State): boolean {
+  if (state.topic?.[0] !== ":reviews") return true;
+  const review = lookup(state["review-info"], state.topic[1]);
+  return review?.["reviewer-id"] === state["current-account"]?.id && !review?.["resolved-at"];
+}
 
 /** While it is, all commented words are marked, and the markers show faces. */
 export const showsCommentsTab = (

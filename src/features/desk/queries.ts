@@ -1,4 +1,5 @@
 import type { CustomTag, Script, ScriptId, ScriptInfo } from "@client/core/records/script-records";
+import { isStandInScript } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
 import type { Account } from "@client/core/state/account";
 import { minutes } from "@client/core/views/numbers";
@@ -57,11 +58,15 @@ pathQueries({
 });
 
 query(":desk", () => ({ remote: question(":desk"), path: [":desk"], "max-age": minutes(1) }));
-query(":scripts", (id) => ({
-  remote: question(":scripts", id),
-  path: [":scripts", id],
-  "max-age": minutes(6),
-}));
+query(":scripts", (id) =>
+  isStandInScript(id)
+    ? [":scripts", id]
+    : {
+        remote: question(":scripts", id),
+        path: [":scripts", id],
+        "max-age": minutes(6),
+      },
+);
 query(":draft-infos", (id) => ({
   remote: question(":draft-infos", id),
   path: [":draft-infos", id],

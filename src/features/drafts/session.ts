@@ -2,7 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { whenHandled } from "@client/core/loop/when-handled";
-import { editedScript } from "@client/core/records/script-records";
+import { editedScript, isStandInScript } from "@client/core/records/script-records";
 import type { LoadedDraft } from "@client/core/routes/load-draft";
 import {
   onTopic,
@@ -90,6 +90,7 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
   const id = topic[1];
   if (topic.length > 2) return enterPlainTopic(id);
   const left = state.topic?.[0];
+  const scriptId = state.edit?.draft?.["script-id"];
   const { "init?": isFirst, "no-cache?": skipsCache = false } = state.edit?.transition ?? {};
   const wasOnBoard = getIn(state, [":current-account", ":settings", ":drafts", id, ":focus", ":board?"]);
   const edit = {
@@ -100,7 +101,7 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
     }),
     "readonly?": true,
     cache: { "no-cache?": skipsCache, "loaded?": skipsCache },
-    draft: { id, "script-id": left === ":desk" ? undefined : state.edit?.draft?.["script-id"] },
+    draft: { id, "script-id": left === ":desk" || isStandInScript(scriptId) ? undefined : scriptId },
     loading: ":cache",
     "subscribed?": false,
     "leader?": true,
@@ -113,7 +114,6 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
     "broadcast/connect-draft": { "draft-id": id },
     dispatch: [
       { event: event(":settings/remember-focus-auto", { "init?": true, "draft-id": id }), "delay-ms": 1500 },
-      ...whenHandled(event(":notifications/reindex")),
       ...(left === ":desk" ? [] : [event(":desk/fetch")]),
       ...(isNarrowWindow(state)
         ? []

@@ -6,6 +6,7 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import type { Collaborator } from "@features/drafts/collaborators";
 import { CollaboratorRow } from "./CollaboratorRow";
+import { HiddenDraftNote } from "./HiddenDraftNote";
 import { InviteLinkForm, InviteLinkRow } from "./InviteLinks";
 import { InviteForm, PendingInvitationRow } from "./InvitePeople";
 import { roleAtLeast, shareTargetLabel } from "./roles";
@@ -56,6 +57,9 @@ function ShareModal() {
           </section>
         )}
         <section>
+          {target["draft-id"] && target["hidden-collabs"].length > 0 && (
+            <HiddenDraftNote draftId={target["draft-id"]} hidden={target["hidden-collabs"]} />
+          )}
           <ul aria-label={text("share/people", "People")}>
             {target.invites.map((invitation) => (
               <PendingInvitationRow key={invitation.id} invitation={invitation} />

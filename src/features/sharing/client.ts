@@ -1,5 +1,4 @@
 // What this folder brings into the client: queries, handlers and views register as they load.
-import "./queries";
 import "./contact-queries";
 import "./collaborator-queries";
 import "./accept";
@@ -8,6 +7,7 @@ import "./guest-sign-up";
 import "./guest-work";
 import "./invite";
 import "./lost-access";
+import "./publish";
 import "./stranded-work";
 import "./InvitationScreen";
 import "./ShareModal";

@@ -1,6 +1,5 @@
 declare module "@client/core/loop/events" {
   interface Events {
-    ":notifications/reindex": null;
     /** The collaborators of the open draft have been fetched anew. */
     ":share-modal/reload": null;
   }

@@ -30,6 +30,8 @@ export type ShareTarget = Level & {
   readonly description: string;
   readonly "hidden-draft-ids": readonly string[];
   readonly collabs: readonly Collaborator[];
+  /** One grant of each who has the script but can't see this branch copy. */
+  readonly "hidden-collabs": readonly Collaborator[];
   readonly links: readonly Invitation[];
   readonly invites: readonly Invitation[];
 };
@@ -44,6 +46,7 @@ type Shared = {
   readonly scripts?: readonly string[];
   readonly "member-ids"?: readonly string[];
   readonly "collab-ids"?: readonly string[];
+  readonly "hidden-collab-ids"?: readonly string[];
   readonly "invite-ids"?: readonly string[];
   readonly "hidden-draft-ids"?: readonly string[];
 };
@@ -99,6 +102,10 @@ export function shareModalState(state: State, projectId: string | undefined): Sh
     return !invitation["project-id"] || roleAtLeast(atProject?.role, "admin");
   };
   const invitations = recordsAt<Invitation>(state, ":invitations", source.inviteIds).filter(isVisible);
+  const hiddenIds = sharedAt(state, ":draft-infos", draftId)["hidden-collab-ids"];
+  const hidden = all.filter(({ id }) => hiddenIds?.includes(id));
+  const isHidden = (record: Collaborator) =>
+    hidden.some((each) => each["account-id"] === record["account-id"]);
   const isListed = (record: Collaborator) =>
     !record["draft-id"] || (draftId ? record["draft-id"] === draftId : isAdmin || own.includes(record));
   return {
@@ -107,7 +114,8 @@ export function shareModalState(state: State, projectId: string | undefined): Sh
       ...source.level,
       description: source.description ?? "",
       "hidden-draft-ids": source.hidden ?? [],
-      collabs: all.filter(isListed),
+      collabs: all.filter((record) => isListed(record) && !isHidden(record)),
+      "hidden-collabs": hidden,
       links: invitations.filter((invitation) => !invitation.email),
       invites: invitations.filter((invitation) => invitation.email),
     },

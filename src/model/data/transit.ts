@@ -16,7 +16,7 @@ const CODES = Array.from(
  * or an id; under every other key a text of that form is one.
  */
 const TYPED_TEXTS = new Set(
-  "t i d title name first-name last-name nickname message text body query search-term search term replace-with password new-password old-password label description email subject comment note address phone filename written-by".split(
+  "t i d title name first-name last-name nickname message text body query search-term search term replace-with password new-password old-password label description email subject comment note address phone filename written-by context conclusion".split(
     " ",
   ),
 );

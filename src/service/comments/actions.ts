@@ -9,31 +9,61 @@ import {
 import type { Keyword, Path } from "@model/data";
 import { dict } from "@model/data";
 import { emptyRichText } from "@model/document/rich-text";
-import { notify } from "@service/notifications/notify";
+import type { Draft } from "@service/drafts/records";
+import { notify, refreshNotifications } from "@service/notifications/notify";
 import type { SignedIn } from "@service/requests/registry";
 import { serveAction, serveQuery } from "@service/requests/registry";
 import type { Fields } from "@service/requests/request-checks";
-import { fieldsOf, notFound, refused, requiredId, wholeNumber } from "@service/requests/request-checks";
+import {
+  fieldsOf,
+  notFound,
+  optionalId,
+  refused,
+  requiredId,
+  wholeNumber,
+} from "@service/requests/request-checks";
+import { reviewFor } from "@service/reviews/access";
+import type { StoredReview } from "@service/reviews/records";
 import { draftFor } from "@service/sharing/access";
 import type { Role } from "@service/sharing/records";
 import { implies } from "@service/sharing/records";
+import { audienceOf } from "./add-comment";
 import { loadAnchors, removeAnchors } from "./anchors";
 import { checkedContent, checkedFlag, checkedMentions, checkedTags, checkedVisibility } from "./checks";
+import { isOfOwnReview, reviewNews, withoutMentions } from "./in-reviews";
 import { pushInDraft, saveAndPush } from "./push";
 import type { StoredComment } from "./records";
 import { lastMark, nextMark, pairKey, repliesTo, rootOf } from "./records";
 import { commentFor, commentReader, commentsShownIn, draftsShowing, seesComment } from "./visibility";
 
-serveQuery(":comments/for-draft", (request, params) => {
+function newsOfDraft(request: SignedIn, draft: Draft, since: number) {
   const { store, account } = request;
-  const fields = fieldsOf(params);
-  const { draft } = draftFor(store, account.id, requiredId(fields, "draft-id"), "readonly");
-  const since = typeof fields["since"] === "number" ? fields["since"] : 0;
   loadAnchors(request, draft.id);
   const reader = commentReader(request, account.id, draft);
   const comments = commentsShownIn(store, draft).flatMap((comment) => reader.news(comment, since) ?? []);
-  const answer = { comments, since, mark: lastMark(store, draft["script-id"]) };
-  return dict<Path, unknown>([[[":comments/for-draft", draft.id], answer]]);
+  return { comments, mark: lastMark(store, draft["script-id"]) };
+}
+
+function newsOfReview({ store, account }: SignedIn, review: StoredReview, since: number) {
+  const comments = reviewNews(
+    store,
+    account.id,
+    review,
+    store.find(":comments", "review-id", review.id),
+    since,
+  );
+  return { comments, mark: lastMark(store, review["script-id"]) };
+}
+
+serveQuery(":comments/for-draft", (request, params) => {
+  const { store, account } = request;
+  const fields = fieldsOf(params);
+  const [draftId, reviewId] = [requiredId(fields, "draft-id"), optionalId(fields, "review-id")];
+  const since = typeof fields["since"] === "number" ? fields["since"] : 0;
+  const news = reviewId
+    ? newsOfReview(request, reviewFor(store, account.id, reviewId, draftId), since)
+    : newsOfDraft(request, draftFor(store, account.id, draftId, "readonly").draft, since);
+  return dict<Path, unknown>([[[":comments/for-draft", draftId], { ...news, since }]]);
 });
 
 type Change = (request: SignedIn, comment: StoredComment, fields: Fields, role: Role) => void;
@@ -62,7 +92,9 @@ function requireRoot(comment: StoredComment): void {
 
 serveChange(":comments/edit", (request, comment, fields) => {
   requireWriter(request, comment);
-  const content = checkedContent(fields["content"]);
+  const typed = checkedContent(fields["content"]);
+  const content = isOfOwnReview(request.store, request.account.id, comment) ? withoutMentions(typed) : typed;
+  refreshNotifications(request, audienceOf(request, comment));
   const root = rootOf(request.store, comment);
   const named = newCommentTags(content).without(newCommentTags(comment.content));
   const tagIds = checkedTags(request.store, comment["script-id"], named).with(root["tag-ids"] ?? []);
@@ -76,8 +108,10 @@ serveChange(":comments/set-visibility", (request, comment, fields) => {
   requireWriter(request, comment);
   requireRoot(comment);
   if (isChat(comment)) throw refused("A chat can't be private.");
+  if (comment["review-id"]) throw refused("A review's comments can't be private.");
   const visibility = checkedVisibility(fields["visibility"]);
   if (visibility === comment.visibility) return;
+  refreshNotifications(request, audienceOf(request, { ...comment, visibility: ":public" }));
   const hiddenAt = visibility === ":private" ? lastMark(store, comment["script-id"]) + 1 : undefined;
   saveAndPush(request, { ...comment, visibility, "hidden-at": hiddenAt }, ...repliesTo(store, comment));
 });
@@ -94,6 +128,7 @@ const emptied = (comment: StoredComment): StoredComment => ({
 
 serveChange(":comments/delete", (request, comment, _, role) => {
   if (!isChat(comment) || !implies(role, "author")) requireWriter(request, comment);
+  refreshNotifications(request, audienceOf(request, comment));
   saveAndPush(request, ...[comment, ...repliesTo(request.store, comment)].map(emptied));
   removeAnchors(request.store, comment);
 });

@@ -7,6 +7,7 @@ import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import { addAnchors } from "./anchors";
 import { checkedMentions, checkedTags } from "./checks";
+import { reviewOf } from "./in-reviews";
 import { pushTyping, saveAndPush } from "./push";
 import type { StoredComment } from "./records";
 import { nextMark, pairKey, rootOf } from "./records";
@@ -23,12 +24,14 @@ export type NewComment = Pick<
   readonly "change-id"?: number;
 };
 
-/** Everybody with a grant that reaches the comment. */
+/** Everybody with a grant that reaches the comment, and the reviewer who began its thread. */
 export function audienceOf(service: Service, comment: StoredComment): string[] {
   const { store } = service;
   const script = store.get(":scripts", comment["script-id"]);
   const grantees = script ? collaboratorsOf(store, script, draftsShowing(store, comment)) : [];
   const ids = new Set(grantees.map((grant) => grant["account-id"]));
+  const reviewerId = reviewOf(store, comment)?.["reviewer-id"];
+  if (reviewerId) ids.add(reviewerId);
   return [...ids].filter((id) => seesComment(service, id, comment));
 }
 
@@ -70,6 +73,7 @@ export function addComment(service: Service, given: NewComment): StoredComment {
       "draft-id": draft.id,
       "script-id": scriptId,
       "reply-to": root?.id,
+      "review-id": root ? root["review-id"] : given["review-id"],
       "temp-key": pairKey(given["account-id"], given.info["temp-id"]),
       ...(copies[0] && { "paragraph-id": copies[0].id, "paragraph-contexts": commentContexts(copies) }),
       info: { ...given.info, mentions: checkedMentions(store, draft.id, given.content) },

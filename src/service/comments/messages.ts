@@ -19,6 +19,7 @@ import {
   requiredId,
   requiredUuid,
 } from "@service/requests/request-checks";
+import { isReviewer, reviewFor } from "@service/reviews/access";
 import { draftFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import type { Store } from "@service/storage/store";
@@ -26,7 +27,8 @@ import type { NewComment } from "./add-comment";
 import { addComment } from "./add-comment";
 import { answerMention } from "./assistant";
 import { checkedContent, checkedCopies, checkedVisibility } from "./checks";
-import { pushInDraft, pushTyping, saveAndPush } from "./push";
+import { reviewOf, withoutMentions } from "./in-reviews";
+import { pushInDraft, pushInReview, pushTyping, saveAndPush } from "./push";
 import type { StoredComment } from "./records";
 import { pairKey, rootOf } from "./records";
 import { commentFor, commentReader } from "./visibility";
@@ -37,6 +39,7 @@ function placeOf(store: Store, topic: unknown) {
   if (!isKeyword(kind) || typeof first !== "string") throw notFound();
   if (kind === ":drafts" || kind === ":merge") return { draftId: first, topic: [kind, first] };
   if (typeof second !== "string" || !/^:(snapshots|revisions$|reviews$)/.test(kind)) throw notFound();
+  if (kind === ":reviews") return { draftId: second, topic: [kind, first, second], reviewId: first };
   const snapshot = kind.startsWith(":snapshots") ? store.get(":snapshots", first) : undefined;
   const isOfDraft = snapshot?.["draft-id"] === second;
   return {
@@ -54,9 +57,36 @@ function answeredRoot(service: Service, accountId: string, shown: Draft, rootId:
   return root;
 }
 
+/** Threads are begun by the reviewer, until they conclude. Who may comment in the draft answers them after that. */
+function readReviewComment(service: Service, accountId: string, fields: Fields, tempId: string): NewComment {
+  const { store } = service;
+  const { draftId, topic, reviewId = "" } = placeOf(store, fields["topic"]);
+  const review = reviewFor(store, accountId, reviewId, draftId);
+  const draft = store.get(":drafts", draftId);
+  if (!draft) throw notFound();
+  const content = checkedContent(withoutMentions(checkedContent(fields["content"])));
+  const common = { draft, "account-id": accountId, topic, content, info: { "temp-id": tempId } };
+  const rootId = optionalId(fields, "reply-to");
+  if (rootId !== undefined) {
+    const root = commentFor(service, accountId, rootId, "comment").comment;
+    if (root["review-id"] !== review.id || root["reply-to"]) throw notFound();
+    return { ...common, root };
+  }
+  if (!isReviewer(store, accountId, review)) throw refused("Only its reviewer can comment on a review.");
+  if (review["resolved-at"]) throw refused("This review is already concluded.");
+  return {
+    ...common,
+    info: { ...common.info, paragraphs: checkedCopies(fieldsOf(fields["info"] ?? {})["paragraphs"]) },
+    visibility: ":public",
+    "review-id": review.id,
+    "change-id": review["change-id"],
+  };
+}
+
 function readComment(service: Service, accountId: string, fields: Fields, tempId: string): NewComment {
   const { store } = service;
-  const { draftId, topic, snapshot } = placeOf(store, fields["topic"]);
+  const { draftId, topic, snapshot, reviewId } = placeOf(store, fields["topic"]);
+  if (reviewId) return readReviewComment(service, accountId, fields, tempId);
   const shown = draftFor(store, accountId, draftId, "readonly").draft;
   const rootId = optionalId(fields, "reply-to");
   const root = rootId === undefined ? undefined : answeredRoot(service, accountId, shown, rootId);
@@ -100,6 +130,8 @@ serveMessage(":editor/comment-new", (service, connection, payload) => {
     // A window that shows a snapshot gets no pushes, and the first one may have been lost with the line.
     if (shown && (known || !service.presence.watchers(shown.id).has(connection)))
       pushInDraft(service, shown, [comment], 0, [connection]);
+    const review = known && reviewOf(store, known);
+    if (review) pushInReview(service, review, [comment]);
     connection.send(":comments/stored", { "temp-id": tempId });
     if (!known && comment.info.mentions?.has(assistantAccountId))
       store.afterCommit(() => void answerMention(service, account, comment));

@@ -1,6 +1,9 @@
 import type { Draft } from "@service/drafts/records";
 import type { Connection } from "@service/requests/connections";
+import type { StoredReview } from "@service/reviews/records";
 import type { Service } from "@service/start";
+import { accountsWithScript } from "@service/statuses/audience";
+import { reviewNews, reviewOf } from "./in-reviews";
 import type { StoredComment } from "./records";
 import { nextMark, saveComment } from "./records";
 import { commentReader, draftsShowing } from "./visibility";
@@ -20,7 +23,26 @@ export function pushInDraft(
   }
 }
 
-/** Stores comments of one thread and tells everybody who has a draft open that shows it. */
+/** Nobody joins a review, so all windows of its readers are told; those that show something else pass it over. */
+export function pushInReview(
+  { store, connections }: Service,
+  review: StoredReview,
+  changed: readonly StoredComment[],
+): void {
+  const script = store.get(":scripts", review["script-id"]);
+  const writers = script && review["resolved-at"] ? accountsWithScript(store, script) : [];
+  const place = { "draft-id": review["draft-id"], "review-id": review.id };
+  for (const accountId of new Set([...writers, review["reviewer-id"]])) {
+    for (const window of accountId ? connections.ofAccount(accountId) : []) {
+      const comments = changed.flatMap((each) =>
+        reviewNews(store, window.accountId, review, [each], each.mark - 1),
+      );
+      if (comments.length > 0) window.send(":backend/comments", { ...place, comments });
+    }
+  }
+}
+
+/** Stores comments of one thread or review, and tells everybody who has it open, or a draft that shows it. */
 export function saveAndPush(service: Service, ...comments: readonly StoredComment[]): StoredComment[] {
   const { store } = service;
   const [first] = comments;
@@ -29,6 +51,8 @@ export function saveAndPush(service: Service, ...comments: readonly StoredCommen
     const mark = nextMark(store, first["script-id"]);
     const saved = comments.map((comment) => saveComment(store, comment, mark));
     for (const draft of draftsShowing(store, first)) pushInDraft(service, draft, saved, mark - 1);
+    const review = reviewOf(store, first);
+    if (review) pushInReview(service, review, saved);
     return saved;
   });
 }

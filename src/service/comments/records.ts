@@ -66,6 +66,12 @@ forgetWith(":accounts", ":comment-readings", "account-id");
 forgetWith(":scripts", ":custom-tags", "script-id");
 forgetWith(":scripts", ":comment-marks", "script-id");
 
+/** Without what only the service needs. */
+export function recordOf(comment: StoredComment): CommentRecord {
+  const { "script-id": _, "temp-key": _key, "open-in": _open, "hidden-at": _hidden, ...record } = comment;
+  return record;
+}
+
 export const pairKey = (first: string, second: string): string => `${first} ${second}`;
 
 export const lastMark = (store: Store, scriptId: string): number =>

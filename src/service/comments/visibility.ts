@@ -6,11 +6,12 @@ import { has } from "@model/data";
 import type { Draft } from "@service/drafts/records";
 import { notFound } from "@service/requests/request-checks";
 import { draftFor, draftRole } from "@service/sharing/access";
-import type { Role } from "@service/sharing/records";
+import { implies, type Role } from "@service/sharing/records";
 import type { Service } from "@service/start";
 import type { Store } from "@service/storage/store";
+import { isOfOwnReview, isWithheld } from "./in-reviews";
 import type { Anchor, Reading, StoredComment } from "./records";
-import { pairKey, rootOf } from "./records";
+import { pairKey, recordOf, rootOf } from "./records";
 
 /** The drafts whose comments this one shows: itself, and the main draft if it was copied with them. */
 export function sourceDraftIds(store: Store, draft: Draft): readonly string[] {
@@ -54,6 +55,7 @@ export function commentReader({ store, documents }: Service, accountId: string, 
 
   /** Whether the thread is among this draft's for the reader, whoever it is meant for. */
   function reaches(root: StoredComment): boolean {
+    if (isWithheld(store, root)) return false;
     if (!readable.includes(draft.id) || !sources.includes(root["draft-id"])) return false;
     if (root["draft-id"] === draft.id) return true;
     return !isChat(root) && (readable.includes(root["draft-id"]) || isAboutThisText(root));
@@ -68,13 +70,12 @@ export function commentReader({ store, documents }: Service, accountId: string, 
   }
 
   function view(comment: StoredComment): CommentRecord {
-    const { "script-id": _, "temp-key": _key, "open-in": _open, "hidden-at": _hidden, ...record } = comment;
     const anchor = anchorOf(store, draft.id, comment);
     const reading = readingOf(comment);
     const copies = anchor?.copies.map(({ taken: _taken, ...copy }) => copy);
     const isUnread = comment["account-id"] !== accountId && comment.serial > (reading?.serial ?? 0);
     return {
-      ...record,
+      ...recordOf(comment),
       ...(copies && { "paragraph-id": copies[0]?.id, info: { ...comment.info, paragraphs: copies } }),
       ...(isUnread && { unread: true }),
       mark: Math.max(comment.mark, anchor?.mark ?? 0, reading?.mark ?? 0),
@@ -107,6 +108,7 @@ export function commentsIn(service: Service, accountId: string, draft: Draft): C
 }
 
 export const seesComment = (service: Service, accountId: string, comment: StoredComment): boolean =>
+  (!comment["deleted-at"] && isOfOwnReview(service.store, accountId, comment)) ||
   draftsShowing(service.store, comment).some((draft) =>
     commentReader(service, accountId, draft).sees(comment),
   );
@@ -118,9 +120,11 @@ export function openThreadIds(service: Service, accountId: string, drafts: reado
   return open.filter((root) => readers.some((reader) => reader.sees(root))).map(({ id }) => id);
 }
 
-/** The comment, if the account sees it and has at least this role in the draft where it was written. */
+/** The comment, if the account sees it and has at least this role in the draft where it was written, or as its reviewer. */
 export function commentFor(service: Service, accountId: string, id: string, least: Role) {
   const comment = service.store.get(":comments", id);
   if (!comment || !seesComment(service, accountId, comment)) throw notFound();
-  return { comment, ...draftFor(service.store, accountId, comment["draft-id"], least) };
+  if (implies("comment", least) && isOfOwnReview(service.store, accountId, comment))
+    return { comment, role: "comment" as const };
+  return { comment, role: draftFor(service.store, accountId, comment["draft-id"], least).role };
 }

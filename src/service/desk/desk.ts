@@ -3,6 +3,7 @@ import { emailOf } from "@service/accounts/accounts";
 import { featureWhitelist } from "@service/accounts/view";
 import { journalEntry } from "@service/journal/journal";
 import { serveQuery } from "@service/requests/registry";
+import { reviewEntries, reviewsAskedOf } from "@service/reviews/views";
 import { scriptEntries, scriptView } from "@service/scripts/views";
 import { scriptsOf } from "@service/sharing/access";
 import { statusEntries } from "@service/statuses/stored-statuses";
@@ -27,6 +28,7 @@ serveQuery(":desk", (request) => {
         .find(":invitations", "email", emailOf(account.email))
         .filter((invitation) => !invitation["accepted-at"] && !invitation["revoked-at"])
     : [];
+  const reviews = reviewsAskedOf(store, account.id);
   const stale: Dict<string, unknown> = dict(
     views.map(({ script, record }) => [script.id, { ...record, "scripts/stale?": true }] as const),
   );
@@ -38,7 +40,7 @@ serveQuery(":desk", (request) => {
         "project-ids": projects.map(({ id }) => id),
         "template-ids": templatesOf(request, account.id).map(({ id }) => id),
         "invitation-ids": invitations.map(({ id }) => id),
-        "review-ids": [],
+        "review-ids": reviews.map(({ id }) => id),
         "feature-whitelist": featureWhitelist(request.settings),
         banners: request.deployment.banners ?? null,
         "sidebar-cta": request.deployment.sidebarCard ?? null,
@@ -51,6 +53,7 @@ serveQuery(":desk", (request) => {
     ...[...new Set(views.map(({ script }) => script["project-id"]))].flatMap((id) =>
       statusEntries(store, id),
     ),
+    ...reviews.flatMap((review) => reviewEntries(store, account.id, review)),
     ...invitations.map((invitation) => [[":invitations", invitation.id], invitation] as const),
   ]);
 });

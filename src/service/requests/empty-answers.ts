@@ -1,26 +1,20 @@
 // Answers for features that the service doesn't offer yet, so that no view waits for them. Whoever builds one
 // removes its line here and registers the real answer in the feature's folder.
 import { dict, type Keyword, type Path } from "@model/data";
-import { serveAction, serveMessage, servePublicQuery, serveQuery } from "./registry";
+import { serveAction, serveMessage, serveQuery } from "./registry";
 import { fieldsOf } from "./request-checks";
 
 const queriesWithoutAnswer: readonly Keyword[] = [
   ":groups",
   ":nanowrimo",
-  ":notifications/current",
-  ":review-info",
-  ":reviews",
-  ":reviews/data",
   ":schedule.call-sheet/default-templates",
   ":schedule.call-sheet/info",
   ":schedule.call-sheet/script-templates",
 ];
 
 for (const id of queriesWithoutAnswer) serveQuery(id, (_, ...args) => dict([[[id, ...(args as Path)], {}]]));
-servePublicQuery(":reviews/by-token", (_, token) => dict([[[":reviews/by-token", String(token)], {}]]));
 
-for (const id of [":track/event", ":notifications/mark-seen", ":notifications/archive"] satisfies Keyword[])
-  serveAction(id, () => ({}));
+serveAction(":track/event", () => ({}));
 
 type Answer = readonly [event: Keyword, keys: readonly string[], more?: Readonly<Record<string, unknown>>];
 

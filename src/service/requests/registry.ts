@@ -135,6 +135,15 @@ export const started = (service: Service): void => {
   for (const handler of startHandlers) handler(service);
 };
 
+type StopHandler = (service: Service) => Promise<void> | undefined;
+const stopHandlers: StopHandler[] = [];
+
+/** Runs when the service stops in good order. The store stays open until it has ended. */
+export const onStop = (handler: StopHandler): void => void stopHandlers.push(handler);
+export async function stopping(service: Service): Promise<void> {
+  await Promise.all(stopHandlers.map((handler) => handler(service)));
+}
+
 /** All that can be asked for, so that a test can try each of them as a stranger. */
 export const servedIds = () => ({
   queries: [...queries.keys()],

@@ -65,7 +65,11 @@ async function belongings(client: TestClient, word: string) {
   const [grant] = (await client.ask([":scripts", script]))["collab-ids"] as string[];
   client.send(":editor/comment-new", { id: randomUUID(), topic: envelope.topic, content: { t: word } });
   const [comment] = (await client.next(":backend/comments"))["comments"] as { id: string }[];
+  const review = { "draft-id": draft, "full?": true, context: word };
+  const reviewId = await made(client, "review-id", ":reviews/create", review);
   const ids = {
+    "review-id": reviewId,
+    "based-on": reviewId,
     "comment-id": comment!.id,
     "reply-to": comment!.id,
     "tag-id": await made(client, "tag-id", ":comments/create-tag", { "draft-id": draft, label: word }),
@@ -103,7 +107,8 @@ test("with another account's ids, in all fields or in one, nothing is shown and 
       [":desk"],
       [":drafts", foreign["draft-id"]],
       [":snapshots/for-draft", foreign["draft-id"]],
-      [":comments/for-draft", foreign],
+      [":comments/for-draft", { "draft-id": foreign["draft-id"] }],
+      [":review-info", foreign["review-id"]],
     ];
     const answers = await Promise.all(queries.map((query) => ada.query(...query)));
     return answers.map(

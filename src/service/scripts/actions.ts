@@ -1,5 +1,6 @@
 import { dict, entries, isKeyword, type Path, removeIn, setIn } from "@model/data";
 import { assistantAccountId } from "@model/product/assistant";
+import { notify } from "@service/notifications/notify";
 import {
   type ActionReply,
   type SignedIn,
@@ -9,6 +10,7 @@ import {
 } from "@service/requests/registry";
 import { type Fields, fieldsOf, notFound, Refusal, requiredId } from "@service/requests/request-checks";
 import { collaboratorsOf, scriptFor, scriptsOf } from "@service/sharing/access";
+import { accountsWithScript } from "@service/statuses/audience";
 import { keepImage, sendFile } from "@service/storage/files";
 import { textFieldsOf } from "./new-script";
 import type { Script } from "./records";
@@ -110,7 +112,14 @@ serveAction(":scripts/archive", (request, params) =>
 );
 
 serveAction(":scripts/unarchive", (request, params) =>
-  changeScript(request, params, "admin", (script) => ({ ...script, "archived?": false })),
+  request.store.transaction(() =>
+    changeScript(request, params, "admin", (script) => {
+      const cause = { "performer-id": request.account.id, "script-id": script.id };
+      if (script["archived?"])
+        notify(request, { ...cause, kind: "script-unarchived" }, accountsWithScript(request.store, script));
+      return { ...script, "archived?": false };
+    }),
+  ),
 );
 
 serveAction(":scripts/delete", (request, params) => {

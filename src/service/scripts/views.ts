@@ -5,6 +5,7 @@ import { tagsOfScript } from "@service/comments/records";
 import { openThreadIds } from "@service/comments/visibility";
 import type { Draft } from "@service/drafts/records";
 import { projectProduction } from "@service/production/stored-tags";
+import { reviewsOfScript, reviewView } from "@service/reviews/views";
 import { collaboratorsOf, draftRole, invitationsOf, scriptRole } from "@service/sharing/access";
 import type { Collaborator } from "@service/sharing/records";
 import type { Service } from "@service/start";
@@ -34,6 +35,16 @@ const collaboratorsAt = (collaborators: readonly Collaborator[], draft: Draft): 
 export const lastEditedAt = ({ store }: Service, draft: Draft): Date =>
   store.changes.lastTimeWithout(draft.id, assistantAccountId) ?? draft["inserted-at"];
 
+/** One grant of each who has the script but can't see this copy. Never to be stored: a stored list is a ban. */
+function hiddenFrom({ store }: Service, draft: Draft, collaborators: readonly Collaborator[]): string[] {
+  const script = store.get(":scripts", draft["script-id"]);
+  if (!script || draft.master || draft["published?"]) return [];
+  const hidden = collaborators.filter(
+    (grant) => !grant["draft-id"] && !draftRole(store, grant["account-id"], draft, script),
+  );
+  return [...new Map(hidden.map((grant) => [grant["account-id"], grant.id])).values()];
+}
+
 export function draftInfo(service: Service, draft: Draft, collaborators: readonly Collaborator[]) {
   const last = service.store.changes.last(draft.id);
   const editedAt = lastEditedAt(service, draft);
@@ -42,6 +53,7 @@ export function draftInfo(service: Service, draft: Draft, collaborators: readonl
     "hash-id": draft.id,
     "change-id": last?.["change-id"],
     "collab-ids": collaboratorsAt(collaborators, draft).map(({ id }) => id),
+    "hidden-collab-ids": hiddenFrom(service, draft, collaborators),
     "last-edited-at": editedAt,
     "edited-at": editedAt,
   };
@@ -70,7 +82,7 @@ export function scriptView(service: Service, accountId: string, script: Script):
       "hidden-draft-ids": drafts.filter((draft) => !draft.master && !draft["published?"]).map(({ id }) => id),
       "collab-ids": collaborators.map(({ id }) => id),
       "invite-ids": invitationsOf(store, accountId, script, drafts).map(({ id }) => id),
-      "review-ids": [],
+      "review-ids": reviewsOfScript(store, accountId, script.id).map(({ id }) => id),
       "tag-ids": tagsOfScript(store, script.id).map(({ id }) => id),
       "comment-ids": threadIds,
       "comments-count": threadIds.length,
@@ -97,6 +109,9 @@ export function scriptEntries(service: Service, accountId: string, script: Scrip
     ...drafts.map((draft): Entry => [[":draft-infos", draft.id], draftInfo(service, draft, collaborators)]),
     ...collaborators.map((collaborator): Entry => [[":collaborators", collaborator.id], collaborator]),
     ...tagsOfScript(store, script.id).map((tag): Entry => [[":scripts/custom-tags*", tag.id], tag]),
+    ...reviewsOfScript(store, accountId, script.id).map(
+      (review): Entry => [[":review-info", review.id], reviewView(store, accountId, review)],
+    ),
     ...invitations.map((invitation): Entry => [[":invitations", invitation!.id], invitation]),
     ...[...accounts].flatMap((id): Entry[] => {
       const account = store.get(":accounts", id);

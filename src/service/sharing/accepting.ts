@@ -2,6 +2,7 @@ import { dict, type Path } from "@model/data";
 import { attempt, createAccount } from "@service/accounts/accounts";
 import type { Account } from "@service/accounts/records";
 import { writeAuditLog } from "@service/audit-log/write";
+import { notify } from "@service/notifications/notify";
 import { type SignedIn, serveAction, servePublicQuery } from "@service/requests/registry";
 import {
   type Fields,
@@ -101,18 +102,34 @@ function invitationFor({ store, account }: SignedIn, fields: Fields): Invitation
   return invitation;
 }
 
-/** The one that the fewest co-writers have; without one of their own they are drawn in the first. */
-function freeColor(store: Store, level: Level): string {
+function grantsAround(store: Store, level: Level): Collaborator[] {
   const script = scriptAt(store, level);
-  const others = script
+  return script
     ? collaboratorsOf(store, script, store.find(":drafts", "script-id", script.id))
     : grants(store, "project-id", level["project-id"]);
+}
+
+/** The one that the fewest co-writers have; without one of their own they are drawn in the first. */
+function freeColor(store: Store, level: Level): string {
+  const others = grantsAround(store, level);
   const uses = (color: string) =>
     others.filter((grant) => (grant.info["color"] ?? colors[0]) === color).length;
   return colors.reduce((best, color) => (uses(color) < uses(best) ? color : best));
 }
 
-function grant(store: Store, account: Account, invitation: Invitation): void {
+function notifyOfNewcomer(service: Service, account: Account, invitation: Invitation): void {
+  const { store } = service;
+  const level = levelOf(invitation);
+  const told = grantsAround(store, level)
+    .map((other) => other["account-id"])
+    .filter((id) =>
+      implies(roleAt(store, id, level), id === invitation["created-by"] ? "readonly" : "admin"),
+    );
+  notify(service, { ...level, kind: "collab-joined", "performer-id": account.id }, told);
+}
+
+function grant(service: Service, account: Account, invitation: Invitation): void {
+  const { store } = service;
   const level = levelOf(invitation);
   const { role } = invitation.info;
   // The nearest grant counts, so a weaker one would take rights away.
@@ -126,6 +143,7 @@ function grant(store: Store, account: Account, invitation: Invitation): void {
     info: { color: freeColor(store, level), ...(isGuest(account) && { "guest?": true }) },
   };
   store.put(":collaborators", record.id, { ...record, role });
+  if (!existing) notifyOfNewcomer(service, account, invitation);
   writeAuditLog(
     { store },
     { ...level, action: "access", "account-id": account.id, description: `Joined as ${role}` },
@@ -151,7 +169,7 @@ serveAction(":invitations/accept", (request, params) => {
   const invitation = found.email ? { ...found, "accepted-at": new Date() } : found;
   const copy = store.transaction(() => {
     store.put(":invitations", invitation.id, invitation);
-    return invitation.info["copy?"] ? copyFor(request, invitation) : void grant(store, account, invitation);
+    return invitation.info["copy?"] ? copyFor(request, invitation) : void grant(request, account, invitation);
   });
   tellWriters(request, invitation);
   return {
@@ -196,7 +214,7 @@ export function guestByToken(service: Service, token: string): Account | undefin
     const guest = { ...createAccount(service, ""), name, info: { "guest?": true } };
     store.put(":accounts", guest.id, guest);
     store.put(":invitations", invitation.id, { ...invitation, "guest-id": guest.id });
-    grant(store, guest, invitation);
+    grant(service, guest, invitation);
     tellWriters(service, invitation);
     return guest;
   });

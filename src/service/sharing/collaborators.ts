@@ -2,6 +2,7 @@ import { dict, type Path } from "@model/data";
 import { writeAuditLog } from "@service/audit-log/write";
 import { projectEntries, projectFor } from "@service/desk/projects";
 import { allowedDraft, refuseAccess } from "@service/drafts/editing";
+import { notify } from "@service/notifications/notify";
 import {
   type ActionReply,
   type SignedIn,
@@ -114,7 +115,11 @@ serveAction(":collaborators/set-color", (request, params) => {
 serveAction(":collaborators/remove", (request, params) => {
   const grant = managedGrant(request, fieldsOf(params));
   if (grant.role === "owner") throw refused("The owner can't be removed.");
-  return changeGrant(request, grant, { "revoked-at": new Date() });
+  return request.store.transaction(() => {
+    const cause = { ...levelOf(grant), "performer-id": request.account.id };
+    notify(request, { ...cause, kind: "collab-revoked" }, [grant["account-id"]]);
+    return changeGrant(request, grant, { "revoked-at": new Date() });
+  });
 });
 
 serveAction(":collaborators/leave", (request, params) => {

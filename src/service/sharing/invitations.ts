@@ -2,6 +2,7 @@ import { dict, getIn, type Path, ValueSet } from "@model/data";
 import { accountByEmail, emailOf } from "@service/accounts/accounts";
 import { type Addressee, addresseesOf } from "@service/contacts/addressees";
 import { log } from "@service/log";
+import { notify } from "@service/notifications/notify";
 import { hourlyLimit } from "@service/requests/limits";
 import { type SignedIn, serveAction, serveQuery } from "@service/requests/registry";
 import {
@@ -177,9 +178,14 @@ serveAction(":invitations/create", async (request, params) => {
     throw refused("You have sent very many invitations. Please try again in an hour.");
   const notMailed: string[] = [];
   for (const { email, info: own } of invitees) {
-    if (!(await wasMailed(request, email, invite(request, level, email, { ...info, ...own }))))
-      notMailed.push(email);
     const invited = accountByEmail(request, email);
+    const invitation = store.transaction(() => {
+      const made = invite(request, level, email, { ...info, ...own });
+      const cause = { ...level, "performer-id": account.id, info: { "invitation-id": made.id } };
+      if (invited?.["confirmed-at"]) notify(request, { ...cause, kind: "invitation-received" }, [invited.id]);
+      return made;
+    });
+    if (!(await wasMailed(request, email, invitation))) notMailed.push(email);
     if (invited) tellDesks(request, invited.id);
   }
   tellWriters(request, level);

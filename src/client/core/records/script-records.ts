@@ -52,6 +52,8 @@ export type Script = {
   readonly logline?: string | null;
   /** The author. */
   readonly "written-by"?: string | null;
+  readonly genre?: string | null;
+  readonly logline?: string | null;
   readonly "master-id"?: DraftId;
   readonly "draft-ids"?: readonly DraftId[] | ValueSet<DraftId>;
   readonly "project-id"?: ProjectId | null;
@@ -65,6 +67,7 @@ export type Script = {
   readonly "archived?"?: boolean | null;
   readonly "last-edited-at"?: Date | number | null;
   readonly "tag-ids"?: readonly string[];
+  readonly "review-ids"?: readonly string[];
   readonly "collab-ids"?: readonly string[];
   readonly "current-status"?: CurrentStatus | null;
   readonly showrunner?: boolean;
@@ -72,6 +75,7 @@ export type Script = {
   /** The breakdown tags of its project, which who was given only the script can't fetch. */
   readonly "project-production"?: ProjectProduction;
   readonly "scripts/stale?"?: boolean;
+  readonly "remote/loading?"?: boolean;
 };
 
 declare module "../state/state" {
@@ -117,6 +121,12 @@ export const changeScriptOps = (state: State, id: ScriptId, changes: Script): re
     .flatMap((root) =>
       Object.entries(changes).map(([name, set]) => ({ p: [`:${root}`, id, `:${name}`], set })),
     );
+
+const STAND_IN = "review-";
+
+/** A reviewer may not fetch the script. While a review is shown, a record made of it stands in the script's place. */
+export const standInScriptId = (reviewId: string): ScriptId => STAND_IN + reviewId;
+export const isStandInScript = (id: ScriptId | undefined): boolean => Boolean(id?.startsWith(STAND_IN));
 
 export const editedScriptId = (state: State): ScriptId | undefined => state.edit?.draft?.["script-id"];
 

@@ -93,7 +93,11 @@ function useBranchMenu(copy: KnownDraft | undefined, isDraftOnly: boolean): Menu
         "on-click": toMerge(copy.id),
       }),
     !copy["published?"] &&
-      offered(text("drafts/unhide", "Unhide to collaborators"), ":phosphor/eye", event(":drafts/unhide", of)),
+      offered(
+        text("drafts/unhide", "Unhide to collaborators"),
+        ":phosphor/eye",
+        event(":drafts/publish", of),
+      ),
     offered(
       text("drafts/archive-copy", "Archive Branch Copy"),
       ":snapshots/archive",

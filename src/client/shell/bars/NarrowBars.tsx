@@ -71,6 +71,7 @@ function DeskBars() {
         <h1 className="f4 semibold ml2 mr-auto">
           {tab.name === "documents" ? text("scripts", "Scripts") : tab.label}
         </h1>
+        <Placed at="notifications-button" />
         <IconButton
           icon=":ui/reload"
           aria-label={text("refresh", "Refresh")}

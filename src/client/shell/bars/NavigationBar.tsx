@@ -68,6 +68,7 @@ function ViewSwitch() {
   const hasScript = useQuery(":script-access?");
   const hasOutline = useQuery(":outline-access?");
   const isResearch = useQuery(":research-mode/open?");
+  const isReview = useQuery(":review-or-pre?");
   const isBoard = useOpen(":outline/board?");
   const isTreatment = useQuery(":ui/setting-value", ":board-layout") === ":treatment";
   const outline = text("nav/outline", "Outline");
@@ -97,7 +98,7 @@ function ViewSwitch() {
   const buttons = (isDocument ? [research, board, script] : [script, board, treatment]).filter(
     (each) => each !== false,
   );
-  if (isSchedule || buttons.length < 2) return null;
+  if (isSchedule || isReview || buttons.length < 2) return null;
   const current: EditorView = isResearch
     ? ":research"
     : !isBoard

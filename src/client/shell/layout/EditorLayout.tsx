@@ -135,6 +135,7 @@ function EditorLayout() {
   const isResizing = useQuery(":aux-view")?.["resizing?"];
   const body = useOtherBody();
   const isResearch = body === "research";
+  const isReview = Boolean(useQuery(":review-or-pre?"));
   const press = ({ target }: MouseEvent) => {
     // No pointer leaves a floating sidebar that a key or a finger has opened.
     dispatch(event(":sidebar/close"));
@@ -160,7 +161,11 @@ function EditorLayout() {
     >
       <Sidebar side="sidebar" />
       <div className="editor-main">
-        {!isNarrow && !isResearch && !isFocusMode && body !== "schedule" && <EditorToolbar />}
+        {!isNarrow &&
+          !isResearch &&
+          !isFocusMode &&
+          body !== "schedule" &&
+          (isReview ? <div className="editor-bar is-read-only" /> : <EditorToolbar />)}
         <Placed at="translation-bar" />
         {body ? <Placed at={body} /> : <PageContainer />}
         <ArchivedPill />

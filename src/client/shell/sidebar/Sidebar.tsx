@@ -149,7 +149,8 @@ function Panel({ side, sidebar, isFloating }: SideProps) {
   });
   const mode = sidebarModes.get(sidebar.mode);
   const active = activeTab(side, sidebar, [...faces.keys()]);
-  const hasTabBar = useQuery(":review-or-pre?") !== ":reviews-pre" && !mode;
+  // The empty bar keeps the content below the pin.
+  const hasTabs = useQuery(":review-or-pre?") !== ":reviews-pre";
   const isVisible = !isFloating || Boolean(sidebar["open?"]);
   // The content fades with its panel, and costs nothing once that is away.
   const { isPresent } = usePresence(isVisible, 300);
@@ -157,7 +158,8 @@ function Panel({ side, sidebar, isFloating }: SideProps) {
   return (
     <div className={classes("sidebar-panel", !isVisible && "is-hidden")} inert={!isVisible}>
       {mode && <h2 className="sidebar-title truncate">{mode.title(text)}</h2>}
-      {hasTabBar && <TabBar side={side} tabs={tabs} active={active} />}
+      {!mode &&
+        (hasTabs ? <TabBar side={side} tabs={tabs} active={active} /> : <div className="sidebar-tabs" />)}
       {isPresent && Content && (
         // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does what a click on the empty ground does
         <div

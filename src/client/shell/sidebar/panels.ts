@@ -16,7 +16,10 @@ function usualTabs(state: State, side: Side): readonly (Keyword | false)[] {
   const holds = (...path: readonly Keyword[]) => Boolean(getIn(state, [":edit", ...path]));
   const isDocument = state["env-info"]?.app === "plumetta";
   if (holds(":schedule?")) return scheduleTabs[side];
-  if (side === "sidebar") return [":drafts", ":nav", ":comments", ":notes"];
+  // A review holds nothing but what is reviewed.
+  if (state.topic?.[0] === ":reviews-pre") return side === "sidebar" ? [":nav"] : [];
+  if (state.topic?.[0] === ":reviews") return side === "sidebar" ? [":nav", ":comments", ":reviews"] : [];
+  if (side === "sidebar") return [":drafts", ":nav", ":comments", ":notes", ":reviews"];
   return [
     !isDocument && ":story-elements",
     !holds(":bible?") && ":stash",
@@ -73,7 +76,7 @@ export const hasPanels = (sidebar: SidebarState): boolean =>
   sidebarModes.has(sidebar.mode) || Boolean(sidebar.tabs?.length);
 
 /** Panels that an event can ask for though they have no tab on that side. */
-const withoutTab: readonly Keyword[] = [":view-settings", ":reviews", ":dev"];
+const withoutTab: readonly Keyword[] = [":view-settings", ":dev"];
 
 /** The chosen tab, else the one before it, the side's usual one, or the first that is there. */
 export function activeTab(

@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { equal } from "@model/data";
+import type { ReactNode } from "react";
 import { RadioMark } from "../displays/small-views";
 import { Icon } from "../icons/Icon";
 import type { Flag } from "../overlays/open-flag";
@@ -66,8 +67,28 @@ type RadioGroupProps = {
 export function RadioGroup({ setting, default: initial, choices, ...labels }: RadioGroupProps) {
   const { dispatch } = useApp();
   const stored = useQuery(":ui/setting-value", setting);
-  const current = stored ?? initial;
   const choose = (value: unknown) => dispatch(event(":ui/set-value", { setting, value }));
+  return <RadioChoices {...labels} choices={choices} current={stored ?? initial} onChoose={choose} />;
+}
+
+type RadioChoicesProps<Value> = {
+  readonly choices: readonly {
+    readonly value: Value;
+    readonly label: ReactNode;
+    readonly description?: ReactNode;
+  }[];
+  readonly current: Value;
+  readonly onChoose: (value: Value) => void;
+  readonly "aria-label"?: string;
+};
+
+/** The same for a value that is kept elsewhere. */
+export function RadioChoices<Value>({
+  choices,
+  current,
+  onChoose: choose,
+  ...labels
+}: RadioChoicesProps<Value>) {
   const chosen = choices.findIndex(({ value }) => equal(value, current));
   return (
     <div {...labels} role="radiogroup" className="flex-col gap2p5">

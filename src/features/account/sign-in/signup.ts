@@ -50,8 +50,6 @@ function origin(state: State) {
   return {
     ...(query.length > 0 && { attribution: encodeURIComponent(JSON.stringify(Object.fromEntries(query))) }),
     ...(from?.[0] === ":invites" && { "invite-id": from[1] }),
-    ...(from?.[0] === ":reviews-pre" && { "review-id": from[1] }),
-    ...(from?.[0] === ":reviews" && { document: state.document }),
   };
 }
 

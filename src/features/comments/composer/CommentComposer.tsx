@@ -111,7 +111,9 @@ const atEnd = { offset: ":end" } as const;
 
 /** The one input for comments, replies, their changes and chat messages. */
 export function CommentComposer(props: ComposerProps) {
-  const { inputPath, content, isEdit, isPlain } = props;
+  const { inputPath, content, isEdit } = props;
+  // A reviewer knows neither the co-writers nor their tags.
+  const isPlain = useQuery(":review?") || props.isPlain;
   const { dispatch, text } = useApp();
   const { hasSmartQuotes } = useQuery(":page/surface");
   const frame = useRef<HTMLDivElement>(null);

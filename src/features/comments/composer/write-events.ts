@@ -30,7 +30,7 @@ import type { PathOperation } from "@model/operations/types";
 import { chatOps } from "../chat/state";
 import { shownDraftId } from "../loading";
 import type { CommentsState, NewComment } from "../state";
-import { commentById, commentsOf, commentsOps, mayComment } from "../state";
+import { commentById, commentsOf, commentsOps, mayComment, takesNewThreads } from "../state";
 import { isAnythingOpen } from "../thread/open-events";
 import { selectedCopies, wholeCopy } from "./selected-copies";
 
@@ -106,6 +106,13 @@ handle(":comments/start-thread", ({ state, newId, text, event: again }, asked) =
   const { paragraphs = [], "idea?": isIdea } = asked ?? {};
   if (!mayComment(state)) {
     const message = text("comments/read-only", "You can read this draft, but not comment on it.");
+    return { dispatch: [event(":notifications/flash", { message })] };
+  }
+  if (!takesNewThreads(state)) {
+    const message = text(
+      "comments/review-closed",
+      "Only the reviewer adds comments here, until they conclude.",
+    );
     return { dispatch: [event(":notifications/flash", { message })] };
   }
   if (isAnythingOpen(state)) return { dispatch: [event(":comments/?close", { "after-events": [again] })] };

@@ -14,10 +14,11 @@ export type DeskReview = {
 const none: readonly string[] = [];
 
 export function useDeskReviews(): readonly DeskReview[] {
-  // Safe: the service keeps whole reviews there; one that is being fetched has no id yet.
-  const reviews = useAnswers(":reviews", useQuery(":desk/data")?.["review-ids"] ?? none) as readonly (
-    | DeskReview
-    | undefined
-  )[];
-  return reviews.flatMap((review) => (review?.id && !review["hidden-at"] ? [review] : []));
+  const reviews = useAnswers(":reviews", useQuery(":desk/data")?.["review-ids"] ?? none);
+  // One that is being fetched has no id yet.
+  return reviews.flatMap((review) =>
+    review?.id && review["draft-id"] && !review["hidden-at"]
+      ? [{ ...review, id: review.id, "draft-id": review["draft-id"] }]
+      : [],
+  );
 }

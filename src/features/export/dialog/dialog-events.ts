@@ -102,10 +102,7 @@ handle(":export-dialog/open-reviews", () => ({
   dispatch: [
     close,
     event(":sidebar/open", { tab: ":reviews" }),
-    ...whenHandled(receivedEvent([":reviews/toggle-menu", { "open?": true }])).map((menu) => ({
-      event: menu,
-      "delay-ms": 300,
-    })),
+    { event: event(":doc-menu.review/toggle", { "open?": true }), "delay-ms": 300 },
   ],
 }));
 

@@ -47,9 +47,9 @@ function useCardMenu({ draft, isMain, name }: CardProps): MenuItems {
   });
   return [
     handlerOf(":drafts/rename") && { label: text("rename", "Rename"), "on-click": rename },
-    handlerOf(":drafts/unhide") && {
+    handlerOf(":drafts/publish") && {
       label: text("drafts/publish", "Publish to collaborators"),
-      ...(!isMain && !draft["published?"] && { "on-click": event(":drafts/unhide", of) }),
+      ...(!isMain && !draft["published?"] && { "on-click": event(":drafts/publish", of) }),
     },
     handlerOf(":drafts/toggle-archived") && {
       label: draft["archived?"]
@@ -164,12 +164,12 @@ function CardActions({ draft, isMain, isOpen }: CardProps & { readonly isOpen: b
           </SecondaryButton>
         </Hinted>
       )}
-      {!isMain && !draft["published?"] && handlerOf(":drafts/unhide") && (
+      {!isMain && !draft["published?"] && handlerOf(":drafts/publish") && (
         <Hinted hint={isOpen && text("drafts/unhide-info", "Make visible to everyone in the document")}>
           <SecondaryButton
             small
             disabled={!isOpen}
-            onClick={event(":drafts/unhide", { "draft-id": draft.id })}
+            onClick={event(":drafts/publish", { "draft-id": draft.id })}
           >
             {text("unhide", "Unhide")}
           </SecondaryButton>

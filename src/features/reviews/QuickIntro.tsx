@@ -1,0 +1,46 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { PrimaryButton } from "@client/ui/buttons/buttons";
+import { Modal } from "@client/ui/overlays/Modal";
+
+const close = event(":reviews/close-tutorial");
+
+export function QuickIntro() {
+  const { dispatch } = useApp();
+  const isShown = useQuery(":loading-state") === ":done";
+  const isOpen = useQuery(":review-tools")?.["tutorial?"] && isShown;
+  const isApple = [useQuery(":system/ios?"), useQuery(":system/platform?", ":mac")].some(Boolean);
+  return (
+    <Modal open={isOpen} shadowEvent={close} aria-labelledby="review-intro-title">
+      {/* biome-ignore lint/a11y: the button's click arrives here as well */}
+      <div className="review-intro" onClick={() => dispatch(close)}>
+        <h2 id="review-intro-title" className="dialog-title is-bold">
+          Quick intro
+        </h2>
+        <ol>
+          <li>
+            <p>
+              <b>Select text </b>to leave a comment – it won't be published to the owner of the script yet
+            </p>
+          </li>
+          <li>
+            <div>
+              <p>Leave comments, edit them, or even delete them as necessary</p>
+              <p className="mt1 muted">
+                To leave general remarks, hit <kbd className="key-cap">{isApple ? "⌘M" : "Ctrl-M"}</kbd> or
+                click the comment icon in the upper-right corner.
+              </p>
+            </div>
+          </li>
+          <li>
+            <p>
+              Once you're done, <b>click the icon in the upper-right corner</b> and conclude your review – now
+              your comments will be published to the owner of the script
+            </p>
+          </li>
+        </ol>
+        <PrimaryButton>OK</PrimaryButton>
+      </div>
+    </Modal>
+  );
+}

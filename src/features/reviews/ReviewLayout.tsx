@@ -1,0 +1,64 @@
+import { event } from "@client/core/loop/events";
+import { topic } from "@client/core/routes/topics";
+import { useApp, useQuery } from "@client/core/views/view";
+import { PageContainer } from "@client/page/PageContainer";
+import { Placed } from "@client/shell/places";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { LoadingDots } from "@client/ui/displays/Dots";
+import { EmptyState } from "@client/ui/displays/EmptyState";
+import { useEffect } from "react";
+
+function NotShown() {
+  const { navigate, text } = useApp();
+  const isSignedIn = Boolean(useQuery(":current-account"));
+  const shown = useQuery(":topic");
+  return (
+    <EmptyState icon=":sidebar/reviews" title={text("reviews/not-shown", "This review can't be shown.")}>
+      <span className="flex-cc gap2 mt2">
+        <SecondaryButton onClick={navigate(isSignedIn ? topic(":desk") : topic(":login"))}>
+          {isSignedIn ? text("reviews/to-desk", "Back to Desk") : text("session/log-in", "Log in")}
+        </SecondaryButton>
+        {shown && (
+          <SecondaryButton onClick={event(":transition", { topic: shown, "force?": true })}>
+            {text("try-again", "Try again")}
+          </SecondaryButton>
+        )}
+      </span>
+    </EmptyState>
+  );
+}
+
+/** In place of the page, in both topics of a review. */
+export function ReviewLayout() {
+  const loading = useQuery(":loading-state");
+  const isOutline = useQuery(":reviews/shown")?.outline;
+  if (loading === ":done") return isOutline ? <Placed at="board" /> : <PageContainer />;
+  return <main className="flex-cc flex-g1">{loading === ":error" ? <NotShown /> : <LoadingDots />}</main>;
+}
+
+const useWatermark = (): boolean => Boolean(useQuery(":reviews/shown")?.info?.["watermark?"]);
+
+const refuse = (drag: Event) => drag.preventDefault();
+
+/** A watermarked review prints as a blank page, and its words can't be dragged out. The clipboard refuses by itself. */
+export function Protection() {
+  const isProtected = useWatermark();
+  const isStarted = useQuery(":review?");
+  useEffect(() => {
+    if (!isProtected || !isStarted) return;
+    document.addEventListener("dragstart", refuse, true);
+    return () => document.removeEventListener("dragstart", refuse, true);
+  }, [isProtected, isStarted]);
+  return isProtected && <style type="text/css">{"@media print { html, body {display: none} }"}</style>;
+}
+
+export function Stamps() {
+  const info = useQuery(":reviews/shown")?.info;
+  if (!useQuery(":review?") || !info?.["watermark?"]) return null;
+  return (
+    <div className="review-stamps" aria-hidden>
+      <span>{info.name}</span>
+      <span>{info.name}</span>
+    </div>
+  );
+}

@@ -1,0 +1,202 @@
+import { event } from "@client/core/loop/events";
+import { topic } from "@client/core/routes/topics";
+import { useApp, useQuery } from "@client/core/views/view";
+import { LinkButton, PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { IconButton } from "@client/ui/buttons/IconButton";
+import { Icon } from "@client/ui/icons/Icon";
+import { TextArea } from "@client/ui/inputs/TextArea";
+import { usePending } from "@client/ui/use-pending";
+import { CommentText } from "@features/comments/thread/parts";
+import { type Review, reviewName } from "@model/reviews/review";
+import type { SyntheticEvent } from "react";
+import { LabelledText, PreReviewPanel } from "./PreReviewPanel";
+import { conclusionSetting } from "./queries";
+import { useReviewerName } from "./ReviewsPanel";
+import { ShareButton } from "./ShareMenu";
+import { isLoaded } from "./state";
+
+type OfReview = { readonly review: Review };
+
+const TERMS_HINT = ":reviews/terms-hint";
+const toggleTools = event(":reviews/toggle-tools");
+
+function CommentRow({ id }: { readonly id: string }) {
+  const { dispatch } = useApp();
+  const comment = useQuery(":comments/record", id);
+  if (!comment) return null;
+  const quoted = comment["paragraph-contexts"]?.[0]?.context;
+  // The thread's card opens where this panel lies.
+  const open = () => {
+    dispatch(toggleTools);
+    dispatch(event(":comments/open", { "comment-id": id, "scroll?": true }));
+  };
+  return (
+    <li>
+      <button type="button" className="review-comment" onClick={open}>
+        {quoted && <q className="truncate">{quoted}</q>}
+        <CommentText content={comment.content} />
+      </button>
+    </li>
+  );
+}
+
+function Comments({ review, isWriting }: OfReview & { readonly isWriting: boolean }) {
+  const ids = useQuery(":comments/sidebar-ids") ?? [];
+  const isWithheld = !isWriting && !review["resolved-at"];
+  return (
+    <section>
+      <div className="flex-c justify-between">
+        <h3>Comments</h3>
+        {isWriting && (
+          <IconButton
+            icon=":sidebar/comments-new"
+            size={16}
+            small
+            tooltip="Add a general comment"
+            onClick={event(":comments/start-thread", {})}
+          />
+        )}
+      </div>
+      <ul>
+        {ids.map((id) => (
+          <CommentRow key={id} id={id} />
+        ))}
+      </ul>
+      {ids.length === 0 && (
+        <p className="muted">
+          {isWithheld ? "Comments show once a reviewer has concluded." : "No comments so far."}
+        </p>
+      )}
+    </section>
+  );
+}
+
+function ConclusionForm({ review: { id } }: OfReview) {
+  const { dispatch } = useApp();
+  const conclusion = useQuery(":reviews/unsent-conclusion", id) ?? "";
+  const isWaiting = useQuery(":review-tools")?.["waiting?"];
+  const isBusy = usePending(":reviews/conclude") || isWaiting;
+  return (
+    <section>
+      <h3>Conclusion</h3>
+      <TextArea
+        styled
+        noAutoFocus
+        aria-label="Conclusion"
+        placeholder="What do you think of it as a whole?"
+        defaultValue={conclusion}
+        target={({ target }) =>
+          dispatch(event(":settings/set-local", { p: conclusionSetting(id), v: target.value }))
+        }
+      />
+      <PrimaryButton
+        loading={isBusy}
+        onClick={isBusy ? undefined : event(":reviews/?conclude", { "review-id": id, conclusion })}
+      >
+        Conclude review
+      </PrimaryButton>
+    </section>
+  );
+}
+
+function TermsNote() {
+  const isConfirmed = useQuery(":current-account")?.["confirmed-at"];
+  if (useQuery(":ui/seen?", TERMS_HINT) || isConfirmed) return null;
+  const link = (href: string, label: string) => (
+    <LinkButton fontSize="f8" onClick={event(":open-link", { href, target: "_blank" })}>
+      {label}
+    </LinkButton>
+  );
+  return (
+    <p className="ph3 pb2 f8 muted">
+      By continuing you acknowledge that we will collect and forward your review comments to the owner of this
+      script in accordance with our {link("/terms", "terms of service")} and{" "}
+      {link("/privacy", "privacy policy")}
+    </p>
+  );
+}
+
+function Bar({ review }: OfReview) {
+  const { dispatch, navigate } = useApp();
+  const ownId = useQuery(":current-account")?.id;
+  const reviewer = useReviewerName(review);
+  const hasSeenTerms = useQuery(":ui/seen?", TERMS_HINT);
+  const close = () => {
+    if (!hasSeenTerms) dispatch(event(":ui/mark-seen", { item: TERMS_HINT }));
+    dispatch(toggleTools);
+  };
+  const isByOther = reviewer && review["reviewer-id"] !== ownId;
+  const isRequester = review["requested-by"] === ownId;
+  return (
+    <footer className="review-panel-bar">
+      <button type="button" className="review-panel-title truncate" onClick={close}>
+        {isByOther ? "Review by " : "Review "}
+        <b>{isByOther ? reviewer : reviewName(review)}</b>
+      </button>
+      {review.token && <ShareButton menuId="tools" token={review.token} />}
+      {isRequester && (
+        <SecondaryButton small onClick={navigate(topic(":drafts", review["draft-id"]))}>
+          Continue writing
+        </SecondaryButton>
+      )}
+      {!isRequester && review["resolved-at"] && (
+        <b className="flex-c gap1 semibold">
+          Concluded
+          <Icon icon=":ui/check" size={16} color="green-60" />
+        </b>
+      )}
+    </footer>
+  );
+}
+
+function ReviewToolsPanel() {
+  const review = useQuery(":reviews/shown");
+  const ownId = useQuery(":current-account")?.id;
+  if (!isLoaded(review)) return null;
+  const isWriting = review["reviewer-id"] === ownId && !review["resolved-at"];
+  return (
+    <>
+      <div className="review-panel-body">
+        <LabelledText label="Context" text={review.context} />
+        <Comments review={review} isWriting={isWriting} />
+        {isWriting ? (
+          <ConclusionForm key={review.id} review={review} />
+        ) : (
+          <LabelledText label="Conclusion" text={review.conclusion} />
+        )}
+      </div>
+      <TermsNote />
+      <Bar review={review} />
+    </>
+  );
+}
+
+const keepFromFrame = (press: SyntheticEvent) => press.stopPropagation();
+
+/** The round button at the upper right, and the panel that it opens. */
+export function ReviewTools() {
+  const { dispatch, text } = useApp();
+  const shown = useQuery(":topic");
+  const isOpen = Boolean(useQuery(":review-tools")?.["open?"]);
+  if (shown?.[0] !== ":reviews" && shown?.[0] !== ":reviews-pre") return null;
+  const label = text("reviews/tools", "Review tools");
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps presses from the page
+    <div className="review-tools" onMouseDown={keepFromFrame}>
+      <button
+        type="button"
+        className="review-tools-button"
+        aria-label={label}
+        aria-expanded={isOpen}
+        onClick={() => dispatch(toggleTools)}
+      >
+        <Icon icon=":sidebar/reviews" size={20} noColor />
+      </button>
+      {isOpen && (
+        <div role="dialog" aria-label={label} className="panel review-panel fade-in">
+          {shown[0] === ":reviews" ? <ReviewToolsPanel /> : <PreReviewPanel token={shown[1]} />}
+        </div>
+      )}
+    </div>
+  );
+}

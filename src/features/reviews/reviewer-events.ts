@@ -1,0 +1,87 @@
+// The reviewer's side: starting a review, and concluding it.
+
+import { event, handle } from "@client/core/loop/events";
+import { action } from "@client/core/records/mutations";
+import type { State } from "@client/core/state/state";
+import { values } from "@model/data";
+import { conclusionSetting } from "./queries";
+import { reviewById, toolsOps } from "./state";
+import { toReview } from "./topics";
+
+type Conclusion = { readonly "review-id": string; readonly conclusion: string };
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":reviews/toggle-tools": null;
+    ":reviews/open-tutorial": null;
+    ":reviews/close-tutorial": null;
+    ":reviews/started": { readonly "review-id"?: string; readonly "draft-id"?: string };
+    /** Asks about a comment that is being written, and then whether to conclude. */
+    ":reviews/?conclude": Conclusion;
+    ":reviews/conclude": Conclusion & { readonly tries?: number };
+  }
+}
+
+declare module "@client/core/records/mutations" {
+  interface Mutations {
+    ":reviews/start": (link: { readonly token: string }) => object;
+    ":reviews/conclude": (conclusion: Conclusion) => object;
+  }
+}
+
+handle(":reviews/toggle-tools", ({ state }) => ({
+  "apply-ops": toolsOps({ "open?": !state.edit?.["review-tools"]?.["open?"] }),
+}));
+
+handle(":reviews/open-tutorial", () => ({ "apply-ops": toolsOps({ "tutorial?": true }) }));
+handle(":reviews/close-tutorial", () => ({ "apply-ops": toolsOps({ "tutorial?": false }) }));
+
+handle(":reviews/started", ({ state }, { "review-id": id, "draft-id": draftId }) => {
+  if (!id || !draftId || state.topic?.[0] !== ":reviews-pre") return;
+  const dispatch = reviewById(state, id)?.["resolved-at"] ? [] : [event(":reviews/open-tutorial")];
+  return { dispatch: [event(":transition", { topic: toReview({ id, "draft-id": draftId }), dispatch })] };
+});
+
+handle(":reviews/?conclude", ({ text }, conclusion) => {
+  const prompt = event(":ui.prompt/open", {
+    message: text("reviews/conclude-prompt", "Conclude your review?"),
+    info: text(
+      "reviews/conclude-info",
+      "Your comments and your conclusion will be published to the owner of the script. After that you can only reply.",
+    ),
+    "ok-label": text("reviews/conclude", "Conclude review"),
+    then: event(":reviews/conclude", conclusion),
+  });
+  return { dispatch: [event(":comments/?close", { "after-events": [prompt] })] };
+});
+
+const PAUSE = 200;
+const MOST_TRIES = 75;
+
+const hasUnsentComments = (state: State, reviewId: string): boolean =>
+  [...values(state["unsent-comments"])].some(({ topic }) => topic?.[1] === reviewId);
+
+handle(":reviews/conclude", ({ state, text }, { tries = 0, ...conclusion }) => {
+  const id = conclusion["review-id"];
+  if (state.edit?.["review-id"] !== id) return;
+  const isUnsent = hasUnsentComments(state, id);
+  if (isUnsent && tries < MOST_TRIES) {
+    const again = event(":reviews/conclude", { ...conclusion, tries: tries + 1 });
+    return { "apply-ops": toolsOps({ "waiting?": true }), dispatch: [{ event: again, "delay-ms": PAUSE }] };
+  }
+  const done = toolsOps({ "waiting?": false });
+  // A comment that the service has refused is back in its input.
+  if (isUnsent || state.edit.comments?.["new-comment"]) {
+    const message = text(
+      "reviews/unsent-comments",
+      "Some of your comments haven't been sent yet. Try again in a moment.",
+    );
+    return { "apply-ops": done, dispatch: [event(":notifications/show", { kind: ":warn", message })] };
+  }
+  const request = {
+    action: action(":reviews/conclude", conclusion),
+    then: event(":settings/set-local", { p: conclusionSetting(id), v: null }),
+    "error-notice": { "default-message": text("reviews/conclude-error", "Error concluding review.") },
+  };
+  return { "apply-ops": done, mutate: [request] };
+});

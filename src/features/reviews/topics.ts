@@ -1,0 +1,172 @@
+// Entering and leaving a review. It is no open draft: nothing is joined, stored or sent but comments.
+
+import type { Effects } from "@client/core/loop/effects";
+import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { type Script, standInScriptId } from "@client/core/records/script-records";
+import { onTopic, type TopicOf, topic as topicOf, topicUrlPath } from "@client/core/routes/topics";
+import type { EditState, State } from "@client/core/state/state";
+import { question } from "@client/core/views/queries";
+import { carriedEditState } from "@features/drafts/session";
+import { windowTitle } from "@features/drafts/set-up";
+import { comparisonOps, showDocument } from "@features/snapshots/compare/state";
+import { dict, equal, lookup } from "@model/data";
+import { compareDocuments } from "@model/diff/compare";
+import type { Document } from "@model/document/paragraph";
+import type { Review, ReviewData } from "@model/reviews/review";
+import { isLoaded, reviewById, toolsOps } from "./state";
+
+type ReviewTopic = TopicOf<":reviews"> | TopicOf<":reviews-pre">;
+type OfTopic = { readonly topic: ReviewTopic };
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":reviews/loaded": OfTopic;
+    ":reviews/load-failed": OfTopic;
+  }
+}
+
+const LOAD_NOTICE = "review-load-error";
+const boardFlag = { flag: ":outline/board?" } as const;
+
+function fetching(topic: ReviewTopic): AppEvent {
+  const asked =
+    topic[0] === ":reviews"
+      ? { path: [":reviews/data", topic[1]], remote: question(":reviews/data", topic[1], topic[2]) }
+      : { path: [":reviews/by-token", topic[1]], remote: question(":reviews/by-token", topic[1]) };
+  return event(":remote/fetch", {
+    ...asked,
+    "force?": true,
+    // A review that is taken back leaves nothing on the reviewer's device.
+    "no-cache?": true,
+    then: event(":reviews/loaded", { topic }),
+    "on-error": event(":reviews/load-failed", { topic }),
+  });
+}
+
+function enter(state: State, topic: ReviewTopic): Effects {
+  const { sidebar } = state.edit ?? {};
+  const edit: EditState = {
+    ...carriedEditState(state),
+    "after-load": undefined,
+    "alert-bar": undefined,
+    "sidebar-right": undefined,
+    sidebar: state.topic?.[0] === ":drafts" || state.topic?.[0] === ":reviews" ? sidebar : undefined,
+    "readonly?": true,
+    loading: ":document",
+    "page/window": { "loading?": true, "display-lines": 54 },
+    "review-tools": { "open?": topic[0] === ":reviews-pre" || state.topic?.[0] !== ":reviews-pre" },
+  };
+  return {
+    "set-browser-path": { path: topicUrlPath(topic), topic },
+    "reset-ops": [
+      { p: [":edit"], set: edit },
+      { p: [":comments"], set: dict() },
+    ],
+    dispatch: [
+      event(":ui/toggle-off", boardFlag),
+      event(":desk/refresh-current-account", {}),
+      fetching(topic),
+    ],
+  };
+}
+
+function leave({ edit }: State): Effects {
+  const id = edit?.["review-id"];
+  return {
+    "reset-ops": [
+      ...[":document", ":comments"].map((key) => ({ p: [], unset: key })),
+      ...[":analysis", ":review-id", ":review-tools", ":draft"].map((key) => ({ p: [":edit"], unset: key })),
+      ...(id ? [{ p: [":scripts"], unset: standInScriptId(id) }] : []),
+    ],
+    dispatch: [event(":notifications/dismiss", { "notification-id": LOAD_NOTICE, "force?": true })],
+  };
+}
+
+/** What was pushed while the line was gone has to be fetched. */
+const onConnect = ({ edit }: State): Effects | undefined =>
+  edit?.["review-id"] ? { dispatch: [event(":comments/reload-for-draft")] } : undefined;
+
+onTopic(":reviews", { transition: enter, exit: leave, "on-connect": onConnect });
+onTopic(":reviews-pre", { transition: enter, exit: leave });
+
+handle(":reviews/load-failed", ({ state, text }, { topic }) => {
+  if (!equal(topic, state.topic)) return;
+  const notice = event(":notifications/show", {
+    "notification-id": LOAD_NOTICE,
+    kind: ":error",
+    message: text("reviews/load-error", "Error loading review."),
+  });
+  return {
+    "apply-ops": [{ p: [":edit", ":loading"], set: ":error" }, ...toolsOps({ "open?": false })],
+    dispatch: [notice],
+  };
+});
+
+/** The page reads its headers, numbers and tags from a script. */
+const standInScript = ({ id, info }: Review, data: Partial<ReviewData>): Script => ({
+  id: standInScriptId(id),
+  title: info.title,
+  subtitle: info.subtitle,
+  "written-by": info["written-by"],
+  "tag-ids": data["tag-ids"],
+  info: { page: data.page },
+});
+
+/** A re-review marks what has changed since the earlier one. */
+function showingText(
+  { state, text }: HandlerContext,
+  document: Document,
+  earlier: Document | undefined,
+): Effects {
+  if (!earlier) return showDocument(state, document);
+  const compared = compareDocuments(earlier, document, null);
+  if (compared !== ":error")
+    return mergeEffects(showDocument(state, compared.document), {
+      "apply-ops": comparisonOps({ "marks-mode": ":by-type" }),
+    });
+  const message = text("reviews/no-changes", "The changes since the last review could not be marked.");
+  return mergeEffects(showDocument(state, document), {
+    dispatch: [event(":notifications/show", { kind: ":warn", "report?": true, message })],
+  });
+}
+
+const forgetData = { p: [":reviews/data"], set: null };
+
+handle(":reviews/loaded", (context, { topic }) => {
+  const { state } = context;
+  if (!equal(topic, state.topic) || state.document) return { "apply-ops": [forgetData] };
+  const linked = topic[0] === ":reviews-pre" ? lookup(state["reviews/by-token"], topic[1]) : undefined;
+  if (linked?.["archived-at"]) return { "apply-ops": [{ p: [":edit", ":loading"], set: ":error" }] };
+  const review = reviewById(state, linked ? linked.id : topic[1]);
+  const data = lookup(state["reviews/data"], review?.id ?? "");
+  if (!isLoaded(review) || !data?.document) return { dispatch: [event(":reviews/load-failed", { topic })] };
+  const earlier = lookup(state["reviews/data"], review["based-on"] ?? "")?.document;
+  const script = standInScript(review, data);
+  const parts = { "script?": !review.outline, "outline?": Boolean(review.outline) };
+  const draft = { id: review["draft-id"], "script-id": script.id, info: { "excerpt-config": parts } };
+  const installing: Effects = {
+    "set-title": windowTitle(review.info.title),
+    "apply-ops": [
+      forgetData,
+      { p: [":scripts", standInScriptId(review.id)], set: script },
+      { p: [":edit", ":draft"], set: draft },
+      { p: [":edit", ":review-id"], set: review.id },
+      { p: [":edit", ":loading"], set: ":done" },
+      { p: [":edit"], unset: ":after-load" },
+    ],
+    dispatch: [
+      ...whenHandled(
+        review.outline && event(":ui/toggle-on", boardFlag),
+        event(":document/index"),
+        !linked && event(":comments/reload-for-draft"),
+      ),
+      ...(state.edit?.["after-load"] ?? []),
+    ],
+  };
+  return mergeEffects(installing, showingText(context, data.document, earlier));
+});
+
+export const toReview = ({ id, "draft-id": draftId }: Pick<Review, "id" | "draft-id">) =>
+  topicOf(":reviews", id, draftId);

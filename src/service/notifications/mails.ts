@@ -1,0 +1,97 @@
+// What stays unseen goes out by mail. What is due stands in the store, so a restart neither loses nor repeats it.
+
+import { rootIdOf } from "@model/comments/records";
+import { type Notification, type NotificationAction, newestFirst } from "@model/notifications/kinds";
+import { plainSentence } from "@model/notifications/sentence";
+import { isMuted, wantsMails } from "@model/notifications/settings";
+import { appName } from "@model/product/build";
+import { pairKey } from "@service/comments/records";
+import { log } from "@service/log";
+import type { Mail } from "@service/outside/mail";
+import { onStart, onStop } from "@service/requests/registry";
+import type { Service } from "@service/start";
+import type { Store } from "@service/storage/store";
+import { notificationSettings, type StoredNotification } from "./records";
+import { notificationView } from "./view";
+
+function pathOf({ kind, info, ...action }: NotificationAction): string {
+  const { "draft-id": draftId, "project-id": projectId, "comment-id": commentId } = action;
+  if (kind === "collab-revoked" || kind === "script-unarchived") return "/desk";
+  if (!draftId) return `/desk/projects/${projectId}`;
+  if (info["review-id"]) return `/drafts/${draftId}/reviews/${info["review-id"]}`;
+  return commentId ? `/drafts/${draftId}?comment-id=${commentId}` : `/drafts/${draftId}`;
+}
+
+function mailOf({ url }: Service, to: string, notifications: readonly Notification[]): Mail {
+  const entries = notifications.map(({ action }) => `${plainSentence(action)}\n${url}${pathOf(action)}`);
+  const count = entries.length === 1 ? "a new notification" : `${entries.length} new notifications`;
+  const ending = `You can turn these mails off in the settings of ${appName}, under "Notifications".`;
+  return { to, subject: `You have ${count} in ${appName}`, text: [...entries, ending].join("\n\n") };
+}
+
+function isAboutReadComment(store: Store, { "account-id": accountId, action }: StoredNotification): boolean {
+  const comment = store.get(":comments", action["comment-id"]);
+  if (!comment || action.kind === "comment-reaction") return false;
+  return (
+    comment.serial <= (store.get(":comment-readings", pairKey(accountId, rootIdOf(comment)))?.serial ?? 0)
+  );
+}
+
+async function mailAccount(service: Service, accountId: string, dueIds: readonly string[]): Promise<void> {
+  const { store } = service;
+  const stillDue = () =>
+    dueIds.flatMap((id) => store.get(":notifications", id) ?? []).filter(({ mail }) => mail);
+  const account = store.get(":accounts", accountId);
+  const settings = notificationSettings(store, accountId);
+  if (isMuted(settings, Date.now())) return;
+  const told = stillDue()
+    .filter((each) => !isAboutReadComment(store, each))
+    .flatMap((each) => notificationView(service, each) ?? [])
+    .sort(newestFirst);
+  if (told.length > 0 && account?.["confirmed-at"] && wantsMails(settings))
+    await service.mail(mailOf(service, account.email, told));
+  store.transaction(() => {
+    for (const each of stillDue()) store.put(":notifications", each.id, { ...each, mail: undefined });
+  });
+}
+
+/** Once an account's oldest has waited long enough, the younger ones go along in the same mail. */
+async function mailWhatIsDue(service: Service): Promise<void> {
+  const due = service.store.find(":notifications", "mail", "due");
+  const before = Date.now() - service.settings.notificationMailSeconds * 1000;
+  const waited = due.filter(({ action }) => action["inserted-at"].getTime() <= before);
+  for (const accountId of new Set(waited.map((each) => each["account-id"]))) {
+    const ids = due.filter((each) => each["account-id"] === accountId).map(({ id }) => id);
+    try {
+      await mailAccount(service, accountId, ids);
+    } catch (error) {
+      log.error("Notifications could not be mailed; they stay due", error);
+    }
+  }
+}
+
+const LONGEST_PAUSE = 60_000;
+const SHORTEST_PAUSE = 200;
+
+const stops = new WeakMap<Store, () => Promise<void> | undefined>();
+
+onStart((service) => {
+  const pause = Math.min(
+    LONGEST_PAUSE,
+    Math.max(SHORTEST_PAUSE, service.settings.notificationMailSeconds * 100),
+  );
+  let round: Promise<void> | undefined;
+  const timer = setInterval(() => {
+    round ??= mailWhatIsDue(service)
+      .catch((error) => log.error("Due notifications could not be read", error))
+      .finally(() => {
+        round = undefined;
+      });
+  }, pause).unref();
+  stops.set(service.store, () => {
+    clearInterval(timer);
+    return round;
+  });
+});
+
+onStop((service) => stops.get(service.store)?.());

@@ -1,0 +1,125 @@
+import { randomUUID } from "node:crypto";
+import type { Notification } from "@model/notifications/kinds";
+import { plainSentence } from "@model/notifications/sentence";
+import { mailsTo, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
+let service: Awaited<ReturnType<typeof testService>>;
+let ada: TestClient;
+let readers = 0;
+
+beforeAll(async () => {
+  vi.spyOn(console, "log").mockReturnValue();
+  service = await testService();
+  ada = await signedUp(service, "Ada");
+  await ada.connected();
+});
+
+afterAll(async () => {
+  vi.useRealTimers();
+  ada.close();
+  await service.close();
+});
+
+const listOf = async (client: TestClient) =>
+  (await client.ask([":notifications/current"]))["notifications"] as Notification[];
+const told = async (client: TestClient) => (await listOf(client)).map(({ action }) => plainSentence(action));
+
+const set = (client: TestClient, p: readonly string[], v: unknown) =>
+  client.mutate(":account/update-settings", { changes: [{ p: [":notifications", ...p], v }] });
+
+/** Ada's script "Pilot", shared with somebody new. */
+async function pilot() {
+  const { script, draft } = await newScript(ada, { title: "Pilot" });
+  const name = `Reader${++readers}`;
+  const reader = await signedUp(service, name);
+  await share(ada, reader, { "script-id": script });
+  const readerId = (await reader.ask([":current-account"]))["id"];
+  async function comment(t: string, fields: object = {}): Promise<string> {
+    const ms = t.startsWith(" ") ? [{ start: 0, end: 1, marks: { mention: readerId } }] : [];
+    ada.send(":editor/comment-new", {
+      id: randomUUID(),
+      topic: [":drafts", draft],
+      content: { t, ms },
+      ...fields,
+    });
+    return ((await ada.next(":backend/comments"))["comments"] as { id: string }[])[0]!.id;
+  }
+  return { script, draft, name, reader, comment };
+}
+
+test("a comment is told once to each of the others, and only for as long as they can see it", async () => {
+  const { name, reader, comment } = await pilot();
+  expect((await told(ada))[0]).toBe(`${name} joined Pilot`);
+  const plain = await comment("Plain");
+  const mention = await comment("  look");
+  await comment("Mine", { visibility: ":private" });
+  expect((await told(reader)).sort()).toEqual([
+    'Ada commented "Plain" on Pilot',
+    `Ada mentioned you on a comment "@${name} look" on Pilot`,
+  ]);
+  for (const isOn of [true, false, true])
+    await reader.mutate(":comments/toggle-reaction", { "comment-id": plain, emoji: "💯", "on?": isOn });
+  expect(await told(ada)).toEqual([
+    `${name} reacted 💯 to your comment "Plain" on Pilot`,
+    `${name} joined Pilot`,
+  ]);
+  await ada.mutate(":comments/delete", { "comment-id": plain });
+  await ada.mutate(":comments/set-visibility", { "comment-id": mention, visibility: ":private" });
+  expect(await told(reader)).toEqual([]);
+});
+
+test("the script's choice comes before the account's, and a chat waits until its first message is seen", async () => {
+  const { script, reader, comment } = await pilot();
+  await set(reader, [":disabled"], ":all");
+  await set(reader, [":scripts", script, ":disabled"], ":all-but-mentions");
+  await comment("Plain");
+  await comment("  look");
+  expect(await told(reader)).toHaveLength(1);
+  await set(reader, [":scripts", script, ":disabled"], ":none");
+  const chat = await comment("", { info: { "chat?": true } });
+  for (const message of ["One", "Two"]) await comment(message, { "reply-to": chat });
+  const ids = (await listOf(reader)).map(({ id }) => id);
+  expect(ids).toHaveLength(2);
+  await ada.mutate(":notifications/archive", { "notification-ids": ids });
+  await reader.mutate(":notifications/mark-seen", { "notification-ids": ids });
+  await comment("Three", { "reply-to": chat });
+  expect((await listOf(reader)).map((each) => Boolean(each["seen-at"]))).toEqual([false, true, true]);
+});
+
+test("a hidden copy is published to those who couldn't see it, and who is removed is told of what", async () => {
+  const { script, draft, reader } = await pilot();
+  ada.send(":editor/fork", { topic: [":drafts", draft], outbox: { "base-id": 1 } });
+  const copy = (await ada.next(":backend/forked"))["draft-id"];
+  const hidden = async () => (await ada.ask([":draft-infos", copy]))["hidden-collab-ids"] as string[];
+  const [grant] = await hidden();
+  expect((await reader.mutate(":drafts/publish", { "draft-id": copy })).status).toBe(404);
+  await ada.mutate(":drafts/publish", { "draft-id": copy });
+  expect(await hidden()).toEqual([]);
+  await ada.mutate(":collaborators/remove", { "collaborator-id": grant });
+  await ada.mutate(":scripts/update", { "script-id": script, fields: { title: "Secret" } });
+  expect(await told(reader)).toEqual([
+    "Ada revoked your access from Pilot",
+    expect.stringMatching(/\(Pilot\) is now public$/),
+  ]);
+});
+
+test("what stays unseen over a restart comes as one mail, once", async () => {
+  const { name, reader, comment } = await pilot();
+  await set(reader, [":emails", ":unseen"], true);
+  for (const t of ["One", "Two", "  three"]) await comment(t);
+  await ada.mutate(":comments/delete", { "comment-id": await comment("Regretted") });
+  const mails = () => mailsTo(service.dataDir, `${name.toLowerCase()}@example.com`).slice(1);
+  await service.restart(() => vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"] }));
+  vi.advanceTimersByTime(9 * 60_000);
+  await listOf(reader);
+  expect(mails()).toEqual([]);
+  vi.advanceTimersByTime(2 * 60_000);
+  await service.restart();
+  vi.advanceTimersByTime(20 * 60_000);
+  await service.restart(() => vi.useRealTimers());
+  expect(mails().map((mail) => mail.match(/\?comment-id=/g)?.length)).toEqual([3]);
+  expect(mails()[0]).not.toContain("Regretted");
+});

@@ -1,0 +1,137 @@
+import { dict } from "@model/data";
+import type { ParagraphId } from "@model/document/rich-text";
+import { LONGEST_REVIEW_NAME, LONGEST_REVIEW_TEXT } from "@model/reviews/review";
+import { accountByEmail, emailOf } from "@service/accounts/accounts";
+import type { Draft, Snapshot } from "@service/drafts/records";
+import { takeSnapshot } from "@service/drafts/snapshots";
+import { type SignedIn, serveAction } from "@service/requests/registry";
+import type { Fields } from "@service/requests/request-checks";
+import {
+  fieldsOf,
+  notFound,
+  optionalId,
+  optionalText,
+  refused,
+  requiredId,
+} from "@service/requests/request-checks";
+import type { Script } from "@service/scripts/records";
+import { scriptEntries } from "@service/scripts/views";
+import { draftFor } from "@service/sharing/access";
+import { mayInvite } from "@service/sharing/invitations";
+import { tellDesks, tellWriters } from "@service/sharing/levels";
+import { tellWindows } from "@service/snapshots/filing";
+import { newId } from "@service/storage/ids";
+import { hashToken, randomToken } from "@service/storage/secrets";
+import { isInForce, reviewFor } from "./access";
+import { requestMail, wasSent } from "./mails";
+import type { StoredReview } from "./records";
+
+export function limitedText(fields: Fields, name: string, most: number): string {
+  const text = optionalText(fields, name, Number.POSITIVE_INFINITY);
+  if (text.length > most)
+    throw refused(`The ${name} can have ${most.toLocaleString("en-US")} letters at most.`);
+  return text;
+}
+
+/** The one that the writer is looking at, or else the draft as it is now. */
+function reviewedSnapshot(request: SignedIn, draft: Draft, fields: Fields): Snapshot {
+  const id = optionalId(fields, "snapshot-id");
+  if (id === undefined) {
+    const taken = takeSnapshot(request, draft, { accountId: request.account.id });
+    tellWindows(request, draft.id);
+    return taken;
+  }
+  const snapshot = request.store.get(":snapshots", id);
+  if (snapshot?.["draft-id"] !== draft.id) throw notFound();
+  return snapshot;
+}
+
+function chosenIds({ documents }: SignedIn, snapshot: Snapshot, fields: Fields): readonly ParagraphId[] {
+  const given = fields["paragraph-ids"];
+  const wanted = new Set<unknown>(Array.isArray(given) ? given : []);
+  const order = documents.at(snapshot["draft-id"], snapshot["change-id"])?.["paragraph-order"] ?? [];
+  const ids = order.filter((id) => wanted.has(id));
+  if (ids.length === 0) throw refused("Selection is currently empty");
+  return ids;
+}
+
+/** How the request reaches its reviewer, and what the review keeps of that. */
+type Delivery = {
+  readonly stored: Partial<StoredReview>;
+  readonly mail?: { readonly to: string; readonly token?: string };
+};
+
+function toEarlierReviewer({ store }: SignedIn, earlier: StoredReview): Delivery {
+  const reviewer = store.get(":accounts", earlier["reviewer-id"]);
+  if (!reviewer?.["confirmed-at"] || reviewer["deleted-at"] || !isInForce(store, earlier))
+    throw refused("This review has no reviewer who could be asked again.");
+  const stored = { "reviewer-id": reviewer.id, "based-on": earlier.id, "re-review?": true };
+  return { stored, mail: { to: reviewer.email } };
+}
+
+function deliveryOf(request: SignedIn, fields: Fields): Delivery {
+  const token = randomToken(18);
+  if (fields["delivery"] !== ":email") return { stored: { token } };
+  const to = emailOf(optionalText(fields, "email"));
+  if (!to) throw refused("Invalid email address");
+  const reviewer = accountByEmail(request, to);
+  return reviewer?.["confirmed-at"]
+    ? { stored: { "reviewer-id": reviewer.id }, mail: { to } }
+    : { stored: { "token-hash": hashToken(token) }, mail: { to, token } };
+}
+
+function infoOf(script: Script, fields: Fields, earlier: StoredReview | undefined): StoredReview["info"] {
+  const { title, subtitle, "written-by": author, genre, logline } = script;
+  return {
+    name: earlier ? earlier.info.name : limitedText(fields, "name", LONGEST_REVIEW_NAME).trim(),
+    "watermark?": earlier ? earlier.info["watermark?"] : fields["watermark?"] === true,
+    ...{ title, subtitle, "written-by": author, genre, logline },
+  };
+}
+
+serveAction(":reviews/create", async (request, params) => {
+  const { store, account } = request;
+  const fields = fieldsOf(params);
+  const { draft, script } = draftFor(store, account.id, requiredId(fields, "draft-id"), "author");
+  if (!account["confirmed-at"]) throw refused("Please confirm your email address first.");
+  const earlierId = optionalId(fields, "based-on");
+  const earlier = earlierId ? reviewFor(store, account.id, earlierId, draft.id) : undefined;
+  const { stored, mail } = earlier ? toEarlierReviewer(request, earlier) : deliveryOf(request, fields);
+  const review = store.transaction(() => {
+    const snapshot = reviewedSnapshot(request, draft, fields);
+    const outline = fields["outline"] === true;
+    const isWhole = outline || fields["full?"] === true;
+    const made: StoredReview = {
+      ...stored,
+      id: newId(),
+      "draft-id": draft.id,
+      "script-id": script.id,
+      "snapshot-id": snapshot.id,
+      "change-id": snapshot["change-id"],
+      "requested-by": account.id,
+      "inserted-at": new Date(),
+      outline,
+      "paragraph-ids": isWhole ? undefined : chosenIds(request, snapshot, fields),
+      context: limitedText(fields, "context", LONGEST_REVIEW_TEXT),
+      info: infoOf(script, fields, earlier),
+      // Safe: a script's info is checked as it is changed.
+      page: script.info["page"] as StoredReview["page"],
+    };
+    if (mail && !mayInvite(account.id))
+      throw refused("You have sent very many invitations. Please try again in an hour.");
+    return store.put(":reviews", made.id, made);
+  });
+  const isMailed =
+    !mail || (await wasSent(request, requestMail(request, review, { ...mail, from: account })));
+  // Its token was in that mail alone, so nobody could ever open it.
+  if (!isMailed && !review["reviewer-id"]) {
+    store.remove(":reviews", review.id);
+    throw refused("The email could not be sent. Try again, or share a link.");
+  }
+  if (review["reviewer-id"]) tellDesks(request, review["reviewer-id"]);
+  tellWriters(request, { "script-id": script.id });
+  return {
+    updates: dict(scriptEntries(request, account.id, store.get(":scripts", script.id) ?? script)),
+    then: { "review-id": review.id, "not-mailed?": !isMailed },
+  };
+});

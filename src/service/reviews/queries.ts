@@ -1,0 +1,75 @@
+import { dict, type Path } from "@model/data";
+import { cutDocument } from "@model/reviews/cut-document";
+import type { ReviewData } from "@model/reviews/review";
+import { attempt } from "@service/accounts/accounts";
+import { tagsOfScript } from "@service/comments/records";
+import { type Request, servePublicQuery, serveQuery } from "@service/requests/registry";
+import { isText, notFound } from "@service/requests/request-checks";
+import type { Entry } from "@service/sharing/levels";
+import type { Service } from "@service/start";
+import { hashToken } from "@service/storage/secrets";
+import { isInForce, reviewFor } from "./access";
+import type { StoredReview } from "./records";
+import { reviewEntries, reviewView } from "./views";
+
+for (const id of [":review-info", ":reviews"] as const) {
+  serveQuery(id, ({ store, account }, reviewId) =>
+    dict(reviewEntries(store, account.id, reviewFor(store, account.id, String(reviewId)))),
+  );
+}
+
+function dataEntries({ store, documents }: Service, review: StoredReview): Entry[] {
+  const whole = documents.at(review["draft-id"], review["change-id"]);
+  if (!whole) throw notFound();
+  const tags = tagsOfScript(store, review["script-id"]).map(({ id, label, color }) => ({ id, label, color }));
+  const data: ReviewData = {
+    document: cutDocument(whole, review),
+    page: review.page,
+    "tag-ids": tags.map(({ id }) => id),
+  };
+  return [
+    [[":reviews/data", review.id], data],
+    ...tags.map((tag): Entry => [[":scripts/custom-tags*", tag.id], tag]),
+  ];
+}
+
+serveQuery(":reviews/data", (request, id, draftId) => {
+  const { store, account } = request;
+  const review = reviewFor(store, account.id, String(id), draftId);
+  if (!isInForce(store, review)) throw notFound();
+  const earlier = store.get(":reviews", review["based-on"]);
+  const isComparable = earlier && isInForce(store, earlier) && !earlier.outline === !review.outline;
+  return dict([
+    ...reviewEntries(store, account.id, review),
+    ...dataEntries(request, review),
+    ...(isComparable ? dataEntries(request, earlier) : []),
+  ]);
+});
+
+/** Guessing is slow. A mailed token that somebody has used is theirs alone. */
+export async function reviewByToken(
+  { store, address, account }: Request,
+  given: unknown,
+): Promise<StoredReview> {
+  const token = isText(given) && given.length < 100 ? given : "";
+  const find = async () =>
+    store.find(":reviews", "token", token)[0] ?? store.find(":reviews", "token-hash", hashToken(token))[0];
+  const review = store.get(":reviews", (await attempt(`review ${address}`, find))?.id);
+  if (!review || (review["reviewer-id"] && review["reviewer-id"] !== account?.id)) throw notFound();
+  return review;
+}
+
+servePublicQuery(":reviews/by-token", async (request, token) => {
+  const { store } = request;
+  const review = await reviewByToken(request, token);
+  const path: Path = [":reviews/by-token", String(token)];
+  if (!isInForce(store, review))
+    return dict([[path, { "archived-at": review["archived-at"] ?? new Date() }]]);
+  const view = reviewView(store, request.account?.id ?? "", review);
+  const requester = store.get(":accounts", review["requested-by"]);
+  return dict<Path, unknown>([
+    [path, { ...view, token, "requester-name": requester?.name }],
+    [[":review-info", review.id], view],
+    ...dataEntries(request, review),
+  ]);
+});

@@ -1,0 +1,175 @@
+import { randomUUID } from "node:crypto";
+import { type CommentRecord, commentedStretch, copiesOf, highlightCopy } from "@model/comments/records";
+import { encode } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import type { DocumentOperation } from "@model/operations/types";
+import { assistantAccountId } from "@model/product/assistant";
+import { mailsTo, newScript, share, signedUp, TestClient, testService, thenOf } from "@service/test-client";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
+const SENTENCE = "She opens the red door and waits.";
+
+let service: Awaited<ReturnType<typeof testService>>;
+let [ada, bob, cat, visitor] = [] as unknown as [TestClient, TestClient, TestClient, TestClient];
+
+beforeAll(async () => {
+  vi.spyOn(console, "log").mockReturnValue();
+  service = await testService();
+  [ada, bob, cat] = [
+    await signedUp(service, "Ada"),
+    await signedUp(service, "Bob"),
+    await signedUp(service, "Cat"),
+  ];
+  visitor = new TestClient(service.url);
+  await Promise.all([ada.connected(), bob.connected(), cat.connected(), visitor.hello()]);
+});
+
+afterAll(async () => {
+  for (const client of [ada, bob, cat]) client.close();
+  await service.close();
+});
+
+/** Ada's draft: the sentence under a beat's heading, and words that no review of it is to show. */
+async function written() {
+  const { script, draft } = await newScript(ada, { title: "Pilot" });
+  const topic = [":drafts", draft];
+  const edit = async (...operations: DocumentOperation[]) => {
+    const base = (await ada.ask(topic))["change-id"];
+    ada.send(":editor/opss", { topic, "envelope-id": randomUUID(), "base-id": base, opss: [operations] });
+    await ada.next(":backend/ack");
+  };
+  const text = (t: string, fields = {}) => newParagraph(":general", { content: { t }, ...fields });
+  const beat = newParagraph(":outline/beat", { title: { t: "Outlined" } });
+  const sentence = text(SENTENCE, { "beat-id": beat.id });
+  const insert = (paragraph: typeof beat, ...path: string[]): DocumentOperation => [
+    ":insert-paragraphs-after",
+    { paragraphs: [paragraph], "after-paragraph-id": null, path: [":document", ...path] },
+  ];
+  await edit(
+    insert(beat, ":outline", ":beats"),
+    insert(sentence, ":paragraph-order"),
+    insert(text("Elsewhere"), ":paragraph-order"),
+    insert(text("Alternate"), ":paragraphs", sentence.id, ":alts"),
+    insert(text("Stashed"), ":stash"),
+  );
+  const create = (fields: object) => ada.mutate(":reviews/create", { "draft-id": draft, ...fields });
+  const link = async (fields: object = { "full?": true }) => {
+    const id = thenOf(await create(fields))["review-id"];
+    return { id, token: (await ada.ask([":review-info", id]))["token"] };
+  };
+  const comments = async (client: TestClient, reviewId?: unknown) => {
+    const asked = [":comments/for-draft", { "draft-id": draft, "review-id": reviewId }];
+    return (await client.ask(asked, [":comments/for-draft", draft]))["comments"] as CommentRecord[];
+  };
+  const comment = (client: TestClient, reviewId: unknown, t: string, fields: object = {}) =>
+    client.send(":editor/comment-new", {
+      id: randomUUID(),
+      topic: reviewId ? [":reviews", reviewId, draft] : topic,
+      content: { t },
+      info: { paragraphs: [highlightCopy(sentence.id, SENTENCE, [14, 22])] },
+      ...fields,
+    });
+  return { script, draft, sentence, edit, create, link, comments, comment };
+}
+
+const start = async (client: TestClient, token: unknown) =>
+  thenOf(await client.mutate(":reviews/start", { token }))["review-id"];
+
+test("a link shows what was chosen as it was then, and nothing once it is archived", async () => {
+  const { sentence, edit, create, link } = await written();
+  const links = [
+    await link({ "paragraph-ids": [sentence.id, "unknown"] }),
+    await link(),
+    await link({ outline: true }),
+  ];
+  await edit([":change-content", { "paragraph-id": sentence.id, change: [{ p: 0, i: "Later " }] }]);
+  const words = async ({ token }: { token: unknown }) =>
+    encode((await visitor.query(":reviews/by-token", token)).body)
+      .match(/red door|Elsewhere|Outlined|Alternate|Stashed|Later|@example/g)
+      ?.sort();
+  expect(await Promise.all(links.map(words))).toEqual([
+    ["red door"],
+    ["Elsewhere", "red door"],
+    ["Outlined"],
+  ]);
+  expect((await create({ "paragraph-ids": ["unknown"] })).status).toBe(422);
+
+  const started = await start(bob, links[0]!.token);
+  expect(await start(bob, links[0]!.token)).toBe(started);
+  expect((await bob.query(":reviews/data", started, "another-draft")).status).toBe(404);
+  expect((await bob.mutate(":reviews/archive", { "review-id": started })).status).toBe(422);
+  await ada.mutate(":reviews/archive", { "review-id": links[0]!.id });
+  expect(await words(links[0]!)).toBeUndefined();
+  expect((await bob.query(":reviews/data", started)).status).toBe(404);
+});
+
+test("comments are their reviewer's alone until the conclusion, and then lie on the words where they are now", async () => {
+  const { script, sentence, edit, link, comments, comment } = await written();
+  const { token } = await link();
+  const [bobs, cats] = [await start(bob, token), await start(cat, token)];
+  const tail = newParagraph(":general", { content: { t: SENTENCE.slice(10) } });
+  await edit([
+    ":split",
+    { "paragraph-id": sentence.id, paragraph: tail, deletion: [{ p: 10, d: SENTENCE.slice(10) }] },
+  ]);
+  const calling = { t: "  Why red?", ms: [{ start: 0, end: 1, marks: { mention: assistantAccountId } }] };
+  comment(bob, bobs, "", { content: calling });
+  comment(cat, cats, "Too long");
+  comment(ada, undefined, "Among us");
+  await Promise.all([bob, cat, ada].map((client) => client.next(":comments/stored")));
+
+  const texts = async (client: TestClient, id?: unknown) =>
+    (await comments(client, id)).map(({ content }) => content);
+  expect(await texts(bob, bobs)).toEqual([{ t: "  Why red?" }]);
+  expect([await texts(ada), await texts(ada, bobs)]).toEqual([[{ t: "Among us" }], []]);
+  expect((await ada.ask([":scripts", script]))["comments-count"]).toBe(1);
+  expect(encode((await ada.query(":notifications/current")).body)).not.toContain("Why red");
+  expect((await cat.query(":review-info", bobs)).status).toBe(404);
+
+  const conclude = () => bob.mutate(":reviews/conclude", { "review-id": bobs, conclusion: "Good." });
+  expect([(await conclude()).status, (await conclude()).status]).toEqual([200, 422]);
+  const published = (await comments(ada)).filter((each) => each["review-id"]);
+  const [copy] = published.flatMap(copiesOf);
+  expect([published.length, copy!.id, copy!.content.t.slice(...commentedStretch(copy!))]).toEqual([
+    1,
+    tail.id,
+    "red door",
+  ]);
+  expect(mailsTo(service.dataDir, "ada@example.com").at(-1)).toContain("Good.");
+
+  comment(ada, undefined, "For the blood", { "reply-to": published[0]!.id });
+  await ada.next(":comments/stored");
+  expect(await texts(bob, bobs)).toContainEqual({ t: "For the blood" });
+  expect(await texts(bob, bobs)).toHaveLength(2);
+  expect((await bob.ask([":notifications/current"]))["notifications"]).toMatchObject([
+    { action: { info: { "review-id": bobs, "comment-content": "For the blood" } } },
+  ]);
+  comment(bob, bobs, "One more");
+  await bob.next(":comments/refused");
+});
+
+test("a mailed token lets in one person, who can be asked again; a reader of the script gets no link", async () => {
+  const { script, create, link } = await written();
+  await create({
+    "full?": true,
+    delivery: ":email",
+    email: "New@example.com",
+    name: "N",
+    "watermark?": true,
+  });
+  const token = /reviews\/([\w-]+)/.exec(mailsTo(service.dataDir, "new@example.com")[0]!)![1];
+  const first = await start(bob, token);
+  expect([await start(cat, token), await start(bob, token)]).toEqual([undefined, first]);
+
+  const again = thenOf(await create({ "full?": true, "based-on": first }))["review-id"];
+  expect(await bob.ask([":review-info", again])).toMatchObject({ info: { name: "N", "watermark?": true } });
+  expect(await bob.ask([":reviews/data", again], [":reviews/data", String(first)])).toHaveProperty(
+    "document",
+  );
+  expect((await bob.ask([":desk"]))["review-ids"]).toContain(again);
+
+  await share(ada, cat, { "script-id": script }, "readonly");
+  expect(await cat.ask([":review-info", (await link()).id])).not.toHaveProperty("token");
+});

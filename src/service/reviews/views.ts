@@ -1,0 +1,59 @@
+import { byArrival } from "@model/comments/records";
+import type { Path } from "@model/data";
+import type { Review } from "@model/reviews/review";
+import type { StoredComment } from "@service/comments/records";
+import { implies } from "@service/sharing/records";
+import type { Store } from "@service/storage/store";
+import { isReviewer, writerRole } from "./access";
+import type { StoredReview } from "./records";
+
+type Entry = readonly [Path, unknown];
+
+export const threadsOf = (store: Store, review: StoredReview): StoredComment[] =>
+  store
+    .find(":comments", "review-id", review.id)
+    .filter((comment) => !comment["reply-to"] && !comment["deleted-at"])
+    .sort(byArrival);
+
+/** As this account may know it; a visitor's id is empty. */
+export function reviewView(store: Store, accountId: string, review: StoredReview): Review {
+  const {
+    token,
+    "token-hash": _hash,
+    "link-id": _link,
+    "paragraph-ids": _ids,
+    page: _page,
+    ...shown
+  } = review;
+  const seesThreads = review["resolved-at"] || review["reviewer-id"] === accountId;
+  const role = writerRole(store, accountId, review);
+  return {
+    ...shown,
+    "writers-side?": role !== undefined,
+    ...(token && implies(role, "author") && { token }),
+    "comment-ids": seesThreads ? threadsOf(store, review).map(({ id }) => id) : [],
+  };
+}
+
+/** The desk keeps its reviews at a place of their own. */
+export function reviewEntries(store: Store, accountId: string, review: StoredReview): Entry[] {
+  const view = reviewView(store, accountId, review);
+  return [
+    [[":review-info", review.id], view],
+    [[":reviews", review.id], view],
+  ];
+}
+
+const newestFirst = (a: StoredReview, b: StoredReview) => Number(b["inserted-at"]) - Number(a["inserted-at"]);
+
+export const reviewsOfScript = (store: Store, accountId: string, scriptId: string): StoredReview[] =>
+  store
+    .find(":reviews", "script-id", scriptId)
+    .filter((review) => !review["archived-at"] && writerRole(store, accountId, review))
+    .sort(newestFirst);
+
+export const reviewsAskedOf = (store: Store, accountId: string): StoredReview[] =>
+  store
+    .find(":reviews", "reviewer-id", accountId)
+    .filter((review) => !review["hidden-at"] && isReviewer(store, accountId, review))
+    .sort(newestFirst);

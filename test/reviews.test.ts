@@ -1,0 +1,167 @@
+import { randomUUID } from "node:crypto";
+import { mailsTo, thenOf } from "@service/test-client";
+import type { Page } from "playwright-core";
+import { beforeAll, expect, test } from "vitest";
+import { type Product, startProduct } from "./browser";
+import { button, patient, press, sees } from "./gestures";
+import { Writer } from "./writer";
+
+const SENTENCE = "She opens the red door and waits.";
+
+let product: Product;
+let ada: Writer;
+let bob: Writer;
+
+beforeAll(async () => {
+  product = await startProduct({ flavour: "kestrane", environment: { NOTIFICATION_MAIL_SECONDS: "0" } });
+  [ada, bob] = [await Writer.signUp(product, "Ada"), await Writer.signUp(product, "Bob")];
+});
+
+const bell = (page: Page) => button(page, "Notifications");
+const tools = (page: Page) => page.getByRole("dialog", { name: "Review tools" });
+const line = (page: Page, text: string) => page.locator(".page .paragraph-text", { hasText: text }).first();
+
+/** The requests of a page that the service has turned down. */
+function refusalsOf(page: Page): string[] {
+  const refusals: string[] = [];
+  page.on("response", (answer) => {
+    if (answer.status() >= 400)
+      refusals.push(`${answer.status()} ${answer.request().postData() ?? answer.url()}`);
+  });
+  return refusals;
+}
+
+async function welcome(page: Page, name: string): Promise<void> {
+  await sees(page, "Look in the terminal");
+  const [mail = ""] = mailsTo(product.dataDir, `${name.toLowerCase()}@example.com`);
+  await page.goto(/http\S+/.exec(mail)![0]);
+  await page.getByLabel("Your name").fill(name, patient);
+  await page.getByLabel("Your password").fill(`${name}-secret`);
+  await button(page, "Agree & Continue").click();
+}
+
+test("a stranger signs up, comments and concludes; the writer follows the bell and asks again", {
+  timeout: 180_000,
+}, async () => {
+  const draft = await ada.newDraft([
+    [":scene", "INT. HALL - NIGHT"],
+    [":action", SENTENCE],
+    [":action", "Rain."],
+  ]);
+  const writer = await ada.open(`/drafts/${draft}`);
+  await writer.getByRole("tab", { name: "Reviews" }).click(patient);
+  await button(writer, "Request a review").click(patient);
+  await writer.getByRole("textbox", { name: "Context" }).fill("Is the opening too slow?");
+  await writer.getByPlaceholder("Review name").fill("First act");
+  await button(writer, "Create review request").click();
+  const link = await writer.getByRole("textbox", { name: "Sharing link" }).inputValue(patient);
+  await press(writer, "Escape");
+
+  const stranger = await product.open("about:blank", { viewport: { width: 1440, height: 900 } });
+  const refusals = refusalsOf(stranger);
+  await stranger.goto(link);
+  await line(stranger, SENTENCE).waitFor(patient);
+  await sees(stranger, "Is the opening too slow?");
+  await button(stranger, "Sign up to comment").click();
+  await stranger.getByRole("textbox", { name: "Email address" }).fill("sam@example.com");
+  await press(stranger, "Enter");
+  await welcome(stranger, "Sam");
+  await button(stranger, "Start commenting").click(patient);
+  await sees(stranger, "Quick intro");
+  await button(stranger, "OK").click();
+  await line(stranger, SENTENCE).dblclick({ position: { x: 8, y: 8 } });
+  await press(stranger, "Control+Alt+m");
+  await stranger.locator(".comment-composer [contenteditable=true]:focus").waitFor(patient);
+  await stranger.keyboard.type("Who is she?");
+  await press(stranger, "Control+Enter");
+  await button(stranger, "Review tools").click();
+  await tools(stranger).getByRole("textbox", { name: "Conclusion" }).fill("A strong start.");
+  await stranger.reload();
+  await tools(stranger).getByText("Who is she?").waitFor(patient);
+  await button(stranger, "Conclude review").click();
+  await button(stranger.locator("dialog"), "Conclude review").click();
+  await sees(stranger, "Concluded");
+  await tools(stranger).getByText("A strong start.").waitFor();
+
+  await writer.getByRole("img", { name: "1 unseen" }).waitFor(patient);
+  await bell(writer).click();
+  await writer.getByRole("button", { name: /Sam commented "Who is she\?"/ }).click();
+  await writer.locator(".comment-card", { hasText: "Who is she?" }).waitFor(patient);
+  expect(await writer.locator(".page .comment").allTextContents()).toEqual(["She"]);
+  await press(writer, "Escape");
+  await line(writer, "Rain.").click();
+  await writer.locator("[contenteditable=true]:focus", { hasText: "Rain." }).waitFor(patient);
+  await press(writer, "End");
+  await writer.keyboard.type(" Thunder.");
+  await button(writer, "Re-request").click();
+  await button(writer, "Send review request").click();
+  await sees(writer, "Requested from Sam");
+
+  await stranger.goto(/http\S+/.exec(mailsTo(product.dataDir, "sam@example.com").at(-1)!)![0]);
+  await line(stranger, "Thunder").locator(".changemark-ins").waitFor(patient);
+  expect(refusals).toEqual([]);
+});
+
+test("a co-writer who was away finds a mail about their mention, and the bell leads from the desk to it", async () => {
+  const draft = await ada.newDraft([[":action", SENTENCE]]);
+  await ada.share(draft, bob);
+  const page = await bob.open("/desk", { viewport: { width: 390, height: 760 } });
+  await bell(page).click(patient);
+  await button(page, "Notification settings").click();
+  await page.getByRole("radio", { name: /^Custom/ }).click(patient);
+  await page.getByRole("checkbox", { name: "New comment" }).click();
+  await page.getByRole("switch", { name: "Also send unseen notifications as emails" }).click();
+  const account = () => bob.client.ask([":current-account"]);
+  await expect
+    .poll(account, patient)
+    .toMatchObject({ settings: { notifications: { emails: { unseen: true } } } });
+
+  const mention = { start: 0, end: 1, marks: { mention: (await account())["id"] } };
+  await ada.client.connected();
+  for (const content of [{ t: "Not for Bob" }, { t: "  your turn", ms: [mention] }]) {
+    ada.client.send(":editor/comment-new", { id: randomUUID(), topic: [":drafts", draft], content });
+    await ada.client.next(":comments/stored");
+  }
+  ada.client.close();
+  await expect
+    .poll(() => mailsTo(product.dataDir, "bob@example.com").slice(1), patient)
+    .toEqual([expect.stringContaining('Ada mentioned you on a comment "@Bob your turn"')]);
+
+  await page.reload();
+  await bell(page).click(patient);
+  await sees(page, "mentioned you");
+  await press(page, "ArrowDown", "Enter");
+  await page.locator(".comment-card", { hasText: "your turn" }).waitFor(patient);
+});
+
+test("a watermarked review is stamped, refuses copying and prints blank, until it is left", async () => {
+  const draft = await ada.newDraft(
+    Array.from({ length: 40 }, (_, index) => [":action", `Line ${index}.`] as const),
+  );
+  const request = {
+    "full?": true,
+    delivery: ":email",
+    email: "bob@example.com",
+    name: "Bob",
+    "watermark?": true,
+  };
+  const id = thenOf(await ada.client.mutate(":reviews/create", { ...request, "draft-id": draft }))[
+    "review-id"
+  ];
+  const page = await bob.open(`/drafts/${draft}/reviews/${id}`);
+  const alerts: string[] = [];
+  page.on("dialog", (dialog) => void dialog.dismiss().then(() => alerts.push(dialog.message())));
+  await line(page, "Line 0.").dblclick({ position: { x: 8, y: 8 }, ...patient });
+  await press(page, "Control+c");
+  await expect.poll(() => alerts, patient).toEqual(["Copying was disabled"]);
+  await page.locator(".review-stamps", { hasText: "Bob" }).waitFor({ state: "attached", ...patient });
+  const printed = async () => {
+    await page.emulateMedia({ media: "print" });
+    const display = await page.evaluate(() => getComputedStyle(document.body).display);
+    await page.emulateMedia({ media: "screen" });
+    return display;
+  };
+  expect(await printed()).toBe("none");
+  await button(page, "Go to Desk").click();
+  await expect.poll(printed, patient).not.toBe("none");
+});
