@@ -70,7 +70,10 @@ test("a stranger signs up, comments and concludes; the writer follows the bell a
   await sees(stranger, "Quick intro");
   await button(stranger, "OK").click();
   await line(stranger, SENTENCE).dblclick({ position: { x: 8, y: 8 } });
-  await press(stranger, "Control+Alt+m");
+  await stranger
+    .getByRole("toolbar", { name: "Text format" })
+    .getByRole("button", { name: /comment/i })
+    .click();
   await stranger.locator(".comment-composer [contenteditable=true]:focus").waitFor(patient);
   await stranger.keyboard.type("Who is she?");
   await press(stranger, "Control+Enter");

@@ -159,7 +159,7 @@ export function NotificationsButton() {
         anchor={button}
         anchorCorner="bottom left"
         popoverCorner="top left"
-        offset={[0, 4]}
+        offset={[0, -4]}
         zIndex={20000}
         shadowEvent={event(":notifications/toggle-list", { "close?": true })}
       >

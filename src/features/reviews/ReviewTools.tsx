@@ -25,11 +25,7 @@ function CommentRow({ id }: { readonly id: string }) {
   const comment = useQuery(":comments/record", id);
   if (!comment) return null;
   const quoted = comment["paragraph-contexts"]?.[0]?.context;
-  // The thread's card opens where this panel lies.
-  const open = () => {
-    dispatch(toggleTools);
-    dispatch(event(":comments/open", { "comment-id": id, "scroll?": true }));
-  };
+  const open = () => dispatch(event(":comments/open", { "comment-id": id, "scroll?": true }));
   return (
     <li>
       <button type="button" className="review-comment" onClick={open}>
@@ -177,7 +173,15 @@ const keepFromFrame = (press: SyntheticEvent) => press.stopPropagation();
 export function ReviewTools() {
   const { dispatch, text } = useApp();
   const shown = useQuery(":topic");
-  const isOpen = Boolean(useQuery(":review-tools")?.["open?"]);
+  const isWanted = Boolean(useQuery(":review-tools")?.["open?"]);
+  // A comment's card opens where the panel lies, which steps aside meanwhile.
+  const hasCard = [useQuery(":comments/open-comment-id"), useQuery(":comments/new-place") === ":page"].some(
+    Boolean,
+  );
+  const isOpen = isWanted && !hasCard;
+  const toggle = hasCard
+    ? event(":comments/?close", { "after-events": isWanted ? [] : [toggleTools] })
+    : toggleTools;
   if (shown?.[0] !== ":reviews" && shown?.[0] !== ":reviews-pre") return null;
   const label = text("reviews/tools", "Review tools");
   return (
@@ -188,7 +192,7 @@ export function ReviewTools() {
         className="review-tools-button"
         aria-label={label}
         aria-expanded={isOpen}
-        onClick={() => dispatch(toggleTools)}
+        onClick={() => dispatch(toggle)}
       >
         <Icon icon=":sidebar/reviews" size={20} noColor />
       </button>

@@ -200,7 +200,7 @@ function NewRequestButton() {
         anchor={button}
         anchorCorner="bottom center"
         popoverCorner="top center"
-        offset={[0, 4]}
+        offset={[0, -4]}
         shadowEvent={event(":doc-menu.review/toggle", { "close?": true })}
       >
         <RequestForm />

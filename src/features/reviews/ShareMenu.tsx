@@ -63,7 +63,7 @@ export function ShareButton({ menuId, token }: Props) {
         anchor={button}
         anchorCorner="bottom center"
         popoverCorner="top center"
-        offset={[0, 4]}
+        offset={[0, -4]}
         shadowEvent={toggle}
       >
         <ShareMenu token={token} />

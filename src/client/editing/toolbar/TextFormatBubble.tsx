@@ -89,7 +89,9 @@ function OpenBubble() {
   const showsColors = useQuery(":ui/toggled?", menuFlags.colors);
   const showsMarks = useQuery(":ui/toggled?", menuFlags.marks);
   const editsLink = useQuery(":ui/toggled?", menuFlags.link);
-  const hasTools = isPopup && tfm?.document && (tfm["macro?"] || Boolean(tfm.length));
+  // A review has no bar below the page that could begin a comment.
+  const isReview = useQuery(":review?");
+  const hasTools = (isPopup || isReview) && tfm?.document && (tfm["macro?"] || Boolean(tfm.length));
   const content = (): ReactNode => {
     if (hasTools && showsColors) {
       const back = event(":ui/toggle-off", { flag: menuFlags.colors });

@@ -34,12 +34,17 @@ const featureTabs = [
   { name: "stash", label: "Stash", icon: ":sidebar/stash" },
 ] as const;
 
-const placedTabs = () => featureTabs.filter(({ name }) => isPlaced(`narrow:${name}`));
+/** A review has its text, and comments once it is started. */
+function usePlacedTabs() {
+  const review = useQuery(":review-or-pre?");
+  const isOffered = (name: string) => !review || (review === ":reviews" && name === "comments");
+  return featureTabs.filter(({ name }) => isOffered(name) && isPlaced(`narrow:${name}`));
+}
 
 /** The tab that a narrow editor shows in place of the document. */
 export function useNarrowTab() {
   const chosen = useQuery(":ui/setting-value", ":mobile/editor-tab");
-  return placedTabs().find(({ name }) => `:${name}` === chosen)?.name;
+  return usePlacedTabs().find(({ name }) => `:${name}` === chosen)?.name;
 }
 
 type TabBarProps = {
@@ -207,6 +212,7 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
 function EditorBars() {
   const { dispatch } = useApp();
   const tab = useNarrowTab();
+  const tabs = usePlacedTabs();
   const hasOwnBar = tab !== undefined && tab !== "contents";
   const chosen = useQuery(":ui/setting-value", ":top-menu/panel");
   const panel = hasOwnBar ? null : chosen;
@@ -226,9 +232,9 @@ function EditorBars() {
       ) : (
         tab !== "comments" && <NarrowWritingBars />
       )}
-      {placedTabs().length > 0 && (
+      {tabs.length > 0 && (
         <TabBar
-          tabs={[documentTab, ...placedTabs()]}
+          tabs={[documentTab, ...tabs]}
           active={tab ?? documentTab.name}
           choose={(chosenTab) => dispatch(event(":ui.mobile/set-editor-tab", { tab: chosenTab }))}
         />

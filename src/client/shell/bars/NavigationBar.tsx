@@ -212,6 +212,7 @@ function EditorTools() {
   const isDocument = useQuery(":plumetta?");
   const isReadonly = useQuery(":readonly?");
   const modal = useQuery(":main-modal");
+  const isReview = useQuery(":review-or-pre?");
   return (
     <>
       {!isDocument && <Placed at="live-collaboration" />}
@@ -227,7 +228,7 @@ function EditorTools() {
           onClick={event(":share-modal/toggle")}
         />
       )}
-      {!isDocument && handlerOf(":reports/set-tab") && (
+      {!isDocument && !isReview && handlerOf(":reports/set-tab") && (
         <NavButton
           icon=":sidebar/status"
           label={text("reports", "Reports")}

@@ -165,7 +165,11 @@ function EditorLayout() {
           !isResearch &&
           !isFocusMode &&
           body !== "schedule" &&
-          (isReview ? <div className="editor-bar is-read-only" /> : <EditorToolbar />)}
+          (isReview ? (
+            <div className={classes("editor-bar", body === "review-page" && isRendered && "is-read-only")} />
+          ) : (
+            <EditorToolbar />
+          ))}
         <Placed at="translation-bar" />
         {body ? <Placed at={body} /> : <PageContainer />}
         <ArchivedPill />
