@@ -74,6 +74,11 @@ function ScreenplayInformation() {
   const script = useEditedScript();
   const { title, "written-by": author, genre, logline } = script;
   const missing = [!title?.trim() && "title", !author?.trim() && "author"].filter(Boolean);
+  // A document has no title page.
+  const edit =
+    useQuery(":plumetta?") && script.id
+      ? event(":scripts/start-rename", { "script-id": script.id })
+      : event(":doc-menu/edit-title-page");
   return (
     <section>
       <div className="flex items-start justify-between gap2">
@@ -83,7 +88,7 @@ function ScreenplayInformation() {
             {text("sidebar.reviews/included", "We will include the following information")}
           </p>
         </div>
-        <SecondaryButton small onClick={[close, event(":doc-menu/toggle-panel", { "open?": true })]}>
+        <SecondaryButton small onClick={[close, edit]}>
           {text("sidebar.reviews/make-changes", "Make changes")}
         </SecondaryButton>
       </div>

@@ -52,8 +52,6 @@ export type Script = {
   readonly logline?: string | null;
   /** The author. */
   readonly "written-by"?: string | null;
-  readonly genre?: string | null;
-  readonly logline?: string | null;
   readonly "master-id"?: DraftId;
   readonly "draft-ids"?: readonly DraftId[] | ValueSet<DraftId>;
   readonly "project-id"?: ProjectId | null;
