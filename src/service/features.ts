@@ -40,6 +40,8 @@ import "./download/download";
 import "./exports/routes";
 import "./imports/import-scripts";
 import "./meetings/meetings";
+import "./modes/challenge-reports";
+import "./modes/translate-scene";
 import "./merge/copy-actions";
 import "./merge/review";
 import "./merge/run";

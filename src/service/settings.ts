@@ -54,6 +54,12 @@ export type Settings = {
   readonly downloadUrl: string | undefined;
   /** Starts video meetings for a draft. Without one there are none. */
   readonly meetings: MeetingProvider | undefined;
+  /** Where the codes of the month's challenge are entered, and where progress is shared under which account. */
+  readonly challenge: {
+    readonly sweepstakesUrl?: string;
+    readonly shareUrl?: string;
+    readonly shareAccount?: string;
+  };
   readonly maxBodyBytes: number;
   readonly maxUploadBytes: number;
   /** Of one message of the realtime channel, all its pieces together. */
@@ -106,6 +112,7 @@ export const defaultSettings = (): Settings => ({
   featuresOff: [],
   downloadUrl: undefined,
   meetings: undefined,
+  challenge: {},
   maxBodyBytes: 32 * MB,
   maxUploadBytes: 64 * MB,
   maxMessageBytes: 128 * MB,
@@ -178,6 +185,11 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     featuresOff: list("FEATURES_OFF").map(featureNamed),
     downloadUrl: env["DOWNLOAD_URL"]?.replace(/\/+$/, "") || undefined,
     meetings: zoomProvider(env["ZOOM_CLIENT_ID"], env["ZOOM_CLIENT_SECRET"]),
+    challenge: {
+      sweepstakesUrl: provider("CHALLENGE_SWEEPSTAKES")?.url,
+      shareUrl: provider("CHALLENGE_SHARE")?.url,
+      shareAccount: env["CHALLENGE_SHARE_ACCOUNT"] || undefined,
+    },
     maxBodyBytes: number("MAX_BODY_BYTES", defaults.maxBodyBytes),
     maxUploadBytes: number("MAX_UPLOAD_BYTES", defaults.maxUploadBytes),
     maxMessageBytes: number("MAX_MESSAGE_BYTES", defaults.maxMessageBytes),

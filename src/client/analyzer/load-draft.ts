@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type Events, handle } from "@client/core/loop/events";
 import { isMergeTopic } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
+import { shownTranslationId } from "@client/core/state/translation-mode";
 import { viewFontOf } from "@client/core/views/view-format";
 import { getIn, type Path } from "@model/data";
 import type { EditorInfo } from "@model/document/lines/paragraph-lines";
@@ -54,7 +55,6 @@ function loadDraft(state: State, payload: Events[":analyzer/init-order-path"]): 
   const document = given ?? comparison ?? state.document;
   if (!document) return undefined;
   const view = viewOf(state);
-  const isTranslating = at(state, ":edit", ":translation-mode", ":open?");
   const load = analyzerCommand(":analyzer/load-draft", {
     document: { ...document, format: { ...document.format, ...view } },
     draft: { "tracking-base-id": trackingBaseId(state) },
@@ -63,7 +63,7 @@ function loadDraft(state: State, payload: Events[":analyzer/init-order-path"]): 
     "first-pages?": !state.edit?.analysis?.reported,
     "order-path": mainOrder,
     "editor-info": view["editor-info"],
-    "translation-id": isTranslating ? at(state, ":edit", ":translation-mode", ":translation-id") : undefined,
+    "translation-id": shownTranslationId(state),
     "temp-scene-numbers?": isSetTo(state, ":show-unassigned-scene-numbers?"),
     "diff-paragraphs?": comparison !== undefined,
     // Differences are of use only to a window that still has what they differ from.

@@ -58,8 +58,6 @@ declare module "@client/core/views/queries" {
     ":autocompleter": (id: ParagraphId) => Autocompleter | undefined;
     ":search": () => unknown;
     ":search/open?": () => boolean | undefined;
-    ":target-mode": () => unknown;
-    ":target-mode/open?": () => boolean | undefined;
     /** Ranges of misspelled words. */
     ":spellcheck/misspellings": (
       id: ParagraphId,
@@ -102,8 +100,6 @@ pathQueries({
   ":autocompleter": (id) => [":edit", ":autocompleter", id],
   ":search": [":edit", ":search"],
   ":search/open?": [":edit", ":ui", ":toggles", ":search/open?"],
-  ":target-mode": [":edit", ":target-mode"],
-  ":target-mode/open?": [":edit", ":target-mode", ":open?"],
   ":spellcheck/misspellings": (id) => [":edit", ":spellcheck", ":misspellings", id],
 });
 

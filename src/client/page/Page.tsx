@@ -1,9 +1,11 @@
+import { event, handlerOf } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
 import { pressBelowText } from "@client/selection/pointer";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { classes } from "@client/ui/styles/colors";
 import { memo, useLayoutEffect, useRef } from "react";
+import { ColumnRow } from "./ColumnRow";
 import { MaskFoot } from "./MaskControl";
 import { FirstPageHead, LastPageFoot } from "./PageBreak";
 import { PageParagraph } from "./paragraphs/PageParagraph";
@@ -49,7 +51,17 @@ const SheetHeight = () => (
 const Paragraphs = memo(function Paragraphs({ orderPath }: OnPage) {
   const ids = useQuery(":page/rendered-ids");
   const firstId = useQuery(":page/first-id");
-  return ids?.map((id) => <PageParagraph key={id} id={id} orderPath={orderPath} isFirst={id === firstId} />);
+  const translationId = useQuery(":translation-mode/translation-id");
+  return ids?.map((id) => {
+    const paragraph = <PageParagraph key={id} id={id} orderPath={orderPath} isFirst={id === firstId} />;
+    if (!translationId) return paragraph;
+    return (
+      <ColumnRow key={`${translationId} ${id}`}>
+        {paragraph}
+        {placedOnPage("translation", { id, orderPath })}
+      </ColumnRow>
+    );
+  });
 });
 
 /** Stands for the text below the window; see `.page-space`. */
@@ -71,6 +83,7 @@ export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { read
   const isImporting = useQuery(":pending-import?");
   const revision = useQuery(":revisions/current-color")?.replace(":", "");
   const isBreakdown = useQuery(":breakdown-mode/open?");
+  const hasSprints = handlerOf(":target-mode/toggle-counter");
   const hasMargins = !isDocument && !isCondensed;
   return (
     <div
@@ -92,6 +105,8 @@ export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { read
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the end by the text itself */}
       <div
         id="page-text-area"
+        onMouseEnter={() => hasSprints && dispatch(event(":target-mode/toggle-counter", { "show?": true }))}
+        onMouseLeave={() => hasSprints && dispatch(event(":target-mode/hide-counter"))}
         onMouseDown={(press) => {
           if (press.target !== press.currentTarget || press.button !== 0) return;
           pressBelowText(dispatch, press.nativeEvent, orderPath);

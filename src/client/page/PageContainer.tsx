@@ -92,6 +92,7 @@ export function PageContainer({ orderPath = mainOrder }: { readonly orderPath?: 
   const isSeason = Boolean(getIn(useQuery(":edited-draft"), [":info", ":season?"]));
   const left = useQuery(":left-gutter")?.width;
   const right = useQuery(":comments-layout")?.width;
+  const hasColumns = Boolean(useQuery(":translation-mode/translation-id"));
   const followScroll = useScrollFollower(orderPath);
   const pressed = useRef<EventTarget>(null);
 
@@ -119,6 +120,7 @@ export function PageContainer({ orderPath = mainOrder }: { readonly orderPath?: 
         fontClass,
         isDocument ? "is-document" : "is-script",
         isNarrow && "is-narrow",
+        hasColumns && "has-columns",
         isCondensed && "is-condensed",
         !surface.isEditable && !isLoading && !isImporting && "is-read-only",
         isRendered && !isZooming && "is-settled",
@@ -133,13 +135,13 @@ export function PageContainer({ orderPath = mainOrder }: { readonly orderPath?: 
       {placedOnPage("overlay", { orderPath })}
       {layout && (
         <div className="page-row">
-          {!isNarrow && <Spacer side="sidebar" width={left} />}
+          {!isNarrow && !hasColumns && <Spacer side="sidebar" width={left} />}
           <div className="page-column" data-background>
-            {isDraft && !isDocument && <TitlePage isSeason={isSeason} />}
+            {isDraft && !isDocument && !hasColumns && <TitlePage isSeason={isSeason} />}
             {!hasScript ? <NoAccess /> : !isSeason && <Page orderPath={orderPath} isLoading={isLoading} />}
             <div className="page-below" data-background />
           </div>
-          {!isNarrow && <Spacer side="sidebar-right" width={right} />}
+          {!isNarrow && !hasColumns && <Spacer side="sidebar-right" width={right} />}
         </div>
       )}
     </main>

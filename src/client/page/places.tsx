@@ -18,6 +18,8 @@ type Places = {
   readonly "left-margin": AtParagraph;
   /** Beside each paragraph, right of the text: change stars, badges of comments. */
   readonly "right-gutter": AtParagraph;
+  /** The second column, while a translation is shown. */
+  readonly translation: AtParagraph;
 };
 
 const views: { [Place in keyof Places]: ComponentType<Places[Place]>[] } = {
@@ -27,6 +29,7 @@ const views: { [Place in keyof Places]: ComponentType<Places[Place]>[] } = {
   "page-break": [],
   "left-margin": [],
   "right-gutter": [],
+  translation: [],
 };
 
 /** Adds a feature's view to a place of the page. Those of paragraphs are drawn some hundred times: keep them light. */

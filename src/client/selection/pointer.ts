@@ -4,12 +4,12 @@ import { isApple } from "@client/richtext/keys/key-descriptor";
 import { caretRect, offsetAtPoint, textBoxOf } from "@client/richtext/text-offsets";
 import type { Keyword } from "@model/data";
 import type { OrderPath } from "@model/document/paragraph";
-import type { ParagraphId } from "@model/document/rich-text";
+import type { Field, ParagraphId } from "@model/document/rich-text";
 
 // The browser's selection can't leave an editor, and ends where the page window drops a paragraph. So a drag is
 // followed here, and only one that stays inside the editor in which it began is left to the browser.
 
-type Pointed = { readonly id: ParagraphId; readonly field: Keyword; readonly offset: number };
+type Pointed = { readonly id: ParagraphId; readonly field: Field; readonly offset: number };
 type Pointer = { readonly clientX: number; readonly clientY: number };
 
 const farEnd: Pointer = { clientX: Number.MAX_SAFE_INTEGER, clientY: Number.MAX_SAFE_INTEGER };
@@ -17,12 +17,13 @@ const farEnd: Pointer = { clientX: Number.MAX_SAFE_INTEGER, clientY: Number.MAX_
 const idOf = (paragraph: HTMLElement) => paragraph.dataset["paragraphId"] as ParagraphId; // the views write it
 
 /** The field that a part of a paragraph belongs to; only paragraphs with columns have more than one. */
-const fieldAt = (target: Element): Keyword =>
-  // Safe: the views write keywords there.
-  (target.closest<HTMLElement>("[data-field-area]")?.dataset["fieldArea"] as Keyword | undefined) ??
-  ":content";
+function fieldAt(target: Element): Field {
+  const name = target.closest<HTMLElement>("[data-field-area]")?.dataset["fieldArea"] ?? ":content";
+  // Safe: the views write a keyword there, or the parts of a path.
+  return name.includes(" ") ? name.split(" ") : (name as Keyword);
+}
 
-function pointedIn(id: ParagraphId, field: Keyword, { clientX, clientY }: Pointer): Pointed {
+function pointedIn(id: ParagraphId, field: Field, { clientX, clientY }: Pointer): Pointed {
   const offset = offsetAtPoint(clientX, clientY, id, { field }) ?? 0;
   const box = textBoxOf(id, field);
   // Beyond the end of a wrapped line the offset is also the start of the next, where the caret would be drawn.
@@ -33,6 +34,8 @@ function pointedIn(id: ParagraphId, field: Keyword, { clientX, clientY }: Pointe
 
 /** Where a drag has come to. Between two paragraphs it reaches to the edge of the one on its own side. */
 function draggedTo(area: Element, from: Pointed, pointer: Pointer, isDown: boolean): Pointed | undefined {
+  // Selections over several paragraphs are of the original, so one in a translation stays there.
+  if (typeof from.field !== "string") return pointedIn(from.id, from.field, pointer);
   const drawn = [...area.querySelectorAll<HTMLElement>("[data-paragraph-id]")];
   const rowOf = (paragraph: HTMLElement) =>
     (paragraph.querySelector(".paragraph-row") ?? paragraph).getBoundingClientRect();
@@ -171,7 +174,7 @@ export function pressOnParagraph(
 
   const place = { "order-path": path, field: at.field, offset: at.offset };
   const unit = clicks > 2 ? ":paragraph" : clicks === 2 ? ":word" : undefined;
-  const isExtension = extendsSelection && !isInEditor;
+  const isExtension = extendsSelection && !isInEditor && typeof at.field === "string";
   if (isExtension) dispatch(event(":selection/click", { ...place, "focus-id": id }));
   else dispatch(event(":selection/start", { ...place, "anchor-id": id, unit, "in-editor?": isInEditor }));
 

@@ -5,7 +5,12 @@ export type AiEditsMode = ":ai.edits.mode/branch" | ":ai.edits.mode/live";
 declare module "@client/core/loop/events" {
   interface Events {
     ":ai.edits/open": { readonly mode: AiEditsMode };
-    ":ai.edits/start-fork": { readonly mode: AiEditsMode; readonly "open-merge?"?: boolean };
+    ":ai.edits/start": { readonly mode: AiEditsMode; readonly "prompt-ids": readonly `:${string}`[] };
+    ":ai.edits/start-fork": {
+      readonly mode: AiEditsMode;
+      readonly description?: string;
+      readonly "open-merge?"?: boolean;
+    };
   }
 }
 

@@ -20,7 +20,6 @@ declare module "@client/core/views/queries" {
     ":desk": () => DeskData | undefined;
     ":scripts": (id: ScriptId) => Script | undefined;
     ":draft-infos": (id: DraftId) => unknown;
-    ":nanowrimo": () => unknown;
     ":scripts/titles": (ids: readonly ScriptId[]) => Dict<ScriptId, string> | undefined;
     ":scripts/all": () => Dict<ScriptId, Script> | undefined;
     ":scripts/info": (id: ScriptId) => ScriptInfo | undefined;
@@ -39,7 +38,6 @@ declare module "@client/core/views/queries" {
     ":current-script-id": () => ScriptId | undefined;
     ":desk/scripts-view": (kind?: ScriptsViewKind) => ScriptsView | undefined;
     ":desk/filtered-scripts": (kind?: ScriptsViewKind | null, all?: boolean) => FilteredScripts;
-    ":nanowrimo/days": () => unknown;
   }
 }
 
@@ -54,7 +52,6 @@ pathQueries({
   ":target/selected?": [":edit", ":target", ":selected?"],
   ":target/script-id": [":edit", ":target", ":script-id"],
   ":desk/scripts-view": (kind = ":all") => [":desk/state", ":scripts-view", kind],
-  ":nanowrimo/days": [":nanowrimo", ":days"],
 });
 
 query(":desk", () => ({ remote: question(":desk"), path: [":desk"], "max-age": minutes(1) }));
@@ -72,7 +69,6 @@ query(":draft-infos", (id) => ({
   path: [":draft-infos", id],
   "max-age": minutes(6),
 }));
-query(":nanowrimo", () => ({ remote: question(":nanowrimo"), path: [":nanowrimo"], "max-age": minutes(1) }));
 // One place whatever is asked for, so every asking fetches.
 query(":scripts/titles", (ids) => ({
   remote: question(":scripts/titles", ids),

@@ -24,7 +24,7 @@ import { usesTabStorage } from "@client/sync/connection";
 import { leaveWorkEffects } from "@client/sync/left-work";
 import { hasUnsentWork } from "@client/sync/outbox";
 import { lockEffects } from "@client/sync/stored-work";
-import { dict, getIn, type Path, type ValueSet } from "@model/data";
+import { dict, equal, getIn, type Path, type ValueSet } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
@@ -147,6 +147,12 @@ export function draftCacheOnExit(state: State): LoadedDraft | undefined {
 const unset = (p: Path, ...keys: readonly string[]): readonly PathOperation[] =>
   keys.map((key) => ({ p, unset: key }));
 
+/** Each day's work for the month's challenge is kept as a snapshot. */
+function isChallengeDraft(state: State): boolean {
+  const scriptId = state.nanowrimo?.["script-id"];
+  return Boolean(scriptId && scriptId === editedScript(state)?.id && !state.edit?.["readonly?"]);
+}
+
 function leave(state: State, next: Topic, context: TopicContext): Effects {
   const topic = state.topic as TopicOf<":drafts">;
   const id = topic[1];
@@ -161,7 +167,10 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
   // After a logout nothing of the draft may stay behind, and a draft that never showed has no place to remember.
   const wasShown = state.edit?.loading === ":done" && next[0] !== ":login";
   return mergeEffects(leaveWorkEffects({ ...context, state }), {
-    backend: [[":editor/leave", { topic }]],
+    backend: [
+      wasShown && isChallengeDraft(state) && [":snapshots/create", { topic }],
+      [":editor/leave", { topic }],
+    ],
     dispatch: [
       ...whenHandled(event(":research-mode/exit"), event(":table-read/leave")),
       ...whenHandled(wasShown && nameAwayFromTitle(state, null)),
@@ -175,6 +184,9 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
       ...unset([":edit"], ":outbox", ":analysis", ":collab", ":change-content-checkpoint", ":when-all-sent"),
       ...unset([":edit"], ":base-document", ":wip", ":opened?", ":subscribed?", ":forking?", ":disconnect"),
       ...unset([":edit"], ":comments", ":comments-index", ":comments-basis", ":chat"),
+      // A sprint counts the words of one draft, and writing drunk hides the text.
+      ...(equal(next, topic) ? [] : unset([":edit"], ":target-mode")),
+      ...unset([":edit", ":ui", ":toggles"], ":drunk-mode"),
       ...(pages === undefined
         ? []
         : [{ p: [":desk/state", ":draft-analysis", id, ":analysis"], set: { pages } }]),

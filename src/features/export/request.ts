@@ -1,11 +1,13 @@
 // From the form to the request that a file is built from.
+
 import { editedScript, editedScriptId } from "@client/core/records/script-records";
 import { accountSetting } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
+import { shownTranslationId } from "@client/core/state/translation-mode";
 import { selectedParts } from "@client/richtext/selected-paragraphs";
 import { draftSnapshots, snapshotRecord } from "@features/snapshots/records";
 import { dateTimeText } from "@features/snapshots/texts";
-import { dict, entries, getIn, lookup, setOf, ValueSet } from "@model/data";
+import { dict, entries, lookup, setOf, ValueSet } from "@model/data";
 import { type ChangeColors, type ExportForm, type ExportRequest, fileTitle } from "@model/files/export-form";
 import { currentRevision } from "@model/snapshots/snapshots";
 import { type ExportTopic, exportedDraftId } from "./export-state";
@@ -101,12 +103,6 @@ function highlightedCharacters(state: State): ValueSet<string> {
   return names instanceof ValueSet ? names : setOf();
 }
 
-function translationId(state: State): string | null {
-  const mode = getIn(state.edit, [":translation-mode"]);
-  const id = getIn(mode, [":open?"]) && getIn(mode, [":translation-id"]);
-  return typeof id === "string" ? id : null;
-}
-
 export const utcOffset = (now: number): number => -new Date(now).getTimezoneOffset() || 0;
 
 export function exportRequest(
@@ -137,7 +133,7 @@ export function exportRequest(
     }),
     "collab-colors": collabColors(state),
     "highlighted-characters": form["highlighted-characters"] ?? highlightedCharacters(state),
-    "translation-id": translationId(state),
+    "translation-id": shownTranslationId(state) ?? null,
     "utc-offset": utcOffset(now),
   };
   return { ...request, title: titleOf(state, topic, request, now) };

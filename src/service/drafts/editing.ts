@@ -105,8 +105,16 @@ function subscribe(service: Service, draftId: string, connection: Connection): v
   writeAuditLog(service, { action: "open", "account-id": connection.accountId, "draft-id": draftId });
 }
 
+const leaveListeners: ((service: Service, draftId: string) => void)[] = [];
+
+/** Runs when no window has a draft open any more. */
+export const afterLastLeaves = (listener: (typeof leaveListeners)[number]): void =>
+  void leaveListeners.push(listener);
+
 function unsubscribe(service: Service, draftId: string, connection: Connection): void {
   if (service.presence.leave(draftId, connection)) announce(service, draftId, connection, "left");
+  if (service.presence.watchers(draftId).size === 0)
+    for (const listener of leaveListeners) listener(service, draftId);
 }
 
 const crashed = (connection: Connection, reason: string, draftId: string): void => {

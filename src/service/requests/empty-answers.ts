@@ -6,7 +6,6 @@ import { fieldsOf } from "./request-checks";
 
 const queriesWithoutAnswer: readonly Keyword[] = [
   ":groups",
-  ":nanowrimo",
   ":schedule.call-sheet/default-templates",
   ":schedule.call-sheet/info",
   ":schedule.call-sheet/script-templates",

@@ -1,4 +1,14 @@
-import { entriesOf, equal, getIn, type Keyword, type Path, setIn, setOf, ValueSet } from "@model/data";
+import {
+  entriesOf,
+  equal,
+  getIn,
+  type Keyword,
+  lookup,
+  type Path,
+  setIn,
+  setOf,
+  ValueSet,
+} from "@model/data";
 import { emptyRichText } from "@model/document/rich-text";
 import { toPathOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
@@ -9,6 +19,7 @@ import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { undoPushOp } from "../routes/history";
 import { isChannelConnected, isMergeView } from "../state/accessors";
 import type { State } from "../state/state";
+import { shownTranslationId } from "../state/translation-mode";
 import { touchedPath } from "../views/references";
 import { pageWindowOpsOf } from "../window/page-window-ops";
 import { branchRefusal } from "./branch-restrictions";
@@ -68,12 +79,13 @@ const restrictedInTranslation: ReadonlySet<Keyword> = new Set([":paragraphs/move
 
 /** A translation stands beside each paragraph, so a paragraph's text can't move into another one. */
 const guardTranslation: Guard = ({ state, event: handled }, effects) => {
-  const mode = read(state, ":edit", ":translation-mode");
-  const id = read(state, ":edit", ":translation-mode", ":translation-id") as Path[number] | null | undefined;
+  const id = shownTranslationId(state);
   const operations = effects["document-ops"] || [];
-  if (!getIn(mode, [":open?"]) || !id || operations.length === 0) return effects;
+  if (!id || operations.length === 0) return effects;
   const local = localOps(effects);
-  if (local.some(([kind]) => restrictedInTranslation.has(kind))) {
+  if (
+    local.some((operation) => restrictedInTranslation.has(operation[0]) || dropsTranslation(operation, id))
+  ) {
     return refuse(effects, {
       kind: ":warn",
       message:
@@ -85,11 +97,18 @@ const guardTranslation: Guard = ({ state, event: handled }, effects) => {
   return { ...effects, "document-ops": operations.map((operation) => withTranslation(operation, id)) };
 };
 
-function withTranslation(operation: DocumentOperation, id: Path[number]): DocumentOperation {
+/** Backspace in an empty original would take the translation beside it along. */
+function dropsTranslation([kind, params]: DocumentOperation, id: string): boolean {
+  if (kind !== ":remove-paragraphs-after" || params["undo?"] || params.paragraphs.length !== 1) return false;
+  const [paragraph] = params.paragraphs;
+  return !paragraph?.content?.t.trim() && Boolean(lookup(paragraph?.translations, id)?.t);
+}
+
+function withTranslation(operation: DocumentOperation, id: string): DocumentOperation {
   const [kind, params] = operation;
   if (kind !== ":insert-paragraphs-after" || isRemote(operation) || params["only-refs?"]) return operation;
   const paragraphs = params.paragraphs.map((paragraph) =>
-    setIn(paragraph, [":translations", id], emptyRichText),
+    lookup(paragraph.translations, id) ? paragraph : setIn(paragraph, [":translations", id], emptyRichText),
   );
   return [kind, { ...params, paragraphs }];
 }

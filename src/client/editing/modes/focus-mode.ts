@@ -1,5 +1,5 @@
 import { event, handle } from "@client/core/loop/events";
-import { isNarrowWindow } from "@client/core/state/accessors";
+import { isNarrowWindow, isUiToggled } from "@client/core/state/accessors";
 import { getIn } from "@model/data";
 
 declare module "@client/core/loop/events" {
@@ -23,10 +23,13 @@ handle(":focus-mode/toggle", ({ state }, asked) => {
       // Choosing a tab has marked a pinned sidebar as open, which would now float over the text.
       ...[":sidebar", ":sidebar-right"].map((side) => ({ p: [":edit", side, ":open?"], set: false })),
     ],
+    "host/events": state["env-info"]?.["ios?"] &&
+      !isNarrowWindow(state) && [[":ios/hide-bars", { hide: isOn }]],
     metrics: isOn ? [["target-mode-focus-mode-started"]] : [],
     dispatch: [
       event(":settings/set", { p: [":view", ":focus-mode?"], v: isOn }),
       event(":layout/recalculate-format"),
+      ...(!isOn && isUiToggled(state, ":drunk-mode") ? [event(":drunk-mode/exit")] : []),
     ],
   };
 });

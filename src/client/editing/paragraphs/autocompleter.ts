@@ -33,6 +33,7 @@ export const closeCompletionsOps = (state: State, id: ParagraphId): readonly Pat
 
 /** Offers what can be written behind this text of the paragraph. */
 export function completionOps(state: State, paragraph: Paragraph, text: string): readonly PathOperation[] {
+  if (state.edit?.["translation-mode"]?.["open?"]) return closeCompletionsOps(state, paragraph.id);
   const { suggestions, query, offset } = completions(paragraph, text, state as HoldsCompletions);
   // Enter takes what is offered: after a space that would tear a name apart, and it can't finish a heading.
   const isFitting =

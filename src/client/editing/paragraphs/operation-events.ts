@@ -51,6 +51,9 @@ export const deletionMarkOps = (
     ? [{ p: [...paragraphPath(id), ":del-after?"], set: true }]
     : [];
 
+const strokeEvents = (change: TextChange): readonly AppEvent[] =>
+  change.flatMap((edit) => ("i" in edit && edit.i ? [event(":drunk-mode/stroke", { i: edit.i })] : []));
+
 handle(":change-content", ({ state, now }, { "order-path": _, ...params }) => {
   const { "paragraph-id": id, field, change } = params;
   const isContent = isSameField(field, ":content");
@@ -90,7 +93,10 @@ handle(":change-content", ({ state, now }, { "order-path": _, ...params }) => {
         ? [{ p: [":edit", ":last-typed-at"], set: now }, ...selectionOps(state, { "x-anchor": null })]
         : []),
     ],
-    "dispatch-after": start === end && state.edit?.tfm?.["open?"] ? [event(":text-format-menu/close")] : [],
+    "dispatch-after": [
+      ...(start === end && state.edit?.tfm?.["open?"] ? [event(":text-format-menu/close")] : []),
+      ...(isOwn && isUiToggled(state, ":drunk-mode") ? strokeEvents(change) : []),
+    ],
   };
 });
 

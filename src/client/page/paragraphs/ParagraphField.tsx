@@ -10,7 +10,7 @@ import { elementKindTable } from "@model/document/element-kinds";
 import type { KeyContext } from "@model/document/keys/paragraph-keys";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
-import { fieldValue } from "@model/document/paragraph-text";
+import { fieldValue, isSameField } from "@model/document/paragraph-text";
 import type { RichText } from "@model/document/rich-text";
 import { useMemo, useRef } from "react";
 import { PageBreak } from "../PageBreak";
@@ -118,7 +118,8 @@ function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
   const handlers = useFieldHandlers(orderPath, paragraph, field);
   const wrapper = useRef<HTMLDivElement>(null);
   const isLocked = Boolean(props.isReadOnly || paragraph.del);
-  const hasCaret = !isLocked && Boolean(focusPos) && (focusPos?.field ?? ":content") === field;
+  const hasCaret = !isLocked && Boolean(focusPos) && isSameField(focusPos?.field, field);
+  const isTranslation = typeof field !== "string";
   return (
     <div className="richtext-wrapper" ref={wrapper}>
       <RichTextField
@@ -134,7 +135,7 @@ function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
         focusPos={focusPos}
         paragraph={paragraph}
         format={surface.format}
-        lines={lines}
+        lines={isTranslation ? undefined : lines}
         isTracking={isTracking}
         authorId={authorId}
         hasSmartQuotes={surface.hasSmartQuotes}
@@ -145,7 +146,7 @@ function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
         isDrunkMode={isDrunkMode}
         hideComments={props.hideComments}
       />
-      {hasCaret && shown.content.t === "" && (
+      {hasCaret && !isTranslation && shown.content.t === "" && (
         <TypingHint paragraph={paragraph} placeholder={shown.placeholder} />
       )}
       {hasCaret && <CompletionList paragraph={paragraph} anchor={wrapper} />}

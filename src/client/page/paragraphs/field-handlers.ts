@@ -31,13 +31,17 @@ export function useFieldHandlers(
     "merge-view?": isMerge,
     "excerpt-start-id": typeof excerptStart === "string" ? excerptStart : undefined,
   });
+  const onSelection = fieldSelectionHandler(dispatch, place);
+  // A translation can't gain paragraphs by a paste, and a selection over several would be one of the original.
+  if (typeof field !== "string")
+    return { onSelection, onKey: (chord, ...more) => /S-Arrow/.test(chord) || onKey(chord, ...more) };
   return {
     onKey(chord, ...more) {
       const widening = orderPath.at(-1) === ":paragraph-order" && wideningEvent(chord);
       if (widening) dispatch(widening);
       return !widening && onKey(chord, ...more);
     },
-    onSelection: fieldSelectionHandler(dispatch, place),
+    onSelection,
     onPaste: fieldPasteHandler(dispatch, place),
   };
 }

@@ -15,6 +15,8 @@ const drunkKeys = new Set([
   "AltGraph",
   "CapsLock",
   "Dead",
+  "Process",
+  "Unidentified",
   "Control",
   "Meta",
 ]);
@@ -46,7 +48,8 @@ export function handleFieldKey(
     pressed.stopPropagation();
     return true;
   };
-  if (props.isDrunkMode && isBlockedWhileDrunk(descriptor, dispatch)) return consumed();
+  if (props.isDrunkMode && !pressed.isComposing && isBlockedWhileDrunk(descriptor, dispatch))
+    return consumed();
   if (!chord) return false;
   const isTakenByHost = () => props.onKey?.(chord, descriptor, view, pressed) === false;
   // The browser's own keys stay alive; what they would change is refused as input.

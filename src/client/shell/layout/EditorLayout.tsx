@@ -60,6 +60,7 @@ function BottomDrawer() {
       <Placed at="bottom-bar" />
       {hasRoom && (
         <div className="drawer-buttons is-right">
+          <Placed at="modes/sprint-button" />
           <Placed at="bottom-buttons" />
         </div>
       )}

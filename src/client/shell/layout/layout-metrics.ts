@@ -10,6 +10,7 @@ import {
   uiSetting,
 } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
+import { shownTranslationId } from "@client/core/state/translation-mode";
 import {
   deviceSetting,
   keepsFontSize,
@@ -69,9 +70,7 @@ function layoutInputs(state: State, zoom: number | string | undefined, x: number
     auxRatio: typeof ratio === "number" ? ratio : undefined,
     auxDrag: x !== undefined && dragStart !== undefined ? x - dragStart : 0,
     isMergeView: isMerge,
-    isSplit:
-      (isMerge && uiSetting(state, ":merge/mode") === ":split") ||
-      (flag(":translation-mode", ":open?") && flag(":translation-mode", ":translation-id")),
+    isSplit: (isMerge && uiSetting(state, ":merge/mode") === ":split") || Boolean(shownTranslationId(state)),
     isSchedule: flag(":schedule?"),
   };
 }

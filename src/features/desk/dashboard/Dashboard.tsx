@@ -1,4 +1,5 @@
 import { useApp, useQuery } from "@client/core/views/view";
+import { Placed } from "@client/shell/places";
 import { DeskInvitations } from "@features/sharing/DeskInvitations";
 import { ScriptSearch } from "../lists/ScriptSearch";
 import { ScriptSection } from "../lists/ScriptSection";
@@ -17,6 +18,7 @@ export function Dashboard() {
         <RatingPrompt />
         <ProductionBanner />
         <DeskInvitations />
+        <Placed at="modes/challenge-card" />
         <ScriptSection view=":dashboard" hideSearch noFilters />
       </>
     );
@@ -26,6 +28,7 @@ export function Dashboard() {
       <RatingPrompt />
       <ProductionBanner />
       <DeskInvitations />
+      <Placed at="modes/challenge-card" />
       <ScriptSearch view=":dashboard" />
       {hasCalendar && <StreakCalendar />}
       {!isSearching && <UnsyncedChanges />}

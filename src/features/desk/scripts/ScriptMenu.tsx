@@ -11,6 +11,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
   const projects = useQuery(":desk/projects");
   const isPlumetta = useQuery(":plumetta?");
   const isIos = useQuery(":system/ios?");
+  const hasChallenge = useQuery(":nanowrimo/offered?");
   if (!script.id) return null;
   const of = { "script-id": script.id };
   const isAdmin = isAdminRole(script.role);
@@ -70,6 +71,11 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
       label: text("desk/export", "Export"),
       icon: ":phosphor/export",
       "on-click": event(":scripts/desk-export", of),
+    },
+    hasChallenge && {
+      label: text("nanowrimo/mark", "Mark as NaNoWriMo"),
+      icon: ":ui/target-bold",
+      "on-click": event(":nanowrimo/mark-script", of),
     },
     { label: ":separator" },
     {

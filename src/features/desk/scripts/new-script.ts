@@ -41,7 +41,7 @@ type Sent = {
   readonly "remaining-files"?: readonly File[];
 };
 
-type Created = { readonly "hash-id"?: DraftId; readonly error?: string };
+type Created = { readonly "hash-id"?: DraftId; readonly "script-id"?: ScriptId; readonly error?: string };
 
 declare module "../desk-state" {
   interface DeskState {
@@ -127,7 +127,11 @@ handle(":scripts.new/set-meta-data", ({ state }, fields) => ({
 }));
 
 handle(":scripts.new/cancel", () => ({
-  "apply-ops": setDeskState({ "scripts/new": null, "scripts.new/meta-data": null }),
+  "apply-ops": setDeskState({
+    "scripts/new": null,
+    "scripts.new/meta-data": null,
+    "nanowrimo/new-script": null,
+  }),
 }));
 
 type Request = Events[":scripts.new/create"];
@@ -199,7 +203,10 @@ handle(":scripts.new/created", ({ state }, answer) => {
   const draftId = answer.reply?.["hash-id"];
   if (!draftId || answer.reply?.error) return { dispatch: [event(":scripts.new/failed", answer)] };
   const rest = nextFiles(answer);
+  const scriptId = answer.reply?.["script-id"];
+  const isForChallenge = state["desk/state"]?.["nanowrimo/new-script"]?.["creating?"];
   const opening = [
+    ...(isForChallenge && scriptId ? [event(":nanowrimo/mark-script", { "script-id": scriptId })] : []),
     ...whenHandled(Boolean(answer.filename) && event(":import/ask-rating", { "draft-id": draftId })),
     event(":transition", {
       topic: topic(":drafts", draftId),
@@ -224,7 +231,10 @@ handle(":scripts.new/failed", ({ state, text }, payload) => {
   return {
     "apply-ops": [
       ...changeNewScript(state, { "creating?": false, error }),
-      ...setDeskState({ "import-failures": rest.length > 0 ? [...failuresOf(state), error] : [] }),
+      ...setDeskState({
+        "import-failures": rest.length > 0 ? [...failuresOf(state), error] : [],
+        "nanowrimo/new-script": null,
+      }),
     ],
     dispatch: [...(dialogOf(state)["open?"] ? [] : [failureNotice(error)]), ...rest],
   };

@@ -1,5 +1,5 @@
 import type { Events } from "@client/core/loop/events";
-import { dict, InvariantError, type Keyword } from "@model/data";
+import { dict, InvariantError, type Keyword, values } from "@model/data";
 import { headingKinds, listKinds } from "../element-kinds";
 import type { OrderPath, Paragraph } from "../paragraph";
 import type { RichTextKey } from "../paragraph-parts";
@@ -19,7 +19,7 @@ export type KeyContext = {
   /** Queues an event. */
   readonly send: Send;
   readonly "order-path": OrderPath;
-  readonly field: `:${RichTextKey}`;
+  readonly field: `:${RichTextKey}` | readonly [":translations", id: string];
   readonly paragraph: KeyParagraph;
   readonly view: FieldView;
   readonly "plumetta?"?: boolean;
@@ -446,11 +446,26 @@ function autocompleterKey(key: string, context: KeyContext): boolean | undefined
   }
 }
 
+/** A translation follows its paragraph: it has no kind of its own, and is neither split nor joined. */
+function translationKey(key: string, context: KeyContext): boolean {
+  const { send, paragraph, field, view, "order-path": path } = context;
+  if (key === "Tab" || key === "S-Tab") return focusField(context, ":content", ":end");
+  if (key.endsWith("Enter") && key !== "Mod-A-Enter") {
+    if (isAtEnd(context)) send(":insert-next-after", { ...after(context), field });
+    return HANDLED;
+  }
+  const texts = [paragraph.content, ...values(paragraph.translations)];
+  if (key !== "Backspace" || view.text !== "" || texts.some((text) => text?.t)) return DEFAULT;
+  send(":paragraphs/delete", { "paragraph-id": paragraph.id, "order-path": path, direction: ":up", field });
+  return HANDLED;
+}
+
 /**
  * What a key does in a field of a paragraph; the key has the editor's name for it, such as "S-Enter". Answers
  * whether the editor should go on with the key as usual.
  */
 export function paragraphKey(key: string, context: KeyContext): boolean {
+  if (typeof context.field !== "string") return translationKey(key, context);
   const answer = autocompleterKey(key, context);
   if (answer !== undefined) return answer;
   const { kind } = context.paragraph;

@@ -1,0 +1,11 @@
+import "./challenge/challenge-events";
+import "./challenge/places";
+import "./drunk/drunk-events";
+import "./drunk/DrunkOverlay";
+import "./sprint/BreakOverlay";
+import "./sprint/sprint-events";
+import "./sprint/SprintButton";
+import "./translation/TranslatedParagraph";
+import "./translation/translation-events";
+import "./translation/TranslationPanel";
+import "./modes.css";

@@ -1,0 +1,71 @@
+import { values } from "@model/data";
+import type { Page } from "playwright-core";
+import { beforeAll, expect, test } from "vitest";
+import { type Product, startProduct } from "./browser";
+import { button, patient, press, sees } from "./gestures";
+import { paragraphsOf, Writer } from "./writer";
+
+let product: Product;
+beforeAll(async () => {
+  product = await startProduct({ flavour: "kestrane" });
+});
+
+const inText = (page: Page, text: string) => page.locator("#page-container").getByText(text).first();
+
+test("a word sprint ends in a break that takes no letter", async () => {
+  const writer = await Writer.signUp(product);
+  const draft = await writer.newDraft([[":action", "Start"]]);
+  const page = await writer.open(`/drafts/${draft}`);
+  await inText(page, "Start").click(patient);
+  await press(page, "End");
+  await button(page, "Sprint timer").click();
+  await button(page, "100").click();
+  await expect.poll(() => page.locator("#sprint-button").innerText()).toBe("100");
+  await page.keyboard.insertText(" go".repeat(100));
+  await sees(page, "Take a break");
+  await page.keyboard.type(" on");
+  await button(page, "5min").click();
+  await sees(page, "You are on break for another");
+  await page.mouse.click(600, 100);
+  await expect.poll(() => page.locator("#sprint-button").innerText()).toBe("100");
+  await expect.poll(async () => (await writer.texts(draft))[0]?.[1], patient).toMatch(/go on$/);
+});
+
+test("a translation is written beside the original, which a co-writer changes meanwhile", async () => {
+  const writer = await Writer.signUp(product);
+  const draft = await writer.newDraft([
+    [":scene", "INT. HALL - DAY"],
+    [":action", "Rain."],
+    [":character", "MARA"],
+    [":dialogue", "Again?"],
+  ]);
+  const page = await writer.open(`/drafts/${draft}`);
+  await inText(page, "Rain.").click(patient);
+  await page.locator("#nav-bar-more-button-2").click();
+  await page.getByRole("menuitem", { name: "Translation Mode" }).click();
+  await button(page, "Add new").click();
+  await page.getByLabel("Language").fill("German");
+  await press(page, "Enter");
+  await page.locator(".is-translation .paragraph-box").nth(1).click();
+  await page.keyboard.type("Reg");
+  const action = paragraphsOf(await writer.document(draft))[1]!;
+  await writer.edit(draft, [
+    ":change-content",
+    { "paragraph-id": action.id, change: [{ p: 0, i: "Cold " }] },
+  ]);
+  await inText(page, "Cold Rain.").waitFor(patient);
+  await page.keyboard.type("en");
+  await press(page, "ArrowDown", "Backspace", "ArrowDown");
+  await page.keyboard.type("Wieder?\n");
+  await press(page, "Backspace");
+  await page.keyboard.type("!");
+  const stored = async () =>
+    paragraphsOf(await writer.document(draft)).map(({ content, translations }) =>
+      [content, ...values(translations)].map((text) => text?.t).join("|"),
+    );
+  await expect
+    .poll(stored, patient)
+    .toEqual(["INT. HALL - DAY", "Cold Rain.|Regen", "MARA", "Again?|Wieder?!"]);
+  await button(page, "Exit translation mode").click();
+  await page.locator(".column-row").first().waitFor({ state: "detached" });
+});
