@@ -1,4 +1,5 @@
 import "@client/core/state/production-modes";
+import type { Topic } from "@client/core/routes/topics";
 import type { EnvInfo } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
@@ -68,6 +69,9 @@ declare module "@client/core/views/queries" {
     ":focus-mode?": () => boolean | undefined;
     /** How a comparison of snapshots is coloured. */
     ":page/comparison-marks": () => ChangeMarkMode | undefined;
+    /** A merge shows its comparison, not its preview. */
+    ":merge/view?": () => boolean;
+    ":merge.preview/active?": () => boolean | undefined;
     ":page/surface": () => Surface;
     ":page/first-id": () => ParagraphId | undefined;
     /** The first item of a list has a whole line above it. */
@@ -94,6 +98,7 @@ pathQueries({
   ":revisions/current-color": [":edit", ":revision-color"],
   ":revisions/current-label": [":edit", ":revision-label"],
   ":page/comparison-marks": [":edit", ":snapshots", ":marks-mode"],
+  ":merge.preview/active?": [":edit", ":merge", ":preview", ":active?"],
   ":focus-mode?": [":edit", ":view", ":focus-mode?"],
   ":page/first-id": [":document", ":paragraph-order", 0],
 });
@@ -110,6 +115,19 @@ query(":document/format", () => ({
     effectiveFormat({ "env-info": { app }, document: { format, "custom-elements": custom } as Document }),
 }));
 
+query(":merge/view?", () => ({
+  inputs: [question(":topic"), question(":merge.preview/active?")],
+  derive: (topic: Topic | undefined, isPreview: boolean | undefined) => topic?.[0] === ":merge" && !isPreview,
+}));
+
+const mergeMarks = (
+  settings: unknown,
+): Pick<Surface, "changeMarks" | "showsDeletions" | "foldsDeletions"> => ({
+  changeMarks: getIn(settings, [":change-colouring"]) === ":by-author" ? ":by-writer" : ":by-type",
+  showsDeletions: true,
+  foldsDeletions: Boolean(getIn(settings, [":hover-deletes?"])),
+});
+
 query(":page/surface", () => ({
   inputs: [
     question(":document/format"),
@@ -122,6 +140,7 @@ query(":page/surface", () => ({
     question(":edited-draft"),
     question(":page/comparison-marks"),
     question(":production/mode-open?"),
+    question(":merge/view?"),
   ],
   derive: (
     format: DocumentFormat,
@@ -134,6 +153,7 @@ query(":page/surface", () => ({
     draft: EditedDraft | undefined,
     comparisonMarks: ChangeMarkMode | undefined,
     isInProduction: boolean,
+    isMerge: boolean,
   ): Surface => {
     const isSet = (...path: readonly Keyword[]) => Boolean(getIn(settings, path));
     const isDocument = info?.app === "plumetta";
@@ -150,6 +170,7 @@ query(":page/surface", () => ({
       changeMarks: isTracking ? mode : comparisonMarks,
       showsDeletions: Boolean(isTracking && mode !== ":hide" && display(":live-deletes?")),
       foldsDeletions: !display(":inline-deletes?"),
+      ...(isMerge && mergeMarks(getIn(settings, [":merge", draft?.id ?? ""]))),
       layout,
       // Browsers round odd sizes their own way, and measured lines would break a word later than the model's.
       fontSize: isProportional ? Math.round(fontSize * 4) / 4 : fontSize,

@@ -179,7 +179,7 @@ export function RootView() {
           {modalsOfWindow()}
           <MainModal />
           <Placed at="help-video" />
-          {isNarrow && isWorkspace && <Placed at="narrow-layout" />}
+          {isNarrow && isWorkspace && kind !== ":merge" && <Placed at="narrow-layout" />}
           <MainContent />
         </ViewBoundary>
       </div>

@@ -4,7 +4,7 @@ import { event } from "@client/core/loop/events";
 import { isMergeView } from "@client/core/state/accessors";
 import { applyToState } from "@client/core/state/app-state";
 import type { State } from "@client/core/state/state";
-import { getIn, type Path } from "@model/data";
+import type { Path } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { diffOps } from "@model/operations/diff-operations";
 import { toPathOperations } from "@model/operations/document-operations";
@@ -53,7 +53,7 @@ function bufferOps(system: System, state: State, operations: OperationList): voi
 
 /** The merge view has no outbox: the service applies each text change to the newest state of the branch. */
 function sendFromMergeView(system: System, state: State, operations: OperationList): void {
-  const topic = [":drafts", getIn(state, [":edit", ":merge", ":id"]) as DraftId] as const;
+  const topic = [":drafts", state.topic?.[1] as DraftId] as const;
   for (const operation of operations) {
     if (operation[0] !== ":change-content") continue;
     system[":channel"].publish([

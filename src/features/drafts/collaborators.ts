@@ -123,6 +123,7 @@ export function collaboratorOps(state: State): readonly PathOperation[] {
 }
 
 handle(":drafts/index-collabs", ({ state }) => {
-  if (state.topic?.[0] !== ":drafts" && !isSnapshotTopic(state.topic)) return;
+  if (state.topic?.[0] !== ":drafts" && state.topic?.[0] !== ":merge" && !isSnapshotTopic(state.topic))
+    return;
   return { "apply-ops": collaboratorOps(state), dispatch: whenHandled(event(":drafts/set-collabs-style")) };
 });

@@ -17,6 +17,8 @@ export type EditedDraft = {
   readonly master?: boolean;
   /** The change of the main draft that a branch copy starts from. */
   readonly "forked-from"?: number;
+  readonly "fork-snapshot-id"?: string;
+  readonly description?: string | null;
   readonly "merged-at"?: Date | null;
   /** The snapshot that changes are tracked against. */
   readonly "tracking-base-id"?: string | null;
@@ -39,6 +41,7 @@ declare module "@client/core/views/queries" {
     ":edited-draft/id": () => DraftId | undefined;
     /** The edited draft with the last change that the service and this client agree on. */
     ":edited-draft/with-change-id": () => (EditedDraft & { readonly "change-id"?: number }) | undefined;
+    /** Nobody has written in the open branch copy yet. */
     ":drafts/fork-clean?": () => boolean | undefined;
     ":readonly?": () => boolean | undefined;
     ":pending-import?": () => boolean | undefined;
@@ -68,7 +71,6 @@ declare module "@client/core/views/queries" {
 pathQueries({
   ":edited-draft": [":edit", ":draft"],
   ":edited-draft/id": [":edit", ":draft", ":id"],
-  ":drafts/fork-clean?": [":edit", ":draft", ":fork-clean?"],
   ":readonly?": [":edit", ":readonly?"],
   ":pending-import?": [":edit", ":pending-import?"],
   ":outbox": [":outbox"],
@@ -87,6 +89,14 @@ query(":edited-draft/with-change-id", () => ({
   inputs: [question(":edited-draft"), question(":outbox")],
   derive: (draft: EditedDraft | undefined, outbox: unknown) =>
     draft && { ...draft, "change-id": getIn(outbox, [":base-id"]) as number | undefined },
+}));
+
+query(":drafts/fork-clean?", () => ({
+  inputs: [question(":edited-draft"), question(":outbox")],
+  derive: (draft: EditedDraft | undefined, outbox: Outbox | undefined) =>
+    draft?.["forked-from"] === (outbox?.["base-id"] ?? null) &&
+    !outbox?.["in-flight"] &&
+    !outbox?.buffer?.length,
 }));
 
 query(":write-access?", () => ({

@@ -5,12 +5,7 @@ import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { whenHandled } from "@client/core/loop/when-handled";
 import { editedScript } from "@client/core/records/script-records";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
-import {
-  isChannelConnected,
-  isNarrowWindow,
-  isUiToggled,
-  windowDimensions,
-} from "@client/core/state/accessors";
+import { isChannelConnected, isNarrowWindow, windowDimensions } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { docInfosOf } from "@client/editing/doc-infos";
 import { forkEffects } from "@client/sync/forks";
@@ -43,15 +38,6 @@ handle(":drafts/refresh-window-title", ({ state }) =>
     : undefined,
 );
 afterChangesOf([[":scripts"]], event(":drafts/refresh-window-title"));
-
-function freshBranchEvents(state: State): readonly AppEvent[] {
-  const flag = { flag: ":fresh-branch?" } as const;
-  const off = event(":ui/toggle-off", flag);
-  const forkedFrom = state.edit?.draft?.["forked-from"];
-  if (forkedFrom !== undefined && forkedFrom === state.outbox?.["base-id"])
-    return [event(":ui/toggle-on", flag), event(":register-on-buffer-ack", { events: [off] })];
-  return isUiToggled(state, flag.flag) ? [off] : [];
-}
 
 /** A script made from a template brings its maker's keys, for a writer who has none for it. */
 function settingsOfFormat(state: State, scriptId: string): readonly AppEvent[] {
@@ -94,7 +80,6 @@ function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)
       ? [event(":sidebar-right/toggle-pin", { "close?": true })]
       : []),
     ...settingsOfFormat(state, scriptId!),
-    ...freshBranchEvents(state),
     event(":drafts/initial-view"),
     ...(state.edit?.["after-load"] ?? []),
   ];
@@ -144,10 +129,10 @@ handle(":drafts/loaded", ({ state, now }, { topic }) => {
   if (!isMerged) return fullLoad(state, topic, now);
   // A merged copy is closed; words that never reached it get a copy of their own.
   if (hasUnsentWork(state)) return mergeEffects(fullLoad(state, topic, now), forkEffects(state));
-  const mainId = script?.["master-id"];
-  return {
-    dispatch: [event(":transition", { topic: mainId ? topicOf(":drafts", mainId) : topicOf(":desk") })],
-  };
+  const [mainId, forkId] = [script?.["master-id"], draft["fork-snapshot-id"]];
+  const elsewhere = mainId ? topicOf(":drafts", mainId) : topicOf(":desk");
+  const next = forkId && draft.id ? topicOf(":snapshots/compare-current", forkId, draft.id) : elsewhere;
+  return { dispatch: [event(":transition", { topic: next })] };
 });
 
 handle(":drafts/index-script", ({ state }) => {

@@ -5,7 +5,9 @@ declare module "@client/core/loop/events" {
     /** The name is the value `:drafts/name` of a prompt. */
     ":drafts/rename": { readonly "draft-id": DraftId };
     ":drafts/toggle-archived": { readonly "draft-id": DraftId };
-    ":drafts/private-copy": { readonly "draft-id": DraftId };
-    ":merge/preflight": null;
+    ":drafts/private-copy": { readonly "draft-id": DraftId; readonly "force?"?: boolean };
+    ":merge/revert-selected-changes": null;
+    /** Opens the merge of a copy once the open draft has sent every word. */
+    ":merge/preflight": { readonly "draft-id": DraftId };
   }
 }

@@ -3,7 +3,7 @@ import { entries, equal, lookup } from "@model/data";
 import type { ChangeKind, DiffInfo } from "@model/diff/diff-info";
 import { fewestMoves, mergedOrder, orderDiff } from "@model/diff/order-diff";
 import { bookkeepingMarks } from "@model/diff/summary";
-import type { Document, Paragraph } from "@model/document/paragraph";
+import { childOrder, type Document, type Paragraph } from "@model/document/paragraph";
 import {
   emptyRichText,
   isRichText,
@@ -13,7 +13,17 @@ import {
   type RichText,
   stripRevisionMarks,
 } from "@model/document/rich-text";
-import { idsAt, linksOf, type Order, type OrderKey, ownerOf, type Places, placesIn } from "./places";
+import type { ExcerptConfig } from "./excerpt";
+import {
+  idsAt,
+  linksOf,
+  type Order,
+  type OrderKey,
+  orderKey,
+  ownerOf,
+  type Places,
+  placesIn,
+} from "./places";
 
 /** What only the way of the edits can tell: which of two paragraphs moved, and between which ones text went. */
 export type Hints = Partial<Pick<DiffInfo, "moved" | "pairs" | "touched">>;
@@ -27,7 +37,20 @@ export type Versions = {
   readonly "main-hints"?: Hints;
   /** The copy holds only a stretch of the text. */
   readonly "partial?"?: boolean;
+  /** The note with the message to the copy's writers, which is never merged. */
+  readonly "brief-note-id"?: ParagraphId;
 };
+
+/** What a copy's info says about its merge. */
+export function copyTraits(
+  info: { readonly "excerpt-config"?: ExcerptConfig | null; readonly [key: string]: unknown } = {},
+): Pick<Versions, "partial?" | "brief-note-id"> {
+  const brief = info["brief-note-id"];
+  return {
+    "partial?": Boolean(info["excerpt-config"]?.["focus-beat-id"]),
+    ...(typeof brief === "string" && { "brief-note-id": brief }),
+  };
+}
 
 export type BranchChanges = {
   /** The one kind under which all that happened to a paragraph is shown and decided. */
@@ -140,6 +163,10 @@ export function branchChanges(versions: Versions): BranchChanges {
   }
   for (const id of base.homes.keys())
     if (!branch.homes.has(id) && main.homes.has(id)) kinds.set(id, ":remove");
+  const brief = versions["brief-note-id"];
+  for (const id of brief ? [brief, ...idsAt(branch, orderKey(childOrder(brief)))] : []) {
+    for (const found of [kinds, edited, conflicts]) found.delete(id);
+  }
   const groups = groupsOf(versions["branch-hints"]?.pairs, kinds);
   return { kinds, edited, conflicts, moves, groups, leaders: leadersOf(versions, kinds) };
 }

@@ -115,12 +115,12 @@ serveAction(":drafts/fork", async (request, params) => {
       changeId,
       description: nameIn(fields),
       excerpt,
+      brief: welcome,
       isTracking: fields["track?"] === true,
       "published?": fields["keep-collaborators?"] === true,
       info: {
         "include-comments?": fields["include-comments?"] === true,
         "keep-history?": excerpt?.["keep-history?"] ?? true,
-        ...(welcome && { "welcome-notes": welcome }),
       },
     });
     if (!made) throw notFound();

@@ -4,7 +4,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { differingTexts } from "@model/merge/changes";
 import { type Decision, type DecisionKey, type Decisions, mergeActions } from "@model/merge/decisions";
 import { forgetWith } from "@service/accounts/forgetting";
-import { afterPublish } from "@service/drafts/editing";
+import { afterPublish, allowedDraft } from "@service/drafts/editing";
 import { applyAtHead } from "@service/drafts/head-edits";
 import { snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
@@ -123,7 +123,13 @@ serveMessage(":merge/load-review", (service, connection, payload) => {
   const { copy, main } = pairFor(service, connection, fields, "readonly");
   const review = reviewOf(service, copy.id);
   const decisions = standingDecisions(service, main.id, review);
-  connection.send(":backend/merge-review", { topic: fields["topic"], decisions, seen: review.seen });
+  const mayMerge = [copy, main].every(({ id }) => allowedDraft(service, connection.accountId, id, "author"));
+  connection.send(":backend/merge-review", {
+    topic: fields["topic"],
+    decisions,
+    seen: review.seen,
+    "may-merge?": mayMerge,
+  });
 });
 
 serveMessage(":merge/decide", (service, connection, payload) => {

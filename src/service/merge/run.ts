@@ -1,7 +1,7 @@
 import { equal } from "@model/data";
 import { foldSnapshotAnalyses } from "@model/diff/fold";
 import { addsProblems } from "@model/diff/revert";
-import type { Hints } from "@model/merge/changes";
+import { copyTraits, type Hints } from "@model/merge/changes";
 import { mergeActions, type Strategy } from "@model/merge/decisions";
 import { mergeOps } from "@model/merge/merge";
 import { writeAuditLog } from "@service/audit-log/write";
@@ -54,7 +54,7 @@ function merge(
     main: documents.head(main.id).document,
     branch: documents.head(copy.id).document,
     "branch-hints": hints,
-    "partial?": Boolean(copy.info["excerpt-config"]?.["focus-beat-id"]),
+    ...copyTraits(copy.info),
   };
   const ops = checkOperationLists([
     mergeOps(versions, readDecisions(fields["decisions"]), readStrategy(fields["strategy"])),

@@ -17,7 +17,7 @@ import { squashOpLists } from "@model/operations/squash";
 import { plainOperation } from "@model/operations/text/strip-change-marks";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { undoPushOp } from "../routes/history";
-import { isChannelConnected, isMergeView } from "../state/accessors";
+import { isChannelConnected, isMergeTopic, isMergeView } from "../state/accessors";
 import type { State } from "../state/state";
 import { shownTranslationId } from "../state/translation-mode";
 import { touchedPath } from "../views/references";
@@ -123,8 +123,14 @@ const orderChanges: ReadonlySet<Keyword> = new Set([
 
 /** The merge view compares paragraph by paragraph: texts may change there, their order may not. */
 const guardMergeView: Guard = ({ state, event: handled }, effects) => {
-  if (!isMergeView(state)) return effects;
+  if (!isMergeTopic(state)) return effects;
   const operations = localOps(effects);
+  if (!isMergeView(state) && operations.length > 0)
+    return refuse(effects, {
+      kind: ":error",
+      message: "The preview can't be edited",
+      "disappear-after": 5000,
+    });
   // This view has no outbox, and only text changes have a way to the service.
   const isLost = ([kind]: DocumentOperation) =>
     !orderChanges.has(kind) && (kind !== ":change-content" || !isChannelConnected(state));

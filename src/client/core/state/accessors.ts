@@ -143,22 +143,8 @@ export const isWipPersisted = (state: State): boolean => isTruthy(at(state, ":ed
 export const isTrackingChanges = (state: State): boolean => Boolean(state.edit?.draft?.["tracking-base-id"]);
 export const isMergeTopic = (state: State): boolean => state.topic?.[0] === ":merge";
 export const isMergePreviewActive = (state: State): boolean =>
-  isTruthy(at(state, ":edit", ":merge", ":preview", ":active?"));
+  Boolean(state.edit?.merge?.preview?.["active?"]);
 export const isMergeView = (state: State): boolean => isMergeTopic(state) && !isMergePreviewActive(state);
-export const mergeDiff = (state: State) => at<object>(state, ":edit", ":merge", ":diff");
-export const mergeConflicts = (state: State): unknown => at(state, ":edit", ":merge", ":diff", ":conflicts");
-export const mergeTouched = (state: State) =>
-  at<Dict<ParagraphId, { readonly "change-id"?: string }>>(
-    state,
-    ":edit",
-    ":merge",
-    ":diff",
-    ":tracking",
-    ":touched",
-  );
-export const touchedChangeId = (state: State, id: ParagraphId): string | undefined =>
-  lookup(mergeTouched(state), id)?.["change-id"];
-export const mergeReview = (state: State): unknown => at(state, ":edit", ":merge", ":review");
 export const isDiffUnavailable = (state: State): boolean =>
   Boolean(state.edit?.diff?.["error?"] || state.edit?.diff?.["no-base-rev?"]);
 

@@ -1,6 +1,5 @@
-import { isMergeView } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { equal, getIn, lookup } from "@model/data";
+import { equal, lookup } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import { effectiveFormat } from "@model/document/document-format";
 import { paragraphHeightLines } from "@model/document/lines/page-geometry";
@@ -13,8 +12,6 @@ export const analysisOf = (state: State): Analysis | undefined =>
 
 export const isMasked = (state: State): boolean => Boolean(state.edit?.["page/mask"]?.["active?"]);
 
-const mergeOrder = [":edit", ":merge", ":comparisons-per-path", mainOrder, ":paragraph-order"] as const;
-
 /** Scrolling asks again and again for the same order under the same mask. */
 const masked = new WeakMap<PageMask, readonly [all: readonly ParagraphId[], shown: readonly ParagraphId[]]>();
 
@@ -26,8 +23,7 @@ function underMask(ids: readonly ParagraphId[], mask: PageMask): readonly Paragr
 /** The paragraphs that the page shows for an order: comparisons add some, a mask hides some. */
 export function displayedIds(state: State, path: OrderPath = mainOrder): readonly ParagraphId[] {
   const withDeleted = equal(path, mainOrder) && state.edit?.diff?.document?.["paragraph-order"];
-  const compared = isMergeView(state) ? getIn(state, mergeOrder) : withDeleted;
-  const ids: readonly ParagraphId[] = Array.isArray(compared) ? compared : orderIds(state, path);
+  const ids = withDeleted || orderIds(state, path);
   const mask = state.edit?.["page/mask"];
   return mask?.["active?"] && equal(path, mainOrder) ? underMask(ids, mask) : ids;
 }

@@ -46,7 +46,8 @@ export function ClipboardButtons({ noStash }: { readonly noStash?: boolean }) {
 /** Whether there are revision marks to set, hide or revert. */
 export function useHasMarks(): boolean {
   const isReverting = useQuery(":revert-mode?");
-  return Boolean(useQuery(":edited-draft")?.["tracking-base-id"] || isReverting);
+  const isMerging = useQuery(":merge/view?");
+  return Boolean(useQuery(":edited-draft")?.["tracking-base-id"] || isReverting || isMerging);
 }
 
 export function MarksButton({ ref }: { readonly ref?: React.Ref<HTMLButtonElement> }) {
@@ -85,7 +86,20 @@ export function MarksMenu() {
       {text("back", "Back")}
     </LinkButton>
   );
-  if (useQuery(":revert-mode?"))
+  const isReverting = useQuery(":revert-mode?");
+  if (useQuery(":merge/view?"))
+    return (
+      <div className="format-words">
+        <LinkButton
+          disabled={!mayHide || Boolean(tfm?.["macro?"] || paragraph?.ins)}
+          onClick={event(":merge/revert-selected-changes")}
+        >
+          {text("format/revert-changes", "Revert Changes")}
+        </LinkButton>
+        {back}
+      </div>
+    );
+  if (isReverting)
     return (
       <div className="format-words">
         <LinkButton disabled={!isChanged} onClick={event(":revert-mode/revert-selected")}>

@@ -21,10 +21,7 @@ import { branchCopies } from "./toolbar-drafts";
 
 const mergeHovered = ":merge/hovered?";
 
-const toMerge = (id: DraftId): readonly AppEvent[] => [
-  event(":merge/preflight"),
-  event(":transition", { topic: topic(":merge", id) }),
-];
+const toMerge = (id: DraftId): AppEvent => event(":merge/preflight", { "draft-id": id });
 
 const dayOf = (snapshot: Snapshot): string =>
   snapshot["taken-at"].toLocaleDateString("en-US", { month: "short", day: "2-digit", year: "numeric" });
@@ -89,9 +86,7 @@ function useBranchMenu(copy: KnownDraft | undefined, isDraftOnly: boolean): Menu
   const items: MenuItems = [
     handlerOf(":drafts/rename") && offered(text("rename", "Rename"), ":phosphor/note-pencil", rename),
     !isDraftOnly &&
-      offered(text("drafts/merge-copy", "Merge Branch Copy"), ":snapshots/merge", event(":merge/preflight"), {
-        "on-click": toMerge(copy.id),
-      }),
+      offered(text("drafts/merge-copy", "Merge Branch Copy"), ":snapshots/merge", toMerge(copy.id)),
     !copy["published?"] &&
       offered(
         text("drafts/unhide", "Unhide to collaborators"),
@@ -298,7 +293,7 @@ function MergeButton({ id }: { readonly id: DraftId }) {
       onPointerEnter={() => isPossible && dispatch(event(":ui/toggle-on", { flag: mergeHovered }))}
       onPointerLeave={() => dispatch(leave)}
     >
-      <PrimaryButton small disabled={!isPossible} onClick={[...toMerge(id), leave]}>
+      <PrimaryButton small disabled={!isPossible} onClick={[toMerge(id), leave]}>
         {text("merge", "Merge")}
       </PrimaryButton>
     </span>

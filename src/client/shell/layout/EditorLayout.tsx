@@ -136,13 +136,14 @@ function EditorLayout() {
   const isResizing = useQuery(":aux-view")?.["resizing?"];
   const body = useOtherBody();
   const isResearch = body === "research";
+  const isMerge = useQuery(":topic")?.[0] === ":merge";
   const isReview = Boolean(useQuery(":review-or-pre?"));
   const press = ({ target }: MouseEvent) => {
     // No pointer leaves a floating sidebar that a key or a finger has opened.
     dispatch(event(":sidebar/close"));
     dispatch(event(":sidebar-right/close"));
     // The page knows by itself what a press on it means, and its scroll bar must not end a selection.
-    if (!(target as Element).closest(`#${PAGE_CONTAINER_ID}, #note-contents`))
+    if (!(target as Element).closest(`#${PAGE_CONTAINER_ID}, #note-contents, .merge-sheet`))
       dispatch(event(":selection/clear"));
   };
   return (
@@ -160,25 +161,33 @@ function EditorLayout() {
       onMouseMove={isResizing ? ({ clientX: x }) => dispatch(event(":notes/resizing", { x })) : undefined}
       onMouseUp={isResizing ? () => dispatch(event(":notes/resize-stop")) : undefined}
     >
-      <Sidebar side="sidebar" />
-      <div className="editor-main">
-        {!isNarrow &&
-          !isResearch &&
-          !isFocusMode &&
-          body !== "schedule" &&
-          (isReview ? (
-            <div className={classes("editor-bar", body === "review-page" && isRendered && "is-read-only")} />
-          ) : (
-            <EditorToolbar />
-          ))}
-        <Placed at="translation-bar" />
-        {body ? <Placed at={body} /> : <PageContainer />}
-        <ArchivedPill />
-        <CutBanner />
-        {!isNarrow && !body && <BottomDrawer />}
-      </div>
-      {!isNarrow && <AuxView isResearch={isResearch} />}
-      {!isResearch && <Sidebar side="sidebar-right" />}
+      {isMerge ? (
+        <Placed at="merge/workspace" />
+      ) : (
+        <>
+          <Sidebar side="sidebar" />
+          <div className="editor-main">
+            {!isNarrow &&
+              !isResearch &&
+              !isFocusMode &&
+              body !== "schedule" &&
+              (isReview ? (
+                <div
+                  className={classes("editor-bar", body === "review-page" && isRendered && "is-read-only")}
+                />
+              ) : (
+                <EditorToolbar />
+              ))}
+            <Placed at="translation-bar" />
+            {body ? <Placed at={body} /> : <PageContainer />}
+            <ArchivedPill />
+            <CutBanner />
+            {!isNarrow && !body && <BottomDrawer />}
+          </div>
+          {!isNarrow && <AuxView isResearch={isResearch} />}
+          {!isResearch && <Sidebar side="sidebar-right" />}
+        </>
+      )}
       <OverEditor />
       <UnsupportedBrowserBar />
       <Interruptions />

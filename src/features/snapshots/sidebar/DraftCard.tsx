@@ -9,7 +9,6 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItems } from "@client/ui/overlays/menu-item";
-import { useOpen } from "@client/ui/overlays/open-flag";
 import { Tooltip } from "@client/ui/overlays/Tooltip";
 import { classes } from "@client/ui/styles/colors";
 import type { DraftId } from "@model/document/paragraph";
@@ -125,7 +124,7 @@ const Hinted = ({ hint, children }: { readonly hint: string | false; readonly ch
 function CardActions({ draft, isMain, isOpen }: CardProps & { readonly isOpen: boolean }) {
   const { text } = useApp();
   const isDisabled = !useQuery(":write-access?");
-  const isUnchanged = useOpen(":fresh-branch?") && isOpen;
+  const isUnchanged = useQuery(":drafts/fork-clean?") && isOpen;
   const copyItems = useBranchCopyMenu(draft.id);
   const mergeHint = isUnchanged
     ? text("drafts/no-changes", "No changes yet")
@@ -158,7 +157,7 @@ function CardActions({ draft, isMain, isOpen }: CardProps & { readonly isOpen: b
             small
             icon=":snapshots/merge"
             disabled={!isOpen || isUnchanged}
-            onClick={[event(":merge/preflight"), event(":transition", { topic: topic(":merge", draft.id) })]}
+            onClick={event(":merge/preflight", { "draft-id": draft.id })}
           >
             {text("merge", "Merge")}
           </SecondaryButton>

@@ -1,0 +1,242 @@
+// Making, naming and archiving branch copies.
+import type { Effects } from "@client/core/loop/effects";
+import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { action } from "@client/core/records/mutations";
+import { editedScript } from "@client/core/records/script-records";
+import { topic } from "@client/core/routes/topics";
+import { isChannelConnected, isUiToggled, uiSetting } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import type { PersonEntry } from "@client/ui/displays/people";
+import { formOf } from "@client/ui/forms";
+import { isSeen } from "@client/ui/seen";
+import type { Role } from "@features/drafts/collaborators";
+import { failureNotice } from "@features/sharing/invite";
+import type { OfSnapshot } from "@features/snapshots/records";
+import { type BranchCopyForm, unsentWorkNotice } from "@features/snapshots/taking/taking";
+import { notConnected } from "@features/snapshots/texts";
+import { getIn, lookup, setOf, type ValueSet } from "@model/data";
+import { type DraftId, paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { branchExcerptConfig, type ExcerptChoices, type ExcerptConfig } from "@model/merge/excerpt";
+import { createElement } from "react";
+import { COPY_ADVICE, CopyAdvice } from "./CopyAdvice";
+
+declare module "@features/snapshots/taking/taking" {
+  interface BranchCopyForm extends ExcerptChoices {
+    readonly step?: ":script" | ":collab";
+    readonly description?: string;
+    readonly "no-change-marks?"?: boolean;
+    readonly "include-comments?"?: boolean;
+    readonly "custom-collaborators?"?: boolean;
+    readonly invitees?: ValueSet<PersonEntry>;
+    readonly role?: Role;
+    readonly "welcome-notes"?: string;
+    readonly "revoke-self?"?: boolean;
+  }
+}
+
+type OfDraft = { readonly "draft-id": DraftId };
+
+type ForkRequest = Partial<OfSnapshot> & {
+  readonly description?: string;
+  readonly role?: Role;
+  readonly invitees: readonly PersonEntry[];
+  readonly "welcome-notes"?: string;
+  readonly "excerpt-config": ExcerptConfig | null;
+} & Readonly<
+    Record<"board-open?" | "include-comments?" | "revoke-self?" | "keep-collaborators?" | "track?", boolean>
+  >;
+
+declare module "@client/core/records/mutations" {
+  interface Mutations {
+    ":drafts/fork": (request: ForkRequest) => object;
+    ":drafts/rename": (named: OfDraft & { readonly description: string }) => object;
+    ":drafts/toggle-archived": (of: OfDraft) => object;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":drafts/branch-copy-confirmed": OfDraft;
+    ":drafts/private-beat-copy": { readonly "beat-id": ParagraphId };
+    ":drafts/make-private-copy": OfDraft & { readonly form: BranchCopyForm };
+    /** Without a form it takes the stored one. */
+    ":drafts/fork": { readonly form?: BranchCopyForm };
+    ":drafts/forked": {
+      readonly "revoke-self?": boolean;
+      readonly "copy-id"?: DraftId;
+      readonly "not-mailed"?: readonly string[];
+    };
+    ":drafts/fork-error": { readonly "mutation/error"?: unknown };
+    ":drafts/close-alt-draft-modal": null;
+    ":drafts/archived-toggled": OfDraft;
+  }
+}
+
+export const copyForm = ":drafts/alt-draft-form";
+export const copyModal = ":drafts/alt-draft-modal?";
+const HIDES_ADVICE = ":branch-copy/hide-info?";
+
+handle(":drafts/close-alt-draft-modal", () => ({ dispatch: [event(":ui/toggle-off", { flag: copyModal })] }));
+
+handle(":drafts/private-copy", ({ state, text }, { "draft-id": id, "force?": isSure }) => {
+  const of = { "draft-id": id };
+  if (isSure || isSeen(state, COPY_ADVICE)) return privateCopy(state, id, {});
+  const prompt = event(":ui.prompt/open", {
+    message: text("branch-copy/info-title", "You are creating a Branch Copy."),
+    "info-kind": ":warn",
+    info: createElement(CopyAdvice),
+    toggle: { label: text("dont-show-again", "Don't show this info again"), "toggle-key": HIDES_ADVICE },
+    "ok-label": text("branch-copy/create", "Create Branch Copy"),
+    then: event(":drafts/branch-copy-confirmed", of),
+  });
+  return { dispatch: [prompt] };
+});
+
+handle(":drafts/branch-copy-confirmed", ({ state }, of) => ({
+  dispatch: [
+    ...(isUiToggled(state, HIDES_ADVICE) ? [event(":ui/mark-seen", { item: COPY_ADVICE })] : []),
+    event(":drafts/private-copy", { ...of, "force?": true }),
+  ],
+}));
+
+/** The window is blocked only while the service works, so a lost line never leaves it so. */
+function privateCopy(
+  state: State,
+  id: DraftId,
+  form: BranchCopyForm,
+  first: readonly AppEvent[] = [],
+): Effects {
+  if (!isChannelConnected(state)) return { dispatch: [notConnected] };
+  const then = event(":drafts/make-private-copy", { "draft-id": id, form });
+  return {
+    "dispatch-after": first,
+    dispatch: [event(":when-all-sent", { then, "on-stored-work": unsentWorkNotice })],
+  };
+}
+
+handle(":drafts/make-private-copy", ({ text }, { "draft-id": id, form }) => ({
+  dispatch: [
+    event(":spinner/start", { title: text("branch-copy/preparing", "Preparing copy..."), "modal?": true }),
+    event(":drafts/fork", { form: { ...form, "draft-id": id, "custom-collaborators?": true } }),
+  ],
+}));
+
+const beatChoices = (beatId: ParagraphId): ExcerptChoices => ({
+  "script-content": ":beat",
+  "focus-beat-ids": setOf([beatId]),
+  "note-inclusion": ":all",
+});
+
+function privateBeatCopy(
+  { state }: HandlerContext,
+  { "beat-id": beatId }: { readonly "beat-id": ParagraphId },
+) {
+  const [mainId, accountId] = [editedScript(state)?.["master-id"], state["current-account"]?.id];
+  const beat = paragraphById(state, beatId);
+  if (!mainId || !accountId || !beat) return;
+  const card = { "paragraph-id": beatId };
+  const isAssigned = lookup(beat.assignees, accountId);
+  return privateCopy(state, mainId, { ...beatChoices(beatId), description: beat.title?.t }, [
+    event(":cards/set-status", { ...card, status: ":in-progress" }),
+    ...(isAssigned ? [] : [event(":cards/toggle-assignee", { ...card, "assignee-id": accountId })]),
+  ]);
+}
+
+handle(":drafts/private-beat-copy", privateBeatCopy);
+handle(":board/edit-beat-in-private-copy", privateBeatCopy);
+
+handle(":board/edit-beat-in-shared-copy", (_, { "beat-id": beatId }) => {
+  const then = event(":snapshots/copy-to-branch", {
+    "form-values": { ...beatChoices(beatId), step: ":script" },
+  });
+  return { dispatch: [event(":snapshots/prepare-adding", { then })] };
+});
+
+function forkRequest(state: State, form: BranchCopyForm): ForkRequest {
+  const isCustom = Boolean(form["custom-collaborators?"]);
+  const invitees = isCustom ? [...(form.invitees ?? [])] : [];
+  // Choices that the dialog no longer shows don't count.
+  const choices = (form["script-content"] ?? ":all") === ":all" ? {} : form;
+  return {
+    "draft-id": form["draft-id"] ?? state.edit?.draft?.id,
+    "snapshot-id": form["snapshot-id"],
+    description: form.description,
+    role: form.role,
+    invitees,
+    "welcome-notes": (invitees.length > 0 && form["welcome-notes"]?.trim()) || undefined,
+    "excerpt-config": branchExcerptConfig(state, choices),
+    "board-open?": isUiToggled(state, ":outline/board?"),
+    "include-comments?": Boolean(form["include-comments?"]),
+    "revoke-self?": isCustom && Boolean(form["revoke-self?"]),
+    "keep-collaborators?": !isCustom,
+    "track?": !form["no-change-marks?"],
+  };
+}
+
+handle(":drafts/fork", ({ state, text }, payload) => {
+  if (getIn(state.edit?.mutations, [":drafts/fork", ":pending?"])) return;
+  const request = forkRequest(state, payload?.form ?? formOf(state, copyForm) ?? {});
+  if (request["revoke-self?"] && request.invitees.length === 0) {
+    const message = text("branch-copy/nobody", "You need to add yourself or invitees to draft");
+    return { dispatch: [event(":notifications/flash", { icon: ":ui/warn", message })] };
+  }
+  const then = event(":drafts/forked", { "revoke-self?": request["revoke-self?"] });
+  return {
+    mutate: [{ action: action(":drafts/fork", request), then, "on-error": event(":drafts/fork-error", {}) }],
+  };
+});
+
+handle(":drafts/forked", ({ text }, { "copy-id": id, "revoke-self?": stays, "not-mailed": missed = [] }) => {
+  const shared = {
+    kind: ":success",
+    message: text("branch-copy/shared", "Branch copy shared"),
+    "flash?": true,
+  } as const;
+  const message = text("branch-copy/not-mailed", "The invitation could not be mailed to %1.", [
+    missed.join(", "),
+  ]);
+  return {
+    dispatch: [
+      event(":spinner/stop"),
+      event(":drafts/close-alt-draft-modal"),
+      event(":forms/reset", { form: copyForm }),
+      stays || !id
+        ? event(":notifications/show", shared)
+        : event(":transition", { topic: topic(":drafts", id) }),
+      ...(missed.length > 0 ? [event(":notifications/show", { kind: ":warn", message })] : []),
+    ],
+  };
+});
+
+handle(":drafts/fork-error", ({ text }, { "mutation/error": reason }) => {
+  const title = text("branch-copy/failed", "The branch copy could not be made");
+  const message =
+    typeof reason === "string" && reason !== ":error"
+      ? reason
+      : text("merge/check-connection", "Check connection and try again.");
+  return {
+    dispatch: [event(":spinner/stop"), event(":notifications/show", { kind: ":error", title, message })],
+  };
+});
+
+handle(":drafts/rename", (context, { "draft-id": id }) => {
+  const description = String(uiSetting(context.state, ":drafts/name") ?? "");
+  return {
+    mutate: [
+      { action: action(":drafts/rename", { "draft-id": id, description }), ...failureNotice(context) },
+    ],
+  };
+});
+
+handle(":drafts/toggle-archived", (context, { "draft-id": id }) => {
+  const of = { "draft-id": id };
+  const then = event(":drafts/archived-toggled", of);
+  return { mutate: [{ action: action(":drafts/toggle-archived", of), then, ...failureNotice(context) }] };
+});
+
+handle(":drafts/archived-toggled", ({ state }, { "draft-id": id }) => {
+  if (state.edit?.draft?.id !== id) return;
+  const isArchived = Boolean(lookup(state["draft-infos"], id)?.["archived?"]);
+  return { "apply-ops": [{ p: [":edit", ":draft", ":archived?"], set: isArchived }] };
+});

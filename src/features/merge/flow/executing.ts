@@ -1,0 +1,132 @@
+// From "Merge into Main" to the service's answer.
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { topic } from "@client/core/routes/topics";
+import { isChannelConnected, isUiToggled } from "@client/core/state/accessors";
+import { topicDraftId } from "@features/snapshots/records";
+import { notConnected } from "@features/snapshots/texts";
+import { lookup } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import { type ChangeIds, chosenStrategy, mergeChanges, mergeOf, RESOLVES_COMMENTS } from "./state";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Has the main draft kept as a snapshot, and then asks. */
+    ":merge/start-execute": null;
+    /** Without `force?` it opens the confirmation. */
+    ":merge/execute": { readonly "force?"?: boolean };
+    ":merge/close-confirm": null;
+    ":backend/merge-done": { readonly "draft-id": DraftId };
+    ":backend/merge-blocked": { readonly "change-ids": ChangeIds };
+    ":backend/merge-failed": null;
+    ":backend/merge-someone-writing": null;
+  }
+}
+
+handle(":merge/start-execute", ({ state }) => {
+  if (mergeOf(state).state !== ":done") return;
+  if (!isChannelConnected(state)) return { dispatch: [notConnected] };
+  return {
+    "dispatch-first": [event(":focus/blur")],
+    "apply-ops": mergeChanges({ state: ":preparing" }),
+    dispatch: [event(":snapshots/prepare-adding", { then: event(":merge/execute", {}) })],
+  };
+});
+
+handle(":merge/execute", ({ state }, { "force?": isSure }) => {
+  const { state: stage, id, "main-id": mainId, "change-ids": ids, decisions } = mergeOf(state);
+  if (!mainId || (stage !== ":preparing" && stage !== ":done")) return;
+  // The snapshot's answer came after those to all that was typed.
+  if (!isSure)
+    return {
+      "apply-ops": mergeChanges({ "confirm?": true }),
+      "dispatch-after": [event(":merge/take-typing")],
+    };
+  if (!isChannelConnected(state)) return { dispatch: [notConnected] };
+  const request = {
+    topic: topic(":drafts", mainId),
+    "branch-id": id,
+    "change-ids": ids,
+    strategy: chosenStrategy(state),
+    decisions,
+    "resolve-comments?": isUiToggled(state, RESOLVES_COMMENTS),
+  };
+  return {
+    "apply-ops": mergeChanges({ state: ":exec", "confirm?": false, "unanswered?": false }),
+    backend: [[":merge/run", request]],
+  };
+});
+
+handle(":merge/close-confirm", ({ state }) =>
+  mergeOf(state)["confirm?"]
+    ? { "apply-ops": mergeChanges({ state: ":done", "confirm?": false }) }
+    : undefined,
+);
+
+// Whoever writes in the copy hears it too.
+handle(":backend/merge-done", ({ state, now, text }, { "draft-id": id }) => {
+  const mainId = lookup(state.scripts, lookup(state["draft-infos"], id)?.["script-id"] ?? "")?.["master-id"];
+  const leaves = topicDraftId(state.topic) === id && mainId;
+  const message = text("merge/done", "Merge done");
+  return {
+    "apply-ops": [{ p: [":draft-infos", id, ":merged-at"], set: new Date(now) }],
+    dispatch: [
+      ...(leaves ? [event(":transition", { topic: topic(":drafts", mainId), "no-cache?": true })] : []),
+      event(":notifications/show", {
+        kind: ":success",
+        message,
+        emoji: "✅",
+        "flash?": true,
+        "disappear-after": 3000,
+      }),
+    ],
+  };
+});
+
+function whoChanged({ text }: HandlerContext, now: ChangeIds, reviewed: ChangeIds = {}): string {
+  if (now.branch === reviewed.branch)
+    return text("merge/change-since-comparison-main-draft", "The main draft has");
+  return now.master === reviewed.master
+    ? text("merge/change-since-comparison-branch", "The branch copy has")
+    : text("merge/change-since-comparison-both", "Both drafts have");
+}
+
+handle(":backend/merge-blocked", (context, { "change-ids": ids }) => {
+  const message = context.text(
+    "merge/blocked",
+    "%1 changed since your last comparison. We reloaded both versions, please review any changes and try again.",
+    [whoChanged(context, ids, mergeOf(context.state)["change-ids"])],
+  );
+  const notice = event(":notifications/show", {
+    kind: ":warn",
+    emoji: "🔁",
+    message,
+    "disappear-after": 10_000,
+  });
+  return { dispatch: [event(":merge/start", {}), notice] };
+});
+
+handle(":backend/merge-failed", ({ text }) => ({
+  dispatch: [
+    event(":merge/start", {}),
+    event(":notifications/show", {
+      kind: ":error",
+      "contact-support?": true,
+      "report?": true,
+      title: text("merge/failed", "Branch merge has failed"),
+      message: text(
+        "merge/failed-advice",
+        "We reloaded both versions, please review any changes and try again. If this persists, contact support.",
+      ),
+    }),
+  ],
+}));
+
+handle(":backend/merge-someone-writing", ({ state, text }) => {
+  if (!mergeOf(state).id) return;
+  const info = text(
+    "merge/someone-writing-info",
+    "Merging drafts is still in beta and unfortunately we don't support simultaneous editing & reviewing yet. We're working on enabling live-updates during a Merge so you won't have to see this message again.",
+  );
+  const notice = { message: text("merge/someone-writing", "Someone started writing"), info };
+  return { "apply-ops": mergeChanges({ notice }), dispatch: [event(":focus/blur")] };
+});

@@ -1,0 +1,129 @@
+// The hunks of a merge with their decisions, as handlers and views read them.
+import { query, question } from "@client/core/views/queries";
+import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { type CommentRecord, isChat, isOpenRoot } from "@model/comments/records";
+import { type Dict, dict, lookup, values } from "@model/data";
+import type { Hunk } from "@model/diff/hunks";
+import type { DraftId } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { Versions } from "@model/merge/changes";
+import { type Comparison, compareForMerge, type SubdocId, subdocHunks } from "@model/merge/comparison";
+import { type Decisions, decidedAction, type MergeAction } from "@model/merge/decisions";
+import { type MergeState, mergePath } from "./state";
+
+export type ReviewedHunk = Hunk & {
+  readonly action: MergeAction | undefined;
+  readonly "seen?": boolean;
+  readonly "conflict?": boolean;
+};
+
+export type Review = {
+  readonly versions: Versions;
+  readonly comparison: Comparison;
+  readonly hunks: ReadonlyMap<SubdocId, readonly ReviewedHunk[]>;
+};
+
+type Parts = Pick<MergeState, "versions" | "decisions" | "seen">;
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":merge": () => MergeState | undefined;
+    ":merge/versions": () => Versions | undefined;
+    ":merge/decisions": () => Decisions | undefined;
+    ":merge/seen": () => MergeState["seen"];
+    /** Nothing until the versions have come. */
+    ":merge/review": () => Review | undefined;
+    ":merge/preview-decisions": () => Decisions | null | undefined;
+    ":merge/highlighted": () => MergeState["highlighted"];
+    ":merge/all-comments": () => Dict<string, CommentRecord> | undefined;
+    ":merge/open-comments": (id: DraftId) => number;
+    ":merge/shown-document": () => Versions["main"] | undefined;
+  }
+}
+
+const comparisons = new WeakMap<Versions, Comparison>();
+
+export function comparisonOf(versions: Versions): Comparison {
+  if (!comparisons.has(versions)) comparisons.set(versions, compareForMerge(versions));
+  return comparisons.get(versions)!;
+}
+
+export const touchedChangeId = (versions: Versions, id: ParagraphId): number =>
+  lookup(versions["branch-hints"]?.touched, id)?.["change-id"] ?? 0;
+
+function reviewed(versions: Versions, { decisions, seen }: Parts): Review {
+  const comparison = comparisonOf(versions);
+  const annotated = (hunk: Hunk): ReviewedHunk => {
+    const ids = hunk["paragraph-ids"];
+    const [action, ...others] = new Set(ids.map((id) => decidedAction(comparison, decisions, id)));
+    return {
+      ...hunk,
+      action: others.length === 0 ? action : undefined,
+      "seen?": ids.every((id) => (lookup(seen, id) ?? -1) >= touchedChangeId(versions, id)),
+      "conflict?": ids.some((id) => comparison.conflicts.has(id)),
+    };
+  };
+  const hunks = [...comparison.subdocs.keys()].map(
+    (id) => [id, subdocHunks(versions, comparison, id, decisions).map(annotated)] as const,
+  );
+  return { versions, comparison, hunks: new Map(hunks) };
+}
+
+const reviews = new WeakMap<Versions, Parts & { readonly review: Review }>();
+
+export function reviewOf({ versions, decisions, seen }: Parts): Review | undefined {
+  if (!versions) return undefined;
+  const known = reviews.get(versions);
+  if (known && known.decisions === decisions && known.seen === seen) return known.review;
+  const review = reviewed(versions, { decisions, seen });
+  reviews.set(versions, { decisions, seen, review });
+  return review;
+}
+
+export const decisionsFor = (
+  { kinds }: Comparison,
+  ids: readonly ParagraphId[],
+  action: MergeAction | null,
+): Decisions =>
+  dict(ids.flatMap((id) => (kinds.has(id) ? [[[id, kinds.get(id)!] as const, { action }] as const] : [])));
+
+/** What all hunks of a sub-document have in common. */
+export function subdocAction({ hunks }: Review, id: SubdocId): MergeAction | undefined {
+  const [action, ...others] = new Set(hunks.get(id)?.map((hunk) => hunk.action));
+  return others.length === 0 ? action : undefined;
+}
+
+export type Unresolved = { readonly id: SubdocId; readonly changes: number; readonly conflicts: number };
+
+/** The text first. Created and removed sub-documents are decided as a whole and don't count. */
+export function unresolvedIn({ comparison, hunks }: Review): readonly Unresolved[] {
+  return [...hunks].flatMap(([id, all]) => {
+    const open = comparison.subdocs.get(id)?.kind === ":change" ? all.filter(({ action }) => !action) : [];
+    const conflicts = open.filter((hunk) => hunk["conflict?"]).length;
+    return open.length > 0 ? [{ id, changes: open.length - conflicts, conflicts }] : [];
+  });
+}
+
+pathQueries({
+  ":merge": mergePath,
+  ":merge/versions": [...mergePath, ":versions"],
+  ":merge/decisions": [...mergePath, ":decisions"],
+  ":merge/seen": [...mergePath, ":seen"],
+  ":merge/preview-decisions": [...mergePath, ":preview-decisions"],
+  ":merge/highlighted": [...mergePath, ":highlighted"],
+  ":merge/all-comments": [":comments"],
+  ":merge/shown-document": [":document"],
+});
+
+query(":merge/review", () => ({
+  inputs: [question(":merge/versions"), question(":merge/decisions"), question(":merge/seen")],
+  derive: (versions: Parts["versions"], decisions: Parts["decisions"], seen: Parts["seen"]) =>
+    reviewOf({ versions, decisions, seen }),
+}));
+
+query(":merge/open-comments", (id) => ({
+  inputs: [question(":merge/all-comments")],
+  derive: (comments: Dict<string, CommentRecord> | undefined) =>
+    [...values(comments)].filter((each) => each["draft-id"] === id && isOpenRoot(each) && !isChat(each))
+      .length,
+}));

@@ -1,0 +1,73 @@
+// The merge in the state. It holds the three versions and what was decided; all else is derived.
+import { isUiToggled, uiSetting } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import type { Dict } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { Versions } from "@model/merge/changes";
+import type { SubdocId } from "@model/merge/comparison";
+import { type Decisions, type Strategy, strategyOf } from "@model/merge/decisions";
+import type { PathOperation } from "@model/operations/types";
+
+export type ChangeIds = { readonly master?: number; readonly branch?: number };
+
+export type MergeState = {
+  readonly state?: ":preflight" | ":loading" | ":done" | ":preparing" | ":exec" | null;
+  /** Of the copy. */
+  readonly id?: DraftId;
+  readonly "main-id"?: DraftId;
+  /** The states of the two drafts that are reviewed. */
+  readonly "change-ids"?: ChangeIds;
+  readonly "may-merge?"?: boolean;
+  readonly versions?: Versions;
+  readonly decisions?: Decisions;
+  /** Those of the menu row under the pointer. */
+  readonly "preview-decisions"?: Decisions | null;
+  /** The change that last touched a paragraph when it was looked at. */
+  readonly seen?: Dict<ParagraphId, number>;
+  /** Paragraphs that were typed in since the comparison, with their newest change. */
+  readonly typed?: Dict<ParagraphId, number> | null;
+  readonly "subdoc-id"?: SubdocId;
+  /** The first paragraph of the selected hunk. */
+  readonly "active-id"?: ParagraphId | null;
+  readonly highlighted?: readonly ParagraphId[] | null;
+  readonly "confirm?"?: boolean;
+  readonly preview?: { readonly "active?": boolean };
+  /** The request to merge was sent, and the line was lost before its answer. */
+  readonly "unanswered?"?: boolean;
+  /** The comparison has failed once already. */
+  readonly "retried?"?: boolean;
+  /** Why the merge can't go on. */
+  readonly notice?: { readonly message: string; readonly info: string; readonly "retry?"?: boolean } | null;
+};
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly merge?: MergeState;
+  }
+}
+
+export const mergePath = [":edit", ":merge"] as const;
+
+export const mergeOf = (state: State): MergeState =>
+  (state.topic?.[0] === ":merge" && state.edit?.merge) || {};
+
+export const mergeChanges = (changes: MergeState): readonly PathOperation[] =>
+  Object.entries(changes).map(([key, set]) => ({ p: [...mergePath, `:${key}`], set }));
+
+/** Interface values and toggles. */
+export const MODE = ":merge/mode";
+export const HUNK_FILTER = ":merge/hunk-filter";
+export const HUNK_ORDER = ":merge/hunk-order";
+export const RESOLUTION = ":merge.strategy/resolve-changes";
+export const KEEPS_ALTERNATES = ":merge.strategy/keep-conflicts-as-alternates";
+export const RESOLVES_COMMENTS = ":merge.strategy/resolve-comments";
+
+/** The windowed list of the compared paragraphs. */
+export const SHEET = "merge-sheet";
+
+export const chosenStrategy = (state: State): Strategy =>
+  strategyOf(
+    uiSetting(state, RESOLUTION) === ":drop" ? ":drop" : ":accept",
+    isUiToggled(state, KEEPS_ALTERNATES),
+  );

@@ -1,0 +1,181 @@
+// One paragraph of the comparison: the main draft's version on the left, the copy's on the right.
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { ParagraphBlock } from "@client/page/paragraphs/ParagraphBlock";
+import { ParagraphField } from "@client/page/paragraphs/ParagraphField";
+import { IconButton } from "@client/ui/buttons/IconButton";
+import { Icon } from "@client/ui/icons/Icon";
+import { classes } from "@client/ui/styles/colors";
+import { lookup } from "@model/data";
+import { paragraphFormat } from "@model/document/document-format";
+import type { OrderPath, Paragraph } from "@model/document/paragraph";
+import { type Entry, markedParagraph } from "@model/merge/comparison";
+import { decidedAction, type MergeAction } from "@model/merge/decisions";
+import { type CSSProperties, memo, type ReactNode, useMemo } from "react";
+import type { Review, ReviewedHunk } from "../flow/review";
+import { conflictSides, DecisionButton, type Verdict, VerdictIcon } from "./Decision";
+import { useCopyName } from "./Subdocs";
+
+type TextProps = {
+  readonly paragraph: Paragraph;
+  readonly path: OrderPath;
+  readonly isStatic: boolean;
+  readonly isCompact?: boolean;
+};
+
+/** Notes and cards have a title above their text, or nothing else. */
+export function ComparedText({ paragraph, path, isStatic, isCompact }: TextProps) {
+  const isContainer = paragraph.kind === ":document/note" || paragraph.kind === ":stash-item";
+  return (
+    <>
+      {paragraph.title && (
+        <div className="paragraph compared-title">
+          <ParagraphField orderPath={path} paragraph={paragraph} field=":title" isStatic />
+        </div>
+      )}
+      {!isContainer && (
+        <ParagraphBlock
+          id={paragraph.id}
+          orderPath={path}
+          paragraph={paragraph}
+          isStatic={isStatic || Boolean(paragraph.title)}
+          isCompact={isCompact}
+          className={classes(paragraph.del && "changemark-del", paragraph.ins && "changemark-ins")}
+        />
+      )}
+    </>
+  );
+}
+
+type RowProps = {
+  readonly entry: Entry;
+  readonly review: Review;
+  readonly hunk: ReviewedHunk | undefined;
+  readonly isSplit: boolean;
+};
+
+/** Under an id of its own, so that the caret, selections and deletions of the copy's side stay there. */
+function useMainParagraph({ entry: { id }, review: { versions } }: RowProps): Paragraph | undefined {
+  const [before, now] = [lookup(versions.base.paragraphs, id), lookup(versions.main.paragraphs, id)];
+  return useMemo(() => now && { ...markedParagraph(before, now, true), id: `main-${id}` }, [before, now, id]);
+}
+
+/** Where the copy has nothing, what it removed or moved away stands struck through. */
+function BranchText({
+  entry: { id, path, inBranch },
+  review,
+  isSplit,
+  main,
+}: RowProps & { readonly main: Paragraph | undefined }) {
+  const own = useQuery(":paragraph-raw", inBranch ? id : "");
+  const { kinds, conflicts } = review.comparison;
+  const before = lookup(review.versions.base.paragraphs, id);
+  const isGone = !inBranch && before && (kinds.get(id) === ":remove" || kinds.get(id) === ":move");
+  const isCompact = !isSplit && conflicts.has(id);
+  if (own) return <ComparedText paragraph={own} path={path} isStatic={false} isCompact={isCompact} />;
+  const gone = isGone ? { ...before, id: `gone-${id}`, del: true as const } : undefined;
+  const shown = gone ?? (isSplit ? undefined : main);
+  return shown && <ComparedText paragraph={shown} path={path} isStatic isCompact={isCompact} />;
+}
+
+function Marker({ entry: { id, isDuplicate }, hunk, review }: RowProps) {
+  const { dispatch, text } = useApp();
+  const color = hunk?.action === ":drop" ? ":strong-muted" : ":primary";
+  if (isDuplicate)
+    return (
+      <div className="hunk-marker">
+        <IconButton
+          icon=":phosphor/arrow-bend-right-down"
+          size={18}
+          small
+          color={color}
+          tooltip={text("merge/other-place", "Show its place in the branch copy")}
+          onClick={event(":merge/scroll-to", { "paragraph-id": id })}
+        />
+      </div>
+    );
+  if (hunk?.["first-paragraph-id"] !== id) return null;
+  return (
+    // biome-ignore lint/a11y: the button inside is what the keyboard reaches
+    <div
+      className="hunk-marker"
+      onClick={() => dispatch(event(":merge/mark-seen", hunk))}
+      onPointerEnter={() => dispatch(event(":merge/highlight-hunk", hunk))}
+      onPointerLeave={() => dispatch(event(":merge/unhighlight-hunk"))}
+    >
+      {review.comparison.kinds.get(id) === ":move" && (
+        <Icon icon=":format/clipboard" size={18} color={color} />
+      )}
+      <DecisionButton hunk={hunk} place="sheet" />
+    </div>
+  );
+}
+
+type SideLook = { readonly frame?: Verdict["tone"]; readonly tag?: Verdict };
+
+/** Frames follow the decision under the pointer, tags the one that is shown. */
+function useConflictLooks({ entry: { id }, review, hunk, isSplit }: RowProps): readonly SideLook[] {
+  const { text } = useApp();
+  const hovered = decidedAction(review.comparison, useQuery(":merge/preview-decisions") ?? undefined, id);
+  const names = [text("main-draft", "Main Draft"), useCopyName()];
+  const sidesOf = (action: MergeAction | undefined) => action && conflictSides(text).get(action);
+  return names.map((name, side) => {
+    const verdict = sidesOf(hovered ?? hunk?.action)?.[side];
+    const tag =
+      verdict?.tone === "is-option"
+        ? { ...verdict, label: text("merge/keep-opt", "Keep as Option") }
+        : verdict;
+    return {
+      frame: sidesOf(hovered)?.[side]?.tone ?? (hunk?.action ? undefined : "is-conflict"),
+      tag: tag ?? (isSplit ? undefined : { label: name, tone: "is-conflict" }),
+    };
+  });
+}
+
+const Cell = ({ look, children }: { readonly look?: SideLook; readonly children: ReactNode }) => (
+  <div className={classes("merge-cell", look?.frame)}>
+    {look?.tag && (
+      <span className={classes("side-tag", look.tag.tone)}>
+        {look.tag.tone !== "is-conflict" && <VerdictIcon tone={look.tag.tone} size={12} />}
+        {look.tag.label}
+      </span>
+    )}
+    {children}
+  </div>
+);
+
+export const ComparedRow = memo(function ComparedRow(props: RowProps) {
+  const { entry, review, isSplit } = props;
+  const { id, path, inMain, isDuplicate } = entry;
+  const main = useMainParagraph(props);
+  const isHighlighted = useQuery(":merge/highlighted")?.includes(id);
+  const format = useQuery(":document/format");
+  const looks = useConflictLooks(props);
+  const isConflict = review.comparison.conflicts.has(id) && !isDuplicate;
+  const [left, right] = isConflict ? looks : [];
+  const either = lookup(review.versions.branch.paragraphs, id) ?? main;
+  const style = { "--lines-above": either ? (paragraphFormat(format, either).top ?? 0) : 0 } as CSSProperties;
+  const hasTwoCells = isSplit || isConflict;
+  return (
+    <div
+      className={classes(
+        "paragraph-merge",
+        hasTwoCells && "is-pair",
+        isConflict && "conflict",
+        isHighlighted && "is-highlighted",
+      )}
+      style={style}
+    >
+      {hasTwoCells && (
+        <Cell look={left}>
+          {inMain && main && <ComparedText paragraph={main} path={path} isStatic isCompact={!isSplit} />}
+          <Marker {...props} />
+        </Cell>
+      )}
+      <Cell look={right}>
+        <BranchText {...props} main={main} />
+        {!hasTwoCells && <Marker {...props} />}
+      </Cell>
+    </div>
+  );
+});

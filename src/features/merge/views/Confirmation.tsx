@@ -1,0 +1,95 @@
+import { type AppEvent, event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { SegmentedGrid } from "@client/ui/buttons/SegmentedGrid";
+import { SettingSwitch } from "@client/ui/displays/SettingRow";
+import { Icon } from "@client/ui/icons/Icon";
+import { useOpen } from "@client/ui/overlays/open-flag";
+import { type Review, unresolvedIn } from "../flow/review";
+import { KEEPS_ALTERNATES, RESOLUTION, RESOLVES_COMMENTS } from "../flow/state";
+import { SubdocList, SubdocRow } from "./Subdocs";
+
+const preview = event(":merge/toggle-preview", { "open?": true });
+
+export function Confirmation({ review }: { readonly review: Review }) {
+  const { dispatch, text } = useApp();
+  const merge = useQuery(":merge");
+  const comments = useQuery(":merge/open-comments", merge?.id ?? "");
+  const method = useQuery(":ui/setting-value", RESOLUTION);
+  const keepsAlternates = useOpen(KEEPS_ALTERNATES);
+  const resolvesComments = useOpen(RESOLVES_COMMENTS);
+  const unresolved = unresolvedIn(review);
+  const hasChanges = unresolved.some(({ changes }) => changes > 0);
+  const hasConflicts = unresolved.some(({ conflicts }) => conflicts > 0);
+  const textHasConflicts = unresolved.some(({ id, conflicts }) => id === null && conflicts > 0);
+  const isSettled = unresolved.length === 0 && comments === 0;
+  const changeStrategy = (change: AppEvent) => {
+    dispatch(change);
+    if (merge?.preview?.["active?"]) dispatch(preview);
+  };
+  return (
+    <section className="merge-confirmation" aria-labelledby="merge-question">
+      <div>
+        <h2 id="merge-question">
+          {isSettled
+            ? text("merge/confirm?", "Confirm merge?")
+            : text("merge/unresolved-items", "You have unresolved items")}
+        </h2>
+        {hasChanges && (
+          <p className="muted">{text("merge/choose-method", "Choose your resolution method")}</p>
+        )}
+      </div>
+      <div className="subdoc-list">
+        {unresolved.map(({ id, changes, conflicts }) => (
+          <SubdocRow key={id} id={id}>
+            <small className="muted">
+              {text("merge/num-unresolved", "%1 unresolved", [changes + conflicts])}
+            </small>
+          </SubdocRow>
+        ))}
+        <SubdocList omitsEdited />
+      </div>
+      {hasChanges && (
+        <SegmentedGrid
+          aria-label={text("merge/choose-method", "Choose your resolution method")}
+          items={[
+            { label: text("merge/accept", "Accept"), value: ":accept" },
+            { label: text("merge/reject", "Reject"), value: ":drop" },
+          ]}
+          active={method}
+          onChange={(value) => changeStrategy(event(":ui/set-value", { setting: RESOLUTION, value }))}
+        />
+      )}
+      {hasChanges && hasConflicts && (
+        <SettingSwitch
+          label={text("merge/keep-conflicts", "Keep conflicts as alternates")}
+          on={keepsAlternates}
+          onClick={() => changeStrategy(event(":ui/toggle", { flag: KEEPS_ALTERNATES }))}
+        />
+      )}
+      {isSettled && (
+        <p className="all-settled">
+          <Icon icon=":phosphor/check-circle" size={16} noColor />
+          {text("merge/nothing-pending", "No conflicts or pending decisions.")}
+        </p>
+      )}
+      {comments > 0 && (
+        <SettingSwitch
+          label={text("merge/resolve-comments", "Resolve comments?")}
+          description={text("merge/num-unresolved-comments", "%1 unresolved comments", [comments])}
+          on={resolvesComments}
+          onClick={() => dispatch(event(":ui/toggle", { flag: RESOLVES_COMMENTS }))}
+        />
+      )}
+      <div className="flex justify-end gap2">
+        <SecondaryButton onClick={preview}>{text("merge/preview-btn", "Preview Merge")}</SecondaryButton>
+        <PrimaryButton
+          disabled={(hasChanges && !method) || (textHasConflicts && !keepsAlternates)}
+          onClick={event(":merge/execute", { "force?": true })}
+        >
+          {text("merge/confirm-merge-btn", "Confirm Merge")}
+        </PrimaryButton>
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,234 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { RichTextLine } from "@client/ui/displays/RichTextLine";
+import { WindowedList } from "@client/ui/lists/WindowedList";
+import { MenuButton } from "@client/ui/overlays/MenuButton";
+import { classes } from "@client/ui/styles/colors";
+import { lookup } from "@model/data";
+import { pageOf } from "@model/document/analysis/analysis-readers";
+import { emptyRichText } from "@model/document/rich-text";
+import type { Subdoc, SubdocId } from "@model/merge/comparison";
+import { type KeyboardEvent, memo } from "react";
+import { type Review, type ReviewedHunk, subdocAction } from "../flow/review";
+import { HUNK_FILTER, HUNK_ORDER } from "../flow/state";
+import { DecisionButton, decisionFlag, verdictOf } from "./Decision";
+import { SubdocList, SubdocRow, useComparedParagraph, useCopyName } from "./Subdocs";
+
+type Filter = ":unresolved" | ":unread" | null;
+type PanelProps = { readonly review: Review; readonly subdocId: SubdocId };
+
+const passes = (hunk: ReviewedHunk, filter: unknown): boolean =>
+  filter === ":unread" ? !hunk["seen?"] : filter !== ":unresolved" || !hunk.action;
+
+const setFilter = (value: Filter) => event(":ui/set-value", { setting: HUNK_FILTER, value });
+
+function focusNeighbour(key: KeyboardEvent): void {
+  const row = key.currentTarget.closest("[data-index]");
+  const next = key.key === "ArrowDown" ? row?.nextElementSibling : row?.previousElementSibling;
+  next?.querySelector<HTMLElement>(".hunk-text")?.focus();
+}
+
+const HunkRow = memo(function HunkRow({
+  hunk,
+  isActive,
+}: {
+  readonly hunk: ReviewedHunk;
+  readonly isActive: boolean;
+}) {
+  const { dispatch, text } = useApp();
+  const id = hunk["first-paragraph-id"];
+  const paragraph = useComparedParagraph(id);
+  const analysis = useQuery(":analysis");
+  const mayDecide = useQuery(":write-access?");
+  const page = analysis?.sections ? pageOf(analysis, id) : undefined;
+  const { label, tone } = verdictOf(text, hunk);
+  const highlight = () => dispatch(event(":merge/highlight-hunk", hunk));
+  const unhighlight = () => dispatch(event(":merge/unhighlight-hunk"));
+  const press = (key: KeyboardEvent) => {
+    if (!["Enter", "ArrowDown", "ArrowUp"].includes(key.key)) return;
+    key.preventDefault();
+    key.stopPropagation();
+    if (key.key !== "Enter") focusNeighbour(key);
+    else if (mayDecide) dispatch(event(":ui/toggle-on", { flag: decisionFlag("list", hunk) }));
+  };
+  return (
+    <div
+      className={classes("hunk-row", tone, isActive && "is-active")}
+      onPointerEnter={highlight}
+      onPointerLeave={unhighlight}
+    >
+      <DecisionButton hunk={hunk} place="list" />
+      <button
+        type="button"
+        className="hunk-text"
+        onClick={() => dispatch(event(":merge/select-hunk", { hunk }))}
+        onKeyDown={press}
+        onFocus={() => {
+          highlight();
+          dispatch(event(":merge/scroll-to", { "paragraph-id": id }));
+        }}
+        onBlur={unhighlight}
+      >
+        <b>
+          {page !== undefined && `${text("merge/page", "P.")} ${page + 1} `}
+          <span>{label}</span>
+        </b>
+        <q className={classes(hunk.kind === ":remove" && "strike")}>
+          <RichTextLine
+            value={(paragraph?.title?.t ? paragraph.title : paragraph?.content) ?? emptyRichText}
+          />
+        </q>
+      </button>
+    </div>
+  );
+});
+
+function Filters({
+  hunks,
+  filter,
+}: {
+  readonly hunks: readonly ReviewedHunk[] | undefined;
+  readonly filter: unknown;
+}) {
+  const { dispatch, text } = useApp();
+  const order = useQuery(":ui/setting-value", HUNK_ORDER);
+  const tabs: readonly (readonly [string, Filter])[] = [
+    [text("all", "All"), null],
+    [text("merge/unresolved", "Unresolved"), ":unresolved"],
+    [text("merge/unread", "Unread"), ":unread"],
+  ];
+  const orders = [
+    [text("merge/paragraph-order", "In document order"), ":paragraph-order"],
+    [text("merge/latest-first", "Latest first"), ":latest-first"],
+  ].map(([label, value]) => ({
+    label,
+    "select?": true,
+    "active?": order === value,
+    "on-click": event(":ui/set-value", { setting: HUNK_ORDER, value }),
+  }));
+  return (
+    <div className="hunk-filters">
+      {tabs.map(([label, value]) => (
+        <button
+          key={label}
+          type="button"
+          className="hunk-filter"
+          disabled={!hunks}
+          aria-pressed={value === filter}
+          onClick={() => dispatch(setFilter(value))}
+        >
+          {label}
+          <small>{hunks?.filter((hunk) => passes(hunk, value)).length}</small>
+        </button>
+      ))}
+      <MenuButton
+        buttonClass="ml-auto"
+        icon=":phosphor/funnel-simple"
+        aria-label={text("merge/order", "Order of changes")}
+        items={orders}
+      />
+    </div>
+  );
+}
+
+function NoHunks({ filter }: { readonly filter: unknown }) {
+  const { dispatch, text } = useApp();
+  const which =
+    filter === ":unread" ? text("merge/unread-word", "unread") : text("merge/unresolved-word", "unresolved");
+  return (
+    <button type="button" className="hunk-note" onClick={() => dispatch(setFilter(null))}>
+      {`0 ${filter ? `${which} ` : ""}${text("merge/changes", "changes")} `}
+      {Boolean(filter) && <span className="primary">{text("merge/show-all", "Show all")}</span>}
+    </button>
+  );
+}
+
+function WholeSubdoc({ review, subdoc: { id, kind } }: { readonly review: Review; readonly subdoc: Subdoc }) {
+  const { text } = useApp();
+  const action = subdocAction(review, id);
+  const { label, tone } = verdictOf(text, { action, "conflict?": false });
+  return (
+    <div className={classes("hunk-note flex-c gap2", tone)}>
+      <div className="flex-col">
+        {kind === ":insert"
+          ? text("merge/subdoc-created", "Sub-Doc created")
+          : text("merge/subdoc-removed", "Sub-Doc removed")}
+        <b>{label}</b>
+      </div>
+      <SecondaryButton
+        small
+        extraClass="ml-auto"
+        disabled={!useQuery(":write-access?")}
+        onClick={event(":merge/toggle-subdoc-decision", { "subdoc-id": id })}
+      >
+        {action === ":keep" ? text("merge/discard", "Discard") : text("merge/accept", "Accept")}
+      </SecondaryButton>
+    </div>
+  );
+}
+
+const hunkKey = (hunk: ReviewedHunk) => hunk["first-paragraph-id"];
+
+function Hunks({ review, subdocId }: PanelProps) {
+  const filter = useQuery(":ui/setting-value", HUNK_FILTER) ?? null;
+  const isLatestFirst = useQuery(":ui/setting-value", HUNK_ORDER) === ":latest-first";
+  const activeId = useQuery(":merge")?.["active-id"];
+  const subdoc = review.comparison.subdocs.get(subdocId);
+  if (subdoc && subdoc.kind !== ":change")
+    return (
+      <>
+        <Filters hunks={undefined} filter={null} />
+        <WholeSubdoc review={review} subdoc={subdoc} />
+      </>
+    );
+  const all = review.hunks.get(subdocId) ?? [];
+  const shown = all.filter((hunk) => passes(hunk, filter));
+  if (isLatestFirst) shown.sort((a, b) => (b["change-id"] ?? 0) - (a["change-id"] ?? 0));
+  return (
+    <>
+      <Filters hunks={all} filter={filter} />
+      {shown.length === 0 ? (
+        <NoHunks filter={filter} />
+      ) : (
+        <WindowedList
+          key={subdocId}
+          className="hunk-list"
+          items={shown}
+          itemKey={hunkKey}
+          estimatedHeight={54}
+          itemView={(_, hunk) => <HunkRow hunk={hunk} isActive={hunkKey(hunk) === activeId} />}
+        />
+      )}
+    </>
+  );
+}
+
+function touchesBoard({ comparison, versions: { base, branch } }: Review): boolean {
+  const isOfBoard = (id: string) => {
+    const paragraph = lookup(branch.paragraphs, id) ?? lookup(base.paragraphs, id);
+    return (
+      paragraph?.kind === ":outline/beat" || (paragraph?.["beat-id"] && comparison.kinds.get(id) === ":move")
+    );
+  };
+  return comparison.subdocs.has(":board") || [...comparison.kinds.keys()].some(isOfBoard);
+}
+
+export function SidePanel({ review, subdocId }: PanelProps) {
+  const { text } = useApp();
+  const title = (
+    <>
+      {useCopyName()} <i className="strong-muted">{text("merge/alt-document", "(Alt Document)")}</i>
+    </>
+  );
+  return (
+    <aside className="merge-panel" aria-label={text("changes", "Changes")}>
+      <div className="subdoc-list">
+        <SubdocRow id={null} title={title} />
+        {touchesBoard(review) && <SubdocRow id=":board" />}
+        <SubdocList />
+      </div>
+      <Hunks review={review} subdocId={subdocId} />
+    </aside>
+  );
+}

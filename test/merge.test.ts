@@ -1,0 +1,184 @@
+import { dict } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { childOrder, type OrderPath, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import type { DocumentOperation } from "@model/operations/types";
+import type { Page } from "playwright-core";
+import { beforeAll, expect, test } from "vitest";
+import { type Product, startProduct } from "./browser";
+import { button, patient, sees } from "./gestures";
+import { Writer } from "./writer";
+
+let product: Product;
+let ada: Writer;
+let ben: Writer;
+beforeAll(async () => {
+  product = await startProduct({ flavour: "kestrane" });
+  [ada, ben] = await Promise.all([Writer.signUp(product, "Ada"), Writer.signUp(product, "Ben")]);
+});
+
+const writable = (page: Page) =>
+  page.locator(".page-container.is-settled:not(.is-read-only) .page-loaded").waitFor(patient);
+const choose = (page: Page, name: string) => page.getByRole("menuitem", { name }).first().click();
+const written = (page: Page, within: string) => page.locator(`${within} .paragraph-text`).allTextContents();
+
+async function append(page: Page, text: string, typed: string, within = "#page-container") {
+  await page.locator(within).getByText(text).click();
+  await page.locator(".paragraph-text:focus", { hasText: text }).waitFor();
+  await page.keyboard.press("End");
+  await page.keyboard.type(typed);
+}
+
+test("a shared copy is reviewed, previewed and merged, and both writers see the same text", async () => {
+  const draft = await ada.newDraft([
+    [":scene", "INT. HARBOUR OFFICE - NIGHT"],
+    [":action", "Rain on the window."],
+    [":action", "The lamp flickers."],
+    [":character", "MARA"],
+    [":dialogue", "We sail at dawn."],
+  ]);
+  await ada.share(draft, ben);
+  const [page, other] = await Promise.all([ada.open(`/drafts/${draft}`), ben.open(`/drafts/${draft}`)]);
+  await Promise.all([writable(page), writable(other)]);
+  await button(page.locator("#editor-bar"), "New Branch Copy").click();
+  await choose(page, "Share Copy With Collaborators");
+  await page.getByRole("textbox", { name: "Name of branch copy..." }).fill("A quieter night");
+  await button(page, "Select collaborators").click();
+  await button(page, "Create").click();
+  await page.locator(".draft-chip.is-current", { hasText: "A quieter night" }).waitFor(patient);
+  await writable(page);
+  expect(await button(page, "Merge").isDisabled()).toBe(true);
+
+  await append(other, "We sail at dawn", " Or never.");
+  await append(page, "Rain on the window", " Thunder.");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("A gull cries.");
+  await expect.poll(async () => (await ada.texts(draft)).at(-1)?.[1]).toBe("We sail at dawn. Or never.");
+  await append(page, "We sail at dawn", " All of us.");
+  await button(page, "Merge").click();
+  const hunks = page.locator(".hunk-row");
+  await expect.poll(() => hunks.count(), patient).toBe(3);
+
+  await button(hunks.nth(1), "Needs review").click();
+  await choose(page, "Discard");
+  await button(page.locator(".merge-sheet"), "Conflict").click();
+  await choose(page, "Keep Main as Option");
+  await page.reload();
+  await button(hunks.nth(2).or(hunks.nth(0)), "Accept Alt, Option Main").waitFor(patient);
+
+  await append(page, "The lamp flickers", " Out.", ".merge-cell:last-child");
+  await button(page, "Merge into Main").click();
+  await sees(page, "You have unresolved items");
+  expect(await button(page, "Confirm Merge").isDisabled()).toBe(true);
+  await page.locator(".merge-confirmation").getByText("Accept").click();
+  await button(page, "Preview Merge").click();
+  const merged = [
+    "INT. HARBOUR OFFICE - NIGHT",
+    "Rain on the window. Thunder.",
+    "The lamp flickers. Out.",
+    "MARA",
+    "We sail at dawn. All of us.",
+  ];
+  await expect.poll(() => written(page, ".merge-sheet")).toEqual(merged);
+  await button(page, "Confirm Merge").click();
+
+  await page.waitForURL(`**/drafts/${draft}`, patient);
+  for (const each of [page, other])
+    await expect.poll(() => written(each, "#page-text-area"), patient).toEqual(merged);
+  await other.locator("#page-container .paragraph", { hasText: "All of us" }).click({ button: "right" });
+  await choose(other, "Alts");
+  await choose(other, "Show Alts");
+  await other.locator("#alts-container").getByText("We sail at dawn. Or never.").waitFor();
+});
+
+const inserting = (path: OrderPath, ...paragraphs: readonly Paragraph[]): DocumentOperation => [
+  ":insert-paragraphs-after",
+  { path, paragraphs, "after-paragraph-id": null },
+];
+const typing = (id: string, i: string, field = ":content" as `:${string}`): DocumentOperation => [
+  ":change-content",
+  { "paragraph-id": id, field, change: [{ p: 0, i }] },
+];
+
+test("notes and cards of a private copy are decided, and nobody's unseen words are merged over", async () => {
+  const line = (t: string) => newParagraph(":general", { content: { t } });
+  const note = (t: string) => newParagraph(":document/note", { title: { t }, "paragraph-order": [] });
+  const beat = newParagraph(":outline/beat", { title: { t: "Storm" }, content: { t: "It comes." } });
+  const [kept, added, idea, rain, lamp] = [
+    note("Tides"),
+    note("Gulls"),
+    line("High at six."),
+    line("Rain."),
+    line("A lamp."),
+  ];
+  const draft = await ada.newDraft([
+    { ...newParagraph(":scene", { content: { t: "INT. OFFICE" } }) },
+    rain,
+    lamp,
+    line("Wind."),
+  ]);
+  const notes = [":document", ":notes"];
+  await ada.edit(
+    draft,
+    inserting(notes, kept),
+    inserting(childOrder(kept.id), idea),
+    inserting([":document", ":outline", ":beats"], beat),
+    [":set-fields", { "paragraph-id": rain.id, to: dict([[":beat-id", beat.id]]) }],
+  );
+  const page = await ada.open(`/drafts/${draft}`);
+  await writable(page);
+  await button(page.locator("#editor-bar"), "New Branch Copy").click();
+  await choose(page, "Private Copy for Me");
+  await button(page, "Create Branch Copy").click();
+  await page.locator(".draft-chip.is-current", { hasText: "Branch copy" }).waitFor(patient);
+  const copy = page.url().split("/").at(-1)!;
+  const move: DocumentOperation = [
+    ":paragraphs/move",
+    { "paragraph-ids": [lamp.id], "from-id": rain.id, "to-id": null },
+  ];
+  await ada.edit(
+    copy,
+    move,
+    typing(idea.id, "Very "),
+    typing(beat.id, "The ", ":title"),
+    inserting(notes, added),
+    inserting(childOrder(added.id), line("They cry.")),
+  );
+  await button(page, "Merge").click();
+  const open = (name: string) => page.locator(".merge-panel .subdoc-row", { hasText: name }).click(patient);
+  await open("Tides");
+  await sees(page, "Tides [Main Draft]");
+  await open("Gulls");
+  await button(page, "Accept").click();
+  await button(page, "Discard").click();
+
+  const confirm = async () => {
+    await button(page, "Merge into Main").click();
+    await page.locator(".merge-confirmation").getByText("Accept").click();
+    await button(page, "Confirm Merge").click();
+  };
+  await ada.edit(draft, typing(rain.id, "Hard "));
+  await confirm();
+  await sees(page, "The main draft has changed since your last comparison");
+  await page.locator(".hunk-row").waitFor(patient);
+  await ada.edit(copy, typing(lamp.id, "Dark. "));
+  await sees(page, "Someone started writing");
+  await button(page, "Back to branch").click();
+  await button(page, "Merge").click();
+  await confirm();
+  await page.waitForURL(`**/drafts/${draft}`, patient);
+
+  const document = await ada.document(draft);
+  const texts = (path?: OrderPath) =>
+    orderParagraphs({ document }, path).map(({ title, content }) => (title ?? content)?.t);
+  expect([
+    texts(),
+    texts(notes),
+    texts(childOrder(kept.id)),
+    texts([":document", ":outline", ":beats"]),
+  ]).toEqual([
+    ["Dark. A lamp.", "INT. OFFICE", "Hard Rain.", "Wind."],
+    ["Tides"],
+    ["Very High at six."],
+    ["The Storm"],
+  ]);
+});
