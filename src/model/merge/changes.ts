@@ -62,6 +62,8 @@ export type BranchChanges = {
   readonly moves: ReadonlyMap<OrderKey, ReadonlySet<ParagraphId>>;
   /** Paragraphs between which splits and joins moved text, by each of them. They are decided as one. */
   readonly groups: ReadonlyMap<ParagraphId, Order>;
+  /** Removals that never happen: the main draft has put the paragraph elsewhere, or removed what it was joined to. */
+  readonly spared: ReadonlySet<ParagraphId>;
   /** What came or went with another paragraph follows it, unless it has a decision of its own. */
   readonly leaders: ReadonlyMap<ParagraphId, ParagraphId>;
 };
@@ -97,7 +99,7 @@ export function movesWithin(before: Order, after: Order, hints: Hints = {}): Rea
   return mergedOrder(before, after, diff) ? diff.moved : fewestMoves(before, after);
 }
 
-export const isSameHomes = (a: readonly OrderKey[] = [], b: readonly OrderKey[] = []): boolean =>
+const isSameHomes = (a: readonly OrderKey[] = [], b: readonly OrderKey[] = []): boolean =>
   a.length === b.length && a.every((key) => b.includes(key));
 
 function groupsOf(pairs: Hints["pairs"] = [], kinds: BranchChanges["kinds"]): BranchChanges["groups"] {
@@ -168,5 +170,9 @@ export function branchChanges(versions: Versions): BranchChanges {
     for (const found of [kinds, edited, conflicts]) found.delete(id);
   }
   const groups = groupsOf(versions["branch-hints"]?.pairs, kinds);
-  return { kinds, edited, conflicts, moves, groups, leaders: leadersOf(versions, kinds) };
+  const isSpared = (id: ParagraphId) =>
+    !isSameHomes(base.homes.get(id), main.homes.get(id)) ||
+    groups.get(id)?.some((other) => base.homes.has(other) && !main.homes.has(other));
+  const spared = new Set([...kinds.keys()].filter((id) => kinds.get(id) === ":remove" && isSpared(id)));
+  return { kinds, edited, conflicts, moves, groups, spared, leaders: leadersOf(versions, kinds) };
 }

@@ -62,8 +62,10 @@ export function settledActions(
     );
     // Taking one half of a split or a join would lose or double the text that went between them.
     const isWhole = own.every(takesBranch);
-    for (const [k, member] of group.entries())
-      actions.set(member, isWhole || own[k] === ":alt" ? own[k]! : ":drop");
+    for (const [k, member] of group.entries()) {
+      const stands = (isWhole || own[k] === ":alt") && !changes.spared.has(member);
+      actions.set(member, stands ? own[k]! : ":drop");
+    }
     return actions.get(id)!;
   }
 

@@ -2,7 +2,7 @@
 import { lookup } from "@model/data";
 import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { type BranchChanges, isSameHomes, type Versions } from "./changes";
+import type { BranchChanges, Versions } from "./changes";
 import { type MergeAction, takesBranch } from "./decisions";
 import { idsAt, type Order, type OrderKey, ownerOf, placesIn } from "./places";
 
@@ -41,16 +41,11 @@ export function arrange(
     place(id, all, anew);
   }
 
-  /** The main draft has put it elsewhere, or has removed the paragraph that its text was joined to. */
-  const isSpared = (id: ParagraphId): boolean =>
-    !isSameHomes(base.homes.get(id), main.homes.get(id)) ||
-    Boolean(changes.groups.get(id)?.some((other) => base.homes.has(other) && !main.homes.has(other)));
-
   for (const [id, kind] of changes.kinds) {
     const now = main.homes.get(id);
     if (!takesBranch(actions.get(id))) continue;
     if (kind === ":insert") place(id, branch.homes.get(id)!);
-    else if (kind === ":remove" && !isSpared(id)) homes.delete(id);
+    else if (kind === ":remove") homes.delete(id);
     else if (kind === ":move" && now) move(id, now);
   }
 

@@ -1,11 +1,25 @@
-import { dict, dictById, keys, lookup, values } from "@model/data";
+import { dict, dictById, type Keyword, keys, lookup, values } from "@model/data";
 import { addsProblems } from "@model/diff/revert";
 import { summariseOperations } from "@model/diff/summary";
-import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import {
+  childOrder,
+  type Document,
+  type OrderPath,
+  orderParagraphs,
+  type Paragraph,
+} from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/document-operations";
+import { exactOperations } from "@model/operations/exact-operations";
 import { inverseOf } from "@model/operations/inverse";
-import { randomOf } from "@model/operations/random";
-import { isDeletion, newSource, randomDocument, randomStep } from "@model/operations/simulation/random-edits";
+import { type Random, randomOf } from "@model/operations/random";
+import {
+  type Holder,
+  isDeletion,
+  newSource,
+  randomDocument,
+  randomStep,
+  type Source,
+} from "@model/operations/simulation/random-edits";
 import type { DocumentOperation } from "@model/operations/types";
 import { expect, test } from "vitest";
 import { branchChanges, type Versions } from "./changes";
@@ -162,23 +176,63 @@ test("a copy of one beat holds no other word, and its merge leaves the rest alon
   expect(shown(merged({ base, main, branch, "partial?": true }))).toBe("A X B Y D | E");
 });
 
+/** Gives a paragraph an alternate, a footnote or a beat, or takes a beat away. */
+function randomAttachment(random: Random, state: Holder, source: Source): readonly DocumentOperation[] {
+  const text = orderParagraphs(state);
+  const owner = random.pick([
+    ...text,
+    ...text.flatMap(({ alts = [] }) => orderParagraphs(state, null, alts)),
+  ]);
+  if (!owner) return [];
+  const [id, content] = [source.newId(), { t: source.newLetters(2) }];
+  const adding = (path: OrderPath, kind: Keyword): DocumentOperation => [
+    ":insert-paragraphs-after",
+    { path, paragraphs: [{ id, kind, content }] },
+  ];
+  const linking = (beatId: string | null): DocumentOperation => [
+    ":set-fields",
+    { "paragraph-id": owner.id, to: dict([[":beat-id", beatId]]) },
+  ];
+  const [beats, [beat]] = [
+    [":document", ":outline", ":beats"],
+    orderParagraphs(state, null, [owner["beat-id"] ?? ""]),
+  ];
+  const change = [{ p: 0, i: source.newLetters(1), m: { footnote: id } }];
+  return random.pick<readonly DocumentOperation[]>([
+    [adding(childOrder(owner.id, ":alts"), ":action")],
+    [
+      adding([":document", ":footnotes"], ":footnote"),
+      [":change-content", { "paragraph-id": owner.id, change }],
+    ],
+    beat
+      ? [linking(null), [":remove-paragraphs-after", { path: beats, paragraphs: [beat] }]]
+      : [adding(beats, ":outline/beat"), linking(id)],
+  ]);
+}
+
 // MERGE_SEEDS=20000 tries many more.
 const SEEDS = Number(process.env["MERGE_SEEDS"] ?? 300);
+const ONCE_FAILED = [1044];
 
 function* randomForks(mainSteps: number, isWanted?: (operation: DocumentOperation) => boolean) {
-  for (let seed = 1; seed <= SEEDS; seed++) {
+  for (const seed of [...ONCE_FAILED, ...Array.from({ length: SEEDS }, (_, k) => k + 1)]) {
     const random = randomOf(seed);
     let count = 0;
     const source = {
       ...newSource(),
       newId: () => `00000000-0000-4000-8000-${String(count++).padStart(12, "0")}`,
     };
-    const { document: base } = randomDocument(random, source);
+    const attaches = seed % 2 === 0 && !isWanted;
+    const attached = (state: Holder) => exactOperations(state, randomAttachment(random, state, source));
+    let start = randomDocument(random, source);
+    for (let step = 0; attaches && step < 3; step++) start = applyDocumentOperations(start, attached(start));
+    const base = start.document;
     const edit = (steps: number) => {
       let state = { document: base };
       const all: DocumentOperation[] = [];
       for (let step = 0; step < steps; step++) {
-        const operations = randomStep(random, state, source, isWanted);
+        const operations =
+          attaches && random.once(4) ? attached(state) : randomStep(random, state, source, isWanted);
         const done = random.once(8) ? [...operations, ...inverseOf(operations)] : operations;
         state = applyDocumentOperations(state, done);
         all.push(...done);

@@ -23,6 +23,7 @@ import type { DraftId } from "@model/document/paragraph";
 import { copyTraits, type Versions } from "@model/merge/changes";
 import { type Review, reviewOf } from "./review";
 import {
+  BOARD,
   type ChangeIds,
   HUNK_FILTER,
   HUNK_ORDER,
@@ -315,6 +316,7 @@ function firstChoices(state: State, { hunks: all }: Review): readonly AppEvent[]
   const mode = uiSetting(state, MODE) ?? (isSplit ? ":split" : ":combined");
   const order = unread === 0 || unread === hunks.length ? ":paragraph-order" : ":latest-first";
   return [
+    event(":ui/toggle-off", { flag: BOARD }),
     event(":ui/set-value", { setting: MODE, value: mode }),
     event(":ui/set-value", { setting: HUNK_ORDER, value: order }),
   ];

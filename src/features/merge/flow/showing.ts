@@ -1,19 +1,21 @@
 // What the sheet shows: the copy with its marks, or the merged result.
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
-import { isMergePreviewActive } from "@client/core/state/accessors";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { isMergePreviewActive, isUiToggled } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
 import { dict } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { markedBranch, type SubdocId } from "@model/merge/comparison";
 import { mergedDocument } from "@model/merge/merge";
 import { comparisonOf } from "./review";
-import { chosenStrategy, MODE, mergeChanges, mergeOf } from "./state";
+import { BOARD, chosenStrategy, MODE, mergeChanges, mergeOf } from "./state";
 
 declare module "@client/core/loop/events" {
   interface Events {
     ":merge/show-comparison": null;
     ":merge/show-preview": null;
+    ":merge/follow-board": null;
     /** Anything but `close?` alone opens it, or builds it anew. */
     ":merge/toggle-preview": { readonly "open?"?: boolean; readonly "close?"?: boolean };
     ":merge/set-active-subdoc": { readonly "subdoc-id": SubdocId };
@@ -73,9 +75,22 @@ handle(":merge/set-active-subdoc", ({ state }, { "subdoc-id": id }) => {
   return {
     "dispatch-first": [event(":focus/blur")],
     "apply-ops": mergeChanges({ "subdoc-id": id, "active-id": null }),
+    dispatch: [event(id === ":board" ? ":ui/toggle-on" : ":ui/toggle-off", { flag: BOARD })],
     "dispatch-after": isMergePreviewActive(state)
       ? []
       : [event(":merge/set-mode", { mode: isEdited ? ":split" : ":combined" })],
+  };
+});
+
+// The navigation bar's views choose between the text and the board as well.
+afterChangesOf([[":edit", ":ui", ":toggles", BOARD]], event(":merge/follow-board"));
+
+handle(":merge/follow-board", ({ state }) => {
+  const { versions, "subdoc-id": id } = mergeOf(state);
+  const isBoard = isUiToggled(state, BOARD);
+  if (!versions || isBoard === (id === ":board")) return;
+  return {
+    "dispatch-after": [event(":merge/set-active-subdoc", { "subdoc-id": isBoard ? ":board" : null })],
   };
 });
 

@@ -56,6 +56,7 @@ export const mergeChanges = (changes: MergeState): readonly PathOperation[] =>
   Object.entries(changes).map(([key, set]) => ({ p: [...mergePath, `:${key}`], set }));
 
 /** Interface values and toggles. */
+export const BOARD = ":outline/board?";
 export const MODE = ":merge/mode";
 export const HUNK_FILTER = ":merge/hunk-filter";
 export const HUNK_ORDER = ":merge/hunk-order";

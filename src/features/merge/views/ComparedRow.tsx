@@ -9,6 +9,7 @@ import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
 import { paragraphFormat } from "@model/document/document-format";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
+import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { type Entry, markedParagraph } from "@model/merge/comparison";
 import { decidedAction, type MergeAction } from "@model/merge/decisions";
 import { type CSSProperties, memo, type ReactNode, useMemo } from "react";
@@ -26,8 +27,11 @@ type TextProps = {
 /** Notes and cards have a title above their text, or nothing else. */
 export function ComparedText({ paragraph, path, isStatic, isCompact }: TextProps) {
   const isContainer = paragraph.kind === ":document/note" || paragraph.kind === ":stash-item";
+  const scenes = lookup(useQuery(":document/format").elements, ":scene");
+  const number = paragraph["scene-number"];
   return (
     <>
+      {number && <span className="compared-number">{formatSceneNumber(number, scenes)}</span>}
       {paragraph.title && (
         <div className="paragraph compared-title">
           <ParagraphField orderPath={path} paragraph={paragraph} field=":title" isStatic />
@@ -57,7 +61,10 @@ type RowProps = {
 /** Under an id of its own, so that the caret, selections and deletions of the copy's side stay there. */
 function useMainParagraph({ entry: { id }, review: { versions } }: RowProps): Paragraph | undefined {
   const [before, now] = [lookup(versions.base.paragraphs, id), lookup(versions.main.paragraphs, id)];
-  return useMemo(() => now && { ...markedParagraph(before, now, true), id: `main-${id}` }, [before, now, id]);
+  return useMemo(() => {
+    const marked = now ? markedParagraph(before, now, true) : before && { ...before, del: true as const };
+    return marked && { ...marked, id: `main-${id}` };
+  }, [before, now, id]);
 }
 
 /** Where the copy has nothing, what it removed or moved away stands struck through. */
@@ -72,6 +79,7 @@ function BranchText({
   const before = lookup(review.versions.base.paragraphs, id);
   const isGone = !inBranch && before && (kinds.get(id) === ":remove" || kinds.get(id) === ":move");
   const isCompact = !isSplit && conflicts.has(id);
+  if (main?.del && !isSplit && !kinds.has(id)) return <ComparedText paragraph={main} path={path} isStatic />;
   if (own) return <ComparedText paragraph={own} path={path} isStatic={false} isCompact={isCompact} />;
   const gone = isGone ? { ...before, id: `gone-${id}`, del: true as const } : undefined;
   const shown = gone ?? (isSplit ? undefined : main);
@@ -155,7 +163,9 @@ export const ComparedRow = memo(function ComparedRow(props: RowProps) {
   const [left, right] = isConflict ? looks : [];
   const either = lookup(review.versions.branch.paragraphs, id) ?? main;
   const style = { "--lines-above": either ? (paragraphFormat(format, either).top ?? 0) : 0 } as CSSProperties;
-  const hasTwoCells = isSplit || isConflict;
+  // What the main draft removed stays removed, whatever the branch did to it.
+  const isGoneInMain = Boolean(main?.del);
+  const hasTwoCells = isSplit || isConflict || (isGoneInMain && review.comparison.kinds.has(id));
   return (
     <div
       className={classes(
@@ -168,7 +178,9 @@ export const ComparedRow = memo(function ComparedRow(props: RowProps) {
     >
       {hasTwoCells && (
         <Cell look={left}>
-          {inMain && main && <ComparedText paragraph={main} path={path} isStatic isCompact={!isSplit} />}
+          {(inMain || isGoneInMain) && main && (
+            <ComparedText paragraph={main} path={path} isStatic isCompact={!isSplit} />
+          )}
           <Marker {...props} />
         </Cell>
       )}

@@ -81,7 +81,7 @@ function Actions() {
         anchor={button}
         anchorCorner="bottom right"
         popoverCorner="top right"
-        offset={[0, 8]}
+        offset={[0, -8]}
         shadow
         shadowEvent={event(":merge/close-confirm")}
       >
