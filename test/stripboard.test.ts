@@ -74,10 +74,19 @@ test("two schedulers plan a shoot on one board, and one prints its day out of da
     .getByText("01:30")
     .waitFor();
 
+  // In the field, undo is about its typing; and passing through the field writes nothing over an undo.
+  const duration = board(page).getByLabel("Shoot Dur.");
+  await press(page, "Enter", "9", "ControlOrMeta+z", "Enter");
+  expect(await duration.inputValue()).toBe("01:30");
+  await press(page, "ControlOrMeta+z");
+  await expect.poll(() => duration.inputValue()).not.toBe("01:30");
+  await press(page, "Enter", "Enter");
+  expect(await duration.inputValue()).not.toBe("01:30");
+
   await strip(board(page), "Chapel").click({ button: "right" });
   await choose(page, "Add banner above");
   await board(page).locator(".banner-row").click();
-  await press(page, "Enter", "End", "Enter");
+  await press(page, "Enter", "Home", "Backspace", "End", "Enter");
   await page.locator(".banner-row [contenteditable]").click();
   await press(page, "End");
   await page.keyboard.type(": supper");
@@ -113,12 +122,20 @@ test("two schedulers plan a shoot on one board, and one prints its day out of da
   await press(page, "Enter");
   await sees(other, "With Mara");
   await page.reload();
+  await strip(board(page), "Boat").waitFor(patient);
+  await page.locator(".button-icon-sidebar-home").click();
+  await page.waitForURL(/desk/);
+  await page.goBack();
   await lists(board(page), "Day 1, Boat, Day 2, Pier");
   expect(await strip(board(page), "Boat").getAttribute("style")).toContain("rgb(82, 115, 206)");
   await lists(board(other), "Day 1, Boat, Chapel, Day 2, Pier");
 
   await page.evaluate(() => Object.assign(window, { print: () => {} }));
+  await button(page, "Filters").click();
+  await choose(page, "Cast");
   await show(page, "DOOD");
+  await sees(page, "Save current changes?");
+  await button(page, "Discard").click();
   await button(page, "View actions").click();
   await choose(page, "Print");
   const printed = page.locator("#print-view .resource-row", { hasText: "Mara" }).locator("td");

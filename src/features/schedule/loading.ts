@@ -45,6 +45,8 @@ handle(":schedule/draft-loaded", ({ state }) => {
     ...fetchScripts(state),
     "apply-ops": [{ p: [], unset: ":url-target" }],
     "dispatch-after": [
+      // The sidebars have other tabs here, and there is no page whose layout would bring them.
+      event(":layout/recalculate-format"),
       event(":sidebar/set-tab", { tab: ":schedule-all", "silent?": true }),
       event(":sidebar-right/set-tab", { tab: ":schedule-inspector", "silent?": true }),
       ...(needsSetUp ? [event(":schedule/start-wizard", { "undo?": true })] : []),

@@ -213,6 +213,7 @@ function EditorBars() {
   const { dispatch } = useApp();
   const tab = useNarrowTab();
   const tabs = usePlacedTabs();
+  const isSchedule = useQuery(":drafts/schedule?");
   const hasOwnBar = tab !== undefined && tab !== "contents";
   const chosen = useQuery(":ui/setting-value", ":top-menu/panel");
   const panel = hasOwnBar ? null : chosen;
@@ -232,7 +233,7 @@ function EditorBars() {
       ) : (
         tab !== "comments" && <NarrowWritingBars />
       )}
-      {tabs.length > 0 && (
+      {tabs.length > 0 && !isSchedule && (
         <TabBar
           tabs={[documentTab, ...tabs]}
           active={tab ?? documentTab.name}

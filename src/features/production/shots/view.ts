@@ -2,7 +2,6 @@ import { editedScript } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 
 import { type App, useApp, useQuery } from "@client/core/views/view";
-import { getIn } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Breakdown } from "@model/production/breakdown";
@@ -17,13 +16,11 @@ import { boardToShow } from "@model/schedule/document";
 import { useMemo } from "react";
 import { breakdownOf, changesOf, type ShotListMode } from "../modes/state";
 
-const selectedRowPath = [":edit", ":schedule", ":selection", ":row-id"];
-
 export const shotModeOps = changesOf<ShotListMode>("shot-list-mode");
 
 export const isSchedule = (state: State): boolean => Boolean(editedScript(state)?.info?.["schedule?"]);
 
-export const selectedRowId = (state: State) => getIn(state, selectedRowPath) as ParagraphId | undefined;
+export const selectedRowId = (state: State) => state.edit?.schedule?.selection?.["row-id"] ?? undefined;
 
 export type ViewMode = ":table" | ":storyboard";
 

@@ -7,11 +7,12 @@ import { noUse, type ResourceUse } from "@model/schedule/derivation/result";
 import { resourceName } from "@model/schedule/row-values";
 import type { Resource } from "@model/schedule/types";
 import { type CalendarEntry, dayMark, isAvailableOn } from "@model/schedule/views/calendar";
-import { type MouseEvent, memo, type ReactNode } from "react";
+import { type MouseEvent, memo, type ReactNode, useContext } from "react";
 import { hasMod, isInside } from "../board/gestures";
 import { NameField, type OfResource, StatusMenu, statusOf } from "../resources/parts";
 import { useItem, useMayWrite } from "../views/use-item";
 import type { Column } from "../views/view-queries";
+import { DaysInSight } from "./days-in-sight";
 import { pinStyle } from "./Table";
 import { type RowState, useRow } from "./use-row";
 
@@ -93,6 +94,7 @@ export const ResourceRow = memo(function ResourceRow({ id, columns, dates, mayEx
   const use = useQuery(":schedule/resource-use", useQuery(":schedule/board-id") ?? "", id) ?? noUse;
   const row = useRow(id);
   const mayWrite = useMayWrite();
+  const [from, to] = useContext(DaysInSight);
   if (!resource) return null;
   const choose = (click: MouseEvent) => {
     if (!isInside(click)) return;
@@ -110,8 +112,9 @@ export const ResourceRow = memo(function ResourceRow({ id, columns, dates, mayEx
           {contentOf(resource, use, row, column)}
         </td>
       ))}
-      {dates.map((entry) => dayCell(resource, use, entry, awayLabel))}
-      <td />
+      {from > 0 && <td colSpan={from} />}
+      {dates.slice(from, to).map((entry) => dayCell(resource, use, entry, awayLabel))}
+      <td colSpan={Math.max(0, dates.length - to) + 1} />
     </tr>
   );
 });

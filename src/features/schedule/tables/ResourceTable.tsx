@@ -92,8 +92,8 @@ function GroupsTable({ groups, ...shape }: Shape & { readonly groups: readonly R
   const headOf = (group: ResourceGroup) => (
     <CategoryHead {...shape} tag={group.tag} isFirst={group === groups[0]} />
   );
-  // On paper the head of a lone category comes again on every page.
-  const lone = use(IsPrint) && groups.length === 1 ? groups[0] : undefined;
+  // The head of a lone category stays in sight, and on paper comes again on every page.
+  const lone = groups.length === 1 ? groups[0] : undefined;
   const rowsOf = (id: string) => {
     const group = groups.find(({ tag }) => tag.id === id);
     return group ? (

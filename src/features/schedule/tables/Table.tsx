@@ -22,6 +22,7 @@ import {
 } from "react";
 import { isRowDrag, leaveProps } from "../board/gestures";
 import type { Column } from "../views/view-queries";
+import { DaysInSight, useDaysInSight } from "./days-in-sight";
 import { useResize } from "./use-resize";
 
 /** On paper a table has all its rows, and nothing in it is selected, pinned or edited. */
@@ -113,7 +114,6 @@ function Frame({
 }
 
 const ROW_HEIGHT = 28;
-const HEADER_HEIGHT = 32;
 const EDGE = 56;
 
 function scrollNearEdges(drag: DragEvent): void {
@@ -184,8 +184,8 @@ function WindowedTable(props: TableProps) {
           .sort((a, b) => a - b),
       [selected, dragged],
     ),
-    scrollPaddingEnd: HEADER_HEIGHT,
-    overscan: 8,
+    scrollPaddingEnd: scroller.current?.querySelector("thead")?.offsetHeight ?? 0,
+    overscan: 6,
     useFlushSync: false,
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: a co-writer who moves the row must not scroll this table
@@ -193,6 +193,8 @@ function WindowedTable(props: TableProps) {
     if (selected >= 0) list.scrollToIndex(selected);
   }, [selectedId]);
 
+  const lead = props.columns.reduce((sum, { width }) => sum + width, 0);
+  const daysInSight = useDaysInSight(scroller, lead, props.days?.width);
   const items = list.getVirtualItems();
   const gap = (height: number) =>
     height > 0 && (
@@ -215,17 +217,19 @@ function WindowedTable(props: TableProps) {
       onKeyDown={(key) => moveSelection(app, props, key)}
       onContextMenu={handOnMenu}
     >
-      <Frame {...props}>
-        {items.map(({ key, index, start }, k) => (
-          <Fragment key={key}>
-            {gap(start - (items[k - 1]?.end ?? 0))}
-            <tbody ref={list.measureElement} data-index={index}>
-              {rowsOf(ids[index]!)}
-            </tbody>
-          </Fragment>
-        ))}
-        {gap(list.getTotalSize() - (items.at(-1)?.end ?? 0))}
-      </Frame>
+      <DaysInSight value={daysInSight}>
+        <Frame {...props}>
+          {items.map(({ key, index, start }, k) => (
+            <Fragment key={key}>
+              {gap(start - (items[k - 1]?.end ?? 0))}
+              <tbody ref={list.measureElement} data-index={index}>
+                {rowsOf(ids[index]!)}
+              </tbody>
+            </Fragment>
+          ))}
+          {gap(list.getTotalSize() - (items.at(-1)?.end ?? 0))}
+        </Frame>
+      </DaysInSight>
       {props.footer}
     </div>
   );

@@ -156,16 +156,24 @@ export const columnWidthPath = (kind: ViewKind, column: Keyword) =>
   [":col-specs", kind, column, ":width"] as const;
 
 const USUAL_WIDTH = 240;
+const NARROW_NAME_WIDTH = 140;
 
 query(":schedule/columns", (kind) => ({
-  inputs: [question(":schedule/view", kind), question(":schedule/device-settings")],
-  derive: (view: View, device: unknown) => {
+  inputs: [
+    question(":schedule/view", kind),
+    question(":schedule/device-settings"),
+    question(":window/narrow?"),
+  ],
+  derive: (view: View, device: unknown, isNarrow: boolean | undefined) => {
     let offset = 0;
     return visibleColumns(view).map((key): Column => {
       const spec = lookup(columnSpecsOf(kind), key);
       const own = getIn(device, columnWidthPath(kind, key));
-      const width = typeof own === "number" ? own : (spec?.width ?? USUAL_WIDTH);
-      const left = view["pinned-cols"].has(key) ? offset : undefined;
+      const usual = isNarrow && key === ":content" ? NARROW_NAME_WIDTH : (spec?.width ?? USUAL_WIDTH);
+      const width = typeof own === "number" ? own : usual;
+      // In a narrow window more pinned columns would cover all others.
+      const mayStick = !isNarrow || offset + width <= NARROW_NAME_WIDTH;
+      const left = mayStick && view["pinned-cols"].has(key) ? offset : undefined;
       offset += width;
       return { key, header: spec?.header ?? "", width, left };
     });
