@@ -10,6 +10,7 @@ import { modelSettingsFrom } from "./ai/model-settings";
 import { type MeetingProvider, zoomProvider } from "./meetings/provider";
 import type { ProviderSettings } from "./schedule/providers";
 import type { SpeechSettings } from "./table-read/speech";
+import type { OAuthClient } from "./zotero/oauth";
 
 /** What a deployment can choose. Every setting has a default that works on a writer's own machine. */
 export type Settings = {
@@ -60,6 +61,8 @@ export type Settings = {
     readonly shareUrl?: string;
     readonly shareAccount?: string;
   };
+  /** Where its Web API is. Without an OAuth client, writers connect with a key of their own. */
+  readonly zotero: { readonly url: string; readonly oauth?: OAuthClient };
   readonly maxBodyBytes: number;
   readonly maxUploadBytes: number;
   /** Of one message of the realtime channel, all its pieces together. */
@@ -113,6 +116,7 @@ export const defaultSettings = (): Settings => ({
   downloadUrl: undefined,
   meetings: undefined,
   challenge: {},
+  zotero: { url: "https://api.zotero.org" },
   maxBodyBytes: 32 * MB,
   maxUploadBytes: 64 * MB,
   maxMessageBytes: 128 * MB,
@@ -127,6 +131,15 @@ function featureNamed(name: string): FeatureFlag {
   if (isFeatureFlag(flag)) return flag;
   const known = featureFlags.map((each) => each.slice(1)).join(", ");
   throw new SettingsError(`FEATURES_OFF names "${name}", which is none of ${known}`);
+}
+
+function zoteroFrom(env: Readonly<Record<string, string | undefined>>, usualUrl: string): Settings["zotero"] {
+  const { ZOTERO_CLIENT_KEY: key, ZOTERO_CLIENT_SECRET: secret } = env;
+  const url = env["ZOTERO_OAUTH_URL"]?.replace(/\/+$/, "") || "https://www.zotero.org/oauth";
+  return {
+    url: env["ZOTERO_URL"]?.replace(/\/+$/, "") || usualUrl,
+    oauth: key && secret ? { url, key, secret } : undefined,
+  };
 }
 
 export function settingsFrom(env: Readonly<Record<string, string | undefined>>): Settings {
@@ -190,6 +203,7 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
       shareUrl: provider("CHALLENGE_SHARE")?.url,
       shareAccount: env["CHALLENGE_SHARE_ACCOUNT"] || undefined,
     },
+    zotero: zoteroFrom(env, defaults.zotero.url),
     maxBodyBytes: number("MAX_BODY_BYTES", defaults.maxBodyBytes),
     maxUploadBytes: number("MAX_UPLOAD_BYTES", defaults.maxUploadBytes),
     maxMessageBytes: number("MAX_MESSAGE_BYTES", defaults.maxMessageBytes),

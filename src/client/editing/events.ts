@@ -95,8 +95,6 @@ declare module "@client/core/loop/events" {
     ":text-format-menu/close": { readonly "restore-focus?"?: boolean };
     ":format-menu/toggle": { readonly "paragraph-id": ParagraphId };
     ":format-menu/close": null;
-    /** Makes a note or a beat of what is selected in a note. */
-    ":notes/turn-into": { readonly "into-beat?"?: boolean };
     ":focus/unset": null;
     ":focus/set": {
       readonly "paragraph-id"?: ParagraphId;

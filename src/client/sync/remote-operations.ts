@@ -27,6 +27,12 @@ type RemoteOperations = {
   readonly "far-behind?"?: boolean;
 };
 
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly "pending-import?"?: boolean;
+  }
+}
+
 declare module "@client/core/loop/events" {
   interface Events {
     ":backend/remote-ops": RemoteOperations;

@@ -23,9 +23,6 @@ declare module "@client/core/views/queries" {
     ":admin?": () => boolean | undefined;
     ":showrunner?": () => boolean | undefined;
     ":settings": () => AccountSettings | undefined;
-    ":current-account/zotero": () => unknown;
-    ":zotero/first-sync?": () => boolean | undefined;
-    ":zotero/started-setup?": () => boolean | undefined;
     ":settings/value": (path: Path) => unknown;
     ":settings/ai-features?": () => boolean | undefined;
     ":login-form": () => LoginForm | undefined;
@@ -50,9 +47,6 @@ pathQueries({
   ":admin?": [":current-account", ":admin?"],
   ":showrunner?": [":current-account", ":info", ":showrunner?"],
   ":settings": [":current-account", ":settings"],
-  ":current-account/zotero": [":current-account", ":zotero"],
-  ":zotero/first-sync?": [":edit", ":zotero", ":first-sync?"],
-  ":zotero/started-setup?": [":edit", ":zotero", ":started-setup?"],
   ":settings/value": (path) => [":current-account", ":settings", ...path],
   ":settings/ai-features?": [":current-account", ":settings", ":ai-features?"],
   ":login-form": [":login-form"],

@@ -73,6 +73,7 @@ const carriedOver: ReadonlySet<string> = new Set([
   "mutations",
   "ephemeral-window?",
   "alert-bar",
+  "zotero",
 ]);
 
 /** The tabs of a schedule are none of a script's. */

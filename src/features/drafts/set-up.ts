@@ -184,6 +184,7 @@ handle(":drafts/initial-view", ({ state }) => {
       ...whenHandled(firstView(state), mask),
       event(target ? ":drafts/scroll-to-intent" : ":settings/focus-last"),
       ...settings,
+      ...whenHandled(event(":notes/draft-opened", { "note-id": target?.["note-id"], view: target?.view })),
       ...whenHandled(event(":production/resume-mode", { named: target?.mode })),
     ],
   };

@@ -1,2 +1,11 @@
-// What this folder brings into the client: queries, handlers and views register as they load.
-import "./queries";
+// The notes take their room beside the text at once; everything else follows in late.ts.
+import { lateView, placeView } from "@client/shell/places";
+import { placeSidebarTab } from "@client/shell/sidebar/panels";
+
+placeView("narrow:notes", lateView("notes/narrow"));
+placeView("research", lateView("notes/research"));
+
+placeSidebarTab(":notes", {
+  useFace: (text) => ({ label: text("notes", "Notes") }),
+  view: lateView("notes/sidebar"),
+});

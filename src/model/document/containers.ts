@@ -53,6 +53,8 @@ export function containerKind(state: HoldsDocInfos, path: readonly unknown[]): C
   if (container?.kind === ":stash-item") return ":stash";
   if (equal(path, [":document", ":stash"])) return ":stash";
   if (equal(path, [":document", ":notes"])) return ":note";
+  // Footnotes are written in the note panel, where the script's tools don't apply.
+  if (container?.kind === ":footnote" || equal(path, [":document", ":footnotes"])) return ":note";
   if (equal(path, [":document", ":outline", ":beats"])) return ":board-beats";
   return path[0] === ":comments" ? ":comment" : ":document";
 }

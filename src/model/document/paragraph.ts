@@ -78,7 +78,12 @@ export interface Paragraph {
   readonly "card-id"?: ParagraphId | null;
   readonly "category-id"?: string | null;
   readonly "note-type"?: Keyword;
-  readonly source?: { readonly "content-id"?: ParagraphId | null; readonly type?: Keyword };
+  readonly source?: {
+    readonly "content-id"?: ParagraphId | null;
+    readonly "source-type"?: Keyword;
+    readonly "processing?"?: boolean;
+    readonly "failed?"?: boolean;
+  };
   readonly "source-id"?: ParagraphId | null;
   readonly "source-content-id"?: ParagraphId | null;
   readonly "source-paragraph-ids"?: readonly ParagraphId[];

@@ -2,13 +2,25 @@ import type { PrintedPage, TextPiece } from "@model/files/import/printed-rows";
 import { UnreadableFile } from "@model/files/import/read-file";
 import { getDocumentProxy } from "unpdf";
 
+export type PrintedFile = {
+  readonly pages: readonly PrintedPage[];
+  readonly info: { readonly title: string; readonly author: string; readonly created: string };
+};
+
+export const printedPages = async (bytes: Uint8Array) => (await printedFile(bytes)).pages;
+
 /** Where the words of each page stand. Slanted ones, as of a watermark, are left out. */
-export async function printedPages(bytes: Uint8Array): Promise<readonly PrintedPage[]> {
+export async function printedFile(
+  bytes: Uint8Array,
+  mostPages = Number.POSITIVE_INFINITY,
+): Promise<PrintedFile> {
   const pdf = await getDocumentProxy(new Uint8Array(bytes), { verbosity: 0 }).catch((error: Error) => {
     const isLocked = error.name === "PasswordException";
     throw new UnreadableFile(isLocked ? "it is protected by a password" : "the PDF is damaged");
   });
   try {
+    if (pdf.numPages > mostPages)
+      throw new UnreadableFile(`it has more than ${mostPages.toLocaleString("en-US")} pages`);
     const pages: PrintedPage[] = [];
     for (let number = 1; number <= pdf.numPages; number++) {
       const page = await pdf.getPage(number);
@@ -25,7 +37,9 @@ export async function printedPages(bytes: Uint8Array): Promise<readonly PrintedP
       pages.push({ width: view.width, height: view.height, pieces });
       page.cleanup();
     }
-    return pages;
+    const { info } = await pdf.getMetadata().catch(() => ({ info: {} }));
+    const told = (name: string) => String(Reflect.get(info, name) ?? "");
+    return { pages, info: { title: told("Title"), author: told("Author"), created: told("CreationDate") } };
   } finally {
     await pdf.loadingTask.destroy();
   }

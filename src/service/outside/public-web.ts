@@ -68,14 +68,29 @@ async function request(url: URL, { signal, exceptions }: FetchLimits): Promise<I
   });
 }
 
+export type PublicPage = {
+  readonly content: Buffer;
+  /** Where the redirects have led. */
+  readonly address: string;
+  readonly type: string | undefined;
+  readonly charset: string | undefined;
+};
+
+export const fetchPublic = async (address: string, limits: FetchLimits): Promise<Buffer> =>
+  (await fetchPublicPage(address, limits)).content;
+
 /** What an address of the public web holds. Fails for every other address, also at the end of a redirect. */
-export async function fetchPublic(address: string, limits: FetchLimits): Promise<Buffer> {
+export async function fetchPublicPage(address: string, limits: FetchLimits): Promise<PublicPage> {
   let url = new URL(address);
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
     limits.signal.throwIfAborted();
     const answer = await request(url, limits);
     const { statusCode: status = 0, headers } = answer;
-    if (status === 200) return bodyOf(answer, limits.mostBytes);
+    if (status === 200) {
+      const told = headers["content-type"]?.toLowerCase() ?? "";
+      const [type, charset] = [/^[^;\s]+/.exec(told)?.[0], /charset="?([\w-]+)/.exec(told)?.[1]];
+      return { content: await bodyOf(answer, limits.mostBytes), address: url.href, type, charset };
+    }
     answer.destroy();
     if (status < 300 || status >= 400 || !headers.location) throw new Error(`Answered with ${status}`);
     url = new URL(headers.location, url);

@@ -22,12 +22,9 @@ const unavailable = { reason: "This isn't available yet.", "error?": true };
 /** The event that ends the client's waiting, with the keys of its request that it tells the place by. */
 const messagesWithoutFeature: readonly (readonly [request: Keyword, answer: Answer])[] = [
   [":ai.tasks/run", [":ai.tasks.backend/command-finished", ["session-id"]]],
-  [":ai.research/question", [":research.backend/done", ["note-id", "prompt-key"], { "error?": true }]],
-  [":ai.first-draft/question", [":research.backend/done", ["note-id"], { "error?": true }]],
   [":ai.image-gen/for-card", [":ai.image-gen/for-card-failed", ["card-id"], unavailable]],
   [":ai.image-gen/for-note", [":ai.image-gen/for-note-failed", ["note-id", "paragraph-id"], unavailable]],
   [":ai.video-gen/request", [":ai.image-gen/video-failed", ["paragraph-id"], unavailable]],
-  [":ai.import-url/start", [":ai.import-url/failed", ["source-id"]]],
   [":ai.edits/start", [":notifications/show", [], { kind: ":info", message: unavailable.reason }]],
 ];
 

@@ -1,9 +1,15 @@
-import { between, dictOf, isPlain, listOf, recordOf } from "@model/data/shapes";
+import { between, dictOf, isNothing, isPlain, listOf, recordOf } from "@model/data/shapes";
 import { isText } from "@service/requests/request-checks";
 import { isSoundStatuses } from "@service/statuses/stored-statuses";
 
 const isTemplateText = recordOf({ t: isText });
 const isMargin = recordOf({}, isTemplateText);
+const isNoteCategory = recordOf({
+  id: isText,
+  name: isText,
+  icon: isText,
+  "created-at": (value) => value instanceof Date,
+});
 const isPage = between(-10_000, 10_000);
 
 /** A script's info is a free map, but these keys are drawn on every co-writer's desk and page. */
@@ -15,6 +21,7 @@ export const isSoundInfo = recordOf({
     "revision-order": listOf(isText),
     "base-revision-id": isText,
   }),
+  notes: recordOf({ categories: dictOf((category) => isNothing(category) || isNoteCategory(category)) }),
   episode: isPlain,
   "written-by": isText,
   "page-target": isPlain,

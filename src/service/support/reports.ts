@@ -22,6 +22,7 @@ const SECRET = new Set<string>([
   "qr-code",
   "reset-token",
   "api-key",
+  "zotero/api-key",
   "welcome/password",
   "confirmation-token",
 ]);

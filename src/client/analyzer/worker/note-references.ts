@@ -7,8 +7,11 @@ import type { BackReference } from "../messages";
 const linkTargets = ({ content }: Paragraph): readonly ParagraphId[] =>
   (content?.ms ?? []).flatMap(({ marks }) => marks["paragraph-link"] || []);
 
+/** Without the contents of sources, which are as long as books. */
 export const notesOf = (state: HoldsDocument): readonly Paragraph[] =>
-  orderParagraphs(state, null, state.document?.notes ?? []);
+  orderParagraphs(state, null, state.document?.notes ?? []).filter(
+    (note) => note["note-type"] !== ":source-content",
+  );
 
 /** For everything that is linked to, the items of the board and the paragraphs of notes that link to it. */
 export function noteReferences(state: HoldsDocument): Dict<ParagraphId, ValueSet<BackReference>> {

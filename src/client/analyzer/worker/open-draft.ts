@@ -1,5 +1,5 @@
 import { type AppEvent, event } from "@client/core/loop/events";
-import { equal, getIn, print } from "@model/data";
+import { getIn, print } from "@model/data";
 import {
   type AnalysisOptions,
   analyseDocument,
@@ -105,7 +105,6 @@ export class OpenDraft {
       return;
     }
     const edited = new Map<ParagraphId, boolean>();
-    let changesNotesList = false;
     for (const operation of operations) {
       const [kind] = operation;
       const id = editedParagraphId(operation);
@@ -115,7 +114,6 @@ export class OpenDraft {
         if (isTextOrder(path) && (!isRemote || this.orders.has(print(path))))
           this.orderAt(path).lane.request();
         if (!isMainOrder(path)) this.notesLane.request();
-        changesNotesList ||= equal(path, [":document", ":notes"]);
       }
       // What is left changes the document as a whole: its format, say.
       if (!id && paths.length === 0) for (const { lane } of this.orders.values()) lane.request();
@@ -124,7 +122,6 @@ export class OpenDraft {
     // Every edit may change counts, names, citations or links. A run finds out which, and is silent without any.
     for (const { lane } of this.orders.values()) lane.settle();
     this.notesLane.settle();
-    if (changesNotesList) this.surroundings.post(event(":notes/apply-filters"));
   }
 
   /** Tells the paragraph's lines at once. Typing within a line needs no new pages. */

@@ -89,7 +89,8 @@ const mutations: ReadonlySet<string> = new Set([":mutate", ":mutate/done", ":mut
 /** Topics whose address is a key: who has the link gets in. */
 const tokenTopics: ReadonlySet<string> = new Set([":collaborate", ":invites", ":reviews-pre"]);
 
-const SECRET = /password|secret|token|csrf|two-factor|qr-code|(^|[^a-z])(pw|otp|one-time-code)([^a-z]|$)/i;
+const SECRET =
+  /password|secret|token|csrf|two-factor|qr-code|api-key$|(^|[^a-z])(pw|otp|one-time-code)([^a-z]|$)/i;
 
 const isSecret = (key: unknown): boolean => typeof key === "string" && SECRET.test(key);
 

@@ -152,8 +152,6 @@ export const isDiffUnavailable = (state: State): boolean =>
 
 export const bibleDraftId = (state: State) => state.edit?.["bible-draft-id"] ?? undefined;
 export const bibleDraft = (state: State) => state.edit?.bible ?? undefined;
-export const notesNavItems = (state: State, panelKind: Keyword): unknown =>
-  at(state, ":edit", ":notes", ":nav-lists", panelKind);
 
 const notesOf = (document: Document | undefined): readonly Paragraph[] =>
   (document?.notes ?? []).flatMap((id) => lookup(document?.paragraphs, id) ?? []);

@@ -17,6 +17,9 @@ import { kindOfKey } from "../paragraphs/kind-choices";
 import { Bar, keepCaret, Tool } from "./Tool";
 
 const otherIcons: ReadonlyMap<Keyword, IconId> = new Map([
+  [":source/page", ":elements/text"],
+  [":research/question", ":elements/text"],
+  [":research/answer", ":elements/text"],
   [":start-act", ":elements/start_act"],
   [":end-act", ":elements/end_act"],
   [":title", ":elements/text"],
@@ -86,7 +89,7 @@ export function ElementChooser({ isInNote = false }: { readonly isInNote?: boole
         size={16}
         small
         label={label}
-        caption={caption || " "}
+        caption={isInNote ? undefined : caption || " "}
         aria-label={caption ? `${caption}: ${label}` : label}
         disabled={!current || kind === ":dual"}
         aria-haspopup="menu"

@@ -4,7 +4,7 @@ import { Popover } from "@client/ui/overlays/Popover";
 import { classes } from "@client/ui/styles/colors";
 import { equal } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
-import { useRef } from "react";
+import { type ReactNode, useRef } from "react";
 import { menuFlags } from "../format-events";
 import { ElementChooser } from "./ElementChooser";
 import { FormatButtons } from "./FormatButtons";
@@ -62,7 +62,7 @@ function MarksTool() {
 }
 
 /** Whose text the toolbar serves. */
-type Props = { readonly editor?: "script" | "note" | "stash" };
+type Props = { readonly editor?: "script" | "note" | "stash"; readonly children?: ReactNode };
 
 function useIsShown(editor: Props["editor"]): boolean {
   const isRendered = useQuery(":page/rendered?");
@@ -73,8 +73,9 @@ function useIsShown(editor: Props["editor"]): boolean {
   const isPopup = useQuery(":settings/popup-format-palette?");
   const container = useQuery(":tfm/focus");
   const isInProduction = useQuery(":production/mode-open?");
-  if (!(isRendered || isReloading) || isInProduction || isSchedule || isSearching) return false;
+  if (isInProduction || isSchedule || isSearching) return false;
   if (editor === "note") return true;
+  if (!isRendered && !isReloading) return false;
   if (editor === "stash") return container === ":stash";
   return (
     (!isPopup || Boolean(isBoardShown)) &&
@@ -98,7 +99,7 @@ function useFading(): string | undefined {
 }
 
 /** The dark bar at the foot of whatever holds it. */
-export function FormattingToolbar({ editor = "script" }: Props) {
+export function FormattingToolbar({ editor = "script", children }: Props) {
   const { text } = useApp();
   const isShown = useIsShown(editor);
   const mayWrite = useQuery(":write-access?");
@@ -111,7 +112,7 @@ export function FormattingToolbar({ editor = "script" }: Props) {
   const isNote = editor === "note";
   return (
     <div
-      className={classes("formatting-toolbar", fading)}
+      className={classes("formatting-toolbar", !isNote && fading)}
       style={isScript ? { right: Math.max(0, offCentre) } : undefined}
     >
       <Bar role="toolbar" aria-label={text("format/toolbar", "Formatting toolbar")}>
@@ -126,6 +127,7 @@ export function FormattingToolbar({ editor = "script" }: Props) {
             <InsertButton what="footnote" />
           )}
           {isScript && handlerOf(":comments/start-focused") && <CommentButton />}
+          {children}
         </Groups>
       </Bar>
     </div>

@@ -3,6 +3,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { textBoxOf } from "@client/richtext/text-offsets";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
 import { positionAtAnchor } from "@client/ui/overlays/position";
+import { classes } from "@client/ui/styles/colors";
 import type { ParagraphId } from "@model/document/rich-text";
 import { type ReactNode, useLayoutEffect, useMemo, useRef } from "react";
 import { menuFlags } from "../format-events";
@@ -22,7 +23,13 @@ const GAP = 6;
 /** How far the bubble begins before the selection. */
 const OVERHANG = 25;
 
-function AtSelection({ children }: { readonly children: ReactNode }) {
+export function AtSelection({
+  children,
+  className,
+}: {
+  readonly children: ReactNode;
+  readonly className?: string;
+}) {
   const { text } = useApp();
   const { "paragraph-id": id, field, "selection-pos": rect, "down?": isBelow } = useQuery(":tfm") ?? {};
   const bar = useRef<HTMLDivElement>(null);
@@ -45,7 +52,12 @@ function AtSelection({ children }: { readonly children: ReactNode }) {
     return () => window.removeEventListener("scroll", place, { capture: true });
   });
   return (
-    <Bar ref={bar} className="is-floating" role="toolbar" aria-label={text("format/bubble", "Text format")}>
+    <Bar
+      ref={bar}
+      className={classes("is-floating", className)}
+      role="toolbar"
+      aria-label={text("format/bubble", "Text format")}
+    >
       {children}
     </Bar>
   );

@@ -42,7 +42,7 @@ function Tools({ orderPath, paragraph, isReadOnly }: Props) {
   const { text } = useApp();
   const { id, "source-content-id": sourceId } = paragraph;
   const isResearching = useQuery(":research-mode/open?");
-  const mainNoteId = useQuery(":research-mode/note-ids")?.[0];
+  const mainNoteId = useQuery(":research-mode/note-id");
   const tool = (icon: IconId, label: string, click: AppEvent) =>
     handlerOf(click[0]) && (
       <IconButton icon={icon} size={16} keepFocus tooltip={label} aria-label={label} onClick={click} />
@@ -67,7 +67,7 @@ function Tools({ orderPath, paragraph, isReadOnly }: Props) {
           {tool(
             ":ui/trash",
             text("citation/remove", "Remove citation"),
-            event(":image/remove", { ...place, "paragraph-id": id }),
+            event(":citations/remove", { ...place, "paragraph-id": id }),
           )}
           {tool(
             ":ui/plus",

@@ -6,6 +6,7 @@ import { LoadingDots } from "@client/ui/displays/Dots";
 import { Icon } from "@client/ui/icons/Icon";
 import { ImageUpload } from "@client/ui/inputs/ImageUpload";
 import { classes } from "@client/ui/styles/colors";
+import { lookup } from "@model/data";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import { lines } from "./paragraph-box";
 
@@ -69,7 +70,9 @@ export function ImageParagraph(props: Props) {
   const { orderPath, paragraph, isReadOnly } = props;
   const { id, "image-id": imageId, "template-id": templateId, "dims-px": pixels } = paragraph;
   const { text } = useApp();
-  const scriptId = useQuery(":edited-script-id");
+  const editedId = useQuery(":edited-script-id");
+  const bible = useQuery(":drafts/bible");
+  const scriptId = lookup(bible?.document?.paragraphs, id) ? bible?.["script-id"] : editedId;
   const isSelected = useQuery(":selected?", id);
   const preview = useQuery(":paragraph/edit-info", id)?.["preview-url"];
   if (!preview && !imageId && paragraph["source-url"]) return <FailedUpload {...props} />;

@@ -143,7 +143,7 @@ function EditorLayout() {
     dispatch(event(":sidebar/close"));
     dispatch(event(":sidebar-right/close"));
     // The page knows by itself what a press on it means, and its scroll bar must not end a selection.
-    if (!(target as Element).closest(`#${PAGE_CONTAINER_ID}, #note-contents, .merge-sheet`))
+    if (!(target as Element).closest(`#${PAGE_CONTAINER_ID}, #note-contents, .note-contents, .merge-sheet`))
       dispatch(event(":selection/clear"));
   };
   return (

@@ -125,10 +125,7 @@ handle(":layout/recalculate-format", ({ state }, options = {}) => {
     "dispatch-after": whenHandled(
       isUiToggled(state, ":outline/board?") && event(":board/recalc-column-width"),
     ),
-    dispatch: whenHandled(
-      layout["aux-view"].width !== (aux?.width ?? 0) && event(":notes/run-analysis"),
-      needsAnalysis && state.document && reanalysis,
-    ),
+    dispatch: whenHandled(needsAnalysis && state.document && reanalysis),
   };
 });
 
@@ -201,7 +198,8 @@ handle(":aux-view/set-mode", ({ state }, { mode, "close?": closes }) => {
   const needsAll = width <= NO_ROOM_FOR_BOTH || (Boolean(aux?.["open?"]) && aux?.width === 0);
   return {
     "dispatch-first": whenHandled(
-      next && (width <= NO_ROOM_FOR_NOTE || needsAll) && unpin("sidebar"),
+      // A note keeps its list beside it for as long as there is room.
+      next && ((next !== ":notes" && width <= NO_ROOM_FOR_NOTE) || needsAll) && unpin("sidebar"),
       next && needsAll && unpin("sidebar-right"),
       ...(next ? roomForAux(state, width) : []),
     ),

@@ -255,6 +255,5 @@ handle(":sidebar-right/resize-end", ({ state }) => {
   return {
     "apply-ops": changes("sidebar-right", { resizing: null }),
     dispatch: [event(":settings/set", { p: [":sidebar-right", ":width"], v: width })],
-    "dispatch-after": whenHandled(event(":notes/run-analysis")),
   };
 });

@@ -2,7 +2,7 @@ import { event } from "@client/core/loop/events";
 import type { MutationStatus } from "@client/core/records/mutate";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
-import { accountScreen } from "@client/shell/places";
+import { accountScreen, Placed } from "@client/shell/places";
 import { LinkButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { SpinnerPanel } from "@client/ui/displays/SpinnerPanel";
 import { FormErrorList } from "@client/ui/displays/small-views";
@@ -140,12 +140,12 @@ function NameAndPassword() {
   );
 }
 
-/** Shown behind the connection's own dialog, and when that has been closed. */
 function ZoteroStep() {
   const { text } = useApp();
   return (
     <>
       <h1>{text("zotero/connect", "Connect Zotero")}</h1>
+      <Placed at="notes/zotero" />
       <SecondaryButton
         extraClass="sign-in-button"
         onClick={event(":welcome/finish", { "skip-zotero?": true })}

@@ -12,8 +12,6 @@ const inList = (chord: string, run: AppEvent, desc: string): CommandEntry => ({
 const openSelected = event(":notes.list/open-selected");
 const cursor = { setting: ":notes.list/cursor" } as const;
 
-const research = (step: AppEvent) => event(":research/prepare", { then: step });
-
 const onSelectionInNote = {
   "required-contexts": [":editing", ":ai-features?", ":typing/notes", ":micro-selection"],
   apps: ["plumetta"],
@@ -61,18 +59,18 @@ export const noteEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+r"),
     ...onSelectionInNote,
-    event: research(event(":research/delve-deeper")),
+    event: event(":research/delve-deeper"),
     descs: ["Delve deeper", "Continue research", "Continue developing"],
     "shortcut-id": ":ai/research",
   },
   {
     ...keys("Mod+Shift+r"),
     ...onSelectionInNote,
-    event: research(event(":research/delve-deeper", { "open?": true })),
+    event: event(":research/delve-deeper", { "open?": true }),
   },
   {
     ...keys("Mod+r"),
     "required-contexts": [":!micro-selection", ":editing", ":ai-features?", ":typing/notes"],
-    event: research(event(":research/continue-note")),
+    event: event(":research/continue-note"),
   },
 ];

@@ -18,6 +18,7 @@ type Fetched = { readonly "draft-id": DraftId };
 
 declare module "@client/core/loop/events" {
   interface Events {
+    ":bible/refresh-index": null;
     /** Fetches the episodes of an open season outline, or the season outline of an open episode. */
     ":outline/refresh-bible": null;
     ":outline/index-episodes": Fetched;
@@ -93,7 +94,7 @@ handle(":drafts/index-bible", ({ state }, { "draft-id": id }) => {
       { p: [":edit", ":bible"], set: bible },
       { p: [":edit", ":bible-script"], set: script },
     ],
-    "dispatch-after": whenHandled(event(":analyzer/bible"), event(":notes/apply-filters")),
+    "dispatch-after": whenHandled(event(":analyzer/bible")),
   };
 });
 

@@ -1,3 +1,5 @@
+import { getIn } from "@model/data";
+import { monthNames } from "../dates";
 import { type CitationItem, joined, readSource, textAt } from "./citations";
 
 type Person = { readonly family: string; readonly given: string };
@@ -13,13 +15,43 @@ type Work = {
   readonly pages: string;
   readonly publisher: string;
   readonly address: string;
+  /** Of the book that a chapter stands in. */
+  readonly editors: readonly Person[];
+  readonly edition: string;
+  readonly isChapter: boolean;
+  /** Of a web page, such as "March 4". */
+  readonly day: string;
 };
 
+function peopleOf(item: unknown): readonly Person[] {
+  const { names, givenNames } = readSource(item);
+  return names.map((family, index) => ({ family, given: givenNames[index] ?? "" }));
+}
+
+function editionOf(item: unknown): string {
+  const edition = textAt(item, ":edition");
+  if (!/^\d+$/.test(edition)) return edition;
+  const ending = /1\d$/.test(edition) ? "th" : (["th", "st", "nd", "rd"][Number(edition) % 10] ?? "th");
+  return edition === "1" ? "" : `${edition}${ending} ed.`;
+}
+
+function dayOf(item: unknown): string {
+  const [month, day] = [1, 2].map((part) => textAt(item, ":issued", ":date-parts", 0, part));
+  const name = monthNames[Number(month) - 1];
+  return name ? joined(" ", name, day) : "";
+}
+
 function readWork(item: unknown): Work {
-  const { names, givenNames, title, year } = readSource(item);
+  const { title, year } = readSource(item);
+  const type = textAt(item, ":type");
+  const isChapter = type === "chapter";
   const doi = textAt(item, ":DOI");
   return {
-    people: names.map((family, index) => ({ family, given: givenNames[index] ?? "" })),
+    people: peopleOf(item),
+    editors: isChapter ? peopleOf({ author: getIn(item, [":editor"]) }) : [],
+    edition: editionOf(item),
+    isChapter,
+    day: type === "webpage" || type === "post-weblog" ? dayOf(item) : "",
     title: textAt(item, ":title") || title,
     year,
     container: textAt(item, ":container-title"),
@@ -38,8 +70,8 @@ const labelled = (label: string, value: string): string => value && `${label} ${
 const listed = (names: readonly string[], and: string): string =>
   names.length < 2 ? (names[0] ?? "") : `${names.slice(0, -1).join(", ")}, ${and} ${names.at(-1)}`;
 
-const withInitials = ({ family, given }: Person): string =>
-  joined(", ", family, given.replace(/(\p{L})[\p{L}\p{M}'’]*\.?/gu, "$1."));
+const initials = (given: string): string => given.replace(/(\p{L})[\p{L}\p{M}'’]*\.?/gu, "$1.");
+const withInitials = ({ family, given }: Person): string => joined(", ", family, initials(given));
 
 /** The first one has the family name in front, since the list is sorted by it. */
 const fullNames = (people: readonly Person[]): readonly string[] =>
@@ -50,10 +82,24 @@ const fullNames = (people: readonly Person[]): readonly string[] =>
 const quotedInContainer = ({ title, container }: Work): string =>
   container && title ? `“${closed(title)}”` : title;
 
-function apa({ people, title, year, container, volume, issue, pages, publisher, address }: Work): string {
+/** "In A. Reed & B. Hale (Eds.), Rivers (2nd ed., pp. 3–9)" */
+function apaBook({ editors, container, edition, pages }: Work): string {
+  const names = editors.map(({ family, given }) => joined(" ", initials(given), family));
+  const who = names.length === 2 ? names.join(" & ") : listed(names, "&");
+  const role = who && `${who} (${names.length > 1 ? "Eds." : "Ed."})`;
+  const place = joined(", ", edition, labelled(pages.includes("–") ? "pp." : "p.", pages));
+  return joined(" ", "In", joined(", ", role, container), place && `(${place})`);
+}
+
+function apa(work: Work): string {
+  const { people, title, year, day, container, volume, issue, pages, publisher, address } = work;
   const who = listed(people.map(withInitials), "&");
-  const where = joined(", ", container, volume + (issue && `(${issue})`), pages);
-  return joined(" ", sentences(who || title, `(${year})`, who && title, where, publisher), address);
+  const where =
+    work.isChapter && container
+      ? apaBook(work)
+      : joined(", ", container, volume + (issue && `(${issue})`), pages);
+  const when = `(${joined(", ", year, day)})`;
+  return joined(" ", sentences(who || title, when, who && title, where, publisher), address);
 }
 
 function chicago(work: Work): string {

@@ -36,6 +36,7 @@ type Style = {
   readonly mostNames: number;
   /** The label of a page goes without saying in some styles. */
   readonly labelsPages: boolean;
+  readonly hasYear: boolean;
   readonly cite: (who: string, year: string, place: string, hasLabel: boolean) => string;
 };
 
@@ -47,18 +48,21 @@ const styles: Readonly<Record<string, Style>> = {
     and: "&",
     mostNames: 2,
     labelsPages: true,
+    hasYear: true,
     cite: (who, year, place) => joined(", ", who, year, place),
   },
   ":chicago": {
     and: "and",
     mostNames: 3,
     labelsPages: false,
-    cite: (who, year, place) => joined(", ", joined(year === "n.d." ? ", " : " ", who, year), place),
+    hasYear: true,
+    cite: (who, year, place) => joined(", ", joined(year.startsWith("n.d.") ? ", " : " ", who, year), place),
   },
   ":mla": {
     and: "and",
     mostNames: 2,
     labelsPages: false,
+    hasYear: false,
     cite: (who, _, place, hasLabel) => joined(hasLabel ? ", " : " ", who, place),
   },
 };
@@ -79,7 +83,9 @@ export const textAt = (value: unknown, ...path: readonly (Keyword | number)[]): 
 
 export function readSource(item: unknown): Source {
   if (!isRecord(item)) throw new TypeError("A cited source is no CSL-JSON item");
-  const people = item["author"] ?? item["editor"] ?? [];
+  const authors = item["author"];
+  const people =
+    (Array.isArray(authors) && authors.length === 0 ? undefined : authors) ?? item["editor"] ?? [];
   if (!Array.isArray(people)) throw new TypeError("The authors of a cited source are no list");
   const nameOf = (person: unknown) =>
     joined(" ", textAt(person, ":non-dropping-particle"), textAt(person, ":family")) ||
@@ -102,12 +108,25 @@ function whoOf({ names, title }: Source, { and, mostNames }: Style): string {
   return `${names.slice(0, -1).join(", ")}, ${and} ${names.at(-1)}`;
 }
 
-function cite({ csljson, locator = "", label = "page", prefix, suffix = "" }: CitationItem, style: Style) {
-  const source = readSource(csljson);
+/** Who and when. Works that would read alike get a letter after the year, or where no year stands, their title. */
+function distinctNames(source: Source, all: readonly Source[], style: Style): readonly [string, string] {
+  const who = whoOf(source, style);
+  const isAlike = (other: Source) =>
+    whoOf(other, style) === who && (!style.hasYear || other.year === source.year);
+  const titles = [...new Set(all.filter(isAlike).map(({ title }) => title))].sort();
+  if (titles.length < 2) return [who, source.year];
+  if (!style.hasYear) return [joined(", ", who, source.title), source.year];
+  const letter = String.fromCharCode(97 + titles.indexOf(source.title));
+  return [who, source.year === "n.d." ? `n.d.-${letter}` : source.year + letter];
+}
+
+function cite(item: CitationItem, all: readonly Source[], style: Style) {
+  const { csljson, locator = "", label = "page", prefix, suffix = "" } = item;
+  const [who, year] = distinctNames(readSource(csljson), all, style);
   const number = locator.trim().replace(/(?<=\d)-(?=\d)/g, "–");
   const hasLabel = number !== "" && (style.labelsPages || label !== "page");
   const word = hasLabel ? (shortLabels[label]?.[/[–,&]/.test(number) ? 1 : 0] ?? label) : "";
-  const citation = style.cite(whoOf(source, style), source.year, joined(" ", word, number), hasLabel);
+  const citation = style.cite(who, year, joined(" ", word, number), hasLabel);
   const after = suffix.trim();
   return joined(/^[,.;:]/.test(after) ? "" : " ", joined(" ", prefix?.trim(), citation), after);
 }
@@ -116,7 +135,8 @@ function cite({ csljson, locator = "", label = "page", prefix, suffix = "" }: Ci
 export function formatCitations(items: readonly CitationItem[], styleName?: string | null): string {
   const style = styles[styleName ?? ":apa"];
   if (!style) throw new RangeError(`No citation style ${styleName}`);
-  return `(${items.map((item) => cite(item, style)).join("; ")})`;
+  const all = items.map(({ csljson }) => readSource(csljson));
+  return `(${items.map((item) => cite(item, all, style)).join("; ")})`;
 }
 
 /** What a child of a footnote cites, if anything. */

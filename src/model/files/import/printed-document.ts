@@ -22,7 +22,10 @@ function kindOf(text: string, sizeFactor: number): Keyword {
 }
 
 /** Prose: headings are told by their size, paragraphs by the space above them or their indent. */
-export function readPrintedDocument(pages: readonly PrintedPage[]): ReadFile {
+export function readPrintedDocument(
+  pages: readonly PrintedPage[],
+  { keepsMarkers }: { readonly keepsMarkers?: boolean } = {},
+): ReadFile {
   const rows = pages.flatMap((page) =>
     rowsOf(page)
       .filter((row, index, all) => (index > 0 && index < all.length - 1) || !isPageNumber(rowText(row)))
@@ -42,7 +45,7 @@ export function readPrintedDocument(pages: readonly PrintedPage[]): ReadFile {
     const isIndented = last?.kind === ":general" && row.x > (above?.x ?? 0) + size && endsSentence(last.t);
     const isAlike = Math.abs(row.size - (above?.size ?? 0)) < 0.5 && !listKinds.has(kind);
     if (last && isClose && isAlike && !isIndented) last.t = joinedLines(last.t, text);
-    else drafts.push({ kind, t: listKinds.has(kind) ? text.replace(/^\S+\s+/, "") : text });
+    else drafts.push({ kind, t: listKinds.has(kind) && !keepsMarkers ? text.replace(/^\S+\s+/, "") : text });
   }
   return { paragraphs: drafts.map(({ kind, t }) => newParagraph(kind, { content: { t } })) };
 }

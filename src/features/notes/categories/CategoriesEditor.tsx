@@ -1,0 +1,78 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { IconButton } from "@client/ui/buttons/IconButton";
+import { SettingsHeading } from "@client/ui/displays/SettingRow";
+import { CommittedInput } from "@client/ui/inputs/CommittedInput";
+import { MenuButton } from "@client/ui/overlays/MenuButton";
+import type { NoteCategory } from "@model/notes/types";
+import { categoryIcon, categoryIcons } from "../note-kinds";
+import { nameFieldId } from "./category-events";
+
+function CategoryRow({ category }: { readonly category: NoteCategory }) {
+  const { dispatch, text } = useApp();
+  const of = { "category-id": category.id };
+  const flag = [":notes.category/icon-picker", category.id];
+  const palette = (
+    <div className="category-icons">
+      {categoryIcons.map((icon) => (
+        <IconButton
+          key={icon}
+          icon={icon}
+          size={16}
+          aria-label={icon.replace(/^.*\//, "")}
+          active={icon === categoryIcon(category)}
+          onClick={[
+            event(":scripts.notes/edit-category", { ...of, changes: { icon } }),
+            event(":ui/toggle-off", { flag }),
+          ]}
+        />
+      ))}
+    </div>
+  );
+  const remove = event(":ui.prompt/open", {
+    message: text("sure", "Sure?"),
+    then: event(":scripts.notes/delete-category", of),
+  });
+  return (
+    <li className="category-row">
+      <MenuButton
+        icon={categoryIcon(category)}
+        aria-label={text("notes/category-icon", "Icon")}
+        popoverFlag={flag}
+        anchorCorner="bottom left"
+        menuCorner="top left"
+        rawElement={palette}
+        autoFlip
+      />
+      <CommittedInput
+        id={nameFieldId(category.id)}
+        aria-label={text("notes/category-name", "Category name")}
+        value={category.name ?? ""}
+        onCommit={(name) => dispatch(event(":scripts.notes/edit-category", { ...of, changes: { name } }))}
+        onKeyDownCapture={({ key, nativeEvent }) => {
+          if (key === "Enter" && !nativeEvent.isComposing) dispatch(event(":scripts.notes/new-category"));
+        }}
+      />
+      <IconButton icon=":ui/trash" size={16} aria-label={text("delete", "Delete")} onClick={remove} />
+    </li>
+  );
+}
+
+export function CategoriesEditor() {
+  const { text } = useApp();
+  return (
+    <>
+      <SettingsHeading label={text("notes/categories", "Categories")}>
+        <SecondaryButton icon=":ui/plus" onClick={event(":scripts.notes/new-category")}>
+          {text("new", "New")}
+        </SecondaryButton>
+      </SettingsHeading>
+      <ul className="category-rows">
+        {useQuery(":notes/categories").map((category) => (
+          <CategoryRow key={category.id} category={category} />
+        ))}
+      </ul>
+    </>
+  );
+}

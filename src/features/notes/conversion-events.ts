@@ -1,0 +1,108 @@
+import { event, handle } from "@client/core/loop/events";
+import { whenHandled } from "@client/core/loop/when-handled";
+import type { State } from "@client/core/state/state";
+import { currentOrder } from "@client/editing/focus/focus-ops";
+import { selectedParts } from "@client/richtext/selected-paragraphs";
+import { childOrder, mainOrder, orderIds } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import {
+  beatForNoteOps,
+  moveToScriptOps,
+  type NoteSelection,
+  selectedWords,
+  turnIntoNoteOps,
+} from "@model/notes/conversions";
+import { noteById } from "@model/notes/note-ops";
+import { linkedParagraph } from "@model/outline/outline";
+import { briefNotice, textSetting } from "./state";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Makes a new note of what is selected in a note. */
+    ":notes/turn-into": {
+      readonly "into-beat?"?: boolean;
+      readonly "delve-deeper?"?: boolean;
+      readonly "open?"?: boolean;
+      /** What was selected before a title was asked for. */
+      readonly asked?: NoteSelection;
+    };
+    ":notes/turn-into-sub-beat": { readonly "note-id": ParagraphId; readonly "card-id": ParagraphId };
+    ":notes/move-contents-to-script": { readonly "note-id": ParagraphId };
+  }
+}
+
+const TYPED_TITLE = ":notes.turn-into/title";
+
+function selectionInNote(state: State): NoteSelection | undefined {
+  const note = noteById(state, String(currentOrder(state)[2]));
+  const { "paragraph-id": id, offset = 0, length = 0 } = state.edit?.tfm ?? {};
+  if (!note) return undefined;
+  if (state.edit?.selection?.["macro?"])
+    return { "note-id": note.id, "paragraph-ids": selectedParts(state).map(([paragraph]) => paragraph.id) };
+  return {
+    "note-id": note.id,
+    "paragraph-ids": id ? [id] : [],
+    ...(length > 0 && { range: [offset, offset + length] }),
+  };
+}
+
+handle(":notes/turn-into", ({ state, text }, request) => {
+  const { asked, "into-beat?": makesBeat, "delve-deeper?": delves } = request;
+  const selection = asked ?? selectionInNote(state);
+  const body = selection ? orderIds(state, childOrder(selection["note-id"])) : [];
+  const ids = selection?.["paragraph-ids"] ?? [];
+  if (!selection || ids.length === 0 || !ids.every((id) => body.includes(id))) return;
+  const typedTitle = asked ? textSetting(state, TYPED_TITLE).trim() : "";
+  if (!typedTitle && selectedWords(state, selection).trim() === "") {
+    const prompt = event(":ui.prompt/open", {
+      message: text("notes/title", "Title"),
+      input: {},
+      "value-key": TYPED_TITLE,
+      then: event(":notes/turn-into", { ...request, asked: selection }),
+    });
+    return asked ? undefined : { dispatch: [prompt] };
+  }
+  const { note, subject, ops } = turnIntoNoteOps(state, selection, {
+    typedTitle,
+    titleForBeat: makesBeat ? (title) => `${text("notes/note-on", "Note on")} '${title}'` : undefined,
+    keepsOrigin: delves,
+  });
+  const question = `please tell me more about '${subject}'. provide information in full sentences.`;
+  const opens = request["open?"] || (delves && state.edit?.["research-mode"]?.["open?"]);
+  return {
+    "dispatch-first": [event(":text-format-menu/close"), event(":selection/clear"), event(":focus/unset")],
+    "document-ops": ops,
+    "dispatch-after": whenHandled(
+      event(":document/update-doc-infos"),
+      opens
+        ? event(":notes/select", { id: note.id })
+        : event(":notes/set-focus", { id: selection["note-id"], "focus-paragraph-id": ids[0] }),
+      delves && event(":research/next-question", { "note-id": note.id, question }),
+    ),
+  };
+});
+
+handle(":notes/turn-into-sub-beat", ({ state }, { "note-id": id, "card-id": cardId }) => {
+  const note = noteById(state, id);
+  if (!note || note["card-id"]) return;
+  return { "document-ops": beatForNoteOps(state, cardId, { title: note.title, "note-id": id }) };
+});
+
+handle(":notes/move-contents-to-script", ({ state, text }, { "note-id": id }) => {
+  const heading = linkedParagraph(state, noteById(state, id)?.["card-id"]);
+  if (!heading) {
+    const message = text("notes/beat-not-in-script", "This note's beat isn't in the script.");
+    return { dispatch: [briefNotice(message, { kind: ":warn" })] };
+  }
+  const target = { "paragraph-id": heading.id, "order-path": mainOrder, "focus?": true };
+  return {
+    "dispatch-first": [event(":selection/clear"), event(":focus/unset")],
+    "document-ops": moveToScriptOps(state, id, heading.id),
+    "dispatch-after": [
+      event(":research-mode/exit"),
+      event(":notes/select", { id: null }),
+      event(":outline/hide-board"),
+    ],
+    dispatch: [{ event: event(":focus/scroll-to", target), "delay-ms": 150 }],
+  };
+});

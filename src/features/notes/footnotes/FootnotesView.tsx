@@ -1,0 +1,175 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { IconButton } from "@client/ui/buttons/IconButton";
+import { Icon } from "@client/ui/icons/Icon";
+import { classes } from "@client/ui/styles/colors";
+import { textAt } from "@model/document/citations/citations";
+import { childOrder } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { citedWork, footnotesPath, shortCitation } from "@model/notes/footnotes";
+import { memo, useEffect, useMemo } from "react";
+import { NoteField } from "../panel/NoteField";
+import { noIds } from "../parts";
+
+const commit = event(":references/commit-fields");
+
+/** Nothing may begin a new paragraph in a footnote. */
+const annotationKeys = { Enter: commit, "S-Enter": commit, "Mod-Enter": null };
+
+function ReferenceChip({ id, footnoteId }: { readonly id: ParagraphId; readonly footnoteId: ParagraphId }) {
+  const { text } = useApp();
+  const reference = useQuery(":paragraph-raw", id);
+  const style = useQuery(":document/format").citations?.style;
+  const mayWrite = useQuery(":write-access?");
+  const orderPath = useMemo(() => childOrder(footnoteId), [footnoteId]);
+  if (!reference) return null;
+  const of = { "footnote-id": footnoteId, "reference-id": id };
+  const affix = (field: ":prefix" | ":locator" | ":suffix", label: string) => {
+    const next = event(":references/next-field", { ...of, field });
+    const previous = event(":references/next-field", { ...of, field, "previous?": true });
+    const keys = {
+      ...annotationKeys,
+      Tab: next,
+      "A-ArrowRight": next,
+      "S-Tab": previous,
+      "A-ArrowLeft": previous,
+    };
+    return (
+      <div className="reference-affix" title={label}>
+        {field === ":locator" && <span className={classes(!reference.locator?.t && "o-50")}>pp.</span>}
+        <NoteField
+          paragraph={reference}
+          field={field}
+          orderPath={orderPath}
+          docKind=":affix"
+          label={label}
+          keys={keys}
+        />
+      </div>
+    );
+  };
+  const work = citedWork(reference);
+  return (
+    <div className="reference-chip">
+      <Icon icon={reference["zotero-item"] ? ":phosphor/books" : ":phosphor/file"} size={12} color=":muted" />
+      {reference.prefix && affix(":prefix", text("references/prefix", "Prefix"))}
+      <i title={textAt(work, ":title")}>{shortCitation(work, style) ?? textAt(work, ":title")}</i>
+      {reference.locator && affix(":locator", text("references/pages", "Pages"))}
+      {reference.suffix && affix(":suffix", text("references/suffix", "Suffix"))}
+      {mayWrite && (
+        <IconButton
+          icon=":ui/close"
+          size={12}
+          small
+          tooltip={text("references/remove", "Remove reference")}
+          onClick={event(":references/remove", of)}
+        />
+      )}
+    </div>
+  );
+}
+
+/** The number leads to the marker; with several markers, a letter for each does. */
+function FootnoteNumber({ id, number }: { readonly id: ParagraphId; readonly number: number }) {
+  const { dispatch } = useApp();
+  const holders = useQuery(":analysis/paragraph", id)?.["parent-pids"] ?? noIds;
+  const link = (label: string | number, index: number) => (
+    <button
+      key={index}
+      type="button"
+      onClick={() => dispatch(event(":notes/go-to-footnote-ref", { "footnote-id": id, index }))}
+    >
+      {label}
+    </button>
+  );
+  if (holders.length < 2) return link(number, 0);
+  return (
+    <>
+      {number}
+      {holders.map((_, index) => link(String.fromCharCode(97 + index), index))}
+    </>
+  );
+}
+
+/** One without a number is an orphan. */
+const FootnoteRow = memo(function FootnoteRow({
+  id,
+  number,
+}: {
+  readonly id: ParagraphId;
+  readonly number?: number;
+}) {
+  const { text } = useApp();
+  const footnote = useQuery(":paragraph-raw", id);
+  const flash = useQuery(":paragraph/edit-info", id)?.["extra-class"];
+  const mayAdd = useQuery(":write-access?");
+  const hasLibrary = Boolean(useQuery(":current-account/zotero"));
+  if (!footnote) return null;
+  const references = footnote["paragraph-order"] ?? noIds;
+  return (
+    <li id={`p${id}`} className={classes("footnote-row", !number && "is-orphan", flash)}>
+      <span className="footnote-number">{number ? <FootnoteNumber id={id} number={number} /> : "-"}</span>
+      <div className="footnote-text">
+        {references.map((referenceId) => (
+          <ReferenceChip key={referenceId} id={referenceId} footnoteId={id} />
+        ))}
+        {references.length === 0 && (
+          <NoteField
+            paragraph={footnote}
+            field=":content"
+            orderPath={footnotesPath}
+            label={text("footnote", "Footnote")}
+            placeholder={text("notes/start-writing", "Start writing...")}
+            keys={annotationKeys}
+          />
+        )}
+      </div>
+      {mayAdd && hasLibrary && references.length > 0 && (
+        <IconButton
+          icon=":ui/plus"
+          size={12}
+          small
+          tooltip={text("references/add", "Add reference")}
+          onClick={event(":footnotes/request", { "footnote-id": id })}
+        />
+      )}
+    </li>
+  );
+});
+
+export function FootnotesView() {
+  const { dispatch, text } = useApp();
+  const order = useQuery(":notes/footnote-order") ?? noIds;
+  const all = useQuery(":footnotes/ids");
+  const orphans = useQuery(":footnotes/orphan-ids") ?? noIds;
+  const mayWrite = useQuery(":write-access?");
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the search reads every paragraph, so only these start it
+  useEffect(() => dispatch(event(":footnotes/find-orphans")), [dispatch, order, all]);
+  return (
+    <div className="note-body">
+      <ol className="footnotes">
+        {order.map(
+          (id, index) => !orphans.includes(id) && <FootnoteRow key={id} id={id} number={index + 1} />,
+        )}
+      </ol>
+      {orphans.length > 0 && (
+        <>
+          <div className="note-line footnote-orphans">
+            <h3>{text("footnotes/orphaned", "Orphaned footnotes")}</h3>
+            {mayWrite && (
+              <SecondaryButton small onClick={event(":footnotes/delete-orphans")}>
+                {text("footnotes/delete-all", "Delete all")}
+              </SecondaryButton>
+            )}
+          </div>
+          <ol className="footnotes">
+            {orphans.map((id) => (
+              <FootnoteRow key={id} id={id} />
+            ))}
+          </ol>
+        </>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,204 @@
+import type { Effects } from "@client/core/loop/effects";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { isDocumentFlavour } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { caretEffects, changeTextCommand, focusedId, focusPosition } from "@client/editing/focus/focus-ops";
+import { formOf } from "@client/ui/forms";
+import { equal, type Keyword, lookup } from "@model/data";
+import { childOrder, mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import {
+  addReferencesOps,
+  footnotesPath,
+  newFootnoteOps,
+  orphanedFootnoteIds,
+  removeReferenceOps,
+  zoteroReference,
+} from "@model/notes/footnotes";
+import { removeEachOps } from "@model/notes/note-ops";
+
+type OfFootnote = { readonly "footnote-id": ParagraphId };
+type OfReference = OfFootnote & { readonly "reference-id": ParagraphId };
+
+declare module "@client/ui/forms" {
+  interface Forms {
+    /** With a footnote it adds to that one; else it inserts one at the caret. */
+    ":references/search": Partial<OfFootnote>;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Opens the reference search. */
+    ":footnotes/request": Partial<OfFootnote>;
+    ":footnotes/close-search": null;
+    /** At the caret, unless a place is named. With `footnote-id` it is one more marker of that footnote. */
+    ":footnotes/insert": Partial<OfFootnote> & {
+      readonly "paragraph-id"?: ParagraphId;
+      readonly position?: number;
+      readonly "zotero-keys"?: readonly string[];
+      readonly references?: readonly Paragraph[];
+      /** Goes into the text before the marker. */
+      readonly "cite-text"?: string;
+      /** Of an annotation. */
+      readonly content?: string;
+      readonly "from-command?"?: boolean;
+    };
+    ":footnotes/find-orphans": null;
+    ":footnotes/delete-orphans": null;
+    ":notes/go-to-footnote-ref": OfFootnote & { readonly index?: number };
+    ":references/add": OfFootnote & { readonly "zotero-keys": readonly string[] };
+    ":references/remove": OfReference;
+    ":references/next-field": OfReference & { readonly field: Keyword; readonly "previous?"?: boolean };
+    ":references/commit-fields": null;
+  }
+}
+
+const form = ":references/search";
+
+/** The end of what is selected. While the search has the keyboard, the place that the caret left follows every edit. */
+function caretPlace(state: State) {
+  const focused = focusedId(state);
+  const blurred = state.edit?.selection?.blurred;
+  const position = focused ? focusPosition(state, focused) : blurred?.pos;
+  const { offset, length = 0, anchor, head } = position ?? {};
+  const end = typeof offset === "number" ? offset + length : undefined;
+  return {
+    id: focused ?? blurred?.["paragraph-id"],
+    offset: anchor !== undefined && head !== undefined ? Math.max(anchor, head) : end,
+  };
+}
+
+const takesFootnotes = (state: State, id: ParagraphId | undefined): boolean =>
+  isDocumentFlavour(state) && id !== undefined && orderIds(state).includes(id);
+
+const onlyInMainDocument = ({ text }: HandlerContext): Effects => ({
+  dispatch: [
+    event(":notifications/flash", {
+      emoji: "⛔",
+      message: text("footnotes/only-main", "Only in main document"),
+    }),
+  ],
+});
+
+handle(":footnotes/request", (context, value = {}) => {
+  const { state } = context;
+  if (!value["footnote-id"] && !takesFootnotes(state, caretPlace(state).id))
+    return onlyInMainDocument(context);
+  return {
+    "dispatch-after": [
+      event(":text-format-menu/close"),
+      event(":focus/blur"),
+      event(":forms/set", { form, value }),
+    ],
+  };
+});
+
+handle(":footnotes/close-search", ({ state }) => ({
+  "dispatch-after": whenHandled(
+    event(":forms/reset", { form }),
+    !formOf(state, form)?.["footnote-id"] && event(":focus/restore"),
+  ),
+}));
+
+const referencesTo = (state: State, keys: readonly string[] = []): readonly Paragraph[] =>
+  keys.flatMap((key) => lookup(state["zotero/items"], key) ?? []).map((item) => zoteroReference(item));
+
+/** The first citation of a document asks for the style. */
+const styleEvents = (state: State, references: readonly Paragraph[]) =>
+  references.length > 0 && !state.document?.format?.citations?.style
+    ? [
+        event(":ui/toggle-on", { flag: ":citations/style-prompt?" }),
+        event(":settings/open", { tab: ":document/layout", "open?": true }),
+      ]
+    : [];
+
+handle(":footnotes/insert", (context, request) => {
+  const { state } = context;
+  const place = request["paragraph-id"]
+    ? { id: request["paragraph-id"], offset: request.position }
+    : caretPlace(state);
+  const paragraph = paragraphById(state, place.id);
+  const close = { "dispatch-first": [event(":forms/reset", { form })] };
+  if (!paragraph || !takesFootnotes(state, paragraph.id)) return { ...close, ...onlyInMainDocument(context) };
+  const references = request.references ?? referencesTo(state, request["zotero-keys"]);
+  const reused = paragraphById(state, request["footnote-id"]);
+  const footnote = reused ? { id: reused.id, ops: [] } : newFootnoteOps(references, request.content);
+  const length = paragraph.content?.t.length ?? 0;
+  const at = Math.min(place.offset ?? length, length);
+  const words = request["cite-text"] ?? "";
+  const change = [{ p: at, i: "*", m: { footnote: footnote.id } }, ...(words ? [{ p: at, i: words }] : [])];
+  return mergeEffects(
+    close,
+    {
+      "dispatch-first": [event(":selection/clear")],
+      "document-ops": [...footnote.ops, [":change-content", { "paragraph-id": paragraph.id, change }]],
+      "send-commands": [changeTextCommand(paragraph.id, ":content", change)],
+      dispatch: styleEvents(state, references),
+    },
+    caretEffects(state, mainOrder, paragraph.id, { offset: at + words.length + 1 }),
+  );
+});
+
+handle(":references/add", ({ state }, { "footnote-id": id, "zotero-keys": keys }) => {
+  const footnote = paragraphById(state, id);
+  return {
+    "document-ops": footnote ? addReferencesOps(state, footnote, referencesTo(state, keys)) : [],
+    "dispatch-after": [event(":forms/reset", { form })],
+  };
+});
+
+handle(":references/remove", ({ state }, { "footnote-id": id, "reference-id": referenceId }) => {
+  const footnote = paragraphById(state, id);
+  return (
+    footnote && {
+      "dispatch-first": focusedId(state) === referenceId ? [event(":focus/unset")] : [],
+      "document-ops": removeReferenceOps(state, footnote, referenceId),
+    }
+  );
+});
+
+const affixes = [":prefix", ":locator", ":suffix"] as const;
+
+handle(
+  ":references/next-field",
+  ({ state }, { "footnote-id": footnoteId, "reference-id": id, field, ...how }) => {
+    const path = childOrder(footnoteId);
+    const places = orderIds(state, path).flatMap((reference) =>
+      affixes.map((affix) => [reference, affix] as const),
+    );
+    const index = places.findIndex((place) => equal(place, [id, field]));
+    const next = places.at((index + (how["previous?"] ? -1 : 1)) % places.length);
+    return next && caretEffects(state, path, next[0], { field: next[1], offset: ":end" });
+  },
+);
+
+handle(":references/commit-fields", () => ({ "dispatch-after": [event(":focus/blur")] }));
+
+handle(":footnotes/find-orphans", ({ state }) => {
+  const ids = orphanedFootnoteIds(state);
+  const isKnown = equal(ids, state.edit?.notes?.["orphan-ids"]);
+  return { "apply-ops": isKnown ? [] : [{ p: [":edit", ":notes", ":orphan-ids"], set: ids }] };
+});
+
+handle(":footnotes/delete-orphans", ({ state }) => ({
+  "dispatch-first": [event(":focus/unset")],
+  "document-ops": removeEachOps(state, footnotesPath, orphanedFootnoteIds(state)),
+}));
+
+handle(":notes/go-to-footnote-ref", ({ state }, { "footnote-id": id, index = 0 }) => {
+  const holder = paragraphById(state, lookup(state.edit?.analysis?.paragraphs, id)?.["parent-pids"]?.[index]);
+  const marker = holder?.content?.ms?.find(({ marks }) => marks.footnote === id);
+  if (!holder || !marker) return;
+  const place = { "paragraph-id": holder.id, "order-path": mainOrder };
+  return {
+    dispatch: [
+      event(":outline/hide-board"),
+      event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":document" }),
+      event(":focus/scroll-to", place),
+      event(":focus/set", { ...place, offset: marker.start }),
+    ],
+  };
+});

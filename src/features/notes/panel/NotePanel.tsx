@@ -1,0 +1,78 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { TextFormatBubble } from "@client/editing/toolbar/TextFormatBubble";
+import { surfaceStyle } from "@client/page/paragraphs/paragraph-box";
+import { SelectionKeys } from "@client/selection/SelectionKeys";
+import { classes } from "@client/ui/styles/colors";
+import type { MouseEvent, ReactNode } from "react";
+import { Backlinks } from "../backlinks/Backlinks";
+import { FootnotesView } from "../footnotes/FootnotesView";
+import type { ShownId } from "../state";
+import { NoteHeader, type PanelPlace } from "./NoteHeader";
+import { NoteTools } from "./NoteTools";
+import { NoteTitle, NoteView, useShownNote } from "./NoteView";
+
+/** What the page provides for every text, while the page itself is away. */
+export const PageStandIn = () => (
+  <>
+    <SelectionKeys />
+    <TextFormatBubble />
+  </>
+);
+
+type Props = {
+  readonly id: ShownId | undefined;
+  readonly place: PanelPlace;
+  /** Stands there without a note. */
+  readonly children?: ReactNode;
+};
+
+export function NotePanel({ id, place, children }: Props) {
+  const { text } = useApp();
+  const { note, isBible, isLocked } = useShownNote(id);
+  const surface = useQuery(":page/surface");
+  const fontClass = useQuery(":layout/font-class");
+  const hasCaret = useQuery(":tfm/container-id") === id;
+  const isNarrow = place === "narrow";
+  const label = id === ":footnote" ? text("footnotes", "Footnotes") : note?.title?.t || text("note", "Note");
+  return (
+    <section id={id && `${id}-editor`} className={`note-panel is-${place}`} aria-label={label}>
+      {!isNarrow && <NoteHeader id={id} place={place} />}
+      <div
+        key={id}
+        id={place === "material" ? undefined : "note-contents"}
+        className={classes(
+          "note-contents",
+          surface.isDocument ? fontClass : "script-Inter is-beside-screenplay",
+        )}
+        style={surfaceStyle(surface)}
+      >
+        {id && !isNarrow && <NoteTitle id={id} />}
+        {id === ":footnote" && <FootnotesView />}
+        {note && <Backlinks note={note} />}
+        {note && <NoteView note={note} isBible={isBible} isLocked={isLocked} />}
+        {!id && children}
+      </div>
+      {note && hasCaret && !isLocked && <NoteTools note={note} isNarrow={isNarrow} />}
+    </section>
+  );
+}
+
+export function SidePanel() {
+  const { dispatch } = useApp();
+  const id = useQuery(":notes/selected");
+  const isBoardShown = useQuery(":ui/toggled?", ":outline/board?");
+  const startResizing = (press: MouseEvent) => {
+    press.preventDefault();
+    dispatch(event(":notes/resize-start", { x: press.clientX }));
+  };
+  if (!id) return null;
+  return (
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the width is a matter of the pointer alone */}
+      <div className="note-edge" onMouseDown={startResizing} />
+      <NotePanel id={id} place="side" />
+      {isBoardShown && <PageStandIn />}
+    </>
+  );
+}

@@ -1,0 +1,69 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { keepCaret } from "@client/editing/toolbar/Tool";
+import type { KeyHandler } from "@client/richtext/field-props";
+import { fieldViewOf } from "@client/richtext/keys/paragraph-key-handler";
+import { RichTextInput } from "@client/richtext/RichTextInput";
+import { PrimaryButton } from "@client/ui/buttons/buttons";
+import { classes } from "@client/ui/styles/colors";
+import type { Paragraph } from "@model/document/paragraph";
+import { isRichText } from "@model/document/rich-text";
+import { useState } from "react";
+import { QUESTION, QUESTION_FIELD } from "./question-events";
+
+const orderPath = [":research-question"];
+
+export function QuestionInput({ note }: { readonly note: Paragraph }) {
+  const { dispatch, text } = useApp();
+  const value = useQuery(":ui/setting-value", QUESTION);
+  const isRunning = Boolean(useQuery(":paragraph/edit-info", note.id)?.["ai/research?"]);
+  const hasCaretInText = useQuery(":selection/focus-id");
+  // It also comes back into view when the writer clicks into the note, and must not take the keyboard then.
+  const [focusPos] = useState(hasCaretInText ? undefined : ({ offset: ":end" } as const));
+  const isDraft = note["note-type"] === ":ai-draft";
+  const ask = event(":research/next-question", { "note-id": note.id });
+  const keys = new Map([
+    ["Escape", event(":research/toggle")],
+    ["Mod-r", event(":research/blur")],
+    ["Mod-R", event(":research/blur")],
+    ["Mod-Enter", ask],
+  ]);
+  const onKey: KeyHandler = (chord, _, view) => {
+    const { text: typed, selection } = fieldViewOf(view);
+    if (/^(S-)?\/$/.test(chord) && !isRunning && /(^|\s)$/.test(typed.slice(0, selection.offset)))
+      dispatch(
+        event(":container-ref/open-picker", { "paragraph-id": QUESTION_FIELD, offset: selection.offset }),
+      );
+    const bound = keys.get(chord);
+    if (bound) dispatch(bound);
+    return !bound;
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only tells that the text has lost the keyboard
+    <div
+      className={classes("research-question", isRunning && "is-running")}
+      onFocus={() => dispatch(event(":focus/blur"))}
+    >
+      <RichTextInput
+        id={QUESTION_FIELD}
+        orderPath={orderPath}
+        content={isRichText(value) ? value : undefined}
+        placeholder={
+          isDraft
+            ? text("ai/request-changes", "Request changes...")
+            : text("ai/write-question", "Write your question...")
+        }
+        focusPos={focusPos}
+        disableKeys={isRunning}
+        onKey={onKey}
+        onTextChange={({ rt }) => dispatch(event(":ui/set-value", { setting: QUESTION, value: rt }))}
+      />
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only leaves the keyboard in the question */}
+      <footer onMouseDown={keepCaret}>
+        <PrimaryButton small icon=":ui/sparkle" loading={isRunning} onClick={ask}>
+          {isDraft ? text("ai/edits", "Edits") : text("ai/ask-ai", "Ask AI")}
+        </PrimaryButton>
+      </footer>
+    </div>
+  );
+}

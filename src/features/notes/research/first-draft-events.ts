@@ -1,0 +1,79 @@
+import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import type { ParagraphId } from "@model/document/rich-text";
+import { firstDraftInfo, noteById } from "@model/notes/note-ops";
+import { setFieldOps } from "@model/outline/cards";
+import { briefNotice, researchNoteId, textSetting } from "../state";
+import { type Ending, endRequest } from "./question-events";
+
+type OfNote = { readonly "note-id": ParagraphId };
+type OfFact = { readonly "fact-id": ParagraphId };
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Names the parent when the draft is new. */
+    ":ai.first-draft.backend/done": Ending & {
+      readonly "draft-note-id": ParagraphId;
+      readonly "parent-note-id"?: ParagraphId | null;
+    };
+    ":notes.flesh-out/accept": OfNote;
+    ":notes.flesh-out/reject": OfNote;
+    /** The pointer is on a paragraph of the research note. */
+    ":ai.first-draft/highlight-fact": OfFact;
+    ":ai.first-draft/highlight-fact-now": OfFact;
+    ":ai.first-draft/un-highlight-fact": OfFact;
+  }
+}
+
+/** The first draft whose facts are being checked. */
+export const FACT_CHECK = ":research-mode/fact-check-note";
+export const HIGHLIGHTED_FACT = ":ai.first-draft/highlighted-fact";
+const PENDING_FACT = ":ai.first-draft/pending-fact";
+
+handle(":ai.first-draft.backend/done", ({ state, text }, ending) => {
+  const { "draft-note-id": id, "parent-note-id": parentId } = ending;
+  const open = event(":notes/select", { id, focus: ":none" });
+  const notice = briefNotice(text("ai/first-draft-done", "First draft done!"), {
+    kind: ":success",
+    button: { label: text("open", "Open"), event: open },
+  });
+  const isNews = parentId && !ending["error?"] && noteById(state, id);
+  return mergeEffects(endRequest(state, parentId ?? id, ending), {
+    dispatch: isNews ? [researchNoteId(state) ? open : notice] : [],
+  });
+});
+
+handle(":notes.flesh-out/accept", ({ state, now }, { "note-id": id }) => {
+  const note = noteById(state, id);
+  const info = { ...firstDraftInfo(note), "accepted-at": new Date(now) };
+  return { "document-ops": setFieldOps(note, [":info", ":draft-info"], info) };
+});
+
+handle(":notes.flesh-out/reject", (_, { "note-id": id }) => ({
+  "dispatch-after": [event(":notes/delete", { id })],
+}));
+
+handle(":ai.first-draft/highlight-fact", (_, fact) => ({
+  "dispatch-after": [event(":ui/set-value", { setting: PENDING_FACT, value: fact["fact-id"] })],
+  dispatch: [{ event: event(":ai.first-draft/highlight-fact-now", fact), "delay-ms": 64 }],
+}));
+
+handle(":ai.first-draft/highlight-fact-now", ({ state }, { "fact-id": id }) => {
+  if (textSetting(state, PENDING_FACT) !== id) return;
+  return {
+    "dispatch-after": [event(":ui/set-value", { setting: HIGHLIGHTED_FACT, value: id })],
+    dispatch: [
+      {
+        event: event(":ui/scroll-to-selector", { selector: `.fact-${id}`, block: "nearest" }),
+        "delay-ms": 100,
+      },
+    ],
+  };
+});
+
+handle(":ai.first-draft/un-highlight-fact", ({ state }, { "fact-id": id }) => {
+  const settings = ([PENDING_FACT, HIGHLIGHTED_FACT] as const).filter(
+    (setting) => textSetting(state, setting) === id,
+  );
+  return { "dispatch-after": [event(":ui/reset-values", { settings })] };
+});

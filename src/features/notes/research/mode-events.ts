@@ -1,0 +1,97 @@
+// Research mode: one note takes the place of the page, and its materials lie beside it.
+import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { isUiToggled } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import type { ParagraphId } from "@model/document/rich-text";
+import { leaveNoteEffects } from "../opening";
+import { knownParagraph, materialsPath, researchNoteId, selectedId, textsAt } from "../state";
+
+type OfNote = { readonly "note-id": ParagraphId };
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":research-mode/open": Partial<OfNote> & {
+      readonly "close-note?"?: boolean;
+      readonly "clear-session?"?: boolean;
+    };
+    ":research-mode/exit": null;
+    ":research-mode/append-to-session": OfNote;
+    ":research-mode/remove-from-session": OfNote;
+    ":research-mode/clear-session": null;
+    ":research-mode/start-block-picker": null;
+  }
+}
+
+export const BLOCK_PICKER = ":research-mode/block-picker?";
+
+const materialsOf = (state: State): readonly ParagraphId[] =>
+  textsAt(state["current-account"]?.settings, materialsPath(state.edit?.draft?.id));
+
+const storeMaterials = (state: State, ids: readonly ParagraphId[]) =>
+  event(":settings/set", { p: materialsPath(state.edit?.draft?.id), v: ids });
+
+handle(":research-mode/open", ({ state }, request = {}) => {
+  const closesNote = request["close-note?"];
+  const id = request["note-id"] ?? (closesNote ? undefined : (researchNoteId(state) ?? selectedId(state)));
+  const note = knownParagraph(state, id);
+  return {
+    "dispatch-first": [event(":selection/clear"), event(":focus/unset"), event(":outline/hide-board")],
+    "apply-ops": [{ p: [":edit", ":research-mode"], set: { "open?": true, "note-id": note?.id ?? null } }],
+    "set-url-params": {
+      params: [
+        { p: "view", v: "develop" },
+        { p: "note-id", v: null },
+      ],
+    },
+    "dispatch-after": whenHandled(
+      request["clear-session?"] && storeMaterials(state, []),
+      closesNote && event(":notes/select", { id: null }),
+      note && event(":notes/select", { id: note.id, "research?": true }),
+    ),
+  };
+});
+
+handle(":research-mode/exit", ({ state }) => {
+  if (!state.edit?.["research-mode"]?.["open?"]) return;
+  return mergeEffects(leaveNoteEffects(state), {
+    "apply-ops": [{ p: [":edit", ":research-mode"], set: null }],
+    "dispatch-after": [event(":layout/recalculate-format")],
+    ...(!isUiToggled(state, ":outline/board?") && { "set-url-params": { params: [{ p: "view", v: null }] } }),
+  });
+});
+
+handle(":research-mode/append-to-session", ({ state }, { "note-id": id }) => {
+  const ids = materialsOf(state).filter((other) => knownParagraph(state, other));
+  const reveal = event(":ui/scroll-to-selector", { selector: `[id="${id}-editor"]`, block: "nearest" });
+  return {
+    "dispatch-after": ids.includes(id) ? [] : [storeMaterials(state, [...ids, id])],
+    dispatch: [{ event: reveal, "delay-ms": 50 }],
+  };
+});
+
+handle(":research-mode/remove-from-session", ({ state }, { "note-id": id }) =>
+  mergeEffects(
+    leaveNoteEffects(state, (left) => left === id),
+    {
+      "dispatch-after": [
+        storeMaterials(
+          state,
+          materialsOf(state).filter((other) => other !== id),
+        ),
+      ],
+    },
+  ),
+);
+
+handle(":research-mode/clear-session", ({ state }) =>
+  mergeEffects(
+    leaveNoteEffects(state, (left) => left !== researchNoteId(state)),
+    { "dispatch-after": [storeMaterials(state, [])] },
+  ),
+);
+
+handle(":research-mode/start-block-picker", () => ({
+  "dispatch-after": [event(":ui/toggle-on", { flag: BLOCK_PICKER })],
+}));

@@ -1,0 +1,107 @@
+// A web page, or a PDF behind a link, becomes a source.
+import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { isChannelConnected } from "@client/core/state/accessors";
+import { briefNotice, textSetting } from "../state";
+import { awaitImport, endWaiting, importStarted, type OfSource } from "./source-events";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":notes/prompt-import-url": null;
+    ":notes/import-url": null;
+    ":ai.import-url/started": Partial<OfSource> & { readonly "no-spinner?"?: boolean };
+    ":ai.import-url.backend/status": { readonly stage: string; readonly "num-images"?: number };
+    ":ai.import-url/done": Partial<OfSource>;
+    ":ai.import-url/failed": Partial<OfSource>;
+    ":ai.import-url/running": Partial<OfSource>;
+    /** Ends the wait for a request that the line has lost. */
+    ":ai.import-url/overdue": OfSource;
+  }
+}
+
+const LINK = ":note/import-url";
+const PATIENCE_MS = 30_000;
+
+handle(":notes/prompt-import-url", ({ text }) => ({
+  dispatch: [
+    event(":ui.prompt/open", {
+      message: text("link", "Link"),
+      input: { placeholder: "https://" },
+      "value-key": LINK,
+      "focus-key": LINK,
+      "default-value": "",
+      then: event(":notes/import-url"),
+    }),
+  ],
+}));
+
+handle(":notes/import-url", ({ state, text, newId }) => {
+  const url = textSetting(state, LINK).trim();
+  const source = { "source-id": newId() };
+  if (url === "") return;
+  if (!isChannelConnected(state)) return { dispatch: [event(":ai.import-url/failed", {})] };
+  return mergeEffects(awaitImport(state, source["source-id"], url.replace(/^.*:\/\//, "")), {
+    backend: [[":ai.import-url/start", { ...source, topic: state.topic, "in-note?": true, url }]],
+    dispatch: [
+      briefNotice(text("import-url/started", "Import started"), { emoji: "⬇️" }),
+      { event: event(":ai.import-url/overdue", source), "delay-ms": PATIENCE_MS },
+    ],
+  });
+});
+
+handle(":ai.import-url/overdue", ({ state }, source) =>
+  state.edit?.notes?.["sources-importing"]?.some(({ id }) => id === source["source-id"])
+    ? { dispatch: [event(":ai.import-url/failed", source)] }
+    : undefined,
+);
+
+handle(":ai.import-url/started", ({ state, text }, told) => {
+  const { "source-id": id, "no-spinner?": isQuiet } = told ?? {};
+  const title = text("import-url/title", "Importing content from link");
+  const spinner = [
+    event(":spinner/start", { title, messages: [], "modal?": true }),
+    event(":ai.import-url.backend/status", { stage: ":fetching" }),
+  ];
+  return mergeEffects(id ? importStarted(state, id) : {}, { "dispatch-after": isQuiet ? [] : spinner });
+});
+
+handle(":ai.import-url.backend/status", ({ text }, { stage, "num-images": count = 0 }) => {
+  if (stage === ":parsing") {
+    const messages = [
+      text("import-url/parsing", "Extracting article..."),
+      text("import-url/parsing-2", "This may take a while..."),
+    ];
+    return { "dispatch-after": [event(":spinner/set-messages", { messages, "loop?": true })] };
+  }
+  const messages = new Map([
+    [":fetching", text("import-url/fetching", "Fetching website...")],
+    [":images", text("import-url/images", "Processing images (%1)...", [count])],
+    [":finishing", text("import-url/finishing", "Finishing up...")],
+  ]);
+  return {
+    "dispatch-after": [event(":spinner/show-message", { message: messages.get(stage) ?? "Processing..." })],
+  };
+});
+
+handle(":ai.import-url/done", ({ state }, { "source-id": id }) =>
+  mergeEffects(endWaiting(state, id), {
+    dispatch: id && state.document ? [event(":sources/source-import-finished", { "source-id": id })] : [],
+  }),
+);
+
+handle(":ai.import-url/failed", ({ state, text }, { "source-id": id }) => {
+  const message = text("import-url/failed", "There was an error importing content from link");
+  return mergeEffects(endWaiting(state, id), {
+    dispatch: [
+      event(":notifications/show", { kind: ":error", message, "contact-support?": true }),
+      event(":spinner/stop"),
+    ],
+  });
+});
+
+handle(":ai.import-url/running", ({ state, text }, { "source-id": id }) => {
+  const message = text("import-url/running", "There's an import already running. Try again later.");
+  return mergeEffects(endWaiting(state, id), {
+    dispatch: [event(":notifications/show", { kind: ":warn", message, "contact-support?": true })],
+  });
+});

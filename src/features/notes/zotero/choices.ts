@@ -1,0 +1,43 @@
+// The library as the pickers offer it.
+import { type Dict, lookup, values } from "@model/data";
+import { textAt } from "@model/document/citations/citations";
+import { shortCitation } from "@model/notes/footnotes";
+import type { ZoteroItem } from "@model/notes/types";
+import type { Choice } from "../parts";
+
+type Library = Dict<string, ZoteroItem> | null | undefined;
+
+/** Formatting ten thousand citations takes a moment, and most stay as they are. */
+const known = new WeakMap<ZoteroItem, Choice>();
+
+function choiceOf(item: ZoteroItem): Choice {
+  const subtext = textAt(item.csljson, ":title") || item.data.title || "";
+  const label = shortCitation(item.csljson) ?? (subtext || item.key);
+  return { id: item.key, label, subtext, words: `${label} ${subtext}` };
+}
+
+function knownChoice(item: ZoteroItem): Choice {
+  const choice = known.get(item) ?? choiceOf(item);
+  known.set(item, choice);
+  return choice;
+}
+
+/** A work that has an attachment shows a file. */
+export function workChoices(library: Library): readonly Choice[] {
+  const items = [...values(library)];
+  const parents = new Set(items.map(({ data }) => data["parent-item"]));
+  return items
+    .filter(({ data }) => !data["parent-item"])
+    .map((item) =>
+      parents.has(item.key) ? { ...knownChoice(item), "fuzzy/icon": ":phosphor/file" } : knownChoice(item),
+    );
+}
+
+export const attachmentChoices = (library: Library): readonly Choice[] =>
+  [...values(library)]
+    .filter(({ data }) => data.contentType === "application/pdf")
+    .map(({ key, data }) => {
+      const parent = lookup(library, data["parent-item"] ?? "");
+      const name = data.filename ?? data.title ?? key;
+      return parent ? { ...knownChoice(parent), id: key } : { id: key, label: name, words: name };
+    });

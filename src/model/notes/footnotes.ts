@@ -1,0 +1,123 @@
+import { getIn, values } from "@model/data";
+import { formatCitations, textAt } from "@model/document/citations/citations";
+import { newParagraph, newParagraphOfKind } from "@model/document/new-paragraph";
+import {
+  childOrder,
+  type HoldsDocument,
+  type OrderPath,
+  orderIds,
+  type Paragraph,
+} from "@model/document/paragraph";
+import { richTextKeys } from "@model/document/paragraph-parts";
+import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
+import { insertOp, type Operations, removeOps } from "@model/outline/beat-ops";
+import { setFieldOps } from "@model/outline/cards";
+import { bodyOf } from "./note-ops";
+import type { ZoteroItem } from "./types";
+
+export const footnotesPath = [":document", ":footnotes"] as const satisfies OrderPath;
+
+const affixes = (locator: string) =>
+  ({
+    prefix: emptyRichText,
+    suffix: emptyRichText,
+    locator: { t: locator },
+    "locator-kind": ":page",
+  }) as const;
+
+/** It keeps a copy of the item, so that co-writers without the library see the same citation. */
+export const zoteroReference = (item: ZoteroItem, locator = ""): Paragraph =>
+  newParagraphOfKind(":reference", {
+    ...affixes(locator),
+    "reference-id": item.key,
+    "reference/kind": ":zotero",
+    "zotero-item": item,
+  });
+
+export const webpageReference = (metadata: unknown, locator = ""): Paragraph =>
+  newParagraphOfKind(":reference", {
+    ...affixes(locator),
+    "reference-id": textAt(metadata, ":csljson", ":id"),
+    "reference/kind": ":webpage",
+    metadata,
+  });
+
+/** "12", or "12-15". */
+export function locatorOf(pages: unknown): string {
+  const [first, last] = [textAt(pages, 0), textAt(pages, 1)];
+  return first && last && first !== last ? `${first}-${last}` : first;
+}
+
+function citing(references: readonly Paragraph[]): Pick<Paragraph, "reference-ids" | "reference/kind"> {
+  if (references.length === 0) return { "reference-ids": null, "reference/kind": null };
+  return {
+    "reference-ids": references.map((reference) => reference["reference-id"] ?? ""),
+    "reference/kind": references.some((reference) => reference["zotero-item"]) ? ":zotero" : ":webpage",
+  };
+}
+
+/** A citation of the references, or without any an annotation. */
+export function newFootnoteOps(references: readonly Paragraph[], annotation = "") {
+  const isCitation = references.length > 0;
+  const footnote = newParagraph(
+    ":footnote",
+    isCitation ? { ...citing(references), "paragraph-order": [] } : { content: { t: annotation } },
+  );
+  const ops: Operations = [
+    insertOp(footnotesPath, null, [footnote]),
+    ...(isCitation ? [insertOp(childOrder(footnote.id), null, references)] : []),
+  ];
+  return { id: footnote.id, ops };
+}
+
+function citingOps(footnote: Paragraph, references: readonly Paragraph[]): Operations {
+  const fields = citing(references);
+  return [
+    ...setFieldOps(footnote, ":reference-ids", fields["reference-ids"]),
+    ...setFieldOps(footnote, ":reference/kind", fields["reference/kind"]),
+  ];
+}
+
+export function addReferencesOps(
+  state: HoldsDocument,
+  footnote: Paragraph,
+  added: readonly Paragraph[],
+): Operations {
+  if (added.length === 0) return [];
+  const held = bodyOf(state, footnote.id);
+  return [
+    insertOp(childOrder(footnote.id), held.at(-1)?.id, added),
+    ...citingOps(footnote, [...held, ...added]),
+  ];
+}
+
+export function removeReferenceOps(state: HoldsDocument, footnote: Paragraph, id: ParagraphId): Operations {
+  const held = bodyOf(state, footnote.id);
+  const left = held.filter((reference) => reference.id !== id);
+  if (left.length === held.length) return [];
+  return [...removeOps(state, childOrder(footnote.id), [id]), ...citingOps(footnote, left)];
+}
+
+/** Those without a marker anywhere: stashed text and alternates keep theirs. Reads all paragraphs. */
+export function orphanedFootnoteIds(state: HoldsDocument): readonly ParagraphId[] {
+  const orphans = new Set(orderIds(state, footnotesPath));
+  for (const paragraph of values(state.document?.paragraphs)) {
+    for (const key of richTextKeys(paragraph)) {
+      for (const { marks } of paragraph[key]?.ms ?? []) if (marks.footnote) orphans.delete(marks.footnote);
+    }
+  }
+  return [...orphans];
+}
+
+/** The work as the text would cite it, without the brackets. Nothing for one that can't be read. */
+export function shortCitation(csljson: unknown, style?: string): string | undefined {
+  try {
+    return formatCitations([{ csljson }], style).slice(1, -1);
+  } catch {
+    // Items come from outside; an odd one must not take a list with it.
+    return undefined;
+  }
+}
+
+export const citedWork = (reference: Paragraph): unknown =>
+  getIn(reference["zotero-item"], [":csljson"]) ?? getIn(reference.metadata, [":csljson"]);

@@ -1,0 +1,155 @@
+import { dict, size } from "@model/data";
+import { formatBibliography } from "@model/document/citations/bibliography";
+import { formatCitations } from "@model/document/citations/citations";
+import { type NewFields, newParagraph } from "@model/document/new-paragraph";
+import { childOrder, mainOrder, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import { layMarks } from "@model/document/rich-text";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { exactOperations } from "@model/operations/exact-operations";
+import { type HoldsOutline, insertOp, newBeatOps, type Operations } from "@model/outline/beat-ops";
+import { expect, test } from "vitest";
+import { conversationOf } from "./conversation";
+import { beatForNoteOps, moveToScriptOps, turnIntoNoteOps } from "./conversions";
+import { newFootnoteOps, orphanedFootnoteIds } from "./footnotes";
+import { bodyOf, newNoteOps, removeNoteOps } from "./note-ops";
+import { importHighlightsOps, quotationText } from "./quotations";
+
+const line = (t: string, fields?: NewFields) => newParagraph(":general", { content: { t }, ...fields });
+
+class Draft {
+  state: HoldsOutline = {
+    "env-info": { app: "plumetta" },
+    document: { paragraphs: dict(), "paragraph-order": [] },
+  };
+
+  edit(operations: Operations): void {
+    this.state = applyDocumentOperations(this.state, exactOperations(this.state, operations));
+  }
+
+  note(fields: NewFields, ...body: readonly ReturnType<typeof line>[]) {
+    const { note, ops } = newNoteOps(fields, body);
+    this.edit(ops);
+    return note;
+  }
+
+  texts = (id: string) =>
+    bodyOf(this.state, id).map((each) =>
+      each.kind === ":citation" ? quotationText(this.state, each.id) : each.content?.t,
+    );
+}
+
+test("highlights come as whole sentences, once, and go with their source", () => {
+  const draft = new Draft();
+  const text = layMarks(
+    layMarks({ t: "One a. Two b. Three. Four." }, [4, 10], { highlight: "red" }),
+    [21, 23],
+    { highlight: "blue" },
+  );
+  const note = draft.note({ "note-type": ":source" }, line("Mine"));
+  const source = draft.note(
+    { "note-type": ":source-content", "source-id": note.id },
+    line("", { content: text, page: 12 }),
+  );
+  for (const _ of [1, 2]) draft.edit(importHighlightsOps(draft.state, source, note.id));
+  expect(draft.texts(note.id)).toEqual(["Mine", "“One a. Two b.”", "“Four.”", ""]);
+  expect(bodyOf(draft.state, note.id)[1]?.pages).toEqual([12, 12]);
+  draft.edit(removeNoteOps(draft.state, note.id));
+  expect(size(draft.state.document!.paragraphs)).toBe(0);
+});
+
+const long = "forty characters are too many for a title";
+
+test.each([
+  ["words name the note and become a link", ["the old bed"], [4, 11], "", "Old bed", ["the old bed"], [""]],
+  ["further paragraphs move", ["Silt", "More"], undefined, "", "Silt", ["Silt"], ["More", ""]],
+  ["a long beginning names nothing", [long, "More"], undefined, "", "", [""], [long, "More", ""]],
+  ["a typed title stays behind", ["", "More"], undefined, "Typed", "Typed", ["Typed"], ["", "More", ""]],
+] as const)("turning a selection into a note: %s", (_, lines, range, typedTitle, title, left, moved) => {
+  const draft = new Draft();
+  const body = lines.map((t) => line(t));
+  const { id } = draft.note({}, ...body);
+  const selection = { "note-id": id, "paragraph-ids": body.map((each) => each.id), range };
+  const { note, ops } = turnIntoNoteOps(draft.state, selection, { typedTitle });
+  draft.edit(ops);
+  expect([note.title?.t, draft.texts(id), draft.texts(note.id)]).toEqual([title, left, moved]);
+  expect(bodyOf(draft.state, id)[0]?.content?.ms?.[0]?.marks["paragraph-link"]).toBe(
+    title ? note.id : undefined,
+  );
+});
+
+test("a note becomes a sub-beat, and its text goes under that heading without its links", () => {
+  const draft = new Draft();
+  const { beat, ops } = newBeatOps(draft.state, { "connect?": true, "scene-kind": ":heading-2" });
+  draft.edit(ops);
+  const linked = line("", { content: layMarks({ t: "Silt" }, [0, 4], { "paragraph-link": beat.id }) });
+  const { id } = draft.note({}, linked);
+  draft.edit(beatForNoteOps(draft.state, beat.id, { "note-id": id }));
+  draft.edit(moveToScriptOps(draft.state, id, orderParagraphs(draft.state)[1]!.id));
+  expect(orderParagraphs(draft.state).slice(1)).toMatchObject([{ kind: ":heading-3" }, { id: linked.id }]);
+  expect([paragraphById(draft.state, linked.id)?.content, draft.texts(id)]).toEqual([{ t: "Silt" }, [""]]);
+});
+
+test("deleting a spare note of a card leaves the card's link to the other", () => {
+  const draft = new Draft();
+  const kept = draft.note({}, line(""));
+  const { beat, ops } = newBeatOps(draft.state, { fields: { "note-id": kept.id } });
+  draft.edit(ops);
+  draft.edit(removeNoteOps(draft.state, draft.note({ "card-id": beat.id }, line("")).id));
+  expect(paragraphById(draft.state, beat.id)?.["note-id"]).toBe(kept.id);
+});
+
+test("a footnote is an orphan only when no paragraph anywhere holds its marker", () => {
+  const draft = new Draft();
+  const [shown, aside, lost] = ["a", "b", "c"].map((text) => newFootnoteOps([], text));
+  const marker = (footnote: string) => line("", { content: layMarks({ t: "*" }, [0, 1], { footnote }) });
+  draft.edit([...shown!.ops, ...aside!.ops, ...lost!.ops, insertOp(mainOrder, null, [marker(shown!.id)])]);
+  draft.edit([insertOp(childOrder(draft.note({}).id), null, [marker(aside!.id)])]);
+  expect(orphanedFootnoteIds(draft.state)).toEqual([lost!.id]);
+});
+
+test("a question's context begins with the passage that its note came from", () => {
+  const draft = new Draft();
+  const passage = line("Silt builds up.", { "ai-answer?": true });
+  const first = draft.note({ title: { t: "Rivers" } }, line("Why?"), passage, line("Later"));
+  const second = draft.note(
+    { title: { t: "Silt" }, origin: { "note-id": first.id, "paragraph-id": passage.id } },
+    line(""),
+  );
+  expect(conversationOf(draft.state, paragraphById(draft.state, second.id)!)).toEqual([
+    { role: "user", content: expect.stringMatching(/Rivers\s+Why\?$/) },
+    { role: "assistant", content: "Silt builds up." },
+    { role: "user", content: expect.stringMatching(/^#+ Silt$/) },
+  ]);
+});
+
+const work = (title: string, more = {}) => ({
+  csljson: {
+    title,
+    author: [{ family: "Reed", given: "Tom" }],
+    issued: { "date-parts": [[2020, 3, 4]] },
+    ...more,
+  },
+});
+
+test.each([
+  [formatCitations, ":apa", [work("Silt"), work("Mud")], "(Reed, 2020b; Reed, 2020a)"],
+  [formatCitations, ":mla", [work("Silt"), work("Mud")], "(Reed, Silt; Reed, Mud)"],
+  [formatCitations, ":apa", [work("Silt", { author: [], editor: [{ family: "Hale" }] })], "(Hale, 2020)"],
+  [formatBibliography, ":apa", [work("Silt", { type: "webpage" })], "Reed, T. (2020, March 4). Silt."],
+  [
+    formatBibliography,
+    ":apa",
+    [
+      work("Silt", {
+        type: "chapter",
+        "container-title": "Rivers",
+        editor: [{ family: "Hale", given: "Bo" }],
+        edition: 2,
+        page: "3-9",
+      }),
+    ],
+    "Reed, T. (2020). Silt. In B. Hale (Ed.), Rivers (2nd ed., pp. 3–9).",
+  ],
+])("works are told apart and named in full (%#)", (format, style, items, expected) => {
+  expect(format(items, style)).toBe(expected);
+});

@@ -1,0 +1,120 @@
+// A citation paragraph quotes a source: it holds copies of the quoted words and knows where they are from.
+import { newParagraph } from "@model/document/new-paragraph";
+import { childOrder, type HoldsDocument, type Paragraph } from "@model/document/paragraph";
+import {
+  emptyRichText,
+  joinRichTexts,
+  layMarks,
+  type ParagraphId,
+  type RichText,
+  splitRichText,
+} from "@model/document/rich-text";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { insertOp, type Operations } from "@model/outline/beat-ops";
+import { appendOps, type Block, bodyOf, removeEachOps } from "./note-ops";
+import type { PromptKey } from "./types";
+
+/** Words of a source, under the id and the page of their paragraph. */
+export type Passage = Pick<Paragraph, "id" | "page" | "content">;
+
+const withoutMargins = (value: RichText = emptyRichText): RichText =>
+  layMarks(value, [0, value.t.length], { highlight: null, comment: null });
+
+/** One citation for each list of passages. */
+export function citationBlock(
+  source: Paragraph,
+  quotations: readonly (readonly Passage[])[],
+  promptKey?: PromptKey,
+): Block {
+  const { metadata, "zotero-item": item } = source;
+  const paragraphs = quotations.map((passages) => {
+    const pages = passages.flatMap(({ page }) => page ?? []);
+    return newParagraph(":citation", {
+      "paragraph-order": [],
+      "source-content-id": source.id,
+      "source-paragraph-ids": passages.map(({ id }) => id),
+      ...(pages.length > 0 && { pages: [pages[0], pages.at(-1)] }),
+      ...(metadata ? { metadata } : {}),
+      ...(item ? { "zotero-item": item } : {}),
+      ...(promptKey && { "prompt-key": promptKey }),
+    });
+  });
+  const filling = quotations.map((passages, index) =>
+    insertOp(
+      childOrder(paragraphs[index]!.id),
+      null,
+      passages.map(({ content }) => newParagraph(":general", { content: withoutMargins(content) })),
+    ),
+  );
+  return { paragraphs, filling };
+}
+
+export const quotationText = (state: HoldsDocument, citationId: ParagraphId): string =>
+  `“${bodyOf(state, citationId)
+    .map(({ content }) => content?.t ?? "")
+    .join("[...] ")}”`;
+
+/** A sentence ends at every full stop. */
+function sentencesOf(value: RichText): RichText[] {
+  const sentences: RichText[] = [];
+  let rest = value;
+  while (rest.t !== "") {
+    const [sentence, after] = splitRichText(rest, rest.t.indexOf(".") + 1 || rest.t.length);
+    sentences.push(sentence);
+    rest = after.t.startsWith(" ") ? splitRichText(after, 1)[1] : after;
+  }
+  return sentences;
+}
+
+const highlightOf = ({ ms }: RichText) => ms?.find(({ marks }) => marks.highlight)?.marks.highlight;
+
+/** Every sentence with a highlight, whole. Neighbours of one colour are one passage. */
+export function highlightedPassages({ id, page, content = emptyRichText }: Paragraph): Passage[] {
+  if (!highlightOf(content)) return [];
+  const runs: RichText[] = [];
+  for (const sentence of sentencesOf(content)) {
+    const last = runs.at(-1);
+    if (last && highlightOf(sentence) && highlightOf(sentence) === highlightOf(last))
+      runs[runs.length - 1] = joinRichTexts(joinRichTexts(last, { t: " " }), sentence);
+    else runs.push(sentence);
+  }
+  return runs.filter(highlightOf).map((run) => ({ id, page, content: run }));
+}
+
+/** Takes the place of what an earlier import brought into the source's note. */
+export function importHighlightsOps(
+  state: HoldsDocument,
+  source: Paragraph,
+  noteId: ParagraphId,
+): Operations {
+  const quotations = bodyOf(state, source.id)
+    .flatMap(highlightedPassages)
+    .map((passage) => [passage]);
+  const earlier = bodyOf(state, noteId)
+    .filter((paragraph) => paragraph["prompt-key"] === ":highlights")
+    .map(({ id }) => id);
+  const added = appendOps(state, noteId, citationBlock(source, quotations, ":highlights"));
+  const filled = applyDocumentOperations(state, added);
+  const path = childOrder(noteId);
+  const isLeftEmpty = earlier.length > 0 && earlier.length === bodyOf(filled, noteId).length;
+  return [
+    ...added,
+    ...(isLeftEmpty ? [insertOp(path, earlier.at(-1), [newParagraph(":general")])] : []),
+    ...removeEachOps(filled, path, earlier),
+  ];
+}
+
+/** Letters keep their places, so that what is found in the result can be cut from the text. */
+const comparable = (text: string): string =>
+  text.replace(/[“”„]/g, '"').replace(/[‘’]/g, "'").replace(/\s/g, " ");
+
+/** Where these very words stand in a source; nothing when they don't. */
+export function findPassage(paragraphs: readonly Paragraph[], words: string): Passage | undefined {
+  const wanted = comparable(words.replace(/\s+/g, " ").trim());
+  if (wanted === "") return undefined;
+  for (const { id, page, content = emptyRichText } of paragraphs) {
+    const start = comparable(content.t).indexOf(wanted);
+    if (start >= 0) return { id, page, content: { t: content.t.slice(start, start + wanted.length) } };
+  }
+  return undefined;
+}

@@ -1,0 +1,98 @@
+import { randomUUID } from "node:crypto";
+import { type NewFields, newParagraph } from "@model/document/new-paragraph";
+import { bodyOf, firstDraftInfo, newNoteOps } from "@model/notes/note-ops";
+import { quotationText } from "@model/notes/quotations";
+import { type Scripted, testModel } from "@service/ai/test-model";
+import { openedDraft } from "@service/notes/test-draft";
+import { testService } from "@service/test-client";
+import { afterAll, expect, test } from "vitest";
+
+let answer: Scripted = "";
+const model = await testModel(() => answer);
+const service = await testService({ model: model.settings });
+const { client, writer, topic, settled, state, note, texts } = await openedDraft(service, "Ada");
+afterAll(async () => {
+  client.close();
+  await Promise.all([service.close(), model.close()]);
+});
+
+async function noteWith(fields: NewFields, ...lines: readonly string[]) {
+  const made = newNoteOps(
+    fields,
+    lines.map((t) => newParagraph(":general", { content: { t } })),
+  );
+  writer.write(...made.ops);
+  await settled();
+  return made.note.id;
+}
+
+function ask(scripted: Scripted, fields: object) {
+  answer = scripted;
+  client.send(":ai.research/question", { topic, ...fields });
+  return client.next(":research.backend/done");
+}
+
+function draft(scripted: Scripted, fields: object) {
+  answer = scripted;
+  client.send(":ai.first-draft/question", { topic, ...fields });
+  return client.next(":ai.first-draft.backend/done");
+}
+
+test("an answer follows its question, without pictures or unsafe links; a failure writes nothing", async () => {
+  const id = await noteWith({}, "Mine");
+  expect(await ask(400, { "note-id": id, question: "Why?" })).toMatchObject({ "error?": true });
+  expect(texts(id)).toEqual(["Mine"]);
+  await ask("Silt **builds** up.\n\n![Map](http://example.com/a.png)\n- See [this](javascript:alert)", {
+    "note-id": id,
+    question: "Why?",
+  });
+  const body = bodyOf(state(), id);
+  expect(texts(id).filter((text) => text !== "Map")).toEqual([
+    "Mine",
+    "Why?",
+    "Silt builds up.",
+    "See this",
+    "",
+  ]);
+  expect(body[2]?.["ai-answer?"]).toBe(true);
+  expect(JSON.stringify(body)).not.toMatch(/javascript|example\.com/);
+});
+
+test("only quotes that stand in the source become citations", async () => {
+  const content = await noteWith(
+    { "note-type": ":source-content" },
+    "It wasn’t one flood. It was sixty years.",
+  );
+  const id = await noteWith({ "note-type": ":source", source: { "content-id": content } }, "");
+  await ask('1. "It wasn\'t one flood."\nIt was the moon.', {
+    "note-id": id,
+    "prompt-key": ":quotes",
+    question: "Quotes",
+  });
+  const citations = bodyOf(state(), id).filter(({ kind }) => kind === ":citation");
+  expect(citations.map((citation) => quotationText(state(), citation.id))).toEqual([
+    "“It wasn’t one flood.”",
+  ]);
+});
+
+test("a first draft names its facts, follows the style note, and outlives a failed request for changes", async () => {
+  await noteWith({ title: { t: "STYLE" } }, "Short sentences.");
+  const parent = await noteWith({}, "Silt", "Sheep");
+  const id = randomUUID();
+  await draft("Sheep graze there. [facts: 2]", { "draft-note-id": id, "parent-note-id": parent });
+  expect(model.asked.at(-1)?.messages[0]?.content).toContain("Short sentences.");
+  expect(bodyOf(state(), id)[0]).toMatchObject({
+    content: { t: "Sheep graze there." },
+    "fact-ids": [bodyOf(state(), parent)[1]?.id],
+  });
+  await draft(400, { "draft-note-id": id, question: "Shorter" });
+  expect([texts(id), firstDraftInfo(note(id)).status]).toEqual([["Sheep graze there.", ""], ":done"]);
+  await draft("Sheep.", { "draft-note-id": id, question: "Shorter" });
+  expect(texts(id)).toEqual(["Sheep.", ""]);
+
+  const failing = randomUUID();
+  expect(await draft(400, { "draft-note-id": failing, "parent-note-id": parent })).toMatchObject({
+    "parent-note-id": parent,
+  });
+  expect(firstDraftInfo(note(failing)).status).toBe(":error");
+});

@@ -1,0 +1,124 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { newParagraph } from "@model/document/new-paragraph";
+import { childOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { UnreadableFile } from "@model/files/import/read-file";
+import { newNoteOps, noteById } from "@model/notes/note-ops";
+import { insertOp } from "@model/outline/beat-ops";
+import { setFieldOps } from "@model/outline/cards";
+import { heavyJob, JobLimitError } from "@service/jobs/heavy-job";
+import { log } from "@service/log";
+import { beginFilling, endFilling, failFilling } from "@service/notes/unfinished";
+import { type Author, headOf, mayWriteIn, write } from "@service/notes/writing";
+import { hourlyLimit } from "@service/requests/limits";
+import { refused } from "@service/requests/request-checks";
+import type readJob from "./read-source.job";
+import type { Material } from "./read-source.job";
+import type { SourceText } from "./source-text";
+
+/** Between two such changes, other writers get their turn. */
+const PIECES_PER_CHANGE = 100;
+
+const readSource = heavyJob<typeof readJob>("sources/read-source", { seconds: 120, megabytes: 1024 });
+const mayImport = hourlyLimit(200);
+
+export type SourceImport = {
+  readonly id: ParagraphId;
+  /** The note's title until the work tells its own. */
+  readonly name: string;
+  readonly type: ":url" | ":file";
+  readonly load: () => Promise<Material>;
+  /** Of a Zotero attachment: it knows better than the file what the work is. */
+  readonly known?: Pick<Paragraph, "zotero-item"> & { readonly work: SourceText["work"] };
+};
+
+export type Outcome =
+  { readonly status: "imported" | "deleted" } | { readonly status: "failed"; readonly reason: string };
+
+const limitReasons = {
+  time: "reading it takes too long",
+  memory: "it is too large",
+  queue: "the service is busy. Please try again in a moment",
+};
+
+function reasonOf(error: unknown): string {
+  if (error instanceof UnreadableFile) return error.message;
+  if (error instanceof JobLimitError) return limitReasons[error.limit];
+  log.error("A source could not be imported", error);
+  return "something went wrong on the service";
+}
+
+/** False when the note or the right went away meanwhile. */
+async function fill(
+  author: Author,
+  { id, name, type, known }: SourceImport,
+  text: SourceText,
+): Promise<boolean> {
+  const work = known?.work ?? text.work;
+  const title = work.title || name;
+  const { note: content, ops } = newNoteOps(
+    {
+      title: { t: title },
+      "note-type": ":source-content",
+      "source-id": id,
+      metadata: { csljson: { id, ...work, title } },
+      "zotero-item": known?.["zotero-item"],
+    },
+    [],
+  );
+  const source = { "source-type": type, "content-id": content.id };
+  if (!mayWriteIn(author, id)) return false;
+  write(author, (state) => [
+    ...ops,
+    ...setFieldOps(noteById(state, id), ":source", { ...source, "processing?": true }),
+  ]);
+  const path = childOrder(content.id);
+  for (let start = 0; start < text.pieces.length; start += PIECES_PER_CHANGE) {
+    const paragraphs = text.pieces
+      .slice(start, start + PIECES_PER_CHANGE)
+      .map(({ text: t, page }) => newParagraph(":source/page", { content: { t }, ...(page && { page }) }));
+    write(author, (state) => [insertOp(path, orderIds(state, path).at(-1), paragraphs)]);
+    await nextTurn();
+    if (!mayWriteIn(author, content.id)) return false;
+  }
+  endFilling(author, id, (state) => {
+    const note = noteById(state, id);
+    const keepsName = note?.title?.t !== name;
+    return [
+      ...setFieldOps(note, ":source", source),
+      ...(keepsName ? [] : setFieldOps(note, ":title", { t: title })),
+    ];
+  });
+  return true;
+}
+
+async function run(author: Author, request: SourceImport): Promise<Outcome> {
+  try {
+    const text = await readSource(await request.load());
+    if ("reason" in text) throw new UnreadableFile(text.reason);
+    if (await fill(author, request, text)) return { status: "imported" };
+    failFilling(author, request.id);
+    return { status: "deleted" };
+  } catch (error) {
+    failFilling(author, request.id);
+    return { status: "failed", reason: reasonOf(error) };
+  }
+}
+
+/** Puts the source's note into the draft at once, or refuses. Its content follows; the file isn't kept. */
+export function importSource(author: Author, request: SourceImport, onEnd: (outcome: Outcome) => void): void {
+  const { id, name, type } = request;
+  if (paragraphById(headOf(author), id)) throw refused("This source exists already.");
+  if (!mayImport(author.accountId))
+    throw refused("There have been many imports in the last hour. Please go on later.");
+  const source = { "source-type": type, "processing?": true };
+  beginFilling(
+    author,
+    id,
+    () => newNoteOps({ "force-id": id, title: { t: name }, "note-type": ":source", source }).ops,
+  );
+  nextTurn()
+    .then(() => run(author, request))
+    .then((outcome) => author.service.store.isClosed() || onEnd(outcome))
+    .catch((error: unknown) => log.error("An import could not be ended", error));
+}

@@ -1,0 +1,110 @@
+import { readPrintedDocument } from "@model/files/import/printed-document";
+import { UnreadableFile } from "@model/files/import/read-file";
+import { Readability } from "@mozilla/readability";
+import { printedFile } from "@service/imports/pdf-text";
+import { defineJob } from "@service/jobs/define-job";
+import { parseHTML } from "linkedom";
+import { authorsOf, isPdf, issuedOf, type SourceText } from "./source-text";
+
+const MOST_PAGES = 1000;
+const MOST_CHARACTERS = 3_000_000;
+/** Less is a login form or a page of links. */
+const SHORTEST_ARTICLE = 140;
+
+export type Material = {
+  readonly bytes: Uint8Array;
+  /** Of what came from the web. */
+  readonly address?: string;
+  readonly type?: string;
+  readonly charset?: string;
+};
+
+const tidy = (text: string | null | undefined): string => (text ?? "").replace(/[\s\p{Cc}]+/gu, " ").trim();
+
+async function readPdf({ bytes, address }: Material): Promise<SourceText> {
+  const { pages, info } = await printedFile(bytes, MOST_PAGES);
+  // Page by page, so that every quotation knows where it stands.
+  const pieces = pages.flatMap((page, index) =>
+    readPrintedDocument([page], { keepsMarkers: true }).paragraphs.map(({ content }) => ({
+      text: tidy(content?.t),
+      page: index + 1,
+    })),
+  );
+  if (pieces.length === 0) throw new UnreadableFile("it holds no text, as a scan doesn't");
+  const work = {
+    type: "document",
+    title: tidy(info.title).slice(0, 500),
+    author: authorsOf(info.author),
+    ...issuedOf(info.created),
+    ...(address && { URL: address }),
+  };
+  return { pieces, work };
+}
+
+function decoded({ bytes, charset }: Material): string {
+  const head = Buffer.from(bytes.subarray(0, 2048)).toString("latin1");
+  const label = charset ?? /<meta[^>]+charset=["']?([\w-]+)/i.exec(head)?.[1] ?? "utf-8";
+  try {
+    return new TextDecoder(label).decode(bytes);
+  } catch {
+    // No charset that anybody knows.
+    return new TextDecoder().decode(bytes);
+  }
+}
+
+type PageNode = {
+  nodeType: number;
+  nodeName: string;
+  textContent: string | null;
+  childNodes: Iterable<PageNode>;
+};
+
+const TEXT_NODE = 3;
+const BLOCKS =
+  /^(p|div|section|article|h[1-6]|li|dt|dd|blockquote|pre|tr|figure|figcaption|br|hr|ul|ol|table)$/i;
+
+function blocksOf(root: PageNode): string[] {
+  const blocks = [""];
+  const walk = (node: PageNode): void => {
+    if (node.nodeType === TEXT_NODE) blocks[blocks.length - 1] += node.textContent ?? "";
+    if (/^t[dh]$/i.test(node.nodeName)) blocks[blocks.length - 1] += " ";
+    const isBlock = BLOCKS.test(node.nodeName);
+    if (isBlock) blocks.push("");
+    for (const child of node.childNodes) walk(child);
+    if (isBlock) blocks.push("");
+  };
+  walk(root);
+  return blocks.map(tidy).filter(Boolean);
+}
+
+function readPage(material: Material): SourceText {
+  const noArticle = new UnreadableFile("no article was found there");
+  if (material.type && !/html/.test(material.type)) throw noArticle;
+  const { document } = parseHTML(decoded(material));
+  const article = new Readability(document, { serializer: (node) => blocksOf(node) }).parse();
+  if (!article?.content || article.content.join("").length < SHORTEST_ARTICLE) throw noArticle;
+  const work = {
+    type: "webpage",
+    title: tidy(article.title).slice(0, 500),
+    author: authorsOf(article.byline),
+    "container-title": tidy(article.siteName).slice(0, 500),
+    URL: material.address,
+    ...issuedOf(article.publishedTime),
+  };
+  return { pieces: article.content.map((text) => ({ text })), work };
+}
+
+async function read(material: Material): Promise<SourceText> {
+  if (!isPdf(material.bytes) && !material.address) throw new UnreadableFile("it is no PDF");
+  const source = isPdf(material.bytes) ? await readPdf(material) : readPage(material);
+  const length = source.pieces.reduce((sum, { text }) => sum + text.length, 0);
+  if (length > MOST_CHARACTERS) throw new UnreadableFile("it has more than 3 MB of text");
+  return source;
+}
+
+// Whatever a library throws at a file from outside is that file's fault.
+export default defineJob((material: Material) =>
+  read(material).catch((error: unknown) => ({
+    reason: error instanceof UnreadableFile ? error.message : "it is damaged or cut off",
+  })),
+);

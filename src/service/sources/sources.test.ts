@@ -1,0 +1,134 @@
+import { randomUUID } from "node:crypto";
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { encode } from "@model/data";
+import { bodyOf } from "@model/notes/note-ops";
+import { openedDraft, patient } from "@service/notes/test-draft";
+import { testService } from "@service/test-client";
+import { attachment, book, TEST_KEY, testZotero } from "@service/zotero/test-zotero";
+import { afterAll, expect, test } from "vitest";
+import { pdfOf, riverPdf } from "./test-pdf";
+
+const sentence = "The old bed silts up until the field beside it is the easier way down, said the géologue. ";
+const article = `<html><head><title>How rivers move</title><meta name="author" content="Tom Reed">
+<meta property="article:published_time" content="2021-05-06T10:00:00Z"></head><body><nav>Home</nav>
+<article><p>${sentence.repeat(4)}</p><script>alert(1)</script><p>Second <b>part</b>. ${sentence}</p></article></body></html>`;
+
+const asked: unknown[] = [];
+const web = createServer(({ url }, response) => {
+  asked.push(url);
+  if (url === "/never") return;
+  response
+    .writeHead(200, { "content-type": "text/html; charset=iso-8859-1" })
+    .end(Buffer.from(article, "latin1"));
+});
+await once(web.listen(0, "127.0.0.1"), "listening");
+const site = `http://127.0.0.1:${(web.address() as AddressInfo).port}`;
+const zotero = await testZotero([book("B", "Hale", "Floods"), attachment("A", "B")]);
+const service = await testService({ reachablePrivateAddresses: ["127.0.0.1"], zotero: { url: zotero.url } });
+const ada = await openedDraft(service, "Ada");
+afterAll(async () => {
+  ada.client.close();
+  web.closeAllConnections();
+  await Promise.all([service.close(), web.close(), zotero.close()]);
+});
+
+async function upload(content: Buffer, id = randomUUID()) {
+  const body = new FormData();
+  body.set("file", new File([new Uint8Array(content)], "river.pdf"));
+  body.set(
+    "body-params",
+    encode({ mutation: [":sources/upload", { "draft-id": ada.draft, "source-id": id }] }),
+  );
+  const { csrfToken, cookie, authToken } = ada.client;
+  const headers = { "x-csrf-token": csrfToken, cookie, authorization: `Bearer ${authToken}` };
+  return { id, status: (await fetch(`${service.url}/data`, { method: "POST", headers, body })).status };
+}
+
+async function contentOf(id: string) {
+  await expect.poll(() => ada.note(id)?.source && !ada.note(id)?.source?.["processing?"], patient).toBe(true);
+  return ada.note(ada.note(id)?.source?.["content-id"]);
+}
+
+function link(url: string, writer = ada): string {
+  const id = randomUUID();
+  writer.client.send(":ai.import-url/start", { topic: writer.topic, "source-id": id, url });
+  return id;
+}
+
+test("a PDF becomes a source whose paragraphs know their pages", async () => {
+  const { id } = await upload(riverPdf);
+  const content = await contentOf(id);
+  expect(bodyOf(ada.state(), content!.id).map(({ page, content: text }) => [page, text?.t])).toEqual([
+    [1, "Rivers move slowly. The channel was not abandoned in any one flood. It carried less each winter."],
+    [1, "Then it carried sheep."],
+    [2, "The survey of 1788 was right about its own day."],
+  ]);
+  expect(content?.metadata).toMatchObject({ csljson: { author: [{ family: "Harrow" }] } });
+  expect(ada.note(id)?.title?.t).toBe("Channel Change");
+  expect((await upload(riverPdf, id)).status).toBe(422);
+  expect((await upload(Buffer.from("Plain words"))).status).toBe(422);
+}, 60_000);
+
+test.each([
+  ["a scan", pdfOf([[]]), "no text"],
+  ["a damaged file", Buffer.from("%PDF-1.4 and nothing"), "damaged"],
+  ["too long a book", pdfOf(Array(1001).fill(["Page"])), "more than 1,000 pages"],
+])(
+  "%s fails, and the writer is told why",
+  async (_, file, reason) => {
+    const { id } = await upload(file);
+    expect(await contentOf(id)).toBeUndefined();
+    expect(ada.note(id)?.source?.["failed?"]).toBe(true);
+    expect((await ada.client.next(":sources/upload-failed"))["reason"]).toContain(reason);
+  },
+  60_000,
+);
+
+test("of a web page the article is kept, as text", async () => {
+  const content = await contentOf(link(`${site}/rivers`));
+  expect(ada.texts(content?.id)).toEqual([sentence.repeat(4).trim(), `Second part. ${sentence.trim()}`]);
+  expect(content?.metadata).toMatchObject({
+    csljson: {
+      title: "How rivers move",
+      author: [{ family: "Reed" }],
+      issued: { "date-parts": [[2021, 5, 6]] },
+    },
+  });
+}, 60_000);
+
+test("a private address is never asked", async () => {
+  const closed = await testService();
+  const eve = await openedDraft(closed, "Eve");
+  for (const url of [`${site}/private`, "file:///etc/passwd"]) {
+    link(url, eve);
+    await eve.client.next(":ai.import-url/failed");
+  }
+  expect(asked).not.toContain("/private");
+  eve.client.close();
+  await closed.close();
+});
+
+test("an attachment is cited as the work that it hangs on, and its download gets no key", async () => {
+  await ada.client.mutate(":zotero/setup-with-key", { "user-key": "7", "api-key": TEST_KEY });
+  await ada.client.mutate(":zotero/sync", { "last-version": 0 });
+  const id = randomUUID();
+  await ada.client.mutate(":sources/import-zotero-item", {
+    "draft-id": ada.draft,
+    "source-id": id,
+    "zotero-key": "A",
+  });
+  expect(await contentOf(id)).toMatchObject({ title: { t: "Floods" }, "zotero-item": { key: "A" } });
+  expect(zotero.asked.at(-1)).toEqual({ path: "/storage", key: undefined });
+}, 60_000);
+
+test("an import that a restart cuts off shows as failed", async () => {
+  const id = link(`${site}/never`);
+  await ada.client.next(":ai.import-url/started");
+  link(`${site}/second`);
+  await ada.client.next(":ai.import-url/running");
+  await expect.poll(() => asked).toContain("/never");
+  await service.restart();
+  await expect.poll(() => ada.note(id)?.source?.["failed?"], patient).toBe(true);
+}, 60_000);

@@ -1,0 +1,186 @@
+import { newParagraph } from "@model/document/new-paragraph";
+import { bodyOf, newNoteOps, noteTitled } from "@model/notes/note-ops";
+import { testModel } from "@service/ai/test-model";
+import { riverPdf } from "@service/sources/test-pdf";
+import { attachment, book, TEST_KEY, testZotero } from "@service/zotero/test-zotero";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { type Product, startProduct } from "./browser";
+import { button, patient, press, sees, typeAtEndOf } from "./gestures";
+import { Writer } from "./writer";
+
+async function withNotesList(writer: Writer, draft: string): Promise<Page> {
+  const page = await writer.open(`/drafts/${draft}`);
+  await page.getByRole("tab", { name: "Notes" }).click(patient);
+  await page.locator("#sidebar-notes").waitFor(patient);
+  return page;
+}
+
+const noteTexts = async (writer: Writer, draft: string, title: string) => {
+  const state = { document: await writer.document(draft) };
+  return bodyOf(state, noteTitled(state, title)?.id ?? "").map(({ content }) => content?.t);
+};
+
+const choose = (page: Page, name: string) => page.getByRole("menuitem", { name, exact: true }).click();
+const row = (page: Page, title: string) => page.locator("#sidebar-notes .note-row-main", { hasText: title });
+
+describe("notes beside a document", () => {
+  let product: Product;
+  let zotero: Awaited<ReturnType<typeof testZotero>>;
+  let model: Awaited<ReturnType<typeof testModel>>;
+  beforeAll(async () => {
+    zotero = await testZotero([book("B", "Hale", "Floods"), attachment("A", "B")]);
+    model = await testModel(({ messages }) =>
+      /title of at most/.test(messages[0]!.content) ? "Silting" : "Silt **builds** up.\n- Slowly",
+    );
+    const environment = { ...model.env, ZOTERO_URL: zotero.url, REACHABLE_PRIVATE_ADDRESSES: "127.0.0.1" };
+    product = await startProduct({ flavour: "plumetta", environment });
+  });
+  afterAll(() => {
+    zotero.close();
+    model.close();
+  });
+
+  test("a quotation goes from a PDF through a note into the text, cited", async () => {
+    const writer = await Writer.signUp(product);
+    const draft = await writer.newDraft(
+      [[":general", "She wrote:"]],
+      [[[":format", ":citations", ":style"], ":apa"]],
+    );
+    const page = await withNotesList(writer, draft);
+    await button(page, "Import").click();
+    const chooser = page.waitForEvent("filechooser");
+    await choose(page, "File");
+    await (await chooser).setFiles({ name: "river.pdf", mimeType: "application/pdf", buffer: riverPdf });
+    await row(page, "Channel Change").click(patient);
+    await page.locator(".source-block > button").click();
+    await typeAtEndOf(page, "The survey of 1788", "");
+    await press(page, "Shift+Home");
+    await button(page, "Extract Quotation").waitFor();
+    await button(page, "Extract Quotation").click();
+    await button(page, "Back to note").click();
+
+    await button(page.locator(".note-panel"), "Start developing").click();
+    await page.locator(".is-research .citation").waitFor();
+    await button(page, "Start a new note").click();
+    await page.locator(".is-material .note-title :focus").waitFor();
+    await page.keyboard.type("Thoughts\nSixty years.");
+    await page.locator(".is-research .citation").hover();
+    await page.locator(".citation-handle").dragTo(page.locator(".is-material .note-below"));
+    await page.locator(".is-material .citation").waitFor();
+
+    await page.getByText("Write", { exact: true }).click();
+    await row(page, "Thoughts").click();
+    await page.locator(".note-panel .citation").hover();
+    await page.locator(".citation-handle").dragTo(page.locator("#page-container").getByText("She wrote:"));
+    const cited = /She wrote: “The survey of 1788 was right about its own day.”\s*\(Harrow, 2020, p. 2\)/;
+    await expect.poll(() => page.locator("#page-container").innerText(), patient).toMatch(cited);
+
+    const other = await Writer.signUp(product);
+    await writer.share(draft, other);
+    const second = await withNotesList(other, draft);
+    await expect.poll(() => second.locator("#page-container").innerText(), patient).toMatch(cited);
+    await row(second, "Thoughts").click();
+    await sees(second, "Sixty years.");
+  });
+
+  test("a Zotero library is connected, cited and imported from", async () => {
+    const writer = await Writer.signUp(product);
+    const draft = await writer.newDraft(
+      [[":general", "Floods come."]],
+      [[[":format", ":citations", ":style"], ":mla"]],
+    );
+    const page = await withNotesList(writer, draft);
+    await button(page, "Import").click();
+    await choose(page, "Zotero");
+    await page.getByLabel("User ID").fill("7");
+    await page.getByLabel("API key").fill(TEST_KEY);
+    await button(page, "Connect with key").click();
+    await sees(page, "Last synced");
+    await press(page, "Escape");
+
+    await typeAtEndOf(page, "Floods come.", "");
+    for (const [query, typed] of [
+      ["Hale", " So"],
+      ["A remark", " it is."],
+    ] as const) {
+      await button(page, "Insert footnote").click();
+      await page.locator(".notes-picker input:focus").waitFor();
+      await page.keyboard.type(query);
+      await page.keyboard.type(`\n${typed}`);
+    }
+    await expect.poll(() => writer.texts(draft), patient).toEqual([[":general", "Floods come.* So* it is."]]);
+    await row(page, "Footnotes").click();
+    await page.locator(".reference-affix .note-field").nth(1).click();
+    await page.keyboard.type("12-15");
+    await expect.poll(() => page.locator("#page-container").innerText(), patient).toContain("(Hale 12–15)");
+
+    await button(page, "Import").click();
+    await choose(page, "Zotero");
+    await page.getByRole("option", { name: "Hale" }).click();
+    await row(page, "Floods").waitFor(patient);
+  });
+
+  test("notes are found, linked, asked about, deleted and brought back", async () => {
+    const writer = await Writer.signUp(product);
+    await writer.client.mutate(":account/update-settings", { changes: [{ p: [":ai-features?"], v: true }] });
+    const draft = await writer.newDraft([[":general", "Text"]]);
+    const task = newParagraph(":list-check", { content: { t: "Walk it" }, "checked?": true });
+    await writer.edit(
+      draft,
+      ...newNoteOps({ title: { t: "Tasks" }, color: "blue", "pinned?": true }, [task]).ops,
+    );
+    const page = await withNotesList(writer, draft);
+    await page.locator("#notes-list-search").fill("Rivers");
+    await press(page, "Shift+Enter");
+    await page.locator(".note-body :focus").waitFor();
+    await page.keyboard.type("Old bed");
+    await press(page, "Shift+Home");
+    await button(page, "Turn into New Note").click();
+    await button(page, "1 Backlink").click();
+    await page.locator(".backlinks").getByText("Rivers").waitFor();
+
+    await page.locator(".note-below").click();
+    await button(page, "Ask AI").click();
+    await page.locator(".research-question :focus").waitFor();
+    await page.keyboard.type("Why?");
+    await press(page, "Control+Enter");
+    await expect
+      .poll(() => noteTexts(writer, draft, "old bed"), patient)
+      .toEqual(["Why?", "Silt builds up.", "Slowly", ""]);
+    await expect.poll(() => page.locator(".research-question").innerText()).not.toContain("Why?");
+    await page.locator("#notes-list-search").fill("");
+
+    await page.locator("#notes--note-more-btn").click();
+    await choose(page, "Delete");
+    await button(page, "OK").click();
+    await expect.poll(() => page.locator(".note-panel").count()).toBe(0);
+    await button(page, "Undo").click();
+    await page.locator("#notes-list-search").fill("old");
+    await press(page, "Enter");
+    await sees(page, "Slowly");
+  });
+});
+
+test("in a screenplay a note holds prose, and fills a narrow window", async () => {
+  const writer = await Writer.signUp(await startProduct({ flavour: "kestrane" }));
+  const draft = await writer.newDraft([[":action", "Rain."]]);
+  const page = await withNotesList(writer, draft);
+  await button(page, "New note").click();
+  await page.locator(".note-title :focus").waitFor();
+  await page.keyboard.type("Ideas");
+  await press(page, "Tab");
+  await page.keyboard.type("One\n\nInt. House\nTwo");
+  await expect
+    .poll(() => noteTexts(writer, draft, "ideas"), patient)
+    .toEqual(["One", "", "Int. House", "Two"]);
+  const state = { document: await writer.document(draft) };
+  expect(new Set(bodyOf(state, noteTitled(state, "ideas")!.id).map(({ kind }) => kind))).toEqual(
+    new Set([":general"]),
+  );
+  expect(await writer.texts(draft)).toEqual([[":action", "Rain."]]);
+  await page.setViewportSize({ width: 390, height: 800 });
+  await page.locator(".note-panel.is-narrow").getByText("Two").waitFor();
+  await button(page, "Back").click();
+  await row(page, "Ideas").waitFor();
+});
