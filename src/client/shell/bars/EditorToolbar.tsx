@@ -220,11 +220,12 @@ function MoreTools() {
         ":phosphor/list-magnifying-glass",
         event(":format-check/enable"),
       ),
-    offered(
-      text("translation-mode", "Translation Mode"),
-      ":phosphor/translate",
-      event(":translation-mode/toggle", {}),
-    ),
+    useQuery(":feature-enabled?", ":translation-mode") &&
+      offered(
+        text("translation-mode", "Translation Mode"),
+        ":phosphor/translate",
+        event(":translation-mode/toggle", {}),
+      ),
     offered(text("chat/start", "Start a chat"), ":phosphor/chats-circle", event(":chat/open-active")),
   ];
   return (

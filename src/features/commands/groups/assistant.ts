@@ -10,7 +10,8 @@ const placeholder = "Select prompt...";
 
 export const assistantEntries: readonly CommandEntry[] = [
   {
-    ...editsMainDraft,
+    // Without a model nobody proofreads, and the rest works.
+    "required-contexts": [":drafts", ":main-draft?"],
     event: event(":drunk-mode/start"),
     descs: ["Write drunk", "Drunk mode"],
     icon: ":phosphor/martini",
