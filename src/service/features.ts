@@ -6,6 +6,8 @@ import "./accounts/actions";
 import "./accounts/password-reset";
 import "./accounts/records";
 import "./accounts/sign-in";
+import "./call-sheets/saving";
+import "./call-sheets/templates";
 import "./contacts/actions";
 import "./contacts/records";
 import "./desk/desk";

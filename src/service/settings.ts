@@ -50,6 +50,8 @@ export type Settings = {
   readonly places: ProviderSettings | undefined;
   /** Who forecasts the weather of a shooting day. */
   readonly weather: ProviderSettings | undefined;
+  /** Who has the pictures for the weather on a call sheet; without it they are our own. */
+  readonly weatherIcons: string | undefined;
   readonly featuresOff: readonly FeatureFlag[];
   /** Where the desktop app is offered; its builds lie below, at "/win", "/mac" and "/mac-arm64". */
   readonly downloadUrl: string | undefined;
@@ -112,6 +114,7 @@ export const defaultSettings = (): Settings => ({
   providers: {},
   places: undefined,
   weather: undefined,
+  weatherIcons: undefined,
   featuresOff: [],
   downloadUrl: undefined,
   meetings: undefined,
@@ -190,6 +193,7 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     },
     places: provider("PLACES"),
     weather: provider("WEATHER"),
+    weatherIcons: env["WEATHER_ICON_URL"]?.replace(/\/+$/, "") || undefined,
     mailFrom: env["MAIL_FROM"] || defaults.mailFrom,
     notificationMailSeconds: number("NOTIFICATION_MAIL_SECONDS", defaults.notificationMailSeconds),
     providers: providersFrom(env, (message) => {

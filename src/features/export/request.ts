@@ -8,7 +8,13 @@ import { selectedParts } from "@client/richtext/selected-paragraphs";
 import { draftSnapshots, snapshotRecord } from "@features/snapshots/records";
 import { dateTimeText } from "@features/snapshots/texts";
 import { dict, entries, lookup, setOf, ValueSet } from "@model/data";
-import { type ChangeColors, type ExportForm, type ExportRequest, fileTitle } from "@model/files/export-form";
+import {
+  type ChangeColors,
+  type ExportForm,
+  type ExportRequest,
+  fileTitle,
+  markingRequest,
+} from "@model/files/export-form";
 import { currentRevision } from "@model/snapshots/snapshots";
 import { type ExportTopic, exportedDraftId } from "./export-state";
 
@@ -63,20 +69,12 @@ function colorsOnScreen(state: State, topic: ExportTopic): ChangeColors {
 }
 
 function markingOf(state: State, topic: ExportTopic, form: ExportForm): ExportRequest {
-  const marking = form["change-marking"];
-  if (marking === ":none")
-    return { "revision-indicators?": false, "change-colors-blue?": false, "change-colors": ":hide" };
-  const isCustom = marking === ":custom";
-  const hasStars = isCustom ? form["show-stars?"] : !draftSetting(state, topic, ":hide-stars?");
-  return {
-    "mov-mark": "*",
-    "simple-marks?": true,
-    "revision-indicators?": Boolean(hasStars) && draftSetting(state, topic, ":changemark-mode") !== ":hide",
-    "change-colors-blue?": !isCustom || form.highlight !== ":hide",
-    "change-colors": isCustom ? (form.highlight ?? ":by-author") : colorsOnScreen(state, topic),
-    ...(isCustom && form.highlight === ":by-blue" && { "revision-color": form.color }),
-    ...(isCustom && form["tracking-base-id"] && { "tracking-base-id": form["tracking-base-id"] }),
+  const screen = {
+    colors: colorsOnScreen(state, topic),
+    "stars?": !draftSetting(state, topic, ":hide-stars?"),
   };
+  const areMarksHidden = draftSetting(state, topic, ":changemark-mode") === ":hide";
+  return { ...markingRequest(form, screen), ...(areMarksHidden && { "revision-indicators?": false }) };
 }
 
 /** A comparison is printed as it is shown, with its deleted text. */

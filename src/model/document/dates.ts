@@ -28,6 +28,14 @@ export const formatDateMdy = ({ year, month, day }: PlainDate): string =>
   `${padded(month, 2)}/${padded(day, 2)}/${padded(year, 4)}`;
 export const formatDateLong = ({ year, month, day }: PlainDate): string =>
   `${monthNames[month - 1]} ${day}, ${padded(year, 4)}`;
+export const formatDateShort = ({ year, month, day }: PlainDate): string =>
+  `${monthShortNames[month - 1]} ${padded(day, 2)}, ${padded(year, 4)}`;
+
+/** Minutes after midnight; a night shoot may count on past the end of its day. */
+export function formatMinutes12h(minutes: number): string {
+  const hour = Math.trunc(minutes / 60) % 24;
+  return `${hour % 12 || 12}:${padded(minutes % 60, 2)} ${hour < 12 ? "AM" : "PM"}`;
+}
 
 /** Minutes as hours and minutes: 75 is "01:15". */
 export const clockText = (minutes: number): string =>

@@ -126,6 +126,26 @@ export type ExportRequest = ExportForm & {
   readonly "service-request?"?: boolean;
 };
 
+/** How changes are marked for the one who exports. */
+export type MarksOnScreen = { readonly colors: ChangeColors; readonly "stars?": boolean };
+
+/** What the form's choice of marks asks of the file. */
+export function markingRequest(form: ExportForm, screen: MarksOnScreen): ExportRequest {
+  const marking = form["change-marking"];
+  if (marking === ":none")
+    return { "revision-indicators?": false, "change-colors-blue?": false, "change-colors": ":hide" };
+  const isCustom = marking === ":custom";
+  return {
+    "mov-mark": "*",
+    "simple-marks?": true,
+    "revision-indicators?": Boolean(isCustom ? form["show-stars?"] : screen["stars?"]),
+    "change-colors-blue?": !isCustom || form.highlight !== ":hide",
+    "change-colors": isCustom ? (form.highlight ?? ":by-author") : screen.colors,
+    ...(isCustom && form.highlight === ":by-blue" && { "revision-color": form.color }),
+    ...(isCustom && form["tracking-base-id"] && { "tracking-base-id": form["tracking-base-id"] }),
+  };
+}
+
 /** Which of the two ends of the page range can't be. */
 export function pageRangeFaults(form: ExportForm): { readonly from: boolean; readonly to: boolean } {
   const [from, to] = [form["pages-from"] ?? 0, form["pages-to"] ?? 0];

@@ -1,5 +1,6 @@
 // Preparing a distribution, reading about it, and fetching its files.
 import { dict, getIn, isKeyword, isRecord, type Path } from "@model/data";
+import { type ExportForm, exportDefaults, markingRequest } from "@model/files/export-form";
 import { changelogBetween, type Distribution } from "@model/production/distribution";
 import { sheetPage } from "@service/accounts/sheet-page";
 import { takeSnapshot } from "@service/drafts/snapshots";
@@ -105,8 +106,11 @@ function prepared(
 /** The script's own, for the whole script as a PDF. */
 function exportSettings(script: Script) {
   const stored = getIn(script.info, [":distro", ":export-settings"]);
+  const form: ExportForm = { ...exportDefaults, ...(isRecord(stored) && stored) };
   return checkedRequest({
-    ...(isRecord(stored) && stored),
+    ...form,
+    // The recipients have no screen, so that choice gives the usual marks.
+    ...markingRequest(form, { colors: ":by-author", "stars?": true }),
     format: ":pdf",
     "tracking-base-id": null,
     "outline?": false,

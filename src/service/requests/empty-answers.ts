@@ -6,9 +6,6 @@ import { fieldsOf } from "./request-checks";
 
 const queriesWithoutAnswer: readonly Keyword[] = [
   ":groups",
-  ":schedule.call-sheet/default-templates",
-  ":schedule.call-sheet/info",
-  ":schedule.call-sheet/script-templates",
 ];
 
 for (const id of queriesWithoutAnswer) serveQuery(id, (_, ...args) => dict([[[id, ...(args as Path)], {}]]));

@@ -51,6 +51,11 @@ declare module "../loop/effects" {
 
 /** Begins the keys of comments that the service hasn't got. They name their account and wait for its next login. */
 export const unsentCommentPrefix = "unsent-comment/";
+/** The same for the layouts of call sheets. */
+export const unsentLayoutPrefix = "unsent-layout/";
+
+const isUnsentWork = (key: string): boolean =>
+  key.startsWith(unsentCommentPrefix) || key.startsWith(unsentLayoutPrefix);
 
 const TAB_FLAG = "use-session-storage";
 
@@ -118,8 +123,7 @@ export function openLocalStorage(local: KeyValueStore, tab: KeyValueStore): Loca
       const hasLoggedIn = decodedOrNull(store(), "has-logged-in");
       // These are never removed and written again: another tab that logs out too would find them gone.
       const lasting = current === ":local" ? ["guest-tokens", "guest-account-tokens"] : [];
-      for (const key of keys())
-        if (!lasting.includes(key) && !key.startsWith(unsentCommentPrefix)) store().removeItem(key);
+      for (const key of keys()) if (!lasting.includes(key) && !isUnsentWork(key)) store().removeItem(key);
       store().setItem("has-logged-in", encode(hasLoggedIn));
     },
     readLocal: (key) => decodedOrNull(local, key),

@@ -8,6 +8,8 @@ import {
 import {
   formatDateLong,
   formatDateMdy,
+  formatDateShort,
+  formatMinutes12h,
   monthNames,
   monthShortNames,
   type PlainDate,
@@ -15,7 +17,15 @@ import {
 } from "@model/document/dates";
 import { zeroPad } from "./numbers";
 
-export { formatDateLong, formatDateMdy, monthNames, monthShortNames, type PlainDate };
+export {
+  formatDateLong,
+  formatDateMdy,
+  formatDateShort,
+  formatMinutes12h,
+  monthNames,
+  monthShortNames,
+  type PlainDate,
+};
 
 type Nothing = null | undefined;
 
@@ -24,12 +34,6 @@ const quotient = (value: number, by: number) => Math.trunc(value / by);
 /** Minutes as hours and minutes: 90 gives 1:30. */
 export const formatMinutesHm = (minutes: number): string =>
   `${quotient(minutes, 60)}:${zeroPad(minutes % 60, 2)}`;
-
-/** Minutes after midnight; a night shoot may count on past the end of its day. */
-export function formatMinutes12h(minutes: number): string {
-  const hour = quotient(minutes, 60) % 24;
-  return `${hour % 12 || 12}:${zeroPad(minutes % 60, 2)} ${hour < 12 ? "AM" : "PM"}`;
-}
 
 /** A count of small units, seconds of a duration or minutes of a clock time, in groups of 60. */
 export function formatDuration(value: number, options: { readonly "pad?"?: boolean } = {}): string {
@@ -40,8 +44,6 @@ export function formatDuration(value: number, options: { readonly "pad?"?: boole
 }
 
 export const formatDateMd = ({ month, day }: PlainDate): string => `${zeroPad(month, 2)}/${day}`;
-export const formatDateShort = ({ year, month, day }: PlainDate): string =>
-  `${monthShortNames[month - 1]} ${zeroPad(day, 2)}, ${zeroPad(year, 4)}`;
 
 export const isSameDay = (a: PlainDate | Nothing, b: PlainDate | Nothing): boolean =>
   !!a && !!b && a.year === b.year && a.month === b.month && a.day === b.day;

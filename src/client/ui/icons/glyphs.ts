@@ -62,6 +62,9 @@ export const symbols = {
     redo=arrow-forward-up b=bold clipboard footnote=asterisk i=italic u=underline s=strikethrough
     upper-case=letter-case-upper highlight text-color link unlink copy cut comment=message-circle-plus`,
   schedule: `print-view=printer`,
+  weather: `clear=sun partly-cloudy=haze cloudy=cloud fog=cloud-fog rain=cloud-rain snow=cloud-snow thunderstorm=cloud-storm`,
+  designer: `left=align-left center=align-center right=align-right letter=letter-a note=article two-columns=columns-2
+    three-columns=columns-3 spacer=arrows-vertical`,
 } as const;
 
 /** The outline set, `:phosphor/…`. */

@@ -1,0 +1,183 @@
+// Opening and closing the editor, and keeping the right template on its page.
+import type { Effects } from "@client/core/loop/effects";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import type { PathValues } from "@client/core/records/remote-data";
+import type { State } from "@client/core/state/state";
+import { shownBoardId } from "@features/schedule/state";
+import { builtInTemplate, builtInTree, type TemplateInfo } from "@model/call-sheets/records";
+import { readTemplate } from "@model/call-sheets/template-text";
+import type { ParagraphId } from "@model/document/rich-text";
+import { boardDayIds, placeOfRow } from "@model/schedule/document";
+import {
+  changingEditor,
+  type Editor,
+  type EditorTab,
+  editorOf,
+  type Layout,
+  shownDayId,
+  warning,
+} from "../state";
+import { dayTemplateId, templateToShow } from "./fetching";
+import { nextTick, saveNow, unsentSaveOf, unsentSavesIn } from "./saving";
+
+type Showing = Pick<Editor, "tab" | "day-id" | "oneliner?" | "chosen-id">;
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":schedule.call-sheet/close-modal": null;
+    ":schedule.call-sheet/switch-template": { readonly tab: EditorTab; readonly "template-id"?: string };
+    ":schedule.call-sheet/load-editor": Showing;
+    /** The day has another template, or is gone. */
+    ":schedule.call-sheet/day-changed": null;
+    /** Brings the page up to date with what is known of its template. */
+    ":schedule.call-sheet/follow": null;
+    ":schedule.call-sheet/templates-fetched": { readonly "load-id": string };
+    ":schedule.call-sheet/templates-changed": { readonly updates: PathValues };
+  }
+}
+
+export const follow = event(":schedule.call-sheet/follow");
+
+const wantedId = (state: State, editor: Editor): string | undefined =>
+  editor["chosen-id"] ?? dayTemplateId(state, shownDayId(editor));
+
+/** With the changes that still wait on this device. */
+export function layoutOf(state: State, info: TemplateInfo | undefined): Layout {
+  const standIn = { tree: builtInTree, follows: [], version: info?.version ?? 0 };
+  if (!info) return { ...standIn, "template-id": builtInTemplate.id, "stand-in": ":unavailable" };
+  const unsent = state.edit?.["readonly?"] ? undefined : unsentSaveOf(state, info.id);
+  const { template, version } = unsent ?? info;
+  const tree = readTemplate(template);
+  if (!tree) return { ...standIn, "template-id": info.id, "stand-in": ":unreadable" };
+  return {
+    "template-id": info.id,
+    tree,
+    version,
+    follows: unsent ? [...unsent.follows, unsent["save-id"]] : [],
+  };
+}
+
+export function standInNotices({ text }: HandlerContext, layout: Layout) {
+  const messages = {
+    ":unreadable": text(
+      "call-sheet/unreadable",
+      "This template can't be read, so the built-in one stands in for it.",
+    ),
+    ":unavailable": text(
+      "call-sheet/unavailable",
+      "The template couldn't be loaded, so the built-in one stands in for it.",
+    ),
+  };
+  return layout["stand-in"] ? [warning(messages[layout["stand-in"]])] : [];
+}
+
+/** Loading is no change: it saves nothing and can't be undone. */
+export function showing(
+  context: HandlerContext,
+  editor: Editor,
+  layout: Layout,
+  isEditable: boolean,
+): Effects {
+  const ofSchedule = (steps: Editor["undos"]) => steps.filter((step) => !("tree" in step));
+  return {
+    ...changingEditor({
+      layout,
+      "editable?": isEditable && !layout["stand-in"],
+      undos: ofSchedule(editor.undos),
+      redos: ofSchedule(editor.redos),
+      "typing-in": undefined,
+    }),
+    dispatch: standInNotices(context, layout),
+  };
+}
+
+const load = (shown: Showing): Effects => ({
+  "dispatch-after": [saveNow, event(":schedule.call-sheet/load-editor", shown)],
+});
+
+handle(":schedule.call-sheet/open-modal", (_, payload) => {
+  const dayId = payload?.["day-id"] ?? undefined;
+  return load({
+    tab: dayId ? ":days" : ":template",
+    "day-id": dayId,
+    "oneliner?": Boolean(payload?.["oneliner?"]),
+  });
+});
+
+function dayToShow(state: State, rememberedId: ParagraphId | undefined): ParagraphId | undefined {
+  return placeOfRow(state, rememberedId) ? rememberedId : boardDayIds(state, shownBoardId(state))[0];
+}
+
+handle(":schedule.call-sheet/switch-template", ({ state }, { tab, "template-id": id }) =>
+  load({ tab, "day-id": dayToShow(state, editorOf(state)?.["day-id"]), "oneliner?": false, "chosen-id": id }),
+);
+
+const gathering = (state: State, editor: Editor) =>
+  event(":schedule.call-sheet/gather", {
+    "template-id": wantedId(state, editor),
+    then: event(":schedule.call-sheet/templates-fetched", { "load-id": editor["load-id"] }),
+  });
+
+handle(":schedule.call-sheet/load-editor", ({ state, newId }, shown) => {
+  const [draftId, accountId] = [state.edit?.draft?.id, state["current-account"]?.id];
+  if (!state.document?.schedule || !draftId || !accountId) return;
+  const editor: Editor = {
+    ...shown,
+    "load-id": newId(),
+    "draft-id": draftId,
+    "account-id": accountId,
+    undos: [],
+    redos: [],
+  };
+  return {
+    "apply-ops": [{ p: [":call-sheet"], set: editor }],
+    "dispatch-after": [event(":schedule/close-export-modal"), follow],
+    dispatch: editor["oneliner?"] ? [] : [gathering(state, editor), nextTick(editor["load-id"])],
+  };
+});
+
+handle(":schedule.call-sheet/close-modal", () => ({
+  "dispatch-first": [saveNow],
+  "apply-ops": [{ p: [":call-sheet"], set: null }],
+}));
+
+handle(":schedule.call-sheet/day-changed", ({ state, text }) => {
+  const editor = editorOf(state);
+  const dayId = shownDayId(editor);
+  if (!editor || !dayId) return;
+  if (!placeOfRow(state, dayId)) {
+    const message = text("call-sheet/day-gone", "This day is no longer in the schedule.");
+    return { dispatch: [event(":schedule.call-sheet/close-modal"), warning(message)] };
+  }
+  const isFollowing = dayTemplateId(state, dayId) === editor.layout?.["template-id"];
+  if (isFollowing || editor.creating || !editor.layout) return;
+  return { "dispatch-after": [follow], dispatch: [gathering(state, editor)] };
+});
+
+handle(":schedule.call-sheet/follow", (context) => {
+  const { state } = context;
+  const editor = editorOf(state);
+  if (!editor || editor["oneliner?"] || editor.creating) return;
+  const { layout } = editor;
+  const info = templateToShow(state, wantedId(state, editor));
+  if (!info) return;
+  if (info.id !== layout?.["template-id"] || layout["stand-in"] === ":unavailable")
+    return { "dispatch-first": [saveNow], ...showing(context, editor, layoutOf(state, info), false) };
+  const isOwn = layout.follows.some((id) => id === info["save-id"]);
+  if (isOwn) return changingEditor({ layout: { ...layout, version: info.version } });
+  const hasChanges = layout["changed?"] || unsentSavesIn(state["unsent-layouts"], layout).length > 0;
+  if (hasChanges || info.version <= layout.version) return;
+  return showing(context, editor, layoutOf(state, info), Boolean(editor["editable?"]));
+});
+
+handle(":schedule.call-sheet/templates-fetched", (context, { "load-id": id }) => {
+  const { state } = context;
+  const editor = editorOf(state);
+  if (editor?.["load-id"] !== id) return;
+  if (editor.layout || templateToShow(state, wantedId(state, editor))) return { "dispatch-after": [follow] };
+  return showing(context, editor, layoutOf(state, undefined), false);
+});
+
+handle(":schedule.call-sheet/templates-changed", (_, { updates }) => ({
+  "dispatch-after": [event(":remote/loaded", { "pushed-updates": updates }), follow],
+}));

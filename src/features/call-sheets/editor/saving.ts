@@ -1,0 +1,184 @@
+// A changed layout waits on this device until the service says that it has it.
+import type { ServiceMessage } from "@client/core/channels/realtime-channel";
+import { type Effects, effect } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { topic } from "@client/core/routes/topics";
+import { isChannelConnected } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { unsentLayoutPrefix } from "@client/core/storage/local-storage";
+import { listenOnPage } from "@client/core/window/page-listeners";
+import { MOST_EARLIER_SAVES, type TemplateInfo } from "@model/call-sheets/records";
+import { printTemplate } from "@model/call-sheets/template-text";
+import { dict, lookup, type Path, values } from "@model/data";
+import { changingEditor, editorOf, type Layout, type UnsentSave, warning } from "../state";
+
+type OfSave = { readonly "save-id": string };
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":schedule.call-sheet/auto-save": { readonly "tick-id": string };
+    /** Keeps and sends what has changed on the page. */
+    ":schedule.call-sheet/save": null;
+    /** `info` is another template's when somebody had changed the one that was named. */
+    ":schedule.call-sheet/template-saved": OfSave & { readonly info: TemplateInfo };
+    ":schedule.call-sheet/save-refused": OfSave & { readonly reason?: string | null };
+    ":schedule.call-sheet/resume-unsent": null;
+    ":schedule.call-sheet/unsent-found": { readonly saves: readonly UnsentSave[] };
+  }
+}
+
+declare module "@client/core/loop/effects" {
+  interface Effects {
+    /** Reads the unsent layouts of this account. */
+    readonly "call-sheet/find-unsent"?: string;
+  }
+}
+
+const AUTO_SAVE_MS = 5000;
+
+export const saveNow = event(":schedule.call-sheet/save");
+
+export const nextTick = (id: string) => ({
+  event: event(":schedule.call-sheet/auto-save", { "tick-id": id }),
+  "delay-ms": AUTO_SAVE_MS,
+});
+
+export const storingInfo = (info: TemplateInfo) =>
+  event(":remote/loaded", {
+    "pushed-updates": dict<Path, unknown>([[[":schedule.call-sheet/info", info.id], info]]),
+  });
+
+const ownSaves = (state: State): readonly UnsentSave[] =>
+  [...values(state["unsent-layouts"])].filter((save) => save["account-id"] === state["current-account"]?.id);
+
+export const unsentSaveOf = (state: State, templateId: string): UnsentSave | undefined =>
+  ownSaves(state).find((save) => save["template-id"] === templateId);
+
+export const unsentSavesIn = (
+  unsent: State["unsent-layouts"],
+  layout: Layout | undefined,
+): readonly UnsentSave[] => (layout?.follows ?? []).flatMap((id) => lookup(unsent, id) ?? []);
+
+const prefixOf = (accountId: string) => `${unsentLayoutPrefix}${accountId}/`;
+const keyOf = (save: UnsentSave) => prefixOf(save["account-id"]) + save["save-id"];
+
+const keeping = (save: UnsentSave): Effects => ({
+  "apply-ops": [{ p: [":unsent-layouts", save["save-id"]], set: save }],
+  storage: { items: dict([[keyOf(save), save]]) },
+});
+
+const dropping = (save: UnsentSave): Effects => ({
+  "apply-ops": [{ p: [":unsent-layouts"], unset: save["save-id"] }],
+  storage: { items: dict([[keyOf(save), null]]) },
+});
+
+const messageOf = ({ "draft-id": draftId, "account-id": _, ...save }: UnsentSave): ServiceMessage => [
+  ":schedule.call-sheet/update-template",
+  { ...save, topic: topic(":drafts", draftId) },
+];
+
+handle(":schedule.call-sheet/save", ({ state, newId }) => {
+  const editor = editorOf(state);
+  const layout = editor?.layout;
+  if (!editor || !layout?.["changed?"]) return;
+  const save: UnsentSave = {
+    "save-id": newId(),
+    "template-id": layout["template-id"],
+    template: printTemplate(layout.tree),
+    version: layout.version,
+    follows: layout.follows,
+    "draft-id": editor["draft-id"],
+    "account-id": editor["account-id"],
+  };
+  const follows = [...layout.follows, save["save-id"]].slice(-MOST_EARLIER_SAVES);
+  return mergeEffects(
+    ...unsentSavesIn(state["unsent-layouts"], layout).map(dropping),
+    keeping(save),
+    changingEditor({ layout: { ...layout, follows, "changed?": false } }),
+    { backend: [messageOf(save)] },
+  );
+});
+
+handle(":schedule.call-sheet/auto-save", ({ state }, { "tick-id": id }) => {
+  const editor = editorOf(state);
+  if (editor?.["load-id"] !== id) return;
+  return {
+    ...changingEditor({ "unsaved?": unsentSavesIn(state["unsent-layouts"], editor.layout).length > 0 }),
+    "dispatch-after": [saveNow],
+    dispatch: [nextTick(id)],
+  };
+});
+
+handle(":schedule.call-sheet/template-saved", ({ state, text }, { "save-id": id, info }) => {
+  const save = lookup(state["unsent-layouts"], id);
+  const layout = editorOf(state)?.layout;
+  const isShown = layout?.follows.includes(id);
+  const namedId = isShown ? layout?.["template-id"] : save?.["template-id"];
+  const isCopy = namedId !== undefined && namedId !== info.id;
+  const copied = text(
+    "call-sheet/saved-as-copy",
+    "Somebody else changed this template meanwhile. Your version was saved as “%1”.",
+    [info.title],
+  );
+  return mergeEffects(
+    { "dispatch-first": [storingInfo(info)], dispatch: isCopy ? [warning(copied, 15_000)] : [] },
+    save && dropping(save),
+    isShown ? changingEditor({ "unsaved?": false }) : undefined,
+    layout && isShown && isCopy
+      ? changingEditor({
+          tab: ":template",
+          "chosen-id": info.id,
+          // No stored version: the saves that it follows tell whether the copy is still its own.
+          layout: { ...layout, "template-id": info.id, version: 0 },
+        })
+      : undefined,
+  );
+});
+
+// It stays on this device, and is tried again with the next connection.
+handle(":schedule.call-sheet/save-refused", ({ state, text }, { "save-id": id, reason }) => {
+  if (!editorOf(state)?.layout?.follows.includes(id)) return;
+  const message = reason ?? text("call-sheet/save-refused", "Your edits to this call sheet weren't saved.");
+  return { ...changingEditor({ "unsaved?": true }), dispatch: [warning(message)] };
+});
+
+const resume = event(":schedule.call-sheet/resume-unsent");
+
+afterChangesOf([[":env-info", ":channel", ":connected?"], [":topic"]], resume);
+
+handle(":schedule.call-sheet/resume-unsent", ({ state }) => {
+  const editor = editorOf(state);
+  const hasLeft = editor && (state.topic?.[0] !== ":drafts" || state.topic[1] !== editor["draft-id"]);
+  return {
+    "dispatch-first": [hasLeft ? event(":schedule.call-sheet/close-modal") : saveNow],
+    "call-sheet/find-unsent": state["current-account"]?.id,
+  };
+});
+
+effect("call-sheet/find-unsent", (accountId, system) => {
+  const storage = system[":editor.system/storage"];
+  const keys = storage.keys().filter((key) => key.startsWith(prefixOf(accountId)));
+  // Safe: only this module writes these keys.
+  const saves = keys.flatMap((key) => (storage.read(key) as UnsentSave | null) ?? []);
+  if (saves.length > 0 || ownSaves(system[":app-state"].value).length > 0)
+    system.dispatch(event(":schedule.call-sheet/unsent-found", { saves }));
+});
+
+handle(":schedule.call-sheet/unsent-found", ({ state }, { saves }) => {
+  // A full store has none of those that this window holds.
+  const all = new Map([...saves, ...ownSaves(state)].map((save) => [save["save-id"], save]));
+  return {
+    "apply-ops": [{ p: [":unsent-layouts"], set: dict(all) }],
+    backend: isChannelConnected(state) && Array.from(all.values(), messageOf),
+  };
+});
+
+listenOnPage((system) => {
+  const { window } = system.platform;
+  const save = () => system.dispatch(saveNow);
+  window.addEventListener("pagehide", save);
+  window.document.addEventListener("visibilitychange", save);
+  system[":dispatcher"].dispatchLater(resume);
+});

@@ -1,0 +1,191 @@
+import { event } from "@client/core/loop/events";
+import { useApp } from "@client/core/views/view";
+import { classes } from "@client/ui/styles/colors";
+import { customizedItemIds } from "@model/call-sheets/palette";
+import {
+  callSheetTableConfig,
+  type TableColumn,
+  type TableRowData,
+  tableRow,
+  tableRowIds,
+} from "@model/call-sheets/tables";
+import { lineage, nodeById, type SheetNode, type TableKind, typedText } from "@model/call-sheets/tree";
+import type { ParagraphId } from "@model/document/rich-text";
+import { keyPath } from "@model/schedule/operations/basics";
+import { Block, Grip, NodeField, SheetField, useNodeAttributes } from "./parts";
+import { type ElementProps, useSheet, useTree } from "./sheet-context";
+
+type RowProps = {
+  readonly kind: TableKind;
+  readonly itemId: ParagraphId;
+  /** A generated row has none. */
+  readonly node?: SheetNode;
+};
+
+type CellProps = Omit<RowProps, "kind"> & {
+  readonly column: TableColumn;
+  readonly row: TableRowData | undefined;
+};
+
+function CellField({ column: { name, header, "editable?": isBound }, itemId, node, row }: CellProps) {
+  const { dispatch } = useApp();
+  const known = String(row?.[name] ?? "");
+  if (isBound && row) {
+    const field = keyPath(`:${name}`, ":t");
+    // A scene without notes of its own shows its synopsis.
+    const typed = name === "notes" ? String(row["own-notes"]) : known;
+    return (
+      <SheetField
+        label={header}
+        value={typed}
+        fallback={typedText(node?.props.custom, name) || known}
+        onType={(value) =>
+          dispatch(event(":schedule.call-sheet/edit-schedule", { "item-id": itemId, field, value }))
+        }
+      />
+    );
+  }
+  return node ? (
+    <NodeField node={node} name={name} label={header} fallback={known} />
+  ) : (
+    <SheetField value={known} />
+  );
+}
+
+function DataRow({ kind, itemId, node }: RowProps) {
+  const { data } = useSheet();
+  const attributes = useNodeAttributes(node);
+  const { columns } = callSheetTableConfig[kind];
+  const row = tableRow(data, kind, itemId);
+  const hasLeft = data && !row;
+  if (hasLeft && !columns.some(({ name }) => typedText(node?.props.custom, name))) return null;
+  return (
+    <tr {...attributes}>
+      {columns.map((column, index) => (
+        <td
+          key={column.name}
+          className={classes(column["centered?"] && "is-centered", column["strong?"] && "is-strong")}
+        >
+          <CellField column={column} itemId={itemId} node={node} row={row} />
+          {node && index === 0 && <Grip />}
+        </td>
+      ))}
+    </tr>
+  );
+}
+
+// Reading a template has checked that tables and their rows have these.
+const kindOf = (node: SheetNode) => node.props["data-key"]!;
+
+export const TableRow = ({ node }: ElementProps) => (
+  <DataRow kind={kindOf(node)} itemId={node.props["item-id"]!} node={node} />
+);
+
+export const TableBody = ({ node, child }: ElementProps) => (
+  <tbody data-node-id={node.id}>{node.nodes.map(child)}</tbody>
+);
+
+/** The day's rows that have no node come after those that have one. */
+export function Table({ node, child }: ElementProps) {
+  const { text } = useApp();
+  const { data } = useSheet();
+  const kind = kindOf(node);
+  const isCustomized = node.props.custom?.customized;
+  const withNodes = useTree((tree) => (isCustomized ? customizedItemIds(tree, node.id).join(" ") : ""));
+  const ownTitle = kind === "advance-schedule" ? data?.["advance-schedule-title"] : undefined;
+  return (
+    <Block node={node}>
+      <NodeField
+        node={node}
+        name="title"
+        className="sheet-title"
+        placeholder={text("call-sheet/table", "Table")}
+        fallback={ownTitle || node.props.title}
+      />
+      <table>
+        <thead>
+          <tr>
+            {callSheetTableConfig[kind].columns.map(({ name, header, width }) => (
+              <th key={name} scope="col" style={{ width }}>
+                <span>{header}</span>
+              </th>
+            ))}
+          </tr>
+        </thead>
+        {isCustomized && node.nodes.map(child)}
+        <tbody>
+          {tableRowIds(data, kind)
+            .filter((id) => !withNodes.includes(id))
+            .map((id) => (
+              <DataRow key={id} kind={kind} itemId={id} />
+            ))}
+        </tbody>
+      </table>
+    </Block>
+  );
+}
+
+export function CustomTableRow({ node }: ElementProps) {
+  const { text } = useApp();
+  const columnIds = useTree((tree) => lineage(tree, node.id)[2]?.props.custom?.["col-order"]);
+  return (
+    <tr {...useNodeAttributes(node)}>
+      {columnIds?.map((id, index) => (
+        <td key={id}>
+          <NodeField node={node} name={id} label={text("call-sheet/column", "Column %1", [index + 1])} />
+          {index === 0 && <Grip />}
+        </td>
+      ))}
+    </tr>
+  );
+}
+
+export function CustomTable({ node, child }: ElementProps) {
+  const { text, dispatch } = useApp();
+  const { printedTree } = useSheet();
+  const {
+    "hide-title?": hidesTitle,
+    "hide-headers?": hidesHeaders,
+    "col-order": columnIds,
+    cols,
+  } = node.props.custom ?? {};
+  const bodyId = node.linked["custom-table-body"]!;
+  const hasRows = useTree((tree) => Boolean(nodeById(tree, bodyId)?.nodes.length));
+  return (
+    <Block node={node}>
+      {!hidesTitle && (
+        <NodeField
+          node={node}
+          name="title"
+          className="sheet-title"
+          placeholder={text("call-sheet/table", "Table")}
+        />
+      )}
+      {hidesTitle && hidesHeaders && !hasRows && !printedTree && (
+        <span className="sheet-muted">{text("call-sheet/custom-table", "Custom Table")}</span>
+      )}
+      <table>
+        {!hidesHeaders && (
+          <thead>
+            <tr>
+              {columnIds?.map((key) => (
+                <th key={key} scope="col">
+                  <SheetField
+                    value={cols?.[key]?.header?.t}
+                    placeholder={text("call-sheet/header", "header")}
+                    onType={(t) =>
+                      dispatch(
+                        event(":schedule.call-sheet/type", { "node-id": node.id, key, "header?": true, t }),
+                      )
+                    }
+                  />
+                </th>
+              ))}
+            </tr>
+          </thead>
+        )}
+        {child(bodyId)}
+      </table>
+    </Block>
+  );
+}

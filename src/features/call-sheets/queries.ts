@@ -1,0 +1,105 @@
+import { editedScript } from "@client/core/records/script-records";
+import type { State } from "@client/core/state/state";
+import { query, question } from "@client/core/views/queries";
+import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { useApp, useQuery } from "@client/core/views/view";
+import { scheduleQuery } from "@features/schedule/queries";
+import { buildCallSheetData, type CallSheetData } from "@model/call-sheets/data";
+import { type OnelinerData, onelinerData, type ReportSource } from "@model/call-sheets/day-rows";
+import type { TemplateList } from "@model/call-sheets/records";
+import { lookup } from "@model/data";
+import type { ParagraphId } from "@model/document/rich-text";
+import { scheduleAnalysis } from "@model/schedule/derivation/derive";
+import { derivedOf } from "@model/schedule/derivation/result";
+import { boardDayIds } from "@model/schedule/document";
+import { useCallback, useSyncExternalStore } from "react";
+import type { Editor, KnownTemplate } from "./state";
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    /** Changes with every letter: views ask `useEditor` for a part. */
+    ":schedule.call-sheet/editor": () => State["call-sheet"];
+    ":schedule.call-sheet/unsent": () => State["unsent-layouts"];
+    ":schedule.call-sheet/contacts": () => State["contacts/info"];
+    ":schedule.call-sheet/infos": () => State["schedule.call-sheet/info"];
+    ":schedule.call-sheet/info": (id: string) => KnownTemplate | undefined;
+    ":schedule.call-sheet/script-templates": (scriptId: string) => Partial<TemplateList> | undefined;
+    /** Of the board that is shown. */
+    ":schedule.call-sheet/day-ids": () => readonly ParagraphId[];
+    ":schedule.call-sheet/data": (
+      dayId: ParagraphId | null,
+      projectName: string,
+    ) => CallSheetData | undefined;
+    ":schedule.call-sheet/oneliner-data": (boardId: ParagraphId | null, projectName: string) => OnelinerData;
+  }
+}
+
+pathQueries({
+  ":schedule.call-sheet/editor": [":call-sheet"],
+  ":schedule.call-sheet/unsent": [":unsent-layouts"],
+  ":schedule.call-sheet/contacts": [":contacts/info"],
+  ":schedule.call-sheet/infos": [":schedule.call-sheet/info"],
+});
+
+for (const id of [":schedule.call-sheet/info", ":schedule.call-sheet/script-templates"] as const)
+  query(id, (of: string) => ({ remote: question(id, of), path: [id, of], "max-age": 10 * 60_000 }));
+
+scheduleQuery(":schedule.call-sheet/day-ids", (shown) => boardDayIds(shown, shown.boardId));
+
+const sourceQuery = <Answer>(projectName: string, read: (source: ReportSource) => Answer) => ({
+  inputs: [
+    question(":schedule/document"),
+    question(":schedule/analysis"),
+    question(":schedule.call-sheet/contacts"),
+    question(":scripts/all"),
+  ],
+  derive: (
+    document: State["document"],
+    analysis: ReportSource["analysis"],
+    contacts: State["contacts/info"],
+    scripts: State["scripts"],
+  ) => read({ document, analysis, contacts, scripts, projectName }),
+  "check-equals?": true,
+});
+
+query(":schedule.call-sheet/data", (dayId, name) =>
+  sourceQuery(name, (source) => buildCallSheetData(source, dayId ?? undefined)),
+);
+query(":schedule.call-sheet/oneliner-data", (boardId, name) =>
+  sourceQuery(name, (source) => onelinerData(source, boardId ?? undefined)),
+);
+
+/** For paper, which can't wait for the analyzer to catch up. */
+export function freshSource(state: State): ReportSource {
+  const project = lookup(state.projects, editedScript(state)?.["project-id"] ?? "");
+  const { document, scripts } = state;
+  return {
+    document,
+    scripts,
+    analysis: scheduleAnalysis(state),
+    contacts: state["contacts/info"],
+    projectName: project?.name ?? "",
+  };
+}
+
+/** The view is drawn again only when this part is another value. */
+export function useEditor<Part>(partOf: (editor: Editor | undefined) => Part): Part {
+  const reference = useApp().subscribe(question(":schedule.call-sheet/editor"));
+  const watch = useCallback((changed: () => void) => reference.watch(changed), [reference]);
+  // Safe: this is the query's answer.
+  return useSyncExternalStore(watch, () => partOf((reference.get() as State["call-sheet"]) ?? undefined));
+}
+
+export function useProjectName(): string {
+  return useQuery(":projects", useQuery(":project/current-id") ?? "")?.name ?? "";
+}
+
+export function useDayChoices(): readonly { readonly value: ParagraphId; readonly label: string }[] {
+  const analysis = useQuery(":schedule/analysis");
+  return useQuery(":schedule.call-sheet/day-ids").map((value, index) => ({
+    value,
+    label: derivedOf(analysis, value)["day-label"] ?? `Day ${index + 1}`,
+  }));
+}
+
+export const useIsDesktop = (): boolean => Boolean(useQuery(":env-info")?.["desktop?"]);

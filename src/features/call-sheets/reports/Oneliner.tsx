@@ -1,0 +1,103 @@
+import { useApp } from "@client/core/views/view";
+import { classes } from "@client/ui/styles/colors";
+import { dateTimeText } from "@features/snapshots/texts";
+import type { OnelinerData, OnelinerDay, OnelinerRow } from "@model/call-sheets/day-rows";
+import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
+
+const columns = [
+  ["#", 2],
+  ["I/E", 2],
+  ["Time", 2],
+  ["S. Day", 2],
+  ["Duration", 3],
+  ["Pages", 3],
+  ["Cast", 3],
+  ["Set/Synopsis", 16],
+] as const;
+
+const wholeWidth = columns.reduce((sum, [, width]) => sum + width, 0);
+
+function Pages({ count = "" }: { readonly count: string | undefined }) {
+  const [whole, eighths] = count.split(" ");
+  return (
+    <>
+      <b>{whole}</b> {eighths}
+    </>
+  );
+}
+
+const Row = ({ row }: { readonly row: OnelinerRow }) => (
+  <tr>
+    <td>{row["strip-number"]}</td>
+    <td>{row.ie?.toUpperCase()}</td>
+    <td>{row.time}</td>
+    <td>{row["script-day"]}</td>
+    <td>{row["shoot-duration"]}</td>
+    <td>
+      <Pages count={row.pages} />
+    </td>
+    <td>{row.cast}</td>
+    <td>
+      <b>{row.set?.toUpperCase()}</b> {row.synopsis}
+      {row.address && <div className="sheet-muted">{row.address}</div>}
+    </td>
+  </tr>
+);
+
+function DaySection({ day }: { readonly day: OnelinerDay }) {
+  const { text } = useApp();
+  return (
+    <tbody>
+      <tr className="oneliner-day">
+        <th scope="rowgroup" colSpan={columns.length}>
+          {day["day-label"]}
+        </th>
+      </tr>
+      {day["board-order"].map((row) => (
+        <Row key={row.id} row={row} />
+      ))}
+      <tr className="oneliner-totals">
+        <td colSpan={4}>{text("oneliner/total", "Total")}</td>
+        <td>{day["shoot-duration"]}</td>
+        <td colSpan={3}>
+          <Pages count={pageEighthsLabel(day["total-line-count"], { "ascii?": true })} />
+        </td>
+      </tr>
+    </tbody>
+  );
+}
+
+type OnelinerProps = { readonly data: OnelinerData; readonly createdAt: Date; readonly isPrinted?: boolean };
+
+export function OnelinerPage({ data, createdAt, isPrinted }: OnelinerProps) {
+  const { text } = useApp();
+  return (
+    <div
+      id={isPrinted ? "call-sheet-print-oneliner" : "call-sheet-oneliner"}
+      className={classes("call-page light-mode", isPrinted && "is-printed")}
+    >
+      <div className="oneliner">
+        <h1>{text("oneliner/title", "One Line Schedule")}</h1>
+        <b>{data.project.name}</b>
+        <p>
+          <b>{text("oneliner/created", "Created ")}</b>
+          {dateTimeText(createdAt)}
+        </p>
+        <table>
+          <thead>
+            <tr>
+              {columns.map(([header, width]) => (
+                <th key={header} scope="col" style={{ width: `${(100 * width) / wholeWidth}%` }}>
+                  {header}
+                </th>
+              ))}
+            </tr>
+          </thead>
+          {data["oneliner-days"].map((day) => (
+            <DaySection key={day.id} day={day} />
+          ))}
+        </table>
+      </div>
+    </div>
+  );
+}

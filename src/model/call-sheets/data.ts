@@ -1,0 +1,187 @@
+// All that the elements of a call sheet read of one day. None of it is stored.
+import { type Dict, dictById, entries, lookup } from "@model/data";
+import { formatDateLong, formatDateShort } from "@model/document/dates";
+import type { ParagraphId } from "@model/document/rich-text";
+import { capitalised } from "@model/document/screenplay/scene-heading";
+import { calendarDateOf, dateAt } from "@model/schedule/dates";
+import { derivedOf, resourceUse } from "@model/schedule/derivation/result";
+import {
+  boardDayGroups,
+  boardDays,
+  dayById,
+  entryById,
+  idsOf,
+  itemsOf,
+  placeOfRow,
+  resourceById,
+  scheduleBoards,
+} from "@model/schedule/document";
+import {
+  dashIfBlank,
+  dayDepartmentNotes,
+  dayKeyContacts,
+  dayNotice,
+  daySettingOrDefault,
+} from "@model/schedule/lookups";
+import type { Board, Day, DayNotice, IsoDate, KeyContact, Resource } from "@model/schedule/types";
+import {
+  type BannerRow,
+  clockOrBlank,
+  contactOf,
+  type ReportSource,
+  type ShootRow,
+  scheduleRows,
+} from "./day-rows";
+import { crewDepartments, departmentOfKey } from "./departments";
+
+type Rows<Name extends string, Row> = { readonly [Key in Name]: Dict<ParagraphId, Row> } & {
+  readonly [Key in `${Name}-order`]: readonly ParagraphId[];
+};
+
+export type CallSheetData = Rows<"shoot-schedule" | "advance-schedule", ShootRow> &
+  Rows<"talent", ReturnType<typeof talentRow>> &
+  Rows<"crew", ReturnType<typeof crewRow>> &
+  Rows<"background", ReturnType<typeof backgroundRow>> & {
+    readonly info: {
+      readonly "crew-call-at": string;
+      readonly "day-number": number | undefined;
+      readonly "day-label": string | undefined;
+      readonly "total-days": number | undefined;
+      readonly date: IsoDate | undefined;
+      readonly note: string | null | undefined;
+    };
+    readonly project: { readonly name: string };
+    readonly "script-info": { readonly "revision-name"?: string };
+    readonly schedule: readonly (ShootRow | BannerRow)[];
+    readonly "advance-schedule-title": string;
+    readonly departments: readonly string[];
+    readonly "department-notes": readonly { readonly name: string; readonly note: string }[];
+    readonly "key-contacts": readonly KeyContact[];
+    readonly notice: DayNotice;
+    readonly "day-setting": unknown;
+  };
+
+/** S on the first working day on this board, F on the last. */
+function workStatus({ analysis }: ReportSource, board: Board, day: Day, resource: Resource): string {
+  const dayIds = resourceUse(analysis, board.id, resource.id)["day-ids"];
+  return `${dayIds[0] === day.id ? "S" : ""}W${dayIds.at(-1) === day.id ? "F" : ""}`;
+}
+
+function talentRow(source: ReportSource, resource: Resource, status: string) {
+  const { name, email, "phone-number": phone } = contactOf(source, resource);
+  return {
+    id: resource.id,
+    "int-id": resource["int-id"],
+    role: dashIfBlank(capitalised(resource.content?.t ?? "")),
+    name: dashIfBlank(name),
+    contact: dashIfBlank([phone, email].filter((each) => each?.trim()).join(" - ")),
+    status,
+    remarks: resource.remarks?.t,
+    "hmw-at": resource["hmw-at"]?.t,
+    "call-at": resource["call-at"]?.t,
+    "blk-rhs-at": resource["blk-rhs-at"]?.t,
+    "pickup-at": resource["pickup-at"]?.t,
+  };
+}
+
+const crewRow = (source: ReportSource, resource: Resource) => ({
+  id: resource.id,
+  department: dashIfBlank(resource.department),
+  role: dashIfBlank(resource.content?.t),
+  name: dashIfBlank(contactOf(source, resource).name),
+  "call-at": dashIfBlank(resource["call-at"]?.t),
+});
+
+const backgroundRow = ({ id, quantity, content }: Resource) => ({
+  id,
+  qty: quantity,
+  category: content?.t,
+  "arrive-at": "",
+  "ready-at": "",
+});
+
+function revisionName(source: ReportSource, board: Board): string | undefined {
+  const [scriptId, entryId] = Array.from(entries(board["script-entries"]))[0] ?? [];
+  const entry = entryById(source, entryId);
+  if (!scriptId || !entry) return undefined;
+  const pushedAt = entry["pushed-at"];
+  const name =
+    entry.description || (pushedAt ? formatDateShort(calendarDateOf(dateAt(pushedAt.getTime()))) : "");
+  return `${lookup(source.scripts, scriptId)?.title ?? ""} - ${name}`;
+}
+
+export const longDate = (date: IsoDate): string => formatDateLong(calendarDateOf(date));
+
+function advanceTitle({ analysis }: ReportSource, dayId: ParagraphId | undefined): string {
+  const { date, "day-label": label } = derivedOf(analysis, dayId);
+  return date && label ? `Advanced Schedule - ${label} - ${longDate(date)}` : "";
+}
+
+const shootRows = (rows: readonly (ShootRow | BannerRow)[]) => rows.filter((row) => row.type === ":shoot");
+
+/** Nothing for a day that stands on no board. */
+export function buildCallSheetData(
+  source: ReportSource,
+  dayId: ParagraphId | undefined,
+): CallSheetData | undefined {
+  const day = dayById(source, dayId);
+  const board = placeOfRow(source, dayId)?.board;
+  const groups = boardDayGroups(source, board?.id);
+  const position = groups.findIndex((group) => group["day-id"] === dayId);
+  if (!day || !board || position < 0) return undefined;
+
+  const derived = derivedOf(source.analysis, day.id);
+  const next = groups[position + 1];
+  const schedule = scheduleRows(source, groups[position]!["board-order"]);
+  const [shot, advance] = [shootRows(schedule), shootRows(scheduleRows(source, next?.["board-order"] ?? []))];
+  const resources = itemsOf(source, derived["resource-ids"], resourceById);
+  const ofKind = (kind: Resource["tag-kind"]) =>
+    resources
+      .filter((each) => each["tag-kind"] === kind)
+      .sort((a, b) => (a["int-id"] ?? 0) - (b["int-id"] ?? 0));
+  const talent = ofKind(":tag/cast").map((each) =>
+    talentRow(source, each, workStatus(source, board, day, each)),
+  );
+  const crew = ofKind(":tag/crew").map((each) => crewRow(source, each));
+  const background = ofKind(":tag/extra").map(backgroundRow);
+  return {
+    info: {
+      ...source.document?.format?.schedule?.info,
+      "crew-call-at": clockOrBlank(day["crew-call"]),
+      "day-number": derived["day-number"],
+      "day-label": derived["day-label"],
+      "total-days": derived["total-days"],
+      date: derived.date,
+      note: day.note,
+    },
+    project: { name: source.projectName },
+    "script-info": { "revision-name": revisionName(source, board) },
+    schedule,
+    "shoot-schedule": dictById(shot),
+    "shoot-schedule-order": idsOf(shot),
+    talent: dictById(talent),
+    "talent-order": idsOf(talent),
+    crew: dictById(crew),
+    "crew-order": idsOf(crew),
+    background: dictById(background),
+    "background-order": idsOf(background),
+    "advance-schedule": dictById(advance),
+    "advance-schedule-order": idsOf(advance),
+    "advance-schedule-title": advanceTitle(source, next?.["day-id"]),
+    departments: crewDepartments(source),
+    "department-notes": dayDepartmentNotes(source, day.id).map(({ name, note }) => ({
+      name: departmentOfKey(name),
+      note,
+    })),
+    "key-contacts": dayKeyContacts(source, day.id),
+    notice: dayNotice(source, day.id),
+    "day-setting": daySettingOrDefault(source, day.id),
+  };
+}
+
+/** Of all boards. */
+export const daysWithCallSheets = (source: ReportSource): readonly (readonly [label: string, day: Day])[] =>
+  scheduleBoards(source)
+    .flatMap((board) => boardDays(source, board.id))
+    .filter((day) => day["call-sheet-template-id"])
+    .map((day) => [derivedOf(source.analysis, day.id)["day-label"] ?? day.label?.t ?? day.id, day]);

@@ -1,0 +1,174 @@
+// The rows of one shooting day, as the call sheet and the one-line schedule tell them.
+import type { Contact } from "@model/contacts/contacts";
+import { type Dict, lookup } from "@model/data";
+import { clockText, formatMinutes12h } from "@model/document/dates";
+import type { ParagraphId } from "@model/document/rich-text";
+import { derivedOf, type ScheduleAnalysis } from "@model/schedule/derivation/result";
+import { boardDayGroups, isStrip, itemsOf, resourceById, rowById } from "@model/schedule/document";
+import { dashIfBlank, dayHeading } from "@model/schedule/lookups";
+import { type RowValues, rowValues, sceneOf, titleCase } from "@model/schedule/row-values";
+import type { HoldsScripts } from "@model/schedule/strip-lists";
+import type { Banner, Resource, Strip } from "@model/schedule/types";
+
+/** What the papers of a schedule are made from. */
+export type ReportSource = HoldsScripts & {
+  readonly analysis: ScheduleAnalysis | undefined;
+  readonly contacts: Dict<string, Partial<Contact> | null> | undefined;
+  readonly projectName: string;
+};
+
+export const contactOf = ({ contacts }: ReportSource, resource: Resource | undefined): Partial<Contact> =>
+  lookup(contacts, resource?.["contact-id"] ?? "") ?? {};
+
+type ShotStrip = {
+  readonly strip: Strip;
+  readonly values: RowValues;
+  readonly set: Resource | undefined;
+  /** Only where the set first comes up in the day. */
+  readonly address: string;
+};
+
+/** Omitted strips aren't shot, so no paper has them. */
+function dayItems(source: ReportSource, ids: readonly ParagraphId[]): readonly (Banner | ShotStrip)[] {
+  const seen = new Set<Resource | undefined>();
+  return itemsOf(source, ids, rowById).flatMap((row): (Banner | ShotStrip)[] => {
+    if (row.kind === ":schedule/banner") return [row];
+    if (!isStrip(row) || row["omitted?"]) return [];
+    const scene = sceneOf(source, source.analysis, row);
+    const set = resourceById(
+      source,
+      scene.derived["set-resource-id"] ?? scene.sheetDerived["set-resource-id"],
+    );
+    const address = seen.has(set) ? "" : (set?.address ?? "");
+    seen.add(set);
+    // The settings serve the estimate alone, which no paper shows.
+    return [{ strip: row, values: rowValues({}, scene), set, address }];
+  });
+}
+
+export type ShootRow = {
+  readonly id: ParagraphId;
+  readonly type: ":shoot";
+  readonly scene: string;
+  readonly time: string;
+  /** Minutes of shooting and setup. */
+  readonly duration: number;
+  readonly cast: string;
+  readonly location: string;
+  readonly "location-phone": string | undefined;
+  readonly "location-contact": string | undefined;
+  readonly "location-email": string | undefined;
+  /** What was typed for the strip, else its synopsis. */
+  readonly notes: string;
+  readonly "own-notes": string;
+  readonly episode: number | undefined;
+};
+
+/** A banner, or the move to another set, which has its length as `time`. */
+export type BannerRow = {
+  readonly type: ":banner";
+  readonly synopsis: string;
+  readonly duration?: number | null;
+  readonly time?: string;
+  readonly notes?: string;
+};
+
+function shootRow(source: ReportSource, { strip, values, set, address }: ShotStrip): ShootRow {
+  const { "start-time": start, "travel-part": travel = 0 } = derivedOf(source.analysis, strip.id);
+  const contact = contactOf(source, set);
+  return {
+    id: strip.id,
+    type: ":shoot",
+    scene: values["strip-number"],
+    time: start === undefined ? "" : formatMinutes12h(start + travel),
+    duration: (values["shoot-duration"] ?? 0) + values["setup-time"],
+    cast: dashIfBlank(values.cast),
+    location: [titleCase(values.set ?? ""), address].filter(Boolean).join("\n\n"),
+    "location-phone": contact["phone-number"],
+    "location-contact": contact.name,
+    "location-email": contact.email,
+    notes: strip.notes?.t || values.synopsis || "",
+    "own-notes": strip.notes?.t ?? "",
+    episode: values["episode-number"],
+  };
+}
+
+export function scheduleRows(
+  source: ReportSource,
+  ids: readonly ParagraphId[],
+): readonly (ShootRow | BannerRow)[] {
+  const rows: (ShootRow | BannerRow)[] = [];
+  let previousSet = "";
+  for (const item of dayItems(source, ids)) {
+    if (!("strip" in item)) {
+      rows.push({ type: ":banner", synopsis: item.content?.t ?? "", duration: item["shoot-duration"] });
+      continue;
+    }
+    const set = titleCase(item.values.set ?? "");
+    const travel = derivedOf(source.analysis, item.strip.id)["travel-part"] ?? 0;
+    const synopsis = `Move from ${previousSet} to ${set}`;
+    if (travel > 0)
+      rows.push({ type: ":banner", time: clockText(travel), synopsis, notes: item.strip.notes?.t });
+    rows.push(shootRow(source, item));
+    previousSet = set;
+  }
+  return rows;
+}
+
+/** A banner has its text as `synopsis`. */
+export type OnelinerRow = Partial<
+  Pick<RowValues, "strip-number" | "ie" | "set" | "synopsis" | "time" | "pages" | "script-day" | "cast">
+> & { readonly id: ParagraphId; readonly "shoot-duration": string; readonly address?: string };
+
+export type OnelinerDay = {
+  readonly id: ParagraphId;
+  readonly "day-label": string;
+  readonly "total-line-count": number;
+  readonly "shoot-duration": string;
+  readonly "board-order": readonly OnelinerRow[];
+};
+
+export type OnelinerData = {
+  readonly project: { readonly name: string };
+  readonly "oneliner-days": readonly OnelinerDay[];
+};
+
+export const clockOrBlank = (minutes: number | null | undefined): string =>
+  typeof minutes === "number" ? clockText(minutes) : "";
+
+function onelinerRow(item: Banner | ShotStrip): OnelinerRow {
+  if (!("strip" in item))
+    return { id: item.id, synopsis: item.content?.t, "shoot-duration": clockOrBlank(item["shoot-duration"]) };
+  const { values, strip, address } = item;
+  const { ie, set, synopsis, time, pages, cast } = values;
+  return {
+    id: strip.id,
+    ie,
+    set,
+    synopsis,
+    time,
+    pages,
+    cast,
+    address,
+    "strip-number": values["strip-number"],
+    "script-day": values["script-day"],
+    "shoot-duration": clockOrBlank(values["shoot-duration"]),
+  };
+}
+
+export function onelinerData(source: ReportSource, boardId: ParagraphId | undefined): OnelinerData {
+  const days = boardDayGroups(source, boardId).map(({ "day-id": id, "board-order": ids }): OnelinerDay => {
+    const derived = derivedOf(source.analysis, id);
+    return {
+      id,
+      "day-label": dayHeading(derived),
+      "total-line-count": derived["total-line-count"] ?? 0,
+      "shoot-duration": clockOrBlank(derived["shoot-duration"]),
+      "board-order": dayItems(source, ids).map(onelinerRow),
+    };
+  });
+  return {
+    project: { name: source.projectName },
+    "oneliner-days": days.filter((day) => day["board-order"].length > 0),
+  };
+}

@@ -1,0 +1,82 @@
+import { lookup } from "@model/data";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { CallSheetData } from "./data";
+import type { TableKind } from "./tree";
+
+export type TableColumn = {
+  readonly name: string;
+  readonly header: string;
+  readonly width?: string;
+  /** What is typed goes into the field of this name of the row's strip or resource. */
+  readonly "editable?"?: boolean;
+  readonly "centered?"?: boolean;
+  readonly "strong?"?: boolean;
+};
+
+export type TableRowData = { readonly [column: string]: unknown };
+
+type TableConfig = {
+  readonly columns: readonly TableColumn[];
+  readonly rows: "talent" | "crew" | "shoot-schedule" | "advance-schedule" | "background";
+};
+
+const centered = { "centered?": true };
+const strong = { "centered?": true, "strong?": true };
+const time = { width: "10%", "editable?": true, ...centered };
+
+const sceneColumns: readonly TableColumn[] = [
+  { name: "scene", header: "#", width: "4ch", ...strong },
+  { name: "time", header: "Time", ...strong },
+  { name: "location", header: "Location" },
+  { name: "cast", header: "Cast", width: "10%", ...centered },
+  { name: "notes", header: "Synopsis", width: "50%", "editable?": true },
+];
+
+export const callSheetTableConfig: Readonly<Record<TableKind, TableConfig>> = {
+  schedule: { columns: sceneColumns, rows: "shoot-schedule" },
+  "advance-schedule": { columns: sceneColumns, rows: "advance-schedule" },
+  talents: {
+    rows: "talent",
+    columns: [
+      { name: "int-id", header: "#", width: "4ch", ...strong },
+      { name: "name", header: "Name" },
+      { name: "role", header: "Role" },
+      { name: "status", header: "Status", width: "5%", ...centered },
+      { name: "pickup-at", header: "PU", ...time },
+      { name: "hmw-at", header: "H/M/W", ...time },
+      { name: "blk-rhs-at", header: "BLK/RHS", ...time },
+      { name: "call-at", header: "Call", ...time, ...strong },
+      { name: "remarks", header: "Remarks", width: "30%", "editable?": true },
+    ],
+  },
+  crew: {
+    rows: "crew",
+    columns: [
+      { name: "department", header: "Department" },
+      { name: "role", header: "Role" },
+      { name: "name", header: "Name" },
+      { name: "call-at", header: "Call", ...strong },
+    ],
+  },
+  background: {
+    rows: "background",
+    columns: [
+      { name: "category", header: "Category" },
+      { name: "qty", header: "Qty", ...centered },
+      { name: "arrive-at", header: "Arrive", ...centered },
+      { name: "ready-at", header: "Rdy @", ...strong },
+    ],
+  },
+};
+
+export const tableKinds = Object.keys(callSheetTableConfig);
+
+export const tableRowIds = (data: CallSheetData | undefined, kind: TableKind): readonly ParagraphId[] =>
+  data?.[`${callSheetTableConfig[kind].rows}-order`] ?? [];
+
+/** Nothing for an item that isn't on this day. */
+export const tableRow = (
+  data: CallSheetData | undefined,
+  kind: TableKind,
+  id: ParagraphId,
+): TableRowData | undefined => lookup<ParagraphId, TableRowData>(data?.[callSheetTableConfig[kind].rows], id);
