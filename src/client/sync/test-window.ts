@@ -85,9 +85,9 @@ export class TestBrowser {
     return Object.assign(await TestBrowser.of(client), { indexedDB, store, locks, name });
   }
 
-  /** A new window, once it shows the draft. */
-  async open(draft: string, { isOffline = false } = {}): Promise<TestWindow> {
-    const window = new TestWindow(this, isOffline);
+  /** A new window, once it shows the draft. `run` names further effects that really run. */
+  async open(draft: string, { isOffline = false, run = [] as readonly string[] } = {}): Promise<TestWindow> {
+    const window = new TestWindow(this, isOffline, run);
     window.enter(draft);
     await window.until(() => window.isOpen);
     return window;
@@ -108,7 +108,11 @@ export class TestWindow {
   private isClosed = false;
   private releaseLocks = () => {};
 
-  constructor({ client, account, indexedDB, store, locks, name }: TestBrowser, isOffline: boolean) {
+  constructor(
+    { client, account, indexedDB, store, locks, name }: TestBrowser,
+    isOffline: boolean,
+    run: readonly string[] = [],
+  ) {
     const put = (queued: AppEvent) => void (this.isClosed || this.app.dispatch(queued));
     const later = (then: () => void, delay = 0) => {
       const timer = setTimeout(() => this.timers.delete(timer) && then(), delay);
@@ -141,7 +145,7 @@ export class TestWindow {
     const publish = (message: ServiceMessage) => void (this.line === "dead" || this.socket.publish(message));
     this.app = testSystem({
       state: { "current-account": account, "env-info": { storage: storage.startData } },
-      run: runEffects,
+      run: [...runEffects, ...run],
       onError: (error) => this.reports.push(error),
       given: {
         platform: { window: { setTimeout: later }, now: Date.now, newId: randomUUID } as unknown as Platform,

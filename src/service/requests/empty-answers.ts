@@ -4,9 +4,7 @@ import { dict, type Keyword, type Path } from "@model/data";
 import { serveAction, serveMessage, serveQuery } from "./registry";
 import { fieldsOf } from "./request-checks";
 
-const queriesWithoutAnswer: readonly Keyword[] = [
-  ":groups",
-];
+const queriesWithoutAnswer: readonly Keyword[] = [":groups"];
 
 for (const id of queriesWithoutAnswer) serveQuery(id, (_, ...args) => dict([[[id, ...(args as Path)], {}]]));
 

@@ -6,7 +6,8 @@ import type { IconId } from "@client/ui/icons/Icon";
 import { colorSelectOptions } from "@client/ui/pickers/ColorPicker";
 import { Select } from "@client/ui/pickers/Select";
 import { callSheetFontSizes, callSheetHalfSteps, effectiveFormat } from "@model/call-sheets/palette";
-import type { Format, SheetNode } from "@model/call-sheets/tree";
+import { type Format, nodeById, type SheetNode } from "@model/call-sheets/tree";
+import { useTree } from "../elements/sheet-context";
 
 export type SectionProps = { readonly node: SheetNode };
 
@@ -19,12 +20,14 @@ const heights = callSheetHalfSteps.map((value) => ({ value, label: String(value)
 export function TextFormatSection({ node }: SectionProps) {
   const { text, dispatch } = useApp();
   const format = effectiveFormat(node);
+  const column = useTree((tree) => nodeById(tree, node.parent)?.props);
+  const aligned = format.align ?? (column?.center ? "center" : column?.right ? "right" : "left");
   const black = text("color/black", "Black");
   const toggle = (icon: IconId, label: string, isOn: boolean, values: Format) => (
     <IconButton icon={icon} size={16} tooltip={label} active={isOn} onClick={setting(node, values)} />
   );
   const alignment = (align: NonNullable<Format["align"]>, label: string) =>
-    toggle(`:designer/${align}`, label, (format.align ?? "left") === align, { align });
+    toggle(`:designer/${align}`, label, aligned === align, { align });
   const weight = (icon: IconId, label: string, name: "semibold" | "bold") =>
     toggle(icon, label, format["font-weight"] === name, {
       "font-weight": format["font-weight"] === name ? null : name,

@@ -1,0 +1,72 @@
+import { dict, values } from "@model/data";
+import { scheduleAnalysis } from "@model/schedule/derivation/derive";
+import { boardDayIds, boardPath, inboxOrder, scheduleResources, stripById } from "@model/schedule/document";
+import { moveOps } from "@model/schedule/operations/basics";
+import { editField } from "@model/schedule/operations/fields";
+import { dayBreakOps, omitStripOps } from "@model/schedule/operations/rows";
+import { after, scheduleOf, taggedScript } from "@model/schedule/test-schedule";
+import { expect, test } from "vitest";
+import { buildCallSheetData } from "./data";
+import { onelinerData } from "./day-rows";
+
+const made = scheduleOf(
+  taggedScript([
+    ["INT. PIER - DAY", "MARA", "JON"],
+    ["INT. PIER - DAY", "MARA"],
+    ["EXT. BOAT - NIGHT", "MARA"],
+    ["EXT. BOAT - DAY", "EVE"],
+    ["INT. CHAPEL - DAY", "MARA"],
+    ["INT. CHAPEL - NIGHT", "MARA"],
+  ]),
+);
+const { boardId } = made;
+let { state } = made;
+const strips = inboxOrder(state, boardId);
+const named = (name: string) =>
+  scheduleResources(state).find(({ content }) => content?.t.toUpperCase().startsWith(name))!.id;
+
+function type(id: string, field: `:${string}`, value: string): void {
+  const edit = editField(state, id, field, value);
+  state = after(state, "ops" in edit ? edit.ops : []);
+}
+
+const [inbox, board] = [boardPath(boardId, ":inbox-order"), boardPath(boardId, ":board-order")];
+state = after(state, moveOps(strips, inbox, board, boardDayIds(state, boardId)[0]));
+for (const id of [strips[3]!, strips[4]!]) state = after(state, dayBreakOps(state, id));
+state = after(state, omitStripOps(stripById(state, strips[3]), true));
+const days = boardDayIds(state, boardId);
+for (const id of strips) type(id, ":shoot-duration", "1:00");
+type(strips[2]!, ":travel-time", "45");
+type(days[0]!, ":start", "23:00");
+type(named("PIER"), ":address", "Pier 7");
+type(named("MARA"), ":contact-id", "c1");
+
+const contacts = dict([["c1", { id: "c1", name: "Edith Marr", email: "edith@example.com" }]]);
+const source = { ...state, analysis: scheduleAnalysis(state), contacts, projectName: "Harbor" };
+const sheets = days.map((id) => buildCallSheetData(source, id)!);
+
+test("a day's rows count the move, go on past midnight, give an address once and leave omitted scenes out", () => {
+  expect(sheets[0]!.schedule).toMatchObject([
+    { scene: "1", time: "11:00 PM", location: "Pier\n\nPier 7", cast: "1, 2" },
+    { scene: "2", time: "12:00 AM", location: "Pier", cast: "1" },
+    { time: "00:45", synopsis: "Move from Pier to Boat" },
+    { scene: "3", time: "1:45 AM", location: "Boat" },
+  ]);
+  const [day] = onelinerData(source, boardId)["oneliner-days"];
+  expect(day?.["day-label"]).toBe("Day 1 of 3 - Monday, March 15, 2027");
+  expect(day?.["board-order"].map(({ address }) => address)).toEqual(["Pier 7", "", ""]);
+});
+
+test("the cast has its status and contact, and the next day follows", () => {
+  const talent = sheets.map((sheet) =>
+    [...values(sheet.talent)].map((row) => `${row.role} ${row.status} ${row.contact}`).sort(),
+  );
+  expect(talent).toEqual([
+    ["Jon SWF -", "Mara SW edith@example.com"],
+    ["Mara W edith@example.com"],
+    ["Mara WF edith@example.com"],
+  ]);
+  expect(sheets[0]!["advance-schedule-title"]).toBe("Advanced Schedule - Day 2 of 3 - March 16, 2027");
+  expect(sheets[0]!["advance-schedule-order"]).toEqual([strips[4]]);
+  expect(sheets[2]).toMatchObject({ "advance-schedule-title": "", "advance-schedule-order": [] });
+});
