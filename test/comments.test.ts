@@ -119,6 +119,33 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
     await sees(second, "No comments so far.");
   });
 
+  test.runIf(flavour === "kestrane")(
+    "a comment sent offline arrives once, and a reader can only read it",
+    async () => {
+      const { first, second } = await together("readonly");
+      await select(first, SENTENCE, 14, 8);
+      await press(first, "Control+Alt+m");
+      await write(first, "Either/or / take #3");
+      await press(first, "Escape");
+      await write(first, " @ noon");
+      await product.kill();
+      await button(card(first), "Send").click();
+      await item(first, "Either/or").waitFor(patient);
+      await first.goto("about:blank");
+      await product.restart();
+      await first.goBack();
+
+      await showTab(second);
+      await item(second, "Either/or / take #3 @ noon").click(patient);
+      await marks(second).toEqual(["She opens the [red door] and waits."]);
+      await card(second).hover();
+      expect(await second.locator(".comment-list-item").count()).toBe(1);
+      expect(await card(second).locator(".comment-composer").count()).toBe(0);
+      for (const name of ["Resolve", "Add reaction", "Add a global comment"])
+        expect(await button(second, name).count(), name).toBe(0);
+    },
+  );
+
   test("a commenter on a phone replies and chats", async () => {
     const { first, second } = await together("comment", { viewport: { width: 390, height: 760 } });
     await button(second, "Comments").click();

@@ -42,6 +42,7 @@ declare module "@client/core/loop/commands" {
     ":quill/re-render": () => void;
 
     // These act as the writer would: their changes come back as `:change-content`.
+    ":richtext/type": (text: string) => void;
     ":quill/replace-text": (edit: {
       readonly replacement: string;
       readonly selection: FieldSelection;

@@ -101,7 +101,6 @@ function CardImages({ info }: { readonly info: CardImagesInfo }) {
   };
   const name = (card?.kind === ":production/tagging" ? card.content : card?.title)?.t ?? "";
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the chooser inside does the same
     <div
       id="card-images"
       className={classes("dialog-card", isOver && "is-over")}

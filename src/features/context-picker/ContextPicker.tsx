@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
 import { textBoxOf } from "@client/richtext/text-offsets";
+import { onTypedPast } from "@client/richtext/typed-past";
 import { useForm } from "@client/ui/forms";
 import { FuzzyList } from "@client/ui/lists/FuzzyList";
 import { Popover } from "@client/ui/overlays/Popover";
@@ -15,8 +16,11 @@ export function ContextPicker() {
   const open = useForm(form);
   if (!open) return null;
   const field = textBoxOf(open["paragraph-id"]);
+  const leave = onTypedPast((typed) =>
+    dispatch(event(":container-ref-picker/close", { "refocus?": true, typed })),
+  );
   const closeOnSlash = (key: KeyboardEvent) => {
-    if (key.key !== "/") return;
+    if (key.key !== "/") return leave(key);
     key.preventDefault();
     dispatch(close);
   };

@@ -31,7 +31,7 @@ declare module "@client/core/loop/events" {
   interface Events {
     ":container-ref/open-picker": { readonly "paragraph-id": ParagraphId; readonly offset: number };
     ":container-ref-picker/insert": { readonly "container-ref": ContainerRef };
-    ":container-ref-picker/close": { readonly "refocus?"?: boolean };
+    ":container-ref-picker/close": { readonly "refocus?"?: boolean; readonly typed?: string };
   }
 }
 
@@ -102,8 +102,9 @@ handle(":container-ref-picker/close", ({ state }, how = {}) => {
   if (!open) return;
   return {
     "dispatch-first": [event(":forms/reset", { form })],
-    "send-commands": how["refocus?"]
-      ? [{ "paragraph-id": open["paragraph-id"], command: command(":quill/focus", open.offset + 1) }]
-      : [],
+    "send-commands": [
+      ...(how["refocus?"] ? [command(":quill/focus", open.offset + 1)] : []),
+      ...(how.typed ? [command(":richtext/type", how.typed)] : []),
+    ].map((each) => ({ "paragraph-id": open["paragraph-id"], command: each })),
   };
 });

@@ -8,7 +8,7 @@ import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { opsParagraphIds } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
-import { afterPublish } from "@service/drafts/editing";
+import { afterPublish, MOST_CHANGES_TO_REBASE } from "@service/drafts/editing";
 import type { Draft } from "@service/drafts/records";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
@@ -113,7 +113,9 @@ export function loadAnchors(service: Service, draftId: string): DraftAnchors {
 /** The copies as they would be had they been there since that change. */
 function caughtUp({ documents }: Service, comment: StoredComment, changeId: number | undefined) {
   const copies = copiesOf(comment);
-  if (changeId === undefined) return copies;
+  // From further back the windows find the words by their difference alone.
+  const oldest = documents.head(comment["draft-id"])["change-id"] - MOST_CHANGES_TO_REBASE;
+  if (changeId === undefined || changeId < oldest) return copies;
   const operations = documents.since(comment["draft-id"], changeId)?.flatMap(({ ops }) => ops) ?? [];
   const touched = opsParagraphIds(operations);
   const before = copies.some(({ id }) => touched.has(id)) && documents.at(comment["draft-id"], changeId);

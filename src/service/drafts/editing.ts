@@ -157,7 +157,7 @@ export function refuseAccess(service: Service, connection: Connection, draftId: 
 /** A window that has missed more loads the draft anew, which is cheaper for both sides. */
 const MOST_CHANGES_ON_JOINING = 5000;
 /** Edits that have missed more become a copy of the draft: reading these takes a second, and everybody waits. */
-const MOST_CHANGES_TO_REBASE = 50_000;
+export const MOST_CHANGES_TO_REBASE = 50_000;
 
 const changesAfter = ({ documents }: Service, draftId: string, baseId: number): number =>
   documents.head(draftId)["change-id"] - baseId;

@@ -57,6 +57,7 @@ function commandsOf(editor: FieldEditor): Commands {
     },
     ":quill/re-render": () => editor.redraw(),
 
+    ":richtext/type": (text) => view.dispatch(state.tr.insertText(text)),
     ":quill/replace-text": ({ replacement, selection }) =>
       view.dispatch(state.tr.insertText(replacement, ...rangeOf(selection))),
     ":quill/format": ({ kind, value, ...selection }) => format(kind, value, selection),

@@ -7,6 +7,7 @@ import {
   commentTextChangeHandler,
 } from "@client/richtext/editor/input-handlers";
 import { RichTextField } from "@client/richtext/RichTextField";
+import { onTypedPast } from "@client/richtext/typed-past";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Autocompleter } from "@client/ui/inputs/Autocompleter";
 import type { AnchorReference } from "@client/ui/overlays/Popover";
@@ -77,6 +78,7 @@ function Pickers({
   pickersAbove: above,
   anchor,
 }: ComposerProps & { readonly anchor: AnchorReference }) {
+  const { dispatch } = useApp();
   const picker = useQuery(":comments/picker");
   if (!picker || !equal(picker["input-path"], inputPath)) return null;
   const { kind, ...at } = picker;
@@ -90,7 +92,11 @@ function Pickers({
       useLegacy
       shadowEvent={event(kind === ":mention" ? ":comments/stop-mention" : ":comments/stop-tag")}
     >
-      {kind === ":mention" ? <MentionList at={at} above={above} /> : <TagList at={at} above={above} />}
+      <div
+        onKeyDownCapture={onTypedPast((typed) => dispatch(event(":comments/type-past-picker", { typed })))}
+      >
+        {kind === ":mention" ? <MentionList at={at} above={above} /> : <TagList at={at} above={above} />}
+      </div>
     </Popover>
   );
 }

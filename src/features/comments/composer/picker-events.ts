@@ -17,6 +17,8 @@ declare module "@client/core/loop/events" {
     ":comments/mention": AtTrigger & { readonly "account-id": string };
     ":comments/start-tag": AtTrigger;
     ":comments/stop-tag": null;
+    /** Closes either picker, and writes what was typed into it. */
+    ":comments/type-past-picker": { readonly typed: string };
     ":comments/tag": AtTrigger & { readonly "tag-id"?: string };
   }
 }
@@ -62,3 +64,12 @@ handle(":comments/tag", (_, { "input-path": path, offset, "tag-id": id }) =>
       }
     : undefined,
 );
+
+handle(":comments/type-past-picker", ({ state }, { typed }) => {
+  const { picker } = commentsOf(state);
+  if (!picker) return;
+  return {
+    "dispatch-first": [event(":comments/stop-mention")],
+    "paragraph-command": toInput(picker["input-path"], command(":richtext/type", typed)),
+  };
+});
