@@ -21,6 +21,8 @@ async function writing() {
   const page = await writer.open(`/drafts/${draft}`);
   await line(page).waitFor();
   await reloadWith(page, "test/pages/sidebars.tsx");
+  // The bell comes with the late code, whose waiting events would close a sidebar that is open by then.
+  await page.getByRole("button", { name: "Notifications", exact: true }).waitFor(patient);
   await line(page).click();
   await page.locator("[contenteditable=true]:focus").waitFor();
   await page.keyboard.press("End");
