@@ -9,6 +9,7 @@ import type { Document, OrderPath } from "@model/document/paragraph";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 import type { DocumentOperation } from "@model/operations/types";
 import type { ScheduleChanges } from "@model/schedule/derivation/derive";
+import type { OffsetsByKey, TermOptions } from "@model/search/matching";
 
 /** The analyzer's own copy of the open draft. */
 export type DraftCopy = Pick<HoldsDraft, "draft"> & {
@@ -43,6 +44,8 @@ export interface Commands {
   ":analyzer/update-doc-infos": { readonly "doc-infos": Dict<OrderPath, DocInfo> };
   ":analyzer/merge-to-document-state": { readonly "temp-scene-numbers?"?: boolean };
   ":analyzer/bible": { readonly bible?: { readonly document?: Document | null } | null };
+  ":analyzer.search/start": TermOptions & { readonly id: string };
+  ":analyzer.search/cancel": undefined;
   ":analyzer.notes/refs": object;
   ":analyzer.cheat/calculate": { readonly target: number | string };
   /** Tells in the console whether the copy equals this document. */
@@ -103,6 +106,12 @@ export type LayoutTweak = { readonly changes: Dict<readonly Keyword[], number>; 
 
 declare module "@client/core/loop/events" {
   interface Events {
+    /** The hits of one batch of paragraphs. */
+    ":analyzer.search/results": {
+      readonly id: string;
+      readonly results: readonly (readonly [ParagraphId, OffsetsByKey])[];
+    };
+    ":analyzer.search/done": { readonly id: string };
     /** The analyzer's first message: what its thread can do. */
     ":analyzer/setup": { readonly "offscreen-canvas?": boolean; readonly "font-face?": boolean };
     ":analyzer/result": AnalyzerResult;

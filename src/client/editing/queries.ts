@@ -1,5 +1,6 @@
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
+import type { SearchResult } from "@client/richtext/marks/mark-ranges";
 import type { Keyword, ValueSet } from "@model/data";
 import type { ContainerKind } from "@model/document/containers";
 import type { Autocompleter } from "@model/document/keys/autocompleter";
@@ -56,7 +57,8 @@ declare module "@client/core/views/queries" {
     ":element-mode/paragraph-id": () => ParagraphId | undefined;
     ":element-mode/focused-kind": () => Keyword | undefined;
     ":autocompleter": (id: ParagraphId) => Autocompleter | undefined;
-    ":search": () => unknown;
+    /** Of a paragraph or a comment. */
+    ":search/hits": (id: string) => SearchResult | undefined;
     ":search/open?": () => boolean | undefined;
     /** Ranges of misspelled words. */
     ":spellcheck/misspellings": (
@@ -98,7 +100,7 @@ pathQueries({
   ":element-mode/paragraph-id": [":edit", ":element-mode", ":paragraph-id"],
   ":element-mode/focused-kind": [":edit", ":element-mode", ":focused-kind"],
   ":autocompleter": (id) => [":edit", ":autocompleter", id],
-  ":search": [":edit", ":search"],
+  ":search/hits": (id) => [":edit", ":search", ":hits", id],
   ":search/open?": [":edit", ":ui", ":toggles", ":search/open?"],
   ":spellcheck/misspellings": (id) => [":edit", ":spellcheck", ":misspellings", id],
 });

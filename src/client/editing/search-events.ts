@@ -1,12 +1,10 @@
-import type { DocumentOperation } from "@model/operations/types";
+export {};
 
 declare module "@client/core/loop/events" {
   interface Events {
-    /** Searches anew when the operations may have changed what was found. */
-    ":search/maybe-rebuild-index": { readonly ops: readonly DocumentOperation[] };
-    ":search/open": null;
+    ":search/open": { readonly term?: string };
     ":search/close": null;
-    ":search/next-result": { readonly "prev?"?: boolean };
+    ":search/next-result": { readonly "prev?"?: boolean; readonly "stay?"?: boolean };
     /** Shows the results of the next group only. */
     ":search/next-tab": { readonly "prev?"?: boolean };
     ":search/toggle-replace": null;

@@ -2,7 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { whenHandled } from "@client/core/loop/when-handled";
-import { isTrackingChanges, isUiToggled } from "@client/core/state/accessors";
+import { isTrackingChanges } from "@client/core/state/accessors";
 import { isProductionModeOpen } from "@client/core/state/production-modes";
 import type { State } from "@client/core/state/state";
 import {
@@ -199,12 +199,7 @@ function deleting(context: HandlerContext, parts: readonly SelectedPart[], asked
         ...(stash || removed.length === 0 ? [] : deletionMarkOps(state, above?.id)),
         ...insertedMarkOps(state, inserted),
       ],
-      "dispatch-after": [
-        ...(stash?.events ?? []),
-        ...whenHandled(
-          isUiToggled(state, ":search/open?") && event(":search/maybe-rebuild-index", { ops: operations }),
-        ),
-      ],
+      "dispatch-after": [...(stash?.events ?? []), ...whenHandled()],
     },
     clearing(state),
     caretAfterEdit(state, path, paragraph.id, { field, offset }),

@@ -32,6 +32,8 @@ declare module "@client/core/loop/events" {
     ":stash/close-missing": null;
     /** Opens an item of the stash; again for the same one, or without one, it closes. */
     ":stash/edit": {
+      /** Shows the item and leaves the keyboard where it is. */
+      readonly "no-focus?"?: boolean;
       readonly id?: ParagraphId | null;
       readonly "open?"?: boolean;
       readonly "close?"?: boolean;
@@ -143,7 +145,7 @@ handle(":stash/edit", ({ state }, payload = {}) => {
   const opens = payload.id !== before && (payload["open?"] ?? !payload["close?"]);
   const item = opens ? paragraphById(state, payload.id) : undefined;
   const path = item && childOrder(item.id);
-  const last = path && orderParagraphs(state, path).findLast(takesCaret);
+  const last = path && !payload["no-focus?"] && orderParagraphs(state, path).findLast(takesCaret);
   const flag = (id: ParagraphId, set: boolean) => ({ p: [":edit", ":paragraphs", id, ":stash-open?"], set });
   const shown = {
     "editing?": Boolean(item),

@@ -1,7 +1,6 @@
 import type { Delayed, Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import type { Topic } from "@client/core/routes/topics";
-import { isUiToggled } from "@client/core/state/accessors";
 import type { AccountId } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
 import { type Dict, entries, equal, setOf } from "@model/data";
@@ -61,14 +60,10 @@ export function tryApplyOps(document: Document | undefined, operations: Operatio
 /** Shows co-writers' operations, which fit the shown document, and tells all who keep track of its changes. */
 export function showRemoteOps(state: State, ops: OperationList): Effects {
   if (ops.length === 0) return {};
-  const isSearching = isUiToggled(state, ":search/open?");
   return {
     "apply-ops": noteRemoteOps(state, ops),
     analyzer: [[":analyzer/remote-ops", ops]],
-    "dispatch-after": [
-      ...remoteOpEvents(ops),
-      ...(isSearching ? [event(":search/maybe-rebuild-index", { ops })] : []),
-    ],
+    "dispatch-after": [...remoteOpEvents(ops)],
   };
 }
 

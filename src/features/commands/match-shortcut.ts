@@ -46,6 +46,9 @@ function firesFrom(state: State, entry: CommandEntry, pressed: KeyDescriptor, pl
   // Enter on a dialog's button must not delete the paragraphs that are selected behind it.
   if (place["in-dialog?"] && isPlain(pressed) && !named.some((each) => dialogContexts.includes(each)))
     return false;
+  // Tab and the arrows walk through the hits, but not for somebody who writes beside the open search.
+  if (place["in-text?"] && isPlain(pressed) && pressed.key !== "Escape" && named.includes(":searching"))
+    return false;
   const { "from-inputs": from = [], "only-from-inputs": only } = entry;
   if (!place["in-input?"]) return !only;
   return from === ":all" || [...from, ...(only ?? [])].some((id) => id === place["input-id"]);

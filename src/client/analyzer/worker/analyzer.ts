@@ -5,12 +5,14 @@ import { equal, InvariantError, nameOf } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import type { Commands } from "../messages";
 import { OpenDraft } from "./open-draft";
+import { runSearch } from "./search-run";
 
 type Handlers = { readonly [Topic in keyof Commands]: (payload: Commands[Topic]) => void };
 
 /** Takes the client's commands one by one. Until a draft is loaded, those that need one do nothing. */
 export class Analyzer {
   private draft: OpenDraft | undefined;
+  private cancelSearch: (() => void) | undefined;
   private bible: Document | undefined;
 
   constructor(
@@ -41,6 +43,11 @@ export class Analyzer {
       this.bible = bible?.document ?? undefined;
       this.draft?.notesLane.request();
     },
+    ":analyzer.search/start": (request) => {
+      this.cancelSearch?.();
+      this.cancelSearch = runSearch(request, this.draft?.copy ?? {}, this.app, this.post);
+    },
+    ":analyzer.search/cancel": () => this.cancelSearch?.(),
     ":analyzer.notes/refs": () => this.draft?.notesLane.request(),
     ":analyzer.cheat/calculate": ({ target }) => {
       if (this.draft) this.post(event(":analyzer.cheat/result", this.draft.layoutTweak(Number(target))));
@@ -66,5 +73,6 @@ export class Analyzer {
   /** Ends all work that is waiting. */
   stop(): void {
     this.draft?.stop();
+    this.cancelSearch?.();
   }
 }

@@ -97,6 +97,10 @@ const redacted: ReadonlySet<string> = new Set([
   ":analyzer/error",
   ":analyzer.search/results",
   ":analyzer.search/done",
+  ":search/maybe-rebuild-index",
+  ":search/rebuild-index",
+  ":search/set-term",
+  ":commands.palette/set-query",
   ":revisions/script-loaded",
 ]);
 

@@ -124,7 +124,6 @@ handle(":remove-paragraphs-after", ({ state }, params) => {
   const holdsCaret = !params["only-refs?"] && params.paragraphs.some(({ id }) => id === focus);
   const isText = equal(path, mainOrder) || path.at(-1) === ":paragraph-order";
   const movesCaret = holdsCaret || (isOwnEdit(params) && isText && Boolean(params["after-paragraph-id"]));
-  const searches = isUiToggled(state, ":search/open?");
   return mergeEffects(
     {
       "document-ops": [operation],
@@ -132,10 +131,7 @@ handle(":remove-paragraphs-after", ({ state }, params) => {
         ...deletionMarkOps(state, params["after-paragraph-id"]),
         ...leftCaretOps(state, operation),
       ],
-      "dispatch-after": [
-        ...docInfoEvents(path),
-        ...(searches ? [event(":search/maybe-rebuild-index", { ops: [operation] })] : []),
-      ],
+      "dispatch-after": [...docInfoEvents(path)],
       dispatch: isOwnEdit(params) ? [] : regainCaretEvents(state),
     },
     selectionFollows(state, [operation]) ??

@@ -3,6 +3,7 @@ import type { CaretRecord } from "@client/editing/state";
 import type { EditDecorations, TextRange } from "@client/richtext/editor/edit-decorations";
 import type { TextProps } from "@client/richtext/field-props";
 import { changemarkDecorationAttrs, deleteMarksOf } from "@client/richtext/marks/change-marks";
+import { searchResultRanges } from "@client/richtext/marks/mark-ranges";
 import { RichTextField } from "@client/richtext/RichTextField";
 import { StaticText } from "@client/richtext/StaticText";
 import { getIn, type Keyword, lookup } from "@model/data";
@@ -55,6 +56,7 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
   const selected = useQuery(":selected?", id);
   const remote = useQuery(":collab/selections", id);
   const misspellings = useQuery(":spellcheck/misspellings", id);
+  const hits = useQuery(":search/hits", id);
   const { showsDeletions, foldsDeletions } = useQuery(":page/surface");
   const marked = useQuery(":paragraph/with-deletions", showsDeletions && !del ? id : "");
   return useMemo((): EditDecorations => {
@@ -64,6 +66,7 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
       "delete-marks": marked && deleteMarksOf(fieldValue(marked, field)),
       "hover-deletes?": foldsDeletions,
       "del-marker?": showsDeletions && Boolean(del),
+      "search-results": hits && typeof field === "string" ? searchResultRanges(hits, field) : undefined,
     };
     // These ranges are counted in the content; other fields show only whether the paragraph is selected.
     if (field !== ":content") return { ...changes, selection: selected === true ? [0, length] : undefined };
@@ -83,6 +86,7 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
     selected,
     remote,
     misspellings,
+    hits,
     content,
     ins,
     del,

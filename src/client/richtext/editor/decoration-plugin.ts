@@ -37,7 +37,7 @@ export const findDecorations = (state: EditorState, kind: DecorationKind, from?:
   key.getState(state)?.find(from, to, (spec) => spec.kind === kind) ?? [];
 
 /** An edited word may be spelled well now, and a search hit none any more. */
-const isAboutExactText = ({ kind }: { readonly kind?: DecorationKind }) =>
+export const isAboutExactText = ({ kind }: { readonly kind?: DecorationKind }) =>
   kind === "misspellings" || kind === "focused-word" || kind === "search-results";
 
 function follow(before: DecorationSet, transaction: Transaction): DecorationSet {

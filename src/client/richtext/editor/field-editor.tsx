@@ -25,11 +25,12 @@ import {
   type DecorationCommand,
   decorate,
   decorationPlugin,
+  isAboutExactText,
   lineBreakPlugin,
   replacingSpans,
   spanDecorations,
 } from "./decoration-plugin";
-import { type EditDecorations, spanKeys } from "./edit-decorations";
+import { type EditDecorations, type SpanKey, spanKeys } from "./edit-decorations";
 import { documentOf, selectionInfo } from "./editor-document";
 import { handleFieldKey } from "./field-keys";
 import { repaginate } from "./field-pages";
@@ -179,7 +180,12 @@ export class FieldEditor {
     const { doc } = view.state;
     const { decorations = {} } = props;
     const differs = (key: keyof EditDecorations) => !equal(before.decorations?.[key], decorations[key]);
-    const commands = spanKeys.filter(differs).map((key) => replacingSpans(doc, decorations, key));
+    // An edit takes these away from the words that it touches; the state knows which of them still hold.
+    const isRenewed = (key: SpanKey) =>
+      before.content !== props.content && isAboutExactText({ kind: key }) && Boolean(decorations[key]);
+    const commands = spanKeys
+      .filter((key) => differs(key) || isRenewed(key))
+      .map((key) => replacingSpans(doc, decorations, key));
     if (differs("delete-marks") || differs("del-marker?") || differs("hover-deletes?"))
       commands.push(this.replacingDeletions(decorations));
     const isNewlyAnalysed = props.pages?.length && before.lines !== props.lines && !this.isAheadOfAnalysis;

@@ -1,7 +1,7 @@
 import { paragraphLines } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { themeColor } from "@client/ui/styles/colors";
-import { type Dict, type Keyword, lookup } from "@model/data";
+import { type Keyword, lookup } from "@model/data";
 import { type HoldsDocument, type Paragraph, paragraphById } from "@model/document/paragraph";
 import {
   deleteText,
@@ -11,11 +11,12 @@ import {
   type ParagraphId,
   type RichText,
 } from "@model/document/rich-text";
+import type { OffsetsByKey } from "@model/search/matching";
 import type { SearchResultRange, TextRange } from "../editor/edit-decorations";
 
 /** The hits of a search in one paragraph. */
 export type SearchResult = {
-  readonly "offsets-by-key"?: Dict<Keyword, readonly number[]>;
+  readonly "offsets-by-key"?: OffsetsByKey;
   /** The length of every hit. */
   readonly l?: number;
   readonly selected?: { readonly field: Keyword; readonly offset: number } | null;
@@ -26,7 +27,10 @@ export function searchResultRanges(
   field: Keyword,
 ): SearchResultRange[] {
   const { "offsets-by-key": offsets, l = 0, selected } = result ?? {};
-  const hits = (lookup(offsets, field) ?? []).map((at): SearchResultRange => [[at, at + l], false]);
+  // Safe: any other field has no entry.
+  const hits = (lookup(offsets, field as `:${keyof OffsetsByKey}`) ?? []).map(
+    (at): SearchResultRange => [[at, at + l], false],
+  );
   return offsets && selected?.field === field
     ? [...hits, [[selected.offset, selected.offset + l], true]]
     : hits;

@@ -131,6 +131,17 @@ export function QuickPreferences() {
           onClick={event(":settings/open", {})}
         />
       )}
+      {isNarrow && (
+        <IconButton
+          {...entry}
+          icon=":sidebar/search"
+          caption={text("search", "Search")}
+          onClick={[
+            event(":ui/set-value", { setting: ":top-menu/panel", value: null }),
+            event(":search/open"),
+          ]}
+        />
+      )}
       <h2>{title}</h2>
       <div id="settings-themes">
         <div className="preference">{text("settings/theme", "Theme")}</div>

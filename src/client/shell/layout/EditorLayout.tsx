@@ -181,6 +181,7 @@ function EditorLayout() {
             <Placed at="translation-bar" />
             {body ? <Placed at={body} /> : <PageContainer />}
             <ArchivedPill />
+            <Placed at="search/panel" />
             <CutBanner />
             {!isNarrow && !body && <BottomDrawer />}
           </div>

@@ -74,7 +74,6 @@ export const fileEntries: readonly CommandEntry[] = [
     contexts: [":desk"],
     event: event(":commands.step/open-project", {
       "step-info": { label: "Go to project", placeholder: "Search projects" },
-      "event-fn": ({ id }) => toDesk(":projects", id),
     }),
     descs: ["Open Project..."],
   },

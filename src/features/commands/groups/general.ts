@@ -1,6 +1,7 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { uiSetting } from "@client/core/state/accessors";
 import { type CommandEntry, keys, keysByCode } from "../command-entry";
+import { isActive } from "../contexts";
 import { phrases } from "../phrases";
 
 const supportPage = (key: string, desc: string): CommandEntry => ({
@@ -76,9 +77,12 @@ export const generalEntries: readonly CommandEntry[] = [
   developerKey(221, event(":dev/reset-session")),
   {
     ...keysByCode("Alt+Shift", 191, "?"),
-    event: event(":commands.step/search-in-knowledge-base", {
-      "step-info": { label: "Search in knowledge base", placeholder: "What you are trying to do?" },
-    }),
+    event: (state) =>
+      event(":commands.step/search-in-knowledge-base", {
+        "step-info": { label: "Search in knowledge base", placeholder: "What you are trying to do?" },
+        typed: isActive(state, ":palette") ? state.commands?.query : undefined,
+      }),
+    "feature-flag": ":support",
     "descs-fn": (query) => `Search knowledge base for '${query}'`,
     label: "Search term in knowledge base",
   },

@@ -68,7 +68,7 @@ export const navigationEntries: readonly CommandEntry[] = [
   },
   {
     ...keys("Mod+k"),
-    "required-contexts": [":!micro-selection", ":!palette"],
+    "required-contexts": [":!palette"],
     event: event(":commands.palette/open"),
     descs: ["Command palette"],
     "from-inputs": ":all",

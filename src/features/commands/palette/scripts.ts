@@ -1,0 +1,31 @@
+import { type AppEvent, event } from "@client/core/loop/events";
+import {
+  displayTitle,
+  draftToOpen,
+  editedAt,
+  findScript,
+  type Script,
+} from "@client/core/records/script-records";
+import { topic } from "@client/core/routes/topics";
+import type { State } from "@client/core/state/state";
+import { fuzzySearch } from "@client/ui/lists/fuzzy";
+import { keys } from "@model/data";
+
+const mainDraftOf = (script: Script) => draftToOpen(script, undefined) ?? script["master-id"];
+
+export const scriptTitle = (script: Script): string => displayTitle(script, "Untitled");
+
+/** The last edited first. */
+export function knownScripts(state: State): readonly Script[] {
+  const ids = new Set([...keys(state.scripts), ...keys(state["scripts/stale"])]);
+  return [...ids]
+    .flatMap((id) => findScript(state, id) ?? [])
+    .filter((script) => !script["deleted-at"] && mainDraftOf(script))
+    .sort((a, b) => editedAt(b) - editedAt(a));
+}
+
+export const bestScript = (state: State, query: string): Script | undefined =>
+  fuzzySearch(query, knownScripts(state), ({ title }) => title, { limit: 1 })[0]?.item;
+
+export const openScript = (script: Script): AppEvent =>
+  event(":transition", { topic: topic(":drafts", mainDraftOf(script)!) });

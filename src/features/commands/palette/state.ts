@@ -1,0 +1,33 @@
+import type { State } from "@client/core/state/state";
+import { query } from "@client/core/views/queries";
+import type { PaletteStep } from "@client/shell/palette-steps";
+
+export const PALETTE_FLAG = ":ui.commands/modal";
+export const PALETTE_ID = "command-palette";
+
+/** The rows are derived from this whenever they are needed, so they never lag behind the field. */
+export type PaletteState = {
+  /** As it was typed. */
+  readonly query?: string;
+  readonly selected?: number;
+  readonly step?: PaletteStep | null;
+  /** The step's choices are being fetched. */
+  readonly "loading?"?: boolean;
+};
+
+declare module "@client/core/state/state" {
+  interface State {
+    readonly commands?: PaletteState;
+  }
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    /** Whether an entry applies can hang on anything. Only for a view that is seldom open. */
+    ":commands/whole-state": () => State;
+  }
+}
+
+query(":commands/whole-state", () => []);
+
+export const paletteQuery = (state: State): string => state.commands?.query?.trim() ?? "";

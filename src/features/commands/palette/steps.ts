@@ -1,0 +1,133 @@
+import { event, handle } from "@client/core/loop/events";
+import { action } from "@client/core/records/mutations";
+import { topic } from "@client/core/routes/topics";
+import { isUiToggled } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { definePaletteStep, openStep } from "@client/shell/palette-steps";
+import type { KnowledgeBaseArticle } from "@features/help/knowledge-base";
+import { fetchIndex, topicDraftId } from "@features/snapshots/records";
+import { snapshotName } from "@features/snapshots/texts";
+import { lookup, values } from "@model/data";
+import { orderParagraphs } from "@model/document/paragraph";
+import { beatOrder } from "@model/outline/outline";
+import { newestFirst } from "@model/snapshots/snapshots";
+import { bestScript, knownScripts, openScript, scriptTitle } from "./scripts";
+import { PALETTE_FLAG, paletteQuery } from "./state";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Says that the open step waits for the service, or no longer does. */
+    ":commands.step/loading": { readonly "loading?": boolean };
+    ":commands.step/articles-fetched": { readonly articles?: readonly KnowledgeBaseArticle[] };
+    ":commands.step/fetch-failed": Record<never, never>;
+  }
+}
+
+const loading = (isLoading: boolean) => event(":commands.step/loading", { "loading?": isLoading });
+const failed = event(":commands.step/fetch-failed", {});
+
+handle(":commands.step/loading", (_, { "loading?": set }) => ({
+  "apply-ops": [{ p: [":commands", ":loading?"], set }],
+}));
+
+handle(":commands.step/fetch-failed", ({ text }) => {
+  const message = text("commands/list-failed", "The list could not be loaded. Please try again.");
+  return { dispatch: [loading(false), event(":notifications/show", { kind: ":error", message })] };
+});
+
+const isFetchingDesk = (state: State): boolean => Boolean(state.desk?.["remote/loading?"]);
+
+definePaletteStep(":scripts", {
+  isLoading: isFetchingDesk,
+  choices: ({ state }) =>
+    knownScripts(state).map((script) => ({
+      label: scriptTitle(script),
+      icon: ":desk/scripts",
+      event: openScript(script),
+    })),
+});
+
+handle(":commands.script/?open", ({ state, text }) => {
+  const script = isUiToggled(state, PALETTE_FLAG) ? bestScript(state, paletteQuery(state)) : undefined;
+  if (script) return { dispatch: [event(":commands.palette/close"), openScript(script)] };
+  const label = text("commands/open-script-step", "Open script");
+  const placeholder = text("commands/search-scripts", "Search scripts");
+  return { dispatch: [openStep({ name: ":scripts", label, placeholder })] };
+});
+
+definePaletteStep(":projects", {
+  isLoading: isFetchingDesk,
+  choices: ({ state }) =>
+    [...values(state.projects)].flatMap((project) =>
+      project?.id && project.name
+        ? {
+            label: project.name,
+            icon: ":phosphor/squares-four",
+            event: event(":transition", { topic: topic(":desk", ":projects", project.id) }),
+          }
+        : [],
+    ),
+});
+
+handle(":commands.step/open-project", (_, { "step-info": info }) => ({
+  dispatch: [openStep({ ...info, name: ":projects" })],
+}));
+
+definePaletteStep(":beats", {
+  choices: ({ state, text }) =>
+    orderParagraphs(state, null, beatOrder(state)).map(({ id, title }) => ({
+      label: title?.t.trim() || text("untitled", "Untitled"),
+      icon: ":ui/block",
+      event: event(":outline/open-item", { id, "in-script?": true }),
+    })),
+});
+
+handle(":commands.step/go-to-beat", ({ text }) => ({
+  dispatch: [openStep({ name: ":beats", label: text("commands/go-to-beat", "Go to beat") })],
+}));
+
+const snapshotIndexOf = (state: State) => {
+  const draftId = topicDraftId(state.topic);
+  return draftId && lookup(state.snapshots?.drafts, draftId);
+};
+
+definePaletteStep(":snapshots", {
+  isLoading: (state) => !snapshotIndexOf(state)?.["by-id"] && !snapshotIndexOf(state)?.["remote/error"],
+  choices: ({ state }) =>
+    newestFirst(snapshotIndexOf(state)?.["by-id"]).map((snapshot) => ({
+      label: snapshotName(snapshot),
+      icon: ":ui/timer",
+      event: event(":transition", { topic: topic(":snapshots", snapshot.id, snapshot["draft-id"]) }),
+    })),
+});
+
+handle(":commands.step/open-snapshot", ({ state }, { "step-info": info }) => {
+  const draftId = topicDraftId(state.topic);
+  if (!draftId) return;
+  return {
+    dispatch: [openStep({ ...info, name: ":snapshots" }), fetchIndex(draftId, { "on-error": failed })],
+  };
+});
+
+definePaletteStep(":knowledge-base", {
+  choices: ({ state }) =>
+    (state.edit?.["knowledge-base"] ?? []).map(({ title, href }) => ({
+      label: title,
+      event: event(":open-link", { href, target: "_blank" }),
+    })),
+});
+
+handle(":commands.step/search-in-knowledge-base", ({ state }, { "step-info": info, typed }) => {
+  const open = openStep({ ...info, name: ":knowledge-base" }, typed);
+  if (state.edit?.["knowledge-base"]?.length) return { dispatch: [open] };
+  const then = event(":commands.step/articles-fetched", {});
+  return {
+    "dispatch-after": [open, loading(true)],
+    mutate: [{ action: action(":support/knowledge-base"), then, "on-error": failed }],
+  };
+});
+
+handle(":commands.step/articles-fetched", (_, { articles = [] }) => ({
+  "apply-ops": [{ p: [":edit", ":knowledge-base"], set: articles }],
+  "dispatch-after": [loading(false)],
+}));

@@ -1,0 +1,207 @@
+import { event } from "@client/core/loop/events";
+import { useApp, useQuery } from "@client/core/views/view";
+import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { IconButton } from "@client/ui/buttons/IconButton";
+import { LoadingDots } from "@client/ui/displays/Dots";
+import { Icon, type IconId } from "@client/ui/icons/Icon";
+import { useOpen } from "@client/ui/overlays/open-flag";
+import { classes } from "@client/ui/styles/colors";
+import { lookup } from "@model/data";
+import { flavourId } from "@model/product/build";
+import { type ContainerType, searchContainers } from "@model/search/containers";
+import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useRef } from "react";
+import { AdvancedOptions } from "./AdvancedOptions";
+import { Results } from "./Results";
+import { PANEL_ID, removeHeadRoom } from "./reveal";
+import { type InputName, OPEN_FLAG, REPLACE_FLAG, REPLACE_TEXT } from "./state";
+import { useSearch } from "./use-search";
+
+const HIDE_RESULTS = [":search", ":hide-results?"] as const;
+
+type FieldProps = {
+  readonly id: InputName;
+  readonly icon: IconId;
+  readonly label: string;
+  readonly value: string;
+  readonly onText: (text: string) => void;
+  readonly onKeyDown?: (pressed: KeyboardEvent) => void;
+};
+
+function Field({ icon, label, onText, ...input }: FieldProps) {
+  const { dispatch } = useApp();
+  const element = useRef<HTMLInputElement>(null);
+  const request = useSearch("focus-request");
+  // A layout effect: the first letter may follow at once, and must not land in the script.
+  useLayoutEffect(() => {
+    if (request?.input !== input.id) return;
+    element.current?.focus();
+    if (request["select?"]) element.current?.select();
+  }, [request, input.id]);
+  return (
+    <label className="search-field">
+      <Icon icon={icon} size={16} color=":muted" />
+      <input
+        {...input}
+        ref={element}
+        type="text"
+        aria-label={label}
+        placeholder={label}
+        autoComplete="off"
+        spellCheck={false}
+        onFocus={() => dispatch(event(":focus/blur"))}
+        onChange={({ target }) => onText(target.value)}
+      />
+    </label>
+  );
+}
+
+function FindRow({ showsList, canWrite }: { readonly showsList: boolean; readonly canWrite: boolean }) {
+  const { dispatch, text } = useApp();
+  const isReplacing = useOpen(REPLACE_FLAG);
+  const step = ({ key, shiftKey, nativeEvent }: KeyboardEvent) => {
+    if (key === "Enter" && !nativeEvent.isComposing)
+      dispatch(event(":search/next-result", { "prev?": shiftKey }));
+  };
+  return (
+    <div className="search-row">
+      <Field
+        id="search-input"
+        icon=":sidebar/search"
+        label={text("search/find-in-document", "Find in text...")}
+        value={useSearch("starting-soon") ?? ""}
+        onText={(term) => dispatch(event(":search/set-term", { term }))}
+        onKeyDown={step}
+      />
+      <AdvancedOptions />
+      {canWrite && (
+        <button
+          type="button"
+          className="search-disclosure"
+          aria-expanded={isReplacing}
+          onClick={() => dispatch(event(":search/toggle-replace"))}
+        >
+          {text("search/replace", "Replace")}
+          <Icon icon=":caret/down" size={14} noColor />
+        </button>
+      )}
+      <IconButton
+        icon=":beats/list"
+        size={18}
+        keepFocus
+        color={showsList ? ":primary" : ":muted"}
+        tooltip={
+          showsList
+            ? text("search/hide-results", "Hide results list")
+            : text("search/show-results", "Show results list")
+        }
+        onClick={event(":settings/set", { p: HIDE_RESULTS, v: showsList })}
+      />
+      <IconButton
+        icon=":ui/close"
+        size={18}
+        tooltip={text("close", "Close")}
+        onClick={event(":search/close")}
+      />
+    </div>
+  );
+}
+
+function ReplaceRow() {
+  const { dispatch, text } = useApp();
+  const isEmpty = !useSearch("filtered")?.["hit-count"];
+  return (
+    <div className="search-row is-replace">
+      <Field
+        id="replace-input"
+        icon=":arrow/bend-down-right"
+        label={text("search/replace-with", "Replace with...")}
+        value={String(useQuery(":ui/setting-value", REPLACE_TEXT) ?? "")}
+        onText={(value) => dispatch(event(":ui/set-value", { setting: REPLACE_TEXT, value }))}
+      />
+      <SecondaryButton fontSize="f7" disabled={isEmpty} onClick={event(":search/replace-one")}>
+        {text("search/replace-one", "Replace One")}
+      </SecondaryButton>
+      <SecondaryButton fontSize="f7" disabled={isEmpty} onClick={event(":search/replace-all")}>
+        {text("search/replace-all", "Replace All")}
+      </SecondaryButton>
+    </div>
+  );
+}
+
+const keepKeyboard = (press: MouseEvent) => press.preventDefault();
+
+function Tab({ tab, label }: { readonly tab: ContainerType | null; readonly label: string }) {
+  const { dispatch } = useApp();
+  const counts = useSearch("filtered")?.["tab-counts"];
+  const count = tab && lookup(counts, tab);
+  return (
+    <button
+      type="button"
+      role="tab"
+      aria-selected={(useSearch("active-tab") ?? null) === tab}
+      onMouseDown={keepKeyboard}
+      onClick={() => dispatch(event(":search/set-tab", { tab }))}
+    >
+      <span className="search-tab-label">{label}</span>
+      {count ? <span className="search-count">{count}</span> : null}
+    </button>
+  );
+}
+
+function Counter({ showsList }: { readonly showsList: boolean }) {
+  const { text } = useApp();
+  const isLoading = useSearch("loading?");
+  const total = useSearch("filtered")?.["hit-count"] ?? 0;
+  const selected = useSearch("selected") ?? 0;
+  const arrow = { size: 16, small: true, keepFocus: true, disabled: total === 0 };
+  if (isLoading) return <div className="search-counter">{!showsList && <LoadingDots small />}</div>;
+  return (
+    <div className="search-counter">
+      <span role="status">{total > 0 && text("count-x-of-n", "%1 of %2", [selected + 1, total])}</span>
+      <IconButton
+        {...arrow}
+        icon=":chevron/up"
+        tooltip={text("search/previous", "Previous result")}
+        onClick={event(":search/next-result", { "prev?": true })}
+      />
+      <IconButton
+        {...arrow}
+        icon=":chevron/down"
+        tooltip={text("search/next", "Next result")}
+        onClick={event(":search/next-result")}
+      />
+    </div>
+  );
+}
+
+function Panel() {
+  const { text } = useApp();
+  const isNarrow = useQuery(":window/narrow?");
+  // On a phone the list would leave no page, so it waits to be asked for.
+  const showsList = !(useQuery(":settings/value", HIDE_RESULTS) ?? isNarrow);
+  const canWrite = useQuery(":write-access?") !== false;
+  const isReplacing = useOpen(REPLACE_FLAG) && canWrite;
+  useEffect(() => () => removeHeadRoom(document), []);
+  return (
+    <search
+      id={PANEL_ID}
+      className={classes("search-panel", showsList && "has-list")}
+      onMouseDown={(press) => press.stopPropagation()}
+    >
+      <FindRow showsList={showsList} canWrite={canWrite} />
+      {isReplacing && <ReplaceRow />}
+      <div className="search-places">
+        <div role="tablist" className="search-tabs">
+          <Tab tab={null} label={text("search/all", "All")} />
+          {searchContainers(flavourId).map(({ type, label }) => (
+            <Tab key={type} tab={type} label={text(...label)} />
+          ))}
+        </div>
+        <Counter showsList={showsList} />
+      </div>
+      {showsList && <Results />}
+    </search>
+  );
+}
+
+export const SearchPanel = () => (useOpen(OPEN_FLAG) ? <Panel /> : null);

@@ -1,0 +1,123 @@
+// Brings the current hit into view in whatever holds it.
+import { type Delayed, type Effects, effect } from "@client/core/loop/effects";
+import { type AppEvent, event } from "@client/core/loop/events";
+import { whenHandled } from "@client/core/loop/when-handled";
+import { isUiToggled } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
+import { lookup } from "@model/data";
+import { mainOrder, paragraphById } from "@model/document/paragraph";
+import type { Place } from "./search-index";
+
+declare module "@client/core/loop/effects" {
+  interface Effects {
+    /** Keeps the keyboard in the panel, and the current hit out from under it. */
+    readonly "search/reveal"?: boolean;
+  }
+}
+
+export const PANEL_ID = "search-panel";
+
+/** A note is drawn by then. */
+const NOTE_MS = 256;
+
+function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): readonly (AppEvent | Delayed)[] {
+  const owner = parent["paragraph-id"];
+  const showsBoard = isUiToggled(state, ":outline/board?");
+  const toText = showsBoard && event(":outline/hide-board");
+  const toBoard = !showsBoard && event(":outline/show-board", {});
+  const isBeat = (each: string | null | undefined) => paragraphById(state, each)?.kind === ":outline/beat";
+  const scrollTo = (each: string | undefined) =>
+    event(":focus/scroll-to", {
+      "paragraph-id": each,
+      "order-path": mainOrder,
+      "force-scroll-top?": showsBoard,
+    });
+  switch (parent["container-type"]) {
+    case ":main-doc":
+      return whenHandled(toText, scrollTo(id));
+    case ":stash":
+      return whenHandled(
+        event(":sidebar-right/open", { tab: ":stash" }),
+        event(":stash/edit", { id: owner, "open?": true, "no-focus?": true }),
+        toText,
+      );
+    case ":alternates":
+      return whenHandled(
+        toText,
+        scrollTo(owner),
+        event(":history/open", { "paragraph-id": owner, tab: ":alts", "open?": true }),
+      );
+    case ":board":
+      return isBeat(id)
+        ? whenHandled(toBoard, event(":outline/open-card", { "card-id": id, "no-focus?": true }))
+        : whenHandled(event(":sidebar-right/open", { tab: ":story-elements" }));
+    case ":notes":
+      return [
+        ...whenHandled(event(":notes/select", { id: owner, focus: ":none" })),
+        { event: event(":focus/scroll-to", { "paragraph-id": id, "note?": true }), "delay-ms": NOTE_MS },
+      ];
+    case ":comments":
+      return whenHandled(
+        isBeat(lookup(state.comments, id)?.["paragraph-id"]) ? toBoard : toText,
+        event(":comments/open", { "comment-id": id, "scroll?": true }),
+      );
+    case ":footnotes":
+      return [];
+  }
+}
+
+export const revealEffects = (state: State, place: Place): Effects => ({
+  "search/reveal": true,
+  dispatch: eventsFor(state, place),
+});
+
+const GAP = 40;
+/** The formatting bar floats there. */
+const BOTTOM_ROOM = 112;
+
+/** Gives back the room that a hit in the first lines needed. */
+export function removeHeadRoom(document: Document): void {
+  document.getElementById(PAGE_CONTAINER_ID)?.style.removeProperty("padding-top");
+}
+
+function uncoverHit(document: Document): void {
+  const page = document.getElementById(PAGE_CONTAINER_ID);
+  const panel = document.getElementById(PANEL_ID)?.getBoundingClientRect();
+  const hit = page?.querySelector(".found.target")?.getBoundingClientRect();
+  if (!page || !panel || !hit) return;
+  const isFree =
+    hit.top >= panel.bottom + GAP / 4 && hit.bottom <= page.getBoundingClientRect().bottom - BOTTOM_ROOM;
+  if (isFree) return;
+  const wanted = page.scrollTop + hit.top - (panel.bottom + GAP);
+  // No scrolling brings the first lines below the panel; the page has to start lower.
+  if (wanted < 0)
+    page.style.paddingTop = `${Number.parseFloat(getComputedStyle(page).paddingTop) - wanted}px`;
+  page.scrollTop = Math.max(0, wanted);
+}
+
+/** Long enough for whatever opens to have taken the keyboard. */
+const HOLD_MS = 500;
+
+/** What shows a hit may focus its own field, and the next Enter, meant to replace, would be typed there. */
+function holdKeyboard(window: Window): void {
+  const { document } = window;
+  const field = document.activeElement;
+  const panel = document.getElementById(PANEL_ID);
+  if (!(field instanceof HTMLInputElement) || !panel?.contains(field)) return;
+  const hold = new AbortController();
+  const takeBack = () => {
+    const active = document.activeElement;
+    if (!hold.signal.aborted && field.isConnected && !panel.contains(active) && !active?.closest("dialog"))
+      field.focus();
+  };
+  document.addEventListener("focusin", () => queueMicrotask(takeBack), { signal: hold.signal });
+  document.addEventListener("pointerdown", () => hold.abort(), { signal: hold.signal, capture: true });
+  window.setTimeout(() => hold.abort(), HOLD_MS);
+}
+
+effect("search/reveal", (_, { platform: { window } }) => {
+  holdKeyboard(window);
+  // The page scrolls in the next frame; only after that is the hit where it will stay.
+  window.requestAnimationFrame(() => window.requestAnimationFrame(() => uncoverHit(window.document)));
+});

@@ -1,0 +1,96 @@
+import { runSearch } from "@client/analyzer/worker/search-run";
+import type { WorkerMessage } from "@client/core/channels/worker-channel";
+import type { System } from "@client/core/loop/components";
+import { event } from "@client/core/loop/events";
+import type { State } from "@client/core/state/state";
+import { testSystem } from "@client/core/test-system";
+import "@client/core/channels/worker-channel";
+import "@client/editing/paragraphs/operation-events";
+import "@client/sync/undo";
+import "@client/ui/interface-state";
+import { dict, dictById } from "@model/data";
+import { type Paragraph, paragraphById } from "@model/document/paragraph";
+import { beforeEach, expect, test, vi } from "vitest";
+import "./events";
+import "./replace";
+import { REPLACE_TEXT, searchOf } from "./state";
+
+beforeEach(() => void vi.useFakeTimers());
+
+const action = (id: string, t: string): Paragraph => ({ id, kind: ":action", content: { t } });
+
+/** A draft with this text, a note and a comment, in which "cat" has been searched. */
+function searching(text: string, replacement: string, edit: State["edit"] = {}) {
+  const note: Paragraph = { id: "note", kind: ":document/note", "paragraph-order": ["n"] };
+  const paragraphs = dictById([action("a", text), action("b", "none"), note, action("n", "a noted cat")]);
+  const post = ([topic, request]: WorkerMessage) => {
+    if (topic === ":analyzer.search/start")
+      runSearch(request as never, app.state, "kestranepro", app.dispatch);
+  };
+  const app = testSystem({
+    state: {
+      document: { paragraphs, "paragraph-order": ["a", "b"], notes: ["note"] },
+      comments: dict([["c", { id: "c", content: { t: "which cat?" } } as never]]),
+      edit,
+    },
+    run: ["analyzer"],
+    given: { ":analyzer": { post } } satisfies Partial<System>,
+  });
+  app.dispatch(event(":search/open", { term: "cat" }));
+  app.dispatch(event(":ui/set-value", { setting: REPLACE_TEXT, value: replacement }));
+  vi.runAllTimers();
+  return {
+    app,
+    text: (id: string) => paragraphById(app.state, id)?.content?.t,
+    counter: () =>
+      `${(searchOf(app.state).selected ?? 0) + 1} of ${searchOf(app.state).filtered?.["hit-count"]}`,
+    type: (id: string, p: number, i: string) =>
+      app.dispatch(event(":change-content", { "paragraph-id": id, change: [{ p, i }] })),
+  };
+}
+
+const one = event(":search/replace-one");
+const all = event(":search/replace-all");
+const next = event(":search/next-result");
+const inScript = event(":search/set-tab", { tab: ":main-doc" });
+
+test("replacing goes on with the next hit, and never finds its own words", () => {
+  const { app, text, counter } = searching("cat cat cat cat cat", "cats");
+  for (const each of [inScript, next, next, one, one]) app.dispatch(each);
+  expect([text("a"), counter()]).toEqual(["cat cat cats cats cat", "3 of 3"]);
+  for (const each of [one, one, one, one]) app.dispatch(each);
+  expect(text("a")).toBe("cats cats cats cats cats");
+});
+
+test("the current hit stays on its word while others come", () => {
+  const { app, counter, type } = searching("cat cat", "");
+  for (const each of [inScript, next]) app.dispatch(each);
+  type("a", 0, "cat, ");
+  type("b", 0, "cat ");
+  vi.runAllTimers();
+  expect([counter(), searchOf(app.state).current?.offset]).toEqual(["3 of 4", 9]);
+});
+
+test("all of a tab is replaced, then all the rest but the comment; the button undoes only that", () => {
+  const { app, text, type } = searching("Cat", "dog");
+  for (const each of [event(":search/set-tab", { tab: ":notes" }), all]) app.dispatch(each);
+  expect([text("a"), text("n")]).toEqual(["Cat", "a noted dog"]);
+  type("a", 0, "x");
+  app.dispatch(event(":search/undo-replace-all"));
+  for (const each of [event(":search/set-tab", { tab: null }), all]) app.dispatch(each);
+  expect([text("a"), searchOf(app.state)["replaced-count"]]).toEqual(["xDog", 1]);
+  app.dispatch(event(":search/undo-replace-all"));
+  vi.runAllTimers();
+  expect([text("a"), text("n"), searchOf(app.state).filtered?.["hit-count"]]).toEqual([
+    "xCat",
+    "a noted dog",
+    2,
+  ]);
+});
+
+test("a refused replacement leaves the hits alone", () => {
+  const { app, text, counter } = searching("cat", "dog", { "readonly?": true });
+  for (const each of [next, one, all]) app.dispatch(each);
+  vi.runAllTimers();
+  expect([text("a"), counter(), searchOf(app.state)["replaced-count"]]).toEqual(["cat", "2 of 3", null]);
+});

@@ -1,0 +1,55 @@
+import type { Keyword } from "@model/data";
+import type { Paragraph } from "@model/document/paragraph";
+import { type RichTextKey, richTextKeys } from "@model/document/paragraph-parts";
+import type { Marks, RichText } from "@model/document/rich-text";
+
+export type TermOptions = {
+  readonly term: string;
+  readonly "match-case?"?: boolean;
+  readonly "whole-word?"?: boolean;
+  readonly "skip-elements"?: readonly Keyword[];
+};
+
+/** Where hits start, ascending. A field without hits is absent. */
+export type OffsetsByKey = { readonly [Key in RichTextKey]?: readonly number[] };
+
+/** A paragraph, or a comment under the kind `:comment`. */
+export type Searched = Pick<Paragraph, "kind" | RichTextKey>;
+
+const WORD = String.raw`[\p{L}\p{M}\p{N}_]`;
+const beginsWord = new RegExp(`^${WORD}`, "u");
+const endsWord = new RegExp(`${WORD}$`, "u");
+
+/** Case is ignored by the pattern: lower-casing the text would change its length, and so every later offset. */
+function patternOf({ term, "match-case?": matchesCase, "whole-word?": isWhole }: TermOptions): RegExp {
+  const before = isWhole && beginsWord.test(term) ? `(?<!${WORD})` : "";
+  const after = isWhole && endsWord.test(term) ? `(?!${WORD})` : "";
+  const literal = term.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
+  return new RegExp(before + literal + after, matchesCase ? "gu" : "giu");
+}
+
+const isReference = (marks: Marks): boolean =>
+  Boolean(marks.footnote || marks.mention || marks.tag || marks["container-ref"]);
+
+/** The letters under a footnote, mention, tag or reference only hold its place; readers see something else. */
+export const touchesReference = ({ ms }: RichText, start: number, end: number): boolean =>
+  ms?.some((range) => range.start < end && range.end > start && isReference(range.marks)) ?? false;
+
+/** Gives the function that finds the hits of one paragraph; it answers nothing when there are none. */
+export function termFinder(options: TermOptions): (child: Searched | undefined) => OffsetsByKey | undefined {
+  const { term, "skip-elements": skipped = [] } = options;
+  if (term === "") return () => undefined;
+  const pattern = patternOf(options);
+  const offsetsIn = (value: RichText): readonly number[] =>
+    Array.from(value.t.matchAll(pattern), ({ index }) => index).filter(
+      (offset) => !touchesReference(value, offset, offset + term.length),
+    );
+  return (child) => {
+    if (!child || skipped.includes(child.kind)) return undefined;
+    const found = richTextKeys(child).flatMap((key) => {
+      const offsets = child[key] ? offsetsIn(child[key]) : [];
+      return offsets.length > 0 ? [[key, offsets] as const] : [];
+    });
+    return found.length > 0 ? Object.fromEntries(found) : undefined;
+  };
+}

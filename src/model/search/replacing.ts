@@ -1,0 +1,73 @@
+import { equal } from "@model/data";
+import type { Marks, RichText } from "@model/document/rich-text";
+import { deletionOf } from "@model/operations/text/text-change";
+import type { TextChange } from "@model/operations/types";
+
+/** They tell how the old text came to be, which says nothing of the new. */
+const historyMarks: ReadonlySet<string> = new Set<keyof Marks>([
+  "ins",
+  "ins-revision-id",
+  "del",
+  "forcemark",
+  "mov",
+  "un-changemark",
+  "hidden",
+  "marked",
+  "pasted-by",
+  "prompt-id",
+  "by",
+]);
+
+/** The marks that lie over every letter of the stretch. */
+function coveringMarks({ ms = [] }: RichText, start: number, end: number): Marks | undefined {
+  const over = ms.filter((range) => range.start < end && range.end > start);
+  const covered = over.reduce(
+    (sum, range) => sum + Math.min(end, range.end) - Math.max(start, range.start),
+    0,
+  );
+  if (covered < end - start) return undefined;
+  const shared = Object.entries(over[0]?.marks ?? {}).filter(
+    ([key, value]) =>
+      !historyMarks.has(key) && over.every(({ marks }) => equal(marks[key as keyof Marks], value)),
+  );
+  return shared.length > 0 ? Object.fromEntries(shared) : undefined;
+}
+
+/** Puts a text in the place of a stretch, with the marks that covered all of it. */
+export function replacementChange(value: RichText, start: number, end: number, text: string): TextChange {
+  const marks = coveringMarks(value, start, end);
+  const insertion = text === "" ? [] : [{ p: start, i: text, ...(marks && { m: marks }) }];
+  return [...deletionOf(value, start, end), ...insertion];
+}
+
+function capitalized(text: string): string {
+  const [first = "", ...rest] = text;
+  return first.toUpperCase() + rest.join("").toLowerCase();
+}
+
+/** A single capital is both capitalized and upper case: one replacement takes it for the latter, many for the former. */
+export function inCaseOf(found: string, replacement: string, isOneOfMany: boolean): string {
+  if (found.toLowerCase() === found.toUpperCase()) return replacement;
+  const isUpper = found === found.toUpperCase();
+  const isCapitalized = found !== found.toLowerCase() && found === capitalized(found);
+  if (isCapitalized && (isOneOfMany || !isUpper)) return capitalized(replacement);
+  return isUpper ? replacement.toUpperCase() : replacement;
+}
+
+/** One stretch that holds all that differs between two texts: `end` counts in the first, `shift` leads to the second. */
+export type ChangedStretch = { readonly start: number; readonly end: number; readonly shift: number };
+
+export function changedStretch(before: string, after: string): ChangedStretch {
+  const most = Math.min(before.length, after.length);
+  let start = 0;
+  while (start < most && before[start] === after[start]) start++;
+  let kept = 0;
+  while (kept < most - start && before.at(-1 - kept) === after.at(-1 - kept)) kept++;
+  return { start, end: before.length - kept, shift: after.length - before.length };
+}
+
+/** Where the letters from `start` to `end` begin afterwards; nothing when the change went into them. */
+export function startAfter(changed: ChangedStretch, start: number, end: number): number | undefined {
+  if (end <= changed.start) return start;
+  return start >= changed.end ? start + changed.shift : undefined;
+}
