@@ -1,11 +1,28 @@
 import { query } from "@client/core/views/queries";
+import type { AiEditsMode, EditPromptId } from "@model/ai/edit-prompts";
+import type { ParagraphId } from "@model/document/rich-text";
 
-export type AiEditsMode = ":ai.edits.mode/branch" | ":ai.edits.mode/live";
+export type EditsChoice = {
+  readonly mode: AiEditsMode;
+  /** Without any, it proofreads. */
+  readonly "prompt-ids"?: readonly EditPromptId[];
+  /** Only this beat's section. */
+  readonly "beat-id"?: ParagraphId | undefined;
+};
+
+export type LiveState = ":active" | ":fork-started";
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly "ai.edits/status"?: LiveState | null;
+  }
+}
 
 declare module "@client/core/loop/events" {
   interface Events {
-    ":ai.edits/open": { readonly mode: AiEditsMode };
-    ":ai.edits/start": { readonly mode: AiEditsMode; readonly "prompt-ids": readonly `:${string}`[] };
+    ":ai.edits/open": EditsChoice;
+    ":ai.edits/start": EditsChoice;
+    /** Finishes the live edits. */
     ":ai.edits/start-fork": {
       readonly mode: AiEditsMode;
       readonly description?: string;
@@ -17,7 +34,7 @@ declare module "@client/core/loop/events" {
 declare module "@client/core/views/queries" {
   interface Queries {
     /** How the assistant's live edit stands; nothing while there is none. */
-    ":ai.edits/live-btn-state": () => string | undefined;
+    ":ai.edits/live-btn-state": () => LiveState | null | undefined;
   }
 }
 

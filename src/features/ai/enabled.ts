@@ -6,6 +6,10 @@ declare module "@client/core/views/queries" {
   interface Queries {
     /** The service has a model, and the writer has AI features on. */
     ":ai/enabled?": () => boolean;
+    /** The same, and the service has a model for these too. */
+    ":ai/makes?": (what: "pictures?" | "videos?") => boolean;
+    /** Where the text goes. */
+    ":ai/model-host": () => { readonly host?: string | null } | undefined;
   }
 }
 
@@ -18,4 +22,15 @@ export const isAiEnabled = (state: State): boolean =>
 query(":ai/enabled?", () => ({
   inputs: [question(":extra-data"), question(":settings/ai-features?")],
   derive: isEnabled,
+}));
+
+query(":ai/makes?", (what) => ({
+  inputs: [question(":ai/enabled?"), question(":extra-data")],
+  derive: (isOn: boolean, extraData: unknown) => Boolean(isOn && serviceFacts(extraData)[what]),
+}));
+
+query(":ai/model-host", () => ({
+  remote: question(":ai/model-host"),
+  path: [":ai/model-host"],
+  "max-age": 60_000,
 }));

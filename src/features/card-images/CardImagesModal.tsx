@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { imageTypes } from "@client/editing/paragraphs/images";
 import { IconButton } from "@client/ui/buttons/IconButton";
@@ -85,7 +85,8 @@ function CardImages({ info }: { readonly info: CardImagesInfo }) {
   const isWritable = Boolean(useQuery(":write-access?")) && !bibleId;
   const isUploading = lookup(useQuery(":outline/edit-infos"), id)?.["uploading-image?"];
   const wantsImages = getIn(useQuery(":settings"), [":image-generation?"]);
-  const mayGenerate = isWritable && Boolean(wantsImages && handlerOf(":ai.image-gen/for-card"));
+  const makesPictures = useQuery(":ai/makes?", "pictures?");
+  const mayGenerate = isWritable && Boolean(wantsImages && makesPictures);
   const [isOver, setIsOver] = useState(false);
   // No drag goes on to the window, which would put its file into the script.
   const hover = (drag: DragEvent) => {

@@ -171,6 +171,7 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
     backend: [
       wasShown && isChallengeDraft(state) && [":snapshots/create", { topic }],
       [":editor/leave", { topic }],
+      state.edit?.["ai.edits/status"] && [":ai.edits/finish-live", { topic }],
     ],
     dispatch: [
       ...whenHandled(event(":research-mode/exit"), event(":table-read/leave")),
@@ -185,6 +186,7 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
       ...unset([":edit"], ":outbox", ":analysis", ":collab", ":change-content-checkpoint", ":when-all-sent"),
       ...unset([":edit"], ":base-document", ":wip", ":opened?", ":subscribed?", ":forking?", ":disconnect"),
       ...unset([":edit"], ":comments", ":comments-index", ":comments-basis", ":chat"),
+      ...unset([":edit"], ":ai", ":ai.edits/status", ":image-gen"),
       // A sprint counts the words of one draft, and writing drunk hides the text.
       ...(equal(next, topic) ? [] : unset([":edit"], ":target-mode")),
       ...unset([":edit", ":ui", ":toggles"], ":drunk-mode"),

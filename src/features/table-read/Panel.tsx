@@ -174,7 +174,7 @@ export function TableReadPanel() {
       <div className="table-read-panel">
         <header>
           <PickerBack />
-          <span className="truncate flex-auto">
+          <span className="truncate mr-auto">
             {text("table-read/voice-for", "Voice for ")}
             <b>{picker["char-name"]}</b>
           </span>

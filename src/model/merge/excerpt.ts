@@ -69,6 +69,8 @@ function chosenIds(document: Document, config: ExcerptConfig): Order {
   const lacksOutline = config["outline?"] === false;
   const isLeftOut = (list: unknown) =>
     list === ":notes" ||
+    // Conversations with the assistant may quote whatever is left out.
+    list === ":ai-sessions" ||
     (list === ":beats" && lacksOutline) ||
     (list === ":stash" && (lacksNotes || lacksOutline || config["script?"] === false));
   const lists = documentOrders.filter((path) => !isLeftOut(path.at(-1)));

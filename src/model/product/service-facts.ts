@@ -15,6 +15,9 @@ export interface ServiceFacts {
   readonly "imports?"?: boolean;
   /** A language model is set up. */
   readonly "model?"?: boolean;
+  /** It makes pictures of words, and videos of pictures. */
+  readonly "pictures?"?: boolean;
+  readonly "videos?"?: boolean;
   readonly "sign-in-providers"?: readonly Provider[];
   readonly "captcha-site-key"?: string;
 }

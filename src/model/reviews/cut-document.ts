@@ -20,8 +20,9 @@ const idsOf = (paragraphs: readonly Paragraph[]): Ids => paragraphs.map(({ id })
 const paragraphsOf = (document: Document, ids: Ids | undefined): readonly Paragraph[] =>
   (ids ?? []).flatMap((id) => lookup(document.paragraphs, id) ?? []);
 
+/** Also without its clips, whose records hold earlier wordings. */
 const withoutChildren = (paragraph: Paragraph): Paragraph =>
-  childOrderFields.reduce((cut, field) => removeIn(cut, [field]), paragraph);
+  [...childOrderFields, ":tts"].reduce((cut, field) => removeIn(cut, [field]), paragraph);
 
 function citedFootnotes(document: Document, citing: readonly Paragraph[]): readonly Paragraph[] {
   const texts = citing.flatMap((each) => [each.content, each["right-content"], each.title]);

@@ -9,6 +9,12 @@ export type ModelSettings = {
   readonly key: string | undefined;
   readonly names: Readonly<Record<ModelUse, string>>;
   readonly contextCharacters: number;
+  /** The operator has named a model of its own for research. */
+  readonly looksUpSources: boolean;
+  /** The model for "/images/generations" at the same address. */
+  readonly imageName: string | undefined;
+  /** Takes a picture and its description, and answers with an MP4. */
+  readonly videoUrl: string | undefined;
 };
 
 type Chunk = {

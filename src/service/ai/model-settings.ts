@@ -17,5 +17,8 @@ export function modelSettingsFrom(
       research: env["AI_RESEARCH_MODEL"] || name,
     },
     contextCharacters,
+    looksUpSources: Boolean(env["AI_RESEARCH_MODEL"]),
+    imageName: env["AI_IMAGE_MODEL"] || undefined,
+    videoUrl: env["AI_VIDEO_URL"] || undefined,
   };
 }

@@ -1,9 +1,8 @@
-export type Message = { readonly role: "user" | "assistant"; readonly content: string };
+import { type Message, type ModelUse, NO_MODEL } from "@model/ai/chat";
+
+export type { Message, ModelUse };
 
 export type JsonSchema = Readonly<Record<string, unknown>>;
-
-/** An operator may name another model for each. */
-export type ModelUse = "default" | "label" | "answer" | "research";
 
 export type ModelRequest = {
   readonly use: ModelUse;
@@ -25,7 +24,7 @@ export interface Model {
 }
 
 const reasons = {
-  absent: "No AI model is set up on this service.",
+  absent: NO_MODEL,
   off: "AI features are turned off for your account.",
   limited: "You have made many AI requests this hour. Please try again later.",
   unreachable: "The AI model could not be reached.",

@@ -3,6 +3,7 @@ import { isOrderPath } from "@model/document/orders";
 import type { Document } from "@model/document/paragraph";
 import { documentHash } from "@model/operations/document-hash";
 import type { DocumentOperation } from "@model/operations/types";
+import { hasLiveEdits } from "@service/ai/edits/live-sessions";
 import { writeAuditLog } from "@service/audit-log/write";
 import { noteWriting } from "@service/journal/journal";
 import { log } from "@service/log";
@@ -193,7 +194,7 @@ function join(service: Service, connection: Connection, fields: Fields): void {
     "catch-up": null,
     "pending-import?": false,
     meeting: null,
-    "ai-edits-running?": false,
+    "ai-edits-running?": hasLiveEdits(service, connection.accountId, draftId),
   });
 }
 
@@ -221,7 +222,13 @@ function keepNowAndThen(service: Service, draftId: string, headId: number): void
   if (draft) takeSnapshot(service, draft, { accountId: draft["created-by"], changeId: headId });
 }
 
-type PublishListener = (service: Service, draftId: string, before: Document, operations: Operations) => void;
+type PublishListener = (
+  service: Service,
+  draftId: string,
+  before: Document,
+  operations: Operations,
+  accountId: string,
+) => void;
 
 const publishListeners: PublishListener[] = [];
 
@@ -250,7 +257,7 @@ export function publish(
   service.store.afterCommit(() => {
     for (const other of presence.watchers(draftId)) if (other !== writer) other.sendText(text);
   });
-  for (const listener of publishListeners) listener(service, draftId, document, logged.ops);
+  for (const listener of publishListeners) listener(service, draftId, document, logged.ops, change.account);
   return logged;
 }
 

@@ -78,7 +78,7 @@ function chosenPeople(request: SignedIn, fields: Fields, script: Script, ownRole
   return { newcomers, memberIds: people.flatMap(({ memberId }) => memberId ?? []) };
 }
 
-function grant({ store }: Service, draft: Draft, accountId: string, role: Role): string {
+export function grant({ store }: Service, draft: Draft, accountId: string, role: Role): string {
   const id = newId();
   const record = { id, "draft-id": draft.id, "account-id": accountId, role, "inserted-at": new Date() };
   return store.put(":collaborators", id, { ...record, info: { "auto?": true } }).id;

@@ -34,7 +34,7 @@ export function outlineText(state: HoldsOutline, room: number): string {
   return lines.join("\n").slice(0, room);
 }
 
-const textOf = (state: HoldsOutline, ids: Ids): string =>
+export const textOf = (state: HoldsOutline, ids: Ids): string =>
   orderParagraphs(state, null, ids)
     .flatMap((paragraph) => [
       paragraph.character,
@@ -46,7 +46,7 @@ const textOf = (state: HoldsOutline, ids: Ids): string =>
     .join("\n");
 
 /** Looked up in this draft alone. */
-function referenced(state: HoldsOutline, { kind, "paragraph-id": id }: ContainerRef, room: number) {
+export function referenced(state: HoldsOutline, { kind, "paragraph-id": id }: ContainerRef, room: number) {
   if (kind === ":document") return { name: "Script", text: textOf(state, orderIds(state)) };
   if (kind === ":outline") return { name: "Outline", text: outlineText(state, room) };
   const item = paragraphById(state, typeof id === "string" ? id : undefined);

@@ -5,17 +5,20 @@ import { refused } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
 import { newId } from "./ids";
 
-type Kind = "image/png" | "image/jpeg" | "image/gif" | "application/pdf";
+type Kind = "image/png" | "image/jpeg" | "image/gif" | "application/pdf" | "video/mp4";
 export type ImageSize = readonly [width: number, height: number];
 
 const startsWith = (content: Buffer, ...bytes: readonly number[]): boolean =>
   bytes.every((byte, index) => content[index] === byte);
+
+export const isVideo = (content: Buffer): boolean => content.toString("latin1", 4, 8) === "ftyp";
 
 /** What a file is, told by its content; its name can say anything. */
 function kindOf(content: Buffer): Kind | undefined {
   if (startsWith(content, 0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a)) return "image/png";
   if (startsWith(content, 0xff, 0xd8, 0xff)) return "image/jpeg";
   if (/^GIF8[79]a/.test(content.toString("latin1", 0, 6))) return "image/gif";
+  if (isVideo(content)) return "video/mp4";
   return content.toString("latin1", 0, 5) === "%PDF-" ? "application/pdf" : undefined;
 }
 
@@ -53,12 +56,17 @@ export async function keepImage(
 ): Promise<{ readonly id: string; readonly size: ImageSize }> {
   const size = file && imageSize(file.content);
   if (!file || !size) throw refused("Only PNG, JPEG and GIF images can be used.");
+  return { id: await keepFile(service, file.content), size };
+}
+
+/** For content that its caller has checked. Gives its id. */
+export async function keepFile(service: Service, content: Buffer): Promise<string> {
   const id = newId() + newId();
   await mkdir(folder(service), { recursive: true, mode: 0o700 });
   const path = join(folder(service), id);
-  await writeFile(`${path}.part`, file.content, { mode: 0o600 });
+  await writeFile(`${path}.part`, content, { mode: 0o600 });
   await rename(`${path}.part`, path);
-  return { id, size };
+  return id;
 }
 
 export async function removeFile(service: Service, id: string | null | undefined): Promise<void> {
@@ -76,6 +84,8 @@ export async function sendFile(service: Service, id: string): Promise<HttpAnswer
     file: content,
     headers: {
       "content-type": type,
+      // The policy below lets no player run.
+      ...(type === "video/mp4" && { "content-disposition": 'attachment; filename="video.mp4"' }),
       "content-security-policy": "default-src 'none'; sandbox",
       "cache-control": "private, max-age=31536000, immutable",
     },

@@ -6,6 +6,7 @@ import { equal } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
 import { type ReactNode, useRef } from "react";
 import { menuFlags } from "../format-events";
+import { EditWithAi } from "./EditWithAi";
 import { ElementChooser } from "./ElementChooser";
 import { FormatButtons } from "./FormatButtons";
 import {
@@ -104,6 +105,7 @@ export function FormattingToolbar({ editor = "script", children }: Props) {
   const isShown = useIsShown(editor);
   const mayWrite = useQuery(":write-access?");
   const isDocument = useQuery(":plumetta?");
+  const hasAi = useQuery(":ai/enabled?");
   const fading = useFading();
   const hasMarks = useHasMarks();
   const offCentre = (useQuery(":comments-layout")?.width ?? 0) - (useQuery(":left-gutter")?.width ?? 0);
@@ -126,6 +128,7 @@ export function FormattingToolbar({ editor = "script", children }: Props) {
           {isScript && isDocument && mayWrite && handlerOf(":footnotes/request") && (
             <InsertButton what="footnote" />
           )}
+          {isScript && isDocument && mayWrite && hasAi && <EditWithAi />}
           {isScript && handlerOf(":comments/start-focused") && <CommentButton />}
           {children}
         </Groups>

@@ -7,6 +7,7 @@ import { classes } from "@client/ui/styles/colors";
 import type { ParagraphId } from "@model/document/rich-text";
 import { type ReactNode, useLayoutEffect, useMemo, useRef } from "react";
 import { menuFlags } from "../format-events";
+import { EditWithAi } from "./EditWithAi";
 import { ColorPalette, FormatButtons } from "./FormatButtons";
 import { LinkPreview, ParagraphLinkMenu } from "./LinkMenu";
 import {
@@ -80,6 +81,7 @@ function FootnoteMenu({ id }: { readonly id: ParagraphId }) {
 }
 
 function MainRow() {
+  const hasAi = useQuery(":ai/enabled?");
   const mayWrite = useQuery(":write-access?");
   const isDocument = useQuery(":plumetta?");
   const hasMarks = useHasMarks();
@@ -89,6 +91,7 @@ function MainRow() {
       <ClipboardButtons />
       {hasMarks && <MarksButton />}
       {isDocument && mayWrite && handlerOf(":footnotes/request") && <InsertButton what="footnote" />}
+      {isDocument && mayWrite && hasAi && <EditWithAi />}
       {handlerOf(":comments/start-focused") && <CommentButton />}
     </Groups>
   );

@@ -65,6 +65,31 @@ function FailedUpload({ orderPath, paragraph: { id }, isReadOnly }: Props) {
   );
 }
 
+function VideoButton({ orderPath, paragraph: { id, content } }: Props) {
+  const { text } = useApp();
+  const container = useQuery(":paragraph-raw", String(orderPath[2] ?? ""));
+  const makesVideos = useQuery(":ai/makes?", "videos?");
+  const isOffered = useQuery(":feature-enabled?", ":video-gen");
+  const isRunning = useQuery(":ai.video-gen/generating?", id);
+  if (!makesVideos || !isOffered || container?.kind !== ":document/note") return null;
+  const isBlank = !content?.t.trim();
+  return (
+    <IconButton
+      keepFocus
+      size={16}
+      icon=":phosphor/video-camera"
+      tooltip={
+        isBlank
+          ? text("ai.video-gen/requires-description", "Add a description to generate a video")
+          : text("ai.video-gen/generate", "Generate video")
+      }
+      disabled={isBlank || isRunning}
+      loading={isRunning}
+      onClick={event(":ai.video-gen/request", { "paragraph-id": id, "note-id": container.id })}
+    />
+  );
+}
+
 /** The picture of an image paragraph; its description follows as the paragraph's text. */
 export function ImageParagraph(props: Props) {
   const { orderPath, paragraph, isReadOnly } = props;
@@ -94,6 +119,7 @@ export function ImageParagraph(props: Props) {
             onClick={event(":open-link", { url, target: "_blank" })}
           />
         )}
+        {!isReadOnly && imageId && <VideoButton {...props} />}
         {!isReadOnly && (
           <IconButton
             icon=":ui/trash"

@@ -2,7 +2,7 @@ import type { DraftId } from "@model/document/paragraph";
 import type { KnownDraft } from "../use-open-script";
 
 /** The assistant is still writing it. */
-const isInProgress = ({ info }: KnownDraft): boolean =>
+export const isInProgress = ({ info }: KnownDraft): boolean =>
   Boolean(info?.["ai.edits/mode"]) && info?.["ai.edits/status"] !== ":done";
 
 /** The branch copy that has a button, which is the open one or else the one edited last, and the others. */

@@ -2,7 +2,7 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { TextInput } from "@client/ui/inputs/TextInput";
-import { PromptField } from "./PromptField";
+import { PromptField } from "@features/context-picker/PromptField";
 import { FIRST_LENGTH, promptFlag } from "./suggestion-events";
 
 /** Asks the assistant for a first outline. */

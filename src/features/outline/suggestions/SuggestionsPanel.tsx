@@ -4,10 +4,10 @@ import { PrimaryButton } from "@client/ui/buttons/buttons";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { Icon } from "@client/ui/icons/Icon";
 import { useAnswers } from "@client/ui/use-answers";
+import { PromptField } from "@features/context-picker/PromptField";
 import type { Keyword } from "@model/data";
 import { pendingChange } from "@model/outline/cards";
 import { CardButton } from "../cards/card-parts";
-import { PromptField } from "./PromptField";
 import { QUESTION_ID, type Session } from "./suggestion-events";
 
 const Mark = ({

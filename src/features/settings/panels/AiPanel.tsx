@@ -1,7 +1,9 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SettingSwitch, SettingsHeading } from "@client/ui/displays/SettingRow";
+import { NO_MODEL } from "@model/ai/chat";
 import type { Keyword } from "@model/data";
+import { serviceFacts } from "@model/product/service-facts";
 import { placeSettingsTab } from "../registry";
 
 function AccountSwitch({ label, setting }: { readonly label: string; readonly setting: Keyword }) {
@@ -9,6 +11,15 @@ function AccountSwitch({ label, setting }: { readonly label: string; readonly se
   const isOn = Boolean(useQuery(":settings/value", [setting]));
   const toggle = () => dispatch(event(":settings/toggle", { path: [setting] }));
   return <SettingSwitch label={label} on={isOn} onClick={toggle} />;
+}
+
+function ModelNote() {
+  const { text } = useApp();
+  const host = useQuery(":ai/model-host")?.host;
+  const hasModel = serviceFacts(useQuery(":extra-data"))["model?"];
+  const whereTo =
+    host && text("settings.ai/host", "Text that you give to the assistant is sent to %1.", [host]);
+  return <p className="f7 muted mb3">{hasModel ? whereTo : text("ai/no-model", NO_MODEL)}</p>;
 }
 
 function AiPanel() {
@@ -23,6 +34,7 @@ function AiPanel() {
           "By default, no data will be shared with third parties – only when using the features data is sent. Your data will not be used to train AI models.",
         )}
       />
+      <ModelNote />
       {isDocument ? (
         <AccountSwitch label={text("settings.ai/tools", "AI Tools")} setting=":ai-features?" />
       ) : (

@@ -5,6 +5,8 @@ import { fieldViewOf } from "@client/richtext/keys/paragraph-key-handler";
 import { RichTextInput } from "@client/richtext/RichTextInput";
 import type { Keyword } from "@model/data";
 import { isRichText } from "@model/document/rich-text";
+import type { HTMLAttributes, SyntheticEvent } from "react";
+import "./prompt-field.css";
 
 type Props = {
   readonly id: string;
@@ -13,10 +15,23 @@ type Props = {
   readonly placeholder: string;
   /** What Enter does in place of a new line. */
   readonly submit?: AppEvent;
+  /** Takes no keys but Tab. */
+  readonly isLocked?: boolean;
+};
+
+function swallow(input: SyntheticEvent): void {
+  input.preventDefault();
+  input.stopPropagation();
+}
+
+const locked: HTMLAttributes<HTMLDivElement> = {
+  "aria-busy": true,
+  onKeyDownCapture: (key) => key.key === "Tab" || key.key === "Escape" || swallow(key),
+  onPasteCapture: swallow,
 };
 
 /** What the writer tells the assistant. A "/" offers notes, beats and the script to refer to. */
-export function PromptField({ id, setting, placeholder, submit }: Props) {
+export function PromptField({ id, setting, placeholder, submit, isLocked }: Props) {
   const { dispatch } = useApp();
   const value = useQuery(":ui/setting-value", setting);
   const onKey: KeyHandler = (chord, _, view) => {
@@ -31,7 +46,7 @@ export function PromptField({ id, setting, placeholder, submit }: Props) {
     return true;
   };
   return (
-    <div id={`ai-${id}-input`} className="prompt-field">
+    <div id={`ai-${id}-input`} className="prompt-field" {...(isLocked && locked)}>
       <RichTextInput
         id={id}
         orderPath={[setting]}

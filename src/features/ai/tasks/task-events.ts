@@ -1,0 +1,144 @@
+import { log } from "@client/core/errors/log";
+import { command } from "@client/core/loop/commands";
+import type { Effects } from "@client/core/loop/effects";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import type { Topic } from "@client/core/routes/topics";
+import { uiSetting } from "@client/core/state/accessors";
+import { query } from "@client/core/views/queries";
+import { askService } from "@client/sync/ask-service";
+import { aiTaskMessages } from "@model/ai/sessions";
+import { equal } from "@model/data";
+import { childOrder, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import { emptyRichText, isRichText, type ParagraphId } from "@model/document/rich-text";
+
+type Answer = { readonly topic?: Topic | undefined };
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly ai?: {
+      readonly tasks?: {
+        readonly "current-session-id"?: ParagraphId | null;
+        readonly "loading?"?: boolean;
+      } | null;
+    };
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":ai.tasks/open-sidebar": null;
+    ":ai.tasks/focus-input": null;
+    ":ai.tasks/send-command": null;
+    ":ai.tasks/stop": null;
+    ":ai.tasks/start-new": null;
+    ":ai.tasks/select-session": { readonly "session-id": ParagraphId };
+    ":ai.tasks/print-session-prompt": null;
+    ":ai.tasks.backend/session-started": Answer & { readonly "session-id": ParagraphId };
+    ":ai.tasks.backend/action-completed": Answer & {
+      readonly "paragraph-id": ParagraphId;
+      readonly result: unknown;
+    };
+    /** A command that wasn't stored stays in the input. */
+    ":ai.tasks.backend/command-finished": Answer & { readonly error?: string };
+  }
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":ai.tasks/running?": () => boolean | undefined;
+    ":ai.tasks/current-session-id": () => ParagraphId | null | undefined;
+    ":ai.tasks/sessions": () => readonly ParagraphId[] | undefined;
+    ":ai.tasks/action-result": (id: ParagraphId) => unknown;
+  }
+}
+
+export const INPUT_ID = "ai-tasks-input";
+export const commandSetting = ":tasks/command";
+export const tasksPath = [":edit", ":ai", ":tasks"];
+
+const NAMESPACE = "editor.events.ai.tasks";
+const sessionPath = [...tasksPath, ":current-session-id"];
+const loadingPath = [...tasksPath, ":loading?"];
+const resultPath = (id: ParagraphId) => [...tasksPath, ":actions", id, ":result"];
+
+query(":ai.tasks/running?", () => loadingPath);
+query(":ai.tasks/current-session-id", () => sessionPath);
+query(":ai.tasks/sessions", () => [":document", ":ai-sessions"]);
+query(":ai.tasks/action-result", resultPath);
+
+/** A late answer must not land in the next draft. */
+const forOpenDraft =
+  <Payload extends Answer>(handler: (context: HandlerContext, payload: Payload) => Effects) =>
+  (context: HandlerContext, payload: Payload) =>
+    equal(payload.topic, context.state.topic) ? handler(context, payload) : undefined;
+
+const selecting = (id: ParagraphId | null): Effects => ({ "apply-ops": [{ p: sessionPath, set: id }] });
+
+handle(":ai.tasks/open-sidebar", () => ({
+  dispatch: [
+    event(":sidebar-right/open", { tab: ":tasks", "pin?": true }),
+    { event: event(":ai.tasks/focus-input"), "delay-ms": 100 },
+  ],
+}));
+
+handle(":ai.tasks/focus-input", () => ({
+  "send-commands": [{ "paragraph-id": INPUT_ID, command: command(":quill/focus") }],
+}));
+
+handle(":ai.tasks/send-command", (context) => {
+  const { state } = context;
+  const typed = uiSetting(state, commandSetting);
+  const tasks = state.edit?.ai?.tasks;
+  if (tasks?.["loading?"] || !isRichText(typed) || (!typed.t.trim() && !typed.ms)) return undefined;
+  const request = { "session-id": paragraphById(state, tasks?.["current-session-id"])?.id, command: typed };
+  const failed = event(":ai.tasks.backend/command-finished", { topic: state.topic });
+  return {
+    "apply-ops": [{ p: loadingPath, set: true }],
+    dispatch: [askService(context, ":ai.tasks/run", request, failed)],
+  };
+});
+
+handle(":ai.tasks/stop", ({ state }) => ({ backend: [[":ai.tasks/stop", { topic: state.topic }]] }));
+handle(":ai.tasks/start-new", () => selecting(null));
+handle(":ai.tasks/select-session", (_, { "session-id": id }) => selecting(id));
+
+// The command is stored by now, so it leaves the input even if the line is lost before the end.
+handle(
+  ":ai.tasks.backend/session-started",
+  forOpenDraft((_, { "session-id": id }) => ({
+    ...selecting(id),
+    "dispatch-after": [event(":ui/set-value", { setting: commandSetting, value: emptyRichText })],
+    "send-commands": [{ "paragraph-id": INPUT_ID, command: command(":quill/reset", emptyRichText) }],
+  })),
+);
+
+handle(
+  ":ai.tasks.backend/action-completed",
+  forOpenDraft((_, { "paragraph-id": id, result }) => ({
+    "apply-ops": [{ p: resultPath(id), set: result }],
+  })),
+);
+
+handle(
+  ":ai.tasks.backend/command-finished",
+  forOpenDraft(({ text }, { error }) => ({
+    "apply-ops": [{ p: loadingPath, set: false }],
+    dispatch: error
+      ? [
+          event(":notifications/show", {
+            kind: ":error",
+            title: text("ai/error", "AI error"),
+            message: error,
+          }),
+        ]
+      : [],
+  })),
+);
+
+handle(":ai.tasks/print-session-prompt", ({ state }) => {
+  const session = paragraphById(state, state.edit?.ai?.tasks?.["current-session-id"]);
+  if (!session) return;
+  log.info(NAMESPACE, "Session prompt:", aiTaskMessages(state, session.id), session);
+  for (const step of orderParagraphs(state, childOrder(session.id, ":steps")))
+    log.info(NAMESPACE, "---", step, ">>>", orderParagraphs(state, childOrder(step.id)));
+});

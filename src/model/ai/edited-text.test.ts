@@ -1,0 +1,27 @@
+import type { RichText } from "@model/document/rich-text";
+import { applyTextChange } from "@model/operations/text/text-change";
+import { expect, test } from "vitest";
+import { editChange, textAfter, textForModel } from "./edited-text";
+
+const value: RichText = {
+  t: "Their is a big dog* hear.",
+  ms: [
+    { start: 11, end: 14, marks: { b: true } },
+    { start: 18, end: 19, marks: { footnote: "note" } },
+  ],
+};
+const given = textForModel(value);
+
+test("marks and footnotes between two edits stay", () => {
+  const edited = applyTextChange(value, editChange(value, "There is a big dog[__footnote__] here."));
+  expect(edited).toEqual({ ...value, t: "There is a big dog* here." });
+});
+
+test.each([
+  ["__OK__", given],
+  [' "__OK__". ', given],
+  ["", undefined],
+  ["It is fine, so: __OK__", undefined],
+  ["There is a big dog here.", undefined],
+  ["A dog[__footnote__]\n\nis here.\n", "A dog[__footnote__] is here."],
+])("the answer %j", (answer, text) => expect(textAfter(given, answer)).toBe(text));

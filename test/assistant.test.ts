@@ -1,0 +1,56 @@
+import { testModel } from "@service/ai/test-model";
+import { expect, onTestFinished, test } from "vitest";
+import { startProduct } from "./browser";
+import { button, patient, press, sees, typeAtEndOf } from "./gestures";
+import { Writer } from "./writer";
+
+test("a writer asks a question, has the draft proofread and merges the result", async () => {
+  const model = await testModel(({ messages }) => {
+    const [system, said] = [messages[0]!.content, messages.at(-1)!.content];
+    if (system.includes("Choose the kind")) return '{"kind": "question"}';
+    if (system.includes("helpful assistant")) return "It is about a **dog**.";
+    return said.includes("Their") ? said.replace("Their", "There") : "__OK__";
+  });
+  onTestFinished(model.close);
+  const product = await startProduct({ environment: model.env });
+  const ada = await Writer.signUp(product, "Ada");
+  await ada.client.mutate(":account/update-settings", { changes: [{ p: [":ai-features?"], v: true }] });
+  const draft = await ada.newDraft([
+    [":general", "Their is a big dog."],
+    [":general", "It barks"],
+  ]);
+  const page = await ada.open(`/drafts/${draft}`);
+  await typeAtEndOf(page, "It barks", ".");
+  await button(page, "Edit with AI").click();
+  await page.getByRole("menuitem", { name: "Paraphrase" }).waitFor();
+  await page.screenshot({ path: "/tmp/assistant/alts.png" });
+  await press(page, "Escape");
+
+  await press(page, "Control+l");
+  const input = page.locator(".ai-tasks [contenteditable=true]");
+  await input.and(page.locator(":focus")).waitFor(patient);
+  await page.keyboard.type("Sum up /");
+  await page.getByText("Whole script").click(patient);
+  await input.and(page.locator(":focus")).waitFor(patient);
+  await press(page, "Control+Enter");
+  await sees(page, "It is about a dog.");
+  expect(await page.locator(".ai-command").textContent()).toContain("Sum up Script");
+  expect(model.asked.at(-1)?.messages.at(-1)?.content).toContain("It barks.");
+  await expect.poll(() => input.textContent()).not.toContain("Sum");
+
+  await page.getByRole("tab", { name: "Drafts" }).click();
+  await page.screenshot({ path: "/tmp/assistant/tasks.png" });
+  await button(page.locator("#editor-bar"), "New Branch Copy").click();
+  await page.getByRole("menuitem", { name: "AI Edits", exact: true }).click();
+  await page.getByRole("button", { name: /Proofread/ }).click();
+  await page.screenshot({ path: "/tmp/assistant/modal.png" });
+  await button(page, "Start AI edits").click();
+  await sees(page, "1 paragraph edited.");
+  await button(page, "Review").click();
+  await button(page, "Merge into Main").click(patient);
+  await page.screenshot({ path: "/tmp/assistant/merge.png" });
+  await page.locator(".merge-confirmation").getByText("Accept").click();
+  await button(page, "Confirm Merge").click();
+  const texts = async () => (await ada.texts(draft)).map(([, text]) => text);
+  await expect.poll(texts, patient).toEqual(["There is a big dog.", "It barks."]);
+});
