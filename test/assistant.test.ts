@@ -30,11 +30,11 @@ test("a writer asks a question, has the draft proofread and merges the result", 
   const input = page.locator(".ai-tasks [contenteditable=true]");
   await input.and(page.locator(":focus")).waitFor(patient);
   await page.keyboard.type("Sum up /");
-  await page.getByText("Whole script").click(patient);
+  await page.getByText("Whole document").click(patient);
   await input.and(page.locator(":focus")).waitFor(patient);
   await press(page, "Control+Enter");
   await sees(page, "It is about a dog.");
-  expect(await page.locator(".ai-command").textContent()).toContain("Sum up Script");
+  expect(await page.locator(".ai-command").textContent()).toContain("Sum up Document");
   expect(model.asked.at(-1)?.messages.at(-1)?.content).toContain("It barks.");
   await expect.poll(() => input.textContent()).not.toContain("Sum");
 

@@ -171,7 +171,7 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
     backend: [
       wasShown && isChallengeDraft(state) && [":snapshots/create", { topic }],
       [":editor/leave", { topic }],
-      state.edit?.["ai.edits/status"] && [":ai.edits/finish-live", { topic }],
+      Boolean(state.edit?.["ai.edits/status"]) && [":ai.edits/finish-live", { topic }],
     ],
     dispatch: [
       ...whenHandled(event(":research-mode/exit"), event(":table-read/leave")),

@@ -71,7 +71,7 @@ const proofread: Answering = (_, said) =>
   said.includes("Their") ? said.replace("Their", "There") : "__OK__.";
 
 test("a question is answered from the text, and a follow-up carries the history", async () => {
-  const { model, ask, read } = await writing(() => "A **dog**.\n\n![x](http://a.example/x.png)");
+  const { model, ask, read } = await writing(() => "A **dog**.\n\n![](http://a.example/x.png)");
   await ask("question one");
   const [session] = (await read()).document["ai-sessions"]!;
   await ask("question two", session);

@@ -54,7 +54,7 @@ function follow(
       timers.set(id, setTimeout(ask, QUIET_MS, id));
       idle?.refresh();
     };
-    idle = setTimeout(finish, IDLE_MS, {});
+    idle = setTimeout(() => finish({}), IDLE_MS);
     signal.addEventListener("abort", () => reject(new ModelFailure("cancelled")));
     liveSessions(asker.service).set(key, { changed, finish });
   }).finally(() => {
