@@ -23,7 +23,6 @@ test("a writer asks a question, has the draft proofread and merges the result", 
   await typeAtEndOf(page, "It barks", ".");
   await button(page, "Edit with AI").click();
   await page.getByRole("menuitem", { name: "Paraphrase" }).waitFor();
-  await page.screenshot({ path: "/tmp/assistant/alts.png" });
   await press(page, "Escape");
 
   await press(page, "Control+l");
@@ -38,17 +37,13 @@ test("a writer asks a question, has the draft proofread and merges the result", 
   expect(model.asked.at(-1)?.messages.at(-1)?.content).toContain("It barks.");
   await expect.poll(() => input.textContent()).not.toContain("Sum");
 
-  await page.getByRole("tab", { name: "Drafts" }).click();
-  await page.screenshot({ path: "/tmp/assistant/tasks.png" });
   await button(page.locator("#editor-bar"), "New Branch Copy").click();
   await page.getByRole("menuitem", { name: "AI Edits", exact: true }).click();
   await page.getByRole("button", { name: /Proofread/ }).click();
-  await page.screenshot({ path: "/tmp/assistant/modal.png" });
   await button(page, "Start AI edits").click();
   await sees(page, "1 paragraph edited.");
   await button(page, "Review").click();
   await button(page, "Merge into Main").click(patient);
-  await page.screenshot({ path: "/tmp/assistant/merge.png" });
   await page.locator(".merge-confirmation").getByText("Accept").click();
   await button(page, "Confirm Merge").click();
   const texts = async () => (await ada.texts(draft)).map(([, text]) => text);

@@ -44,7 +44,7 @@ function Input() {
       <PromptField
         id={INPUT_ID}
         setting={commandSetting}
-        placeholder={text("ai.tasks/placeholder", 'Ask anything. "/" refers to a note or section.')}
+        placeholder={text("ai.tasks/placeholder", 'Ask, or type "/" for context')}
         submit={send}
         isLocked={isRunning}
       />
