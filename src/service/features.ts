@@ -88,3 +88,4 @@ import "./teams/actions";
 import "./teams/assignments";
 import "./teams/first-groups";
 import "./teams/records";
+import "./spelling/dictionaries";

@@ -1,11 +1,12 @@
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import type { SearchResult } from "@client/richtext/marks/mark-ranges";
-import type { Keyword, ValueSet } from "@model/data";
+import type { Keyword } from "@model/data";
 import type { ContainerKind } from "@model/document/containers";
 import type { Autocompleter } from "@model/document/keys/autocompleter";
 import type { OrderPath } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
+import type { WordRange } from "@model/spelling/words";
 import type { CaretRecord, FocusPosition, Selection, TextFormatState } from "./state";
 
 /** Where the text-format menu stands and what its text holds. */
@@ -61,9 +62,10 @@ declare module "@client/core/views/queries" {
     ":search/hits": (id: string) => SearchResult | undefined;
     ":search/open?": () => boolean | undefined;
     /** Ranges of misspelled words. */
-    ":spellcheck/misspellings": (
-      id: ParagraphId,
-    ) => ValueSet<readonly [start: number, end: number]> | undefined;
+    ":spellcheck/misspellings": (id: ParagraphId) => readonly WordRange[] | undefined;
+    /** The misspelled word that is under review. */
+    ":spellcheck/focused-word": (id: ParagraphId) => WordRange | undefined;
+    ":spellcheck/failed?": () => boolean | undefined;
   }
 }
 
@@ -103,6 +105,8 @@ pathQueries({
   ":search/hits": (id) => [":edit", ":search", ":hits", id],
   ":search/open?": [":edit", ":ui", ":toggles", ":search/open?"],
   ":spellcheck/misspellings": (id) => [":edit", ":spellcheck", ":misspellings", id],
+  ":spellcheck/focused-word": (id) => [":edit", ":spellcheck", ":focused", id],
+  ":spellcheck/failed?": [":spelling", ":failed?"],
 });
 
 query(":tfm/summary", () => ({

@@ -5,8 +5,8 @@ declare module "@client/core/loop/events" {
   interface Events {
     /** Closes the suggestions. */
     ":spellcheck/hide": null;
-    /** A draft has been opened. */
-    ":spellcheck/init": null;
+    /** Checks the open draft anew; with an order, such as a note's, that one as well. */
+    ":spellcheck/init": { readonly "order-path"?: OrderPath };
     /** Asks for the corrections of a misspelled word, which then show beside it. */
     ":spellcheck/suggest": {
       readonly "paragraph-id": ParagraphId;

@@ -191,7 +191,7 @@ handle(":notes/select", ({ state }, request) => {
     "dispatch-after": whenHandled(
       noteById(state, id) && event(":analyzer/init-order-path", { "order-path": childOrder(id) }),
       event(":notes/set-focus", { id, focus, "focus-paragraph-id": paragraphId }),
-      event(":spellcheck/init"),
+      noteById(state, id) && event(":spellcheck/init", { "order-path": childOrder(id) }),
     ),
     dispatch: reveal || [],
   });

@@ -155,6 +155,8 @@ export function httpHandler(service: Service) {
     response.setHeader("content-type", answer.page === undefined ? TRANSIT : "text/html; charset=utf-8");
     if (answer.page !== undefined) response.setHeader("content-security-policy", framePolicy);
     for (const [name, value] of Object.entries(answer.headers ?? {})) response.setHeader(name, value);
+    const etag = answer.headers?.["etag"];
+    if (etag && etag === headerOf(request, "if-none-match")) return void response.writeHead(304).end();
     let body = answer.file ?? Buffer.from(answer.page ?? encode(answer.body ?? {}));
     if (!answer.file && body.length > 4000 && /\bgzip\b/.test(headerOf(request, "accept-encoding") ?? "")) {
       body = await compress(body, { level: 2 });

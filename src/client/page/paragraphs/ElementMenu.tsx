@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { type App, answerNow, useApp, useQuery } from "@client/core/views/view";
 import { kindIcon } from "@client/editing/toolbar/ElementChooser";
+import { offsetAtPoint } from "@client/richtext/text-offsets";
 import { Icon } from "@client/ui/icons/Icon";
 import { menuAt } from "@client/ui/overlays/ContextMenu";
 import { ValueSet } from "@model/data";
@@ -8,16 +9,41 @@ import { type MouseEvent, memo } from "react";
 import type { AtParagraph } from "../places";
 import { paragraphMenuItems } from "./paragraph-menu";
 
-function openMenu(app: App, { id, orderPath }: AtParagraph, x: number, y: number, checksSpelling = false) {
+function openMenu(app: App, { id, orderPath }: AtParagraph, x: number, y: number) {
   const paragraph = answerNow(app, ":paragraph-raw", id);
   if (!paragraph) return;
   const menu = menuAt(x, y, paragraphMenuItems(app, paragraph, orderPath));
-  app.dispatch(event(":ui/context-menu", { ...menu, "paragraph-id": id, "spellcheck?": checksSpelling }));
+  app.dispatch(event(":ui/context-menu", { ...menu, "paragraph-id": id }));
+}
+
+/** Asks for the corrections of the misspelled word under the pointer; false where there is none. */
+function offerCorrections(
+  app: App,
+  { id, orderPath }: AtParagraph,
+  { clientX: x, clientY: y }: MouseEvent,
+): boolean {
+  const offset = offsetAtPoint(x, y, id) ?? -1;
+  const range = answerNow(app, ":spellcheck/misspellings", id)?.find(
+    ([start, end]) => start <= offset && offset <= end,
+  );
+  const word = range && answerNow(app, ":paragraph-raw", id)?.content?.t.slice(...range);
+  if (!word) return false;
+  const place = { "paragraph-id": id, "order-path": orderPath, field: ":content" } as const;
+  app.dispatch(event(":focus/set", { ...place, offset, length: 0 }));
+  app.dispatch(
+    event(":spellcheck/suggest", {
+      ...place,
+      word,
+      selection: { offset: range[0], length: word.length },
+      "selection-pos": { top: y + 12, bottom: y + 12, left: x, right: x },
+    }),
+  );
+  return true;
 }
 
 /**
- * A right click on a paragraph. The browser keeps its own menu where only that one helps: over selected text (it
- * selects a misspelled word first), for a long touch, and with Shift.
+ * A right click on a paragraph. The browser keeps its own menu where only that one helps: over selected text,
+ * for a long touch, and with Shift.
  */
 export function offerParagraphMenu(app: App, at: AtParagraph, click: MouseEvent): void {
   const { target, currentTarget } = click;
@@ -26,10 +52,12 @@ export function offerParagraphMenu(app: App, at: AtParagraph, click: MouseEvent)
   const { isEditable, isTouch } = answerNow(app, ":page/surface");
   const isInEditor = target.closest("[contenteditable=true]") !== null;
   const isSelected = answerNow(app, ":selected?", at.id) || (isInEditor && !getSelection()?.isCollapsed);
-  if (!isEditable || isTouch || isSelected || click.shiftKey) return;
+  if (!isEditable || isTouch || click.shiftKey) return;
+  const isCorrecting = target.closest(".spelling") !== null && offerCorrections(app, at, click);
+  if (isSelected && !isCorrecting) return;
   click.preventDefault();
   click.stopPropagation();
-  openMenu(app, at, click.clientX, click.clientY, isInEditor);
+  if (!isCorrecting) openMenu(app, at, click.clientX, click.clientY);
 }
 
 const KindButton = memo(function KindButton(at: AtParagraph) {

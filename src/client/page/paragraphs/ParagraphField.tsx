@@ -56,6 +56,7 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
   const selected = useQuery(":selected?", id);
   const remote = useQuery(":collab/selections", id);
   const misspellings = useQuery(":spellcheck/misspellings", id);
+  const reviewed = useQuery(":spellcheck/focused-word", id);
   const hits = useQuery(":search/hits", id);
   const { showsDeletions, foldsDeletions } = useQuery(":page/surface");
   const marked = useQuery(":paragraph/with-deletions", showsDeletions && !del ? id : "");
@@ -76,6 +77,7 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
       "remote-selections": remote,
       references: info?.["ref-ms"] ?? undefined,
       misspellings: misspellings ?? undefined,
+      "focused-word": reviewed,
       selection: selectedRange(selected, length),
     };
   }, [
@@ -86,6 +88,7 @@ function useDecorations({ paragraph, field = ":content", hideComments }: Props, 
     selected,
     remote,
     misspellings,
+    reviewed,
     hits,
     content,
     ins,
@@ -117,6 +120,7 @@ function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
   const focusPos = useQuery(":focus-pos", id);
   const lines = useQuery(":analysis/lines", id);
   const isTracking = Boolean(useQuery(":edited-draft")?.["tracking-base-id"]);
+  const lacksChecker = useQuery(":spellcheck/failed?");
   const isDrunkMode = useQuery(":ui/toggled?", ":drunk-mode");
   const authorId = useQuery(":current-account")?.id;
   const handlers = useFieldHandlers(orderPath, paragraph, field);
@@ -145,7 +149,7 @@ function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
         hasSmartQuotes={surface.hasSmartQuotes}
         isMultiline={props.isMultiline}
         autoCapitalize={surface.capitalizes}
-        disableBrowserSpellcheck={surface.isTouch}
+        disableBrowserSpellcheck={surface.isTouch || !lacksChecker}
         disableKeys={isLocked}
         isDrunkMode={isDrunkMode}
         hideComments={props.hideComments}

@@ -1,4 +1,4 @@
-import { event } from "@client/core/loop/events";
+import { event, handlerOf } from "@client/core/loop/events";
 import type { App } from "@client/core/views/view";
 import type { EditorView } from "prosemirror-view";
 import type { FieldProps } from "../field-props";
@@ -10,8 +10,14 @@ function suggestSpelling(view: EditorView, props: FieldProps, dispatch: App["dis
   const { state } = view;
   const { from, to } = state.selection;
   const word = state.doc.textBetween(from, to);
-  const [leading = ""] = /^[\p{L}\p{N}'’‘]*/u.exec(word) ?? [];
-  if (findDecorations(state, "misspellings", from, from + leading.length).length === 0) return;
+  // Only for a selection that is the marked word, with or without its space: a correction replaces all of it.
+  const isWord = findDecorations(state, "misspellings", from, to).some(
+    (marked) => marked.from === from && marked.to === from + word.trimEnd().length,
+  );
+  if (!isWord) {
+    if (from < to && handlerOf(":spellcheck/hide")) dispatch(event(":spellcheck/hide"));
+    return;
+  }
   const start = view.coordsAtPos(from);
   const end = view.coordsAtPos(to, -1);
   dispatch(

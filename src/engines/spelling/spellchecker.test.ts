@@ -1,0 +1,71 @@
+import { readFile } from "node:fs/promises";
+import { dictionaryPackages } from "@model/spelling/dictionaries";
+import type { CheckerAnswer } from "@model/spelling/messages";
+import { expect, test } from "vitest";
+import { Spellchecker } from "./spellchecker";
+
+function fromPackages(path: string): Promise<Uint8Array> {
+  const [tag = "", name] = path.split("/");
+  return readFile(`node_modules/${dictionaryPackages.get(tag.replace("-", "_"))}/${name}`);
+}
+
+function checker(disk = new Map<string, Uint8Array>(), download = fromPackages) {
+  const answers: CheckerAnswer[] = [];
+  const checks = new Spellchecker({
+    download,
+    answer: (answer) => answers.push(answer),
+    files: {
+      names: async () => [...disk.keys()],
+      read: async (name) => disk.get(name),
+      write: async (files) => {
+        for (const [name, content] of files) disk.set(name, content);
+      },
+    },
+  });
+  return {
+    answers,
+    disk,
+    take: checks.take.bind(checks),
+    /** Doesn't wait for the dictionary, as a window doesn't. */
+    async wrong(t: string, locale = "en_US", account = "ann") {
+      void checks.take([":spellcheck/set-dict", { locale, "account-id": account }]);
+      await checks.take([":spellcheck", { "batch-id": "1", paragraphs: [{ id: "p", t }] }]);
+      const [id, result] = answers.at(-1)!;
+      return id === ":spellcheck/result" && result.misspellings[0]?.ranges.map((range) => t.slice(...range));
+    },
+  };
+}
+
+test.each([
+  ["en_US", "✅ [beat] ❤️ don’t 'recieve' 1984 «teh»", ["recieve", "teh"]],
+  ["en_US", "x".repeat(101), []],
+  ["it", "l’uomo e la donnna", ["donnna"]],
+  ["de", "„Hallo“, sagte das Mädchen zum Huhnd", ["Huhnd"]],
+])("%s finds the mistakes in %j", async (locale, text, wrong) => {
+  expect(await checker().wrong(text, locale)).toEqual(wrong);
+});
+
+test("learned words last through a restart without a line, for their account alone", async () => {
+  const first = checker();
+  await first.wrong("");
+  for (const word of ["Zörblat’s", "a/b", "qq\nzz"]) await first.take([":spellcheck/learn", { word }]);
+  const { wrong } = checker(first.disk, () => Promise.reject(new Error("offline")));
+  expect(await wrong("Zörblat Zörblat's qq")).toEqual(["qq"]);
+  expect(await wrong("Zörblat", "en_US", "bob")).toEqual(["Zörblat"]);
+});
+
+test.each<[string, string, typeof fromPackages]>([
+  ["cut off", "en_GB", async (path) => (await fromPackages(path)).subarray(0, 9000)],
+  ["a web page", "en_GB", async () => new TextEncoder().encode("<!doctype html>")],
+  ["named by a path", "../en_GB", () => fromPackages("en-GB/index.dic")],
+])("a dictionary that is %s is not installed, and checks nothing", async (_, locale, download) => {
+  const { take, wrong, answers, disk } = checker(new Map(), download);
+  await take([":spellcheck/add-dict", { locale }]);
+  expect(await wrong("teh", locale)).toBeUndefined();
+  expect(answers.map(([id]) => id)).toEqual([
+    ":spellcheck/add-dict-error",
+    ":spellcheck/failed",
+    ":spellcheck/result",
+  ]);
+  expect(disk.size).toBe(0);
+});

@@ -1,0 +1,97 @@
+import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { isNarrowWindow } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { languageTag } from "@model/spelling/dictionaries";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":spellcheck/toggle": null;
+    /** A locale, or `ADD_DICTIONARY`. */
+    ":spellcheck/select-language": { readonly dict: string };
+    ":spellcheck/list-dicts": null;
+    ":spellcheck/add-dict": { readonly locale: string };
+    ":spellcheck/disable-wrong-language": null;
+  }
+}
+
+export const ADD_DICTIONARY = "add-dict";
+export const ADDING_FLAG = ":spellcheck/adding-dict?";
+
+export function languageName(locale: string): string {
+  try {
+    const names = new Intl.DisplayNames(["en"], { type: "language", languageDisplay: "standard" });
+    return names.of(languageTag(locale)) ?? locale;
+  } catch {
+    return locale; // a setting that is no language tag
+  }
+}
+
+const setSpelling = (key: ":dict" | ":disabled?", v: unknown) =>
+  event(":settings/set", { p: [":spelling", key], v });
+
+const showPreferences = (state: State, isOpen: boolean): AppEvent =>
+  isNarrowWindow(state)
+    ? event(":ui/set-value", { setting: ":top-menu/panel", value: isOpen ? ":view-menu" : null })
+    : event(isOpen ? ":ui/toggle-on" : ":ui/toggle-off", { flag: ":settings/popover-open?" });
+
+// The check follows the settings by itself.
+handle(":spellcheck/toggle", ({ state }) => ({
+  dispatch: [setSpelling(":disabled?", !state["current-account"]?.settings?.spelling?.["disabled?"])],
+}));
+
+handle(":spellcheck/select-language", ({ state }, { dict }) => ({
+  dispatch:
+    dict === ADD_DICTIONARY
+      ? [
+          showPreferences(state, false),
+          event(":main-modal/open", { component: ":add-dictionary", "shadow?": true }),
+        ]
+      : [setSpelling(":dict", dict)],
+}));
+
+handle(":spellcheck/disable-wrong-language", ({ state, text }) => {
+  if (state["current-account"]?.settings?.spelling?.["disabled?"]) return;
+  const notice = event(":notifications/show", {
+    kind: ":warn",
+    "contact-support?": true,
+    message: text(
+      "spellcheck/wrong-language",
+      "We disabled spell checking, because the wrong language is set. Please contact support if this is a mistake.",
+    ),
+    button: {
+      label: text("spellcheck/change-language", "Change language"),
+      event: showPreferences(state, true),
+    },
+  });
+  return { dispatch: [setSpelling(":disabled?", true), notice] };
+});
+
+handle(":spellcheck/list-dicts", () => ({ spellchecker: [[":spellcheck/dicts", {}]] }));
+
+handle(":spellcheck/dicts", (_, { dicts }) => ({
+  "apply-ops": [{ p: [":spelling", ":dicts"], set: dicts }],
+}));
+
+handle(":spellcheck/add-dict", (_, { locale }) => ({
+  "dispatch-after": [event(":ui/toggle-on", { flag: ADDING_FLAG })],
+  spellchecker: [[":spellcheck/add-dict", { locale }]],
+}));
+
+const added = event(":ui/toggle-off", { flag: ADDING_FLAG });
+
+handle(":spellcheck/add-dict-success", ({ state, text }, { dicts, locale }) => {
+  const message = text("spellcheck/dictionary-added", "Dictionary added!");
+  return {
+    dispatch: [
+      added,
+      event(":spellcheck/dicts", { dicts }),
+      setSpelling(":dict", locale),
+      ...(state.spelling?.["failed?"] && state.edit?.spellcheck ? [event(":spellcheck/init")] : []),
+      event(":notifications/show", { "flash?": true, message, "disappear-after": 3000 }),
+    ],
+  };
+});
+
+handle(":spellcheck/add-dict-error", (_, { message }) => ({
+  dispatch: [added, event(":notifications/show", { kind: ":error", message })],
+}));

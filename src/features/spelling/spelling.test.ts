@@ -1,0 +1,85 @@
+import { event } from "@client/core/loop/events";
+import { topic } from "@client/core/routes/topics";
+import { testSystem } from "@client/core/test-system";
+import "@client/editing/paragraphs/operation-events";
+import { dictById } from "@model/data";
+import type { Paragraph } from "@model/document/paragraph";
+import { wordRanges } from "@model/spelling/words";
+import { beforeEach, expect, test, vi } from "vitest";
+import "./corrections";
+import "./follow-edits";
+import "./queue";
+import { misspellingsIn, spellcheckOf, textOf } from "./state";
+
+beforeEach(() => void vi.useFakeTimers());
+
+function checking(texts: readonly string[]) {
+  const paragraphs = texts.map((t, at): Paragraph => ({ id: `p${at}`, kind: ":action", content: { t } }));
+  const document = { paragraphs: dictById(paragraphs), "paragraph-order": paragraphs.map(({ id }) => id) };
+  const app = testSystem({ state: { topic: topic(":drafts", "d"), document } });
+  /** For this checker a word with a "q" is wrong, and so is "INT". */
+  const answer = (locale = "en_US") => {
+    const { paragraphs: sent = [], "batch-id": id = "" } = spellcheckOf(app.state).current ?? {};
+    const misspellings = sent.map(({ id, t }) => ({
+      id,
+      ranges: wordRanges(t).filter((range) => /q|INT/.test(t.slice(...range))),
+      "other-language?": t.startsWith("foreign"),
+    }));
+    app.dispatch(event(":spellcheck/result", { "batch-id": id, locale, misspellings }));
+  };
+  app.dispatch(event(":spellcheck/init"));
+  vi.runAllTimers();
+  return {
+    app,
+    answer,
+    underlined: () => misspellingsIn(app.state, "p0").map((range) => textOf(app.state, "p0").slice(...range)),
+    type: (p: number, i: string) =>
+      app.dispatch(event(":change-content", { "paragraph-id": "p0", change: [{ p, i }] })),
+  };
+}
+
+test("underlines stay on their words through edits, and a result that an edit has outrun is asked for again", () => {
+  const { answer, underlined, type } = checking(["INT. aq bq"]);
+  type(5, "so ");
+  answer();
+  expect(underlined()).toEqual([]);
+  answer();
+  type(13, " and");
+  type(5, "and ");
+  expect(underlined()).toEqual(["aq", "bq"]);
+  type(14, "x");
+  expect(underlined()).toEqual(["bq"]);
+  vi.runAllTimers();
+  answer();
+  expect(underlined()).toEqual(["aqx", "bq"]);
+});
+
+test.each([
+  [100, 50, "en_US", false],
+  [101, 11, "en_US", true],
+  [101, 10, "en_US", false],
+  [101, 101, "de", false],
+])("of %i paragraphs %i are foreign to %s: switched off %s", (count, foreign, locale, isOff) => {
+  const { app, answer, type } = checking(
+    Array.from({ length: count }, (_, at) => (at < foreign ? "foreign" : "fine")),
+  );
+  for (let batch = 0; batch < 3; batch++) answer(locale);
+  // However often a paragraph is checked, it counts once.
+  for (let pause = 0; pause < 5; pause++) {
+    type(7, "s");
+    vi.runAllTimers();
+    answer(locale);
+  }
+  expect(app.events().some(([id]) => id === ":spellcheck/disable-wrong-language")).toBe(isOff);
+});
+
+test.each([
+  ["aq ", "ok bq"],
+  ["aq", "ok bq"],
+  ["zq", "aq bq"],
+])("correcting %j in 'aq bq' gives %j", (word, text) => {
+  const { app } = checking(["aq bq"]);
+  const selection = { offset: 0, length: word.length };
+  app.dispatch(event(":spellcheck/correct", { "paragraph-id": "p0", selection, word, suggestion: "ok" }));
+  expect(textOf(app.state, "p0")).toBe(text);
+});

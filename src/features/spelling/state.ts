@@ -1,0 +1,114 @@
+import type { Events } from "@client/core/loop/events";
+import type { State } from "@client/core/state/state";
+import { pathQueries } from "@client/core/views/query-table/path-queries";
+import { type Dict, lookup, type Path, type ValueSet } from "@model/data";
+import { paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { PathOperation } from "@model/operations/types";
+import { DEFAULT_LOCALE } from "@model/spelling/dictionaries";
+import type { CheckedText, CheckerAnswers } from "@model/spelling/messages";
+import type { WordRange } from "@model/spelling/words";
+
+export type Suggestions = Events[":spellcheck/suggest"] & { readonly suggestions: readonly string[] };
+
+export type Misspelling = { readonly id: ParagraphId; readonly range: WordRange; readonly word: string };
+
+export type Tour = {
+  /** False while it is paused. */
+  readonly "active?": boolean;
+  readonly current?: Misspelling | null;
+  /** Nothing until they have come. */
+  readonly suggestions?: readonly string[] | null;
+};
+
+export type SpellcheckState = {
+  /** What the draft is checked in; null while it isn't. */
+  readonly locale?: string | null;
+  /** The checker has been told the dictionary. */
+  readonly "begun?"?: boolean;
+  readonly queue?: ValueSet<ParagraphId>;
+  /** The one batch whose result is awaited, with the texts as they were sent. */
+  readonly current?: { readonly "batch-id": string; readonly paragraphs: readonly CheckedText[] } | null;
+  /** Edited paragraphs that wait for a pause. */
+  readonly edited?: ValueSet<ParagraphId>;
+  readonly "edit-count"?: number;
+  /** A word that gets its underline once the caret has left its end. */
+  readonly unfinished?: { readonly id: ParagraphId; readonly end: number } | null;
+  readonly misspellings?: Dict<ParagraphId, readonly WordRange[]> | null;
+  /** The paragraphs of the text that were checked, and those of them that seem to be in another language. */
+  readonly checked?: ValueSet<ParagraphId>;
+  readonly foreign?: ValueSet<ParagraphId>;
+  readonly popover?: Suggestions | null;
+  readonly tour?: Tour | null;
+  /** The tour's word, by its paragraph. */
+  readonly focused?: Dict<ParagraphId, WordRange> | null;
+};
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly spellcheck?: SpellcheckState;
+  }
+  interface State {
+    /** What outlasts a draft. */
+    readonly spelling?: {
+      readonly dicts?: readonly string[];
+      /** The checker doesn't work, and the browser's own check stands in. */
+      readonly "failed?"?: boolean;
+      readonly "told?"?: boolean;
+    };
+  }
+}
+
+declare module "@client/core/state/account" {
+  interface AccountSettings {
+    readonly spelling?: { readonly dict?: string | null; readonly "disabled?"?: boolean };
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events extends CheckerAnswers {}
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":spellcheck/dicts": () => readonly string[] | undefined;
+    ":spellcheck/popover": () => Suggestions | null | undefined;
+    ":spellcheck/tour": () => Tour | null | undefined;
+    ":spellcheck/dict": () => string | null | undefined;
+    ":spellcheck/disabled?": () => boolean | undefined;
+  }
+}
+
+const spellcheckPath: Path = [":edit", ":spellcheck"];
+
+pathQueries({
+  ":spellcheck/dicts": [":spelling", ":dicts"],
+  ":spellcheck/popover": [...spellcheckPath, ":popover"],
+  ":spellcheck/tour": [...spellcheckPath, ":tour"],
+  ":spellcheck/dict": [":current-account", ":settings", ":spelling", ":dict"],
+  ":spellcheck/disabled?": [":current-account", ":settings", ":spelling", ":disabled?"],
+});
+
+const nothing: SpellcheckState = {};
+
+export const spellcheckOf = (state: State): SpellcheckState => state.edit?.spellcheck ?? nothing;
+
+export const spellcheckOps = (changes: SpellcheckState): readonly PathOperation[] =>
+  Object.entries(changes).map(([name, set]) => ({ p: [...spellcheckPath, `:${name}`], set }));
+
+export const misspellingsIn = (state: State, id: ParagraphId): readonly WordRange[] =>
+  lookup(spellcheckOf(state).misspellings, id) ?? [];
+
+export const misspellingsOp = (id: ParagraphId, ranges: readonly WordRange[]): PathOperation =>
+  ranges.length > 0
+    ? { p: [...spellcheckPath, ":misspellings", id], set: ranges }
+    : { p: [...spellcheckPath, ":misspellings"], unset: id };
+
+export const textOf = (state: State, id: ParagraphId): string => paragraphById(state, id)?.content?.t ?? "";
+
+/** Only a draft that the writer may edit is checked. */
+export function wantedLocale({ "current-account": account, topic, edit, document }: State): string | null {
+  const { dict, "disabled?": isOff } = account?.settings?.spelling ?? {};
+  const isWritable = topic?.[0] === ":drafts" && !edit?.["readonly?"] && !document?.schedule;
+  return isOff || !isWritable ? null : (dict ?? DEFAULT_LOCALE);
+}
