@@ -11,7 +11,7 @@ import { docInfosOf } from "@client/editing/doc-infos";
 import { forkEffects } from "@client/sync/forks";
 import { hasUnsentWork } from "@client/sync/outbox";
 import { fetchScript } from "@client/sync/service-messages";
-import { dict, equal, getIn, type Path } from "@model/data";
+import { dict, equal, getIn, lookup, type Path } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
 import type { TemplateFormat } from "@model/document/structure-template";
 import { appName } from "@model/product/build";
@@ -22,6 +22,7 @@ declare module "@client/core/loop/events" {
     /** The draft and the records that it needs are in the state: its session is set up. */
     ":drafts/loaded": { readonly topic: Topic };
     ":drafts/index-script": null;
+    ":drafts/leave-closed-copy": null;
     /** Puts the writer where the address asks, or where they last were. */
     ":drafts/initial-view": null;
     ":drafts/scroll-to-intent": null;
@@ -133,6 +134,16 @@ handle(":drafts/loaded", ({ state, now }, { topic }) => {
   const elsewhere = mainId ? topicOf(":drafts", mainId) : topicOf(":desk");
   const next = forkId && draft.id ? topicOf(":snapshots/compare-current", forkId, draft.id) : elsewhere;
   return { dispatch: [event(":transition", { topic: next })] };
+});
+
+// A copy that opened from this device's cache learns only afterwards that it is closed.
+afterChangesOf([[":draft-infos"]], event(":drafts/leave-closed-copy"));
+
+handle(":drafts/leave-closed-copy", ({ state }) => {
+  const { topic: open, edit } = state;
+  if (open?.[0] !== ":drafts" || !edit?.["opened?"] || edit["forking?"] || hasUnsentWork(state)) return;
+  if (!lookup(state["draft-infos"], open[1])?.["merged-at"]) return;
+  return { dispatch: [event(":transition", { topic: open, "force?": true, "no-cache?": true })] };
 });
 
 handle(":drafts/index-script", ({ state }) => {

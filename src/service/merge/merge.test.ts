@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
+import { type CommentRecord, highlightCopy } from "@model/comments/records";
 import { type Dict, dict, lookup, type Path, size } from "@model/data";
-import { type Document, orderParagraphs } from "@model/document/paragraph";
+import { childOrder, type Document, orderParagraphs } from "@model/document/paragraph";
 import { newScript, share, signedUp, type TestClient, testService, thenOf } from "@service/test-client";
 import { afterAll, beforeAll, expect, test } from "vitest";
 
@@ -118,4 +119,28 @@ test("edits that missed a merged copy become a copy that can be merged too", asy
   ada.send(":editor/fork", { topic: [":drafts", copy], outbox });
   await run(String((await ada.next(":backend/forked"))["draft-id"]), "done");
   expect(await texts()).toEqual([`1${a}`, `late ${b}`]);
+});
+
+test("a copy's comments pass to the main draft, and its brief doesn't", async () => {
+  const { main, first, fork, run } = await sharedScript();
+  const copy = await fork({ invitees: [{ email: "bea@example.com" }], "welcome-notes": "Be brief." });
+  const { document } = await head(copy);
+  const [line] = orderParagraphs({ document }, childOrder(document.notes![0]!));
+  expect(line?.content?.t).toBe("Be brief.");
+  await write(copy, line!.id, "Do ");
+  await write(copy, first, "Red door");
+  const info = { paragraphs: [highlightCopy(first, "Red door", [0, 3])] };
+  ada.send(":editor/comment-new", {
+    id: randomUUID(),
+    topic: [":drafts", copy],
+    content: { t: "Why?" },
+    info,
+  });
+  await ada.next(":comments/stored");
+  await run(copy, "done", { "resolve-comments?": true });
+
+  expect((await head(main)).document.notes ?? []).toEqual(document.notes!.slice(1));
+  const answer = await bea.ask([":comments/for-draft", { "draft-id": main }], [":comments/for-draft", main]);
+  const [comment] = answer["comments"] as CommentRecord[];
+  expect(comment).toMatchObject({ "paragraph-id": first, "resolved-at": expect.any(Date) });
 });

@@ -108,6 +108,7 @@ export function FormattingToolbar({ editor = "script", children }: Props) {
   const hasAi = useQuery(":ai/enabled?");
   const fading = useFading();
   const hasMarks = useHasMarks();
+  const isMerge = useQuery(":merge/view?");
   const offCentre = (useQuery(":comments-layout")?.width ?? 0) - (useQuery(":left-gutter")?.width ?? 0);
   if (!isShown) return null;
   const isScript = editor === "script";
@@ -124,12 +125,12 @@ export function FormattingToolbar({ editor = "script", children }: Props) {
           {mayWrite && (isNote || (isDocument && isScript)) && <InsertButton what="image" />}
           {mayWrite && <FormatButtons withPalette noUpperCase={isNote || isDocument} />}
           <ClipboardButtons noStash={editor === "stash"} />
-          {isScript && !isDocument && hasMarks && <MarksTool />}
+          {(isMerge || (isScript && !isDocument && hasMarks)) && <MarksTool />}
           {isScript && isDocument && mayWrite && handlerOf(":footnotes/request") && (
             <InsertButton what="footnote" />
           )}
           {isScript && isDocument && mayWrite && hasAi && <EditWithAi />}
-          {isScript && handlerOf(":comments/start-focused") && <CommentButton />}
+          {isScript && handlerOf(":comments/start-focused") && !isMerge && <CommentButton />}
           {children}
         </Groups>
       </Bar>

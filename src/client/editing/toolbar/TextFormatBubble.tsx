@@ -85,6 +85,7 @@ function MainRow() {
   const mayWrite = useQuery(":write-access?");
   const isDocument = useQuery(":plumetta?");
   const hasMarks = useHasMarks();
+  const isMerge = useQuery(":merge/view?");
   return (
     <Groups>
       {mayWrite && <FormatButtons noUpperCase={isDocument} />}
@@ -92,7 +93,7 @@ function MainRow() {
       {hasMarks && <MarksButton />}
       {isDocument && mayWrite && handlerOf(":footnotes/request") && <InsertButton what="footnote" />}
       {isDocument && mayWrite && hasAi && <EditWithAi />}
-      {handlerOf(":comments/start-focused") && <CommentButton />}
+      {handlerOf(":comments/start-focused") && !isMerge && <CommentButton />}
     </Groups>
   );
 }

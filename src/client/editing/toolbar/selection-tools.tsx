@@ -152,15 +152,12 @@ export function InsertButton({ what }: { readonly what: keyof typeof paragraphTo
 
 export function CommentButton() {
   const { text } = useApp();
-  const hasText = useQuery(":tfm/has-text?");
-  // A merge has no column for comments.
-  if (useQuery(":topic")?.[0] === ":merge") return null;
   return (
     <Tool
       icon=":format/comment"
       label={text("format/add-comment", "Add comment")}
       shortcut=":format/comment"
-      disabled={!hasText}
+      disabled={!useQuery(":tfm/has-text?")}
       onClick={event(":comments/start-focused", { "from-menu?": true })}
     />
   );

@@ -69,8 +69,10 @@ handle(":backend/merge-done", ({ state, now, text }, { "draft-id": id }) => {
   const message = text("merge/done", "Merge done");
   return {
     "apply-ops": [{ p: [":draft-infos", id, ":merged-at"], set: new Date(now) }],
+    "dispatch-first": leaves
+      ? [event(":transition", { topic: topic(":drafts", mainId), "no-cache?": true })]
+      : [],
     dispatch: [
-      ...(leaves ? [event(":transition", { topic: topic(":drafts", mainId), "no-cache?": true })] : []),
       event(":notifications/show", {
         kind: ":success",
         message,

@@ -1,7 +1,7 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
-import { SegmentedGrid } from "@client/ui/buttons/SegmentedGrid";
+import { RadioChoices } from "@client/ui/buttons/CheckButton";
 import { SettingSwitch } from "@client/ui/displays/SettingRow";
 import { Icon } from "@client/ui/icons/Icon";
 import { useOpen } from "@client/ui/overlays/open-flag";
@@ -50,14 +50,14 @@ export function Confirmation({ review }: { readonly review: Review }) {
         <SubdocList omitsEdited />
       </div>
       {hasChanges && (
-        <SegmentedGrid
+        <RadioChoices<unknown>
           aria-label={text("merge/choose-method", "Choose your resolution method")}
-          items={[
+          choices={[
             { label: text("merge/accept", "Accept"), value: ":accept" },
             { label: text("merge/reject", "Reject"), value: ":drop" },
           ]}
-          active={method}
-          onChange={(value) => changeStrategy(event(":ui/set-value", { setting: RESOLUTION, value }))}
+          current={method}
+          onChoose={(value) => changeStrategy(event(":ui/set-value", { setting: RESOLUTION, value }))}
         />
       )}
       {hasChanges && hasConflicts && (
