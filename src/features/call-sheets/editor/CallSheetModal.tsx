@@ -159,11 +159,21 @@ function Content() {
   );
 }
 
+/** Asked for with the schedule, the templates are there when a sheet opens, also offline. */
+function TemplatesAhead() {
+  useQuery(":schedule.call-sheet/script-templates", useQuery(":current-script-id") ?? "");
+  return null;
+}
+
 export function CallSheetModal() {
+  const isSchedule = useQuery(":schedule/rendered?");
   const isOpen = useEditor(Boolean);
   return (
-    <Modal id={MODAL_ID} open={isOpen} aria-labelledby={TITLE_ID} shadowEvent={close}>
-      {isOpen && <Content />}
-    </Modal>
+    <>
+      {isSchedule && <TemplatesAhead />}
+      <Modal id={MODAL_ID} open={isOpen} aria-labelledby={TITLE_ID} shadowEvent={close}>
+        {isOpen && <Content />}
+      </Modal>
+    </>
   );
 }

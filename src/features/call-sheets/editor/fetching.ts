@@ -50,6 +50,18 @@ export function templateToShow(state: State, wantedId: string | undefined): Temp
   return list?.["template-ids"] && knownTemplate(state, list["default-id"] ?? builtInTemplate.id);
 }
 
+/** Those that could bring one of these records along. */
+export function runningFetches(state: State, paths: Iterable<Path>): readonly Question[] {
+  const templateIds = Array.from(paths).flatMap(([root, id]) =>
+    root === ":schedule.call-sheet/info" ? [String(id)] : [],
+  );
+  return [
+    question(":schedule.call-sheet/script-templates", editedScriptId(state) ?? ""),
+    ...templateIds.map((id) => question(":schedule.call-sheet/info", id)),
+    // Safe: each is kept at the path that is its question.
+  ].filter((route) => getIn(state, [...(route as Path), ":remote/loading?"]));
+}
+
 type Need = { readonly route: Question; readonly "max-age"?: number };
 
 const templateNeed = (id: string): Need => ({

@@ -6,6 +6,7 @@ import type { State } from "@client/core/state/state";
 import { shownBoardId } from "@features/schedule/state";
 import { builtInTemplate, builtInTree, type TemplateInfo } from "@model/call-sheets/records";
 import { readTemplate } from "@model/call-sheets/template-text";
+import { keys } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { boardDayIds, placeOfRow } from "@model/schedule/document";
 import {
@@ -17,7 +18,7 @@ import {
   shownDayId,
   warning,
 } from "../state";
-import { dayTemplateId, templateToShow } from "./fetching";
+import { dayTemplateId, runningFetches, templateToShow } from "./fetching";
 import { nextTick, saveNow, unsentSaveOf, unsentSavesIn } from "./saving";
 
 type Showing = Pick<Editor, "tab" | "day-id" | "oneliner?" | "chosen-id">;
@@ -178,6 +179,12 @@ handle(":schedule.call-sheet/templates-fetched", (context, { "load-id": id }) =>
   return showing(context, editor, layoutOf(state, undefined), false);
 });
 
-handle(":schedule.call-sheet/templates-changed", (_, { updates }) => ({
-  "dispatch-after": [event(":remote/loaded", { "pushed-updates": updates }), follow],
-}));
+// A fetch that is on its way may have been read before this change, and would put the old state back.
+handle(":schedule.call-sheet/templates-changed", ({ state }, { updates }) => {
+  const again = event(":schedule.call-sheet/templates-changed", { updates });
+  const [running] = runningFetches(state, keys(updates));
+  return {
+    "dispatch-after": [event(":remote/loaded", { "pushed-updates": updates }), follow],
+    subscribe: running ? [{ route: running, then: again }] : [],
+  };
+});

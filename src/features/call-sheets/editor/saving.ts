@@ -53,8 +53,11 @@ export const storingInfo = (info: TemplateInfo) =>
 const ownSaves = (state: State): readonly UnsentSave[] =>
   [...values(state["unsent-layouts"])].filter((save) => save["account-id"] === state["current-account"]?.id);
 
-export const unsentSaveOf = (state: State, templateId: string): UnsentSave | undefined =>
-  ownSaves(state).find((save) => save["template-id"] === templateId);
+/** The newest: another tab's earlier one may still be known here. */
+export function unsentSaveOf(state: State, templateId: string): UnsentSave | undefined {
+  const saves = ownSaves(state).filter((save) => save["template-id"] === templateId);
+  return saves.find((save) => !saves.some(({ follows }) => follows.includes(save["save-id"])));
+}
 
 export const unsentSavesIn = (
   unsent: State["unsent-layouts"],

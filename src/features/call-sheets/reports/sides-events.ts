@@ -133,8 +133,7 @@ handle(":schedule.distro/pdf-ready", (_, { "pdf-data": data, filename, kind, dat
   return { dispatch: [event(":schedule.distro/upload-pdf", { file, filename, kind, date })] };
 });
 
-handle(":schedule.distro/upload-pdf", (context, { file, filename, ...report }) => {
-  // The service adds the ending.
-  const named = { ...originOf(context.state), ...report, filename: filename.replace(/\.pdf$/i, "") };
+handle(":schedule.distro/upload-pdf", (context, { file, ...report }) => {
+  const named = { ...originOf(context.state), ...report };
   return preparing(context, { action: action(":production.distro/prepare-call-sheet", named), file });
 });

@@ -1,0 +1,252 @@
+import { randomUUID } from "node:crypto";
+import { type AppEvent, event } from "@client/core/loop/events";
+import { TestBrowser, type TestWindow } from "@client/sync/test-window";
+import { departmentKey, departmentNote } from "@model/call-sheets/departments";
+import { builtInTemplate } from "@model/call-sheets/records";
+import { typedText } from "@model/call-sheets/tree";
+import { size, values } from "@model/data";
+import { boardDayIds, boardPath, dayById, inboxOrder, scheduleBoards } from "@model/schedule/document";
+import { daySceneRefs } from "@model/schedule/lookups";
+import { keyPath, moveOps } from "@model/schedule/operations/basics";
+import { sceneParagraphs } from "@model/schedule/test-schedule";
+import {
+  field,
+  newScript,
+  share,
+  signedUp,
+  type TestClient,
+  testService,
+  thenOf,
+} from "@service/test-client";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import "@client/core/records/mutate";
+import "@client/ui/interface-state";
+import "@features/desk/desk-queries";
+import "@features/desk/queries";
+import "@features/production/distribution/events";
+import "@features/schedule/late";
+import "@features/sharing/contact-queries";
+import "../late";
+import { editorOf } from "../state";
+import { knownTemplate, templateListOf } from "./fetching";
+
+let service: Awaited<ReturnType<typeof testService>>;
+let ada: TestClient;
+let bob: TestClient;
+const windows: TestWindow[] = [];
+
+beforeAll(async () => {
+  service = await testService();
+  [ada, bob] = [await signedUp(service, "Ada"), await signedUp(service, "Bob")];
+});
+
+afterEach(() => {
+  for (const window of windows.splice(0)) {
+    expect(window.problems).toEqual([]);
+    window.close();
+  }
+});
+
+afterAll(() => service.close());
+
+async function open(browser: TestBrowser, draft: string): Promise<TestWindow> {
+  const window = await browser.open(draft, { run: ["subscribe", "mutate", "call-sheet/find-unsent"] });
+  windows.push(window);
+  await window.settled();
+  window.app.dispatch(event(":schedule.call-sheet/resume-unsent"));
+  return window;
+}
+
+function send(window: TestWindow, ...events: AppEvent[]): void {
+  for (const each of events) window.app.dispatch(each);
+}
+
+/** With two days; the first has the only scene. */
+async function newSchedule(owner: TestClient) {
+  const project = thenOf(await owner.mutate(":projects/create", { name: "Harbor" }));
+  const { draft } = await newScript(owner, project);
+  const schedule = String(
+    thenOf(await owner.mutate(":projects/create-schedule", project))["schedule-master-id"],
+  );
+  const script = await open(await TestBrowser.of(owner), draft);
+  script.write([
+    ":insert-paragraphs-after",
+    { paragraphs: sceneParagraphs(["INT. PIER - DAY", "MARA"]), "after-paragraph-id": null },
+  ]);
+  await script.settled();
+  const changeId = field(await owner.ask([":draft-infos", draft]), "change-id");
+  await owner.mutate(":schedule.sync/publish", { "draft-id": draft, "change-id": changeId });
+  const browser = await TestBrowser.of(owner);
+  const window = await open(browser, schedule);
+  send(window, event(":schedule/finish-wizard", { "confirmed?": true }));
+  const boardId = scheduleBoards(window.state)[0]!.id;
+  send(window, event(":schedule/append-day", { "board-id": boardId }));
+  const days = boardDayIds(window.state, boardId) as [string, string];
+  window.write(
+    ...moveOps(
+      inboxOrder(window.state, boardId),
+      boardPath(boardId, ":inbox-order"),
+      boardPath(boardId, ":board-order"),
+      days[0],
+    ),
+  );
+  await window.settled();
+  return { project, schedule, browser, window, days };
+}
+
+const layout = (window: TestWindow) => editorOf(window.state)?.layout;
+const notes = (window: TestWindow) =>
+  [...values(layout(window)?.tree)].find(({ type }) => type === "DayNotes");
+const words = (window: TestWindow) => typedText(notes(window)?.props.custom, "message");
+const typing = (window: TestWindow, t: string) =>
+  event(":schedule.call-sheet/type", { "node-id": notes(window)!.id, key: "message", t });
+const save = event(":schedule.call-sheet/save");
+const saved = (window: TestWindow) => window.until(() => size(window.state["unsent-layouts"]) === 0);
+
+async function show(window: TestWindow, dayId?: string): Promise<void> {
+  send(window, event(":schedule.call-sheet/open-modal", { "day-id": dayId }));
+  await window.until(() => layout(window));
+}
+
+async function edit(window: TestWindow, dayId: string): Promise<void> {
+  await show(window, dayId);
+  send(window, event(":schedule.call-sheet/edit"));
+  await window.until(() => editorOf(window.state)?.["editable?"]);
+}
+
+test("a day gets one copy of its own, and the others show the default until it is deleted", async () => {
+  const { window, days } = await newSchedule(ada);
+  await edit(window, days[0]);
+  const ownId = layout(window)?.["template-id"];
+  send(window, typing(window, "Life jackets"));
+  await show(window, days[1]);
+  expect(words(window)).toBeUndefined();
+
+  await show(window);
+  send(
+    window,
+    event(":ui/set-value", { setting: ":call-sheet/save-as-title", value: "House" }),
+    event(":schedule.call-sheet/save-as"),
+  );
+  await window.until(
+    () => editorOf(window.state)?.["editable?"] && templateListOf(window.state)?.["default-id"],
+  );
+  const houseId = layout(window)!["template-id"];
+  send(window, typing(window, "No phones"));
+  await edit(window, days[0]);
+  expect([layout(window)?.["template-id"], words(window)]).toEqual([ownId, "Life jackets"]);
+  expect(knownTemplate(window.state, ownId)?.title).toBe("Standard - Day 1 of 2");
+  await show(window, days[1]);
+  expect(words(window)).toBe("No phones");
+
+  await saved(window);
+  send(window, event(":schedule.call-sheet/delete-template", { "template-id": houseId }));
+  await window.until(() => layout(window)?.["template-id"] === builtInTemplate.id);
+});
+
+test("edits outlive lost answers and a crash without a connection, and make no copy", async () => {
+  const { window, browser, schedule, days } = await newSchedule(ada);
+  await edit(window, days[0]);
+  const id = layout(window)!["template-id"];
+  const stored = async () => String(field(await ada.ask([":schedule.call-sheet/info", id]), "template"));
+  window.line = "deaf";
+  send(window, typing(window, "First"), save);
+  await expect.poll(stored).toContain("First");
+  window.disconnect();
+  send(window, typing(window, "Second"), save);
+  window.crash();
+
+  const next = await open(browser, schedule);
+  await expect.poll(stored).toContain("Second");
+  await saved(next);
+  await show(next, days[0]);
+  expect([words(next), templateListOf(next.state)?.["template-ids"] ?? []]).toEqual(["Second", []]);
+});
+
+test("a window without changes follows; of two designers the later gets a template of their own", async () => {
+  const { window, project, schedule, days } = await newSchedule(ada);
+  await share(ada, bob, project as never, "author");
+  const other = await open(await TestBrowser.of(bob), schedule);
+  await Promise.all([edit(window, days[0]), edit(other, days[0])]);
+  send(window, typing(window, "Hers"), save);
+  await other.until(() => words(other) === "Hers");
+
+  send(other, typing(other, "His"));
+  send(window, typing(window, "Hers again"), save);
+  await saved(window);
+  send(other, save, typing(other, "His again"), save);
+  await saved(other);
+  send(other, typing(other, "His at last"), save);
+  await saved(other);
+  expect(other.notices).toEqual([expect.stringContaining("Standard - Day 1 of 2 (copy)")]);
+  const copyId = layout(other)!["template-id"];
+  await window.until(() => knownTemplate(window.state, copyId)?.template.includes("His at last"));
+  expect([words(window), templateListOf(window.state)?.["template-ids"]]).toEqual(["Hers again", [copyId]]);
+});
+
+test("undo takes back both kinds of edit and nothing from before; any name can be a department's", async () => {
+  const { window, days } = await newSchedule(ada);
+  const day = () => dayById(window.state, days[0]);
+  const noting = (name: string, value: string) =>
+    event(":schedule.call-sheet/edit-schedule", {
+      "item-id": days[0],
+      field: keyPath(":department-notes", departmentKey(name)),
+      value,
+    });
+  send(window, event(":schedule/edit-field", { "strip-id": days[0], col: ":crew-call", value: "7:00" }));
+  await edit(window, days[0]);
+  send(window, typing(window, "A"), typing(window, "AB"), noting("Art", "S"), noting("Art", "Sand"));
+  const undo = event(":schedule.call-sheet/undo");
+  send(window, undo);
+  expect([words(window), departmentNote(day(), "Art")]).toEqual(["AB", ""]);
+  send(window, undo, undo);
+  expect([words(window), day()?.["crew-call"]]).toEqual([undefined, 420]);
+
+  const names = ["Hair / Make-up", ":x", ": y", "__proto__", ":__proto__", "~z", "^ "];
+  send(window, ...names.map((name) => noting(name, `For ${name}`)));
+  await window.settled();
+  const fresh = await open(await TestBrowser.of(ada), String(window.state.topic?.[1]));
+  expect(names.map((name) => departmentNote(dayById(fresh.state, days[0]), name))).toEqual(
+    names.map((name) => `For ${name}`),
+  );
+});
+
+test("an author of another project gets neither this schedule's templates nor its scenes", async () => {
+  const [hers, his] = [await newSchedule(ada), await newSchedule(bob)];
+  await edit(hers.window, hers.days[0]);
+  const id = layout(hers.window)!["template-id"];
+  await bob.connected();
+  bob.send(":schedule.call-sheet/update-template", {
+    topic: [":drafts", his.schedule],
+    "save-id": randomUUID(),
+    "template-id": id,
+    template: "",
+    version: 1,
+  });
+  await bob.next(":schedule.call-sheet/save-refused");
+  bob.close();
+  const sides = {
+    "script-id": his.window.state.edit?.draft?.["script-id"],
+    scenes: daySceneRefs(hers.window.state, hers.days[0]),
+  };
+  expect((await bob.mutate(":production.distro/prepare-sides", sides)).status).toBe(404);
+  expect((await bob.mutate(":schedule.call-sheet/delete-template", { "template-id": id })).status).toBe(404);
+
+  send(
+    his.window,
+    event(":schedule/edit-field", { "strip-id": his.days[0], col: ":call-sheet-template-id", value: id }),
+  );
+  await show(his.window, his.days[0]);
+  expect(layout(his.window)?.["template-id"]).toBe(builtInTemplate.id);
+});
+
+test("a PDF from the desktop host becomes a distribution of its day", async () => {
+  const { window } = await newSchedule(ada);
+  const report = { kind: ":call-sheet", date: "2027-03-15" } as const;
+  send(
+    window,
+    event(":schedule.distro/pdf-ready", { ...report, "pdf-data": btoa("%PDF-1.7"), filename: "Day_1.pdf" }),
+  );
+  await window.until(() => window.state.edit?.distribution?.["open?"]);
+  expect([...values(window.state["distros/info"])]).toMatchObject([{ info: report }]);
+});
