@@ -57,9 +57,11 @@ function inlineForm(
   });
 }
 
-/** So that a text which only looks like a heading, a list or a rule doesn't become one. */
+/** So that a text which only looks like a heading, a list, a rule or the definition of a link doesn't become one. */
 const withoutPrefix = (inline: string): string =>
-  inline.replace(/^(\s*)([#>]|[-+=](?=\s|$|[-=]))/, "$1\\$2").replace(/^(\s*\d+)([.)])(?=\s|$)/, "$1\\$2");
+  inline
+    .replace(/^(\s*)([#>]|[-+=](?=\s|$|[-=])|\[(?=[^\]]*\]:|[ xX]?\] ))/, "$1\\$2")
+    .replace(/^(\s*\d+)([.)])(?=\s|$)/, "$1\\$2");
 
 function documentPiece(options: MarkdownOptions, paragraph: Paragraph, { previous, number }: Neighbours) {
   const inline = inlineForm(options, paragraph, paragraph.content);
@@ -72,6 +74,7 @@ function documentPiece(options: MarkdownOptions, paragraph: Paragraph, { previou
     case ":title":
       return inline && `\n# ${inline}`;
     case ":general":
+    case ":video":
       return `\n${text}`;
     case ":list":
       return `${gap}- ${text}`;

@@ -3,6 +3,7 @@ import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { ExportRequest } from "@model/files/export-form";
 import { numberThreads, type PrintedThread, threadNumberItems, threadSheets } from "./comment-pages";
+import { withEndnotes } from "./endnotes";
 import { hasForcedMark, type LaidPage, type Layout, layOutPages, type PlacedRow } from "./lay-out-pages";
 import { framedSheet, pageLabel } from "./page-frame";
 import { printedDocument, withoutChangeMarks } from "./printed-document";
@@ -79,7 +80,8 @@ function areaOf(layout: Layout, script: ScriptToPrint): Area {
 /** Throws a `NoPagesError` when the area that the settings name is empty. */
 export function printScript(script: ScriptToPrint): Print {
   const { settings, app } = script;
-  const layout = layOutPages(printedDocument(script.marked ?? script.document, settings), app, settings);
+  const document = printedDocument(script.marked ?? script.document, settings);
+  const layout = layOutPages(app === "plumetta" ? withEndnotes(document) : document, app, settings);
   const { pages, isShown = () => true, lack } = areaOf(layout, script);
   if (pages.length === 0) throw new NoPagesError(lack);
   const threads = numberThreads(pages, settings["comments?"] ? (script.threads ?? []) : []).filter(

@@ -13,7 +13,7 @@ export function withTexts(paragraph: Paragraph, change: (value: RichText) => Ric
   return changed.length === 0 ? paragraph : { ...paragraph, ...Object.fromEntries(changed) };
 }
 
-const withParagraphs = (document: Document, paragraphs: readonly Paragraph[]): Document => ({
+export const withParagraphs = (document: Document, paragraphs: readonly Paragraph[]): Document => ({
   ...document,
   paragraphs: putAll(document.paragraphs, entries(dictById(paragraphs))),
   "paragraph-order": paragraphs.map(({ id }) => id),

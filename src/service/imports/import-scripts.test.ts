@@ -10,7 +10,8 @@ import { field, signedUp, type TestClient, testService } from "@service/test-cli
 import { zipSync } from "fflate";
 import PdfDocument from "pdfkit";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
-import { exported, GIF, imported, upload } from "./test-files";
+import { readMarkdown } from "./markdown-file";
+import { exported, GIF, imported, pagesOfPdf, upload } from "./test-files";
 
 function withService(flavour: "plumetta" | "kestranepro") {
   const running = {} as { service: Awaited<ReturnType<typeof testService>>; ann: TestClient };
@@ -187,6 +188,25 @@ Some **bold** and [linked](https://example.com/) words.[^a]
       );
       expect(Buffer.from(await picture.arrayBuffer())).toEqual(GIF);
     }
+  });
+
+  test("the PDF of a document holds its footnotes", async () => {
+    const { draft } = await imported(running.ann, "notes.md", markdown);
+    const text = (await pagesOfPdf(await exported(running.ann, draft, { format: ":pdf" }))).join("\n");
+    expect(text).toContain("words.[1]");
+    expect(text).toContain("Footnotes\n[1] The note.");
+  });
+
+  test("a line that only looks like the definition of a link stays", () => {
+    const source =
+      "[Ann]: Yes.\n\n[Ann]: No.\n\nSee [this][a].\n\n[a]: https://a.example\n[b]: https://b.example";
+    const { paragraphs, unprinted } = readMarkdown(source, false);
+    expect(shown(paragraphs)).toEqual([
+      "general: [Ann]: Yes.",
+      "general: [Ann]: No.",
+      "general: See link<this>.",
+    ]);
+    expect(unprinted).toContain("[B]: https://b.example");
   });
 
   test("a screenplay gives headings and text", async () => {

@@ -13,6 +13,27 @@ const BOX = /^\[([ xX]?)\](?: +|$)/;
 
 const parser = markdownIt({ html: false, maxNesting: 40 });
 
+/** Finds the blocks only. For it "[Ann]: Yes." is a line of text: what defines a link must name an address. */
+const blockParser = markdownIt({ html: false, maxNesting: 40 }).disable("inline");
+blockParser.validateLink = (address) =>
+  /^(?:https?:|mailto:|data:image\/|#|\.{0,2}\/)|\.(?:png|jpe?g|gif|md|html)$/i.test(address);
+
+type Definitions = { references?: Record<string, { href: string; title: string }> };
+
+/** Also gives the definitions of links that nothing uses, which no token holds. */
+function parsed(text: string) {
+  const found: Definitions = {};
+  const tokens = blockParser.parse(text, found);
+  for (const token of tokens)
+    if (token.type === "inline") token.children = parser.parseInline(token.content, found)[0]?.children ?? [];
+  const inline = tokens.flatMap(({ children }) => children ?? []);
+  const used = new Set(inline.map((token) => token.attrGet("href") ?? token.attrGet("src")));
+  const unused = Object.entries(found.references ?? {})
+    .filter(([, { href }]) => !used.has(href))
+    .map(([label, { href, title }]) => `[${label}]: ${href} ${title}`.trim());
+  return { tokens, unused };
+}
+
 parser.inline.ruler.before("link", "footnote", (state, isSilent) => {
   const [whole, label] = /^\[\^([^\]\s]+)\]/.exec(state.src.slice(state.pos, state.pos + 100)) ?? [];
   if (!whole) return false;
@@ -107,8 +128,9 @@ export function readMarkdown(source: string, keepsLines: boolean): ReadFile {
     footnotes.set(label, newParagraph(":footnote", { content }));
     return "";
   });
-  const paragraphs = blockParagraphs(parser.parse(text, {}), { footnotes, keepsLines });
+  const { tokens, unused } = parsed(text);
+  const paragraphs = blockParagraphs(tokens, { footnotes, keepsLines });
   const title = /^title:\s*"?(.*?)"?\s*$/m.exec(keys)?.[1];
   if (!title && paragraphs[0]?.kind === ":heading-1") paragraphs[0] = { ...paragraphs[0], kind: ":title" };
-  return { paragraphs, fields: { title }, footnotes: [...footnotes.values()], unprinted: [keys] };
+  return { paragraphs, fields: { title }, footnotes: [...footnotes.values()], unprinted: [keys, ...unused] };
 }
