@@ -42,9 +42,9 @@ test("a writer corrects a typo, walks through the others and adds a language", a
   await page.reload();
   await underlined("Das Mädchen");
 
-  await page.locator("nav, header").getByRole("button", { name: "Settings", exact: true }).last().click();
-  await page.getByLabel("Language").click();
-  await page.getByText("Add new language...").click();
+  await press(page, "Control+k");
+  await page.keyboard.type("new language");
+  await press(page, "Enter");
   await page.getByRole("dialog").getByLabel("Language", { exact: true }).selectOption("de");
   await button(page, "Add").click();
   await button(page, "Redownload").waitFor(patient);

@@ -51,9 +51,7 @@ function Body({ tour: { "active?": isActive, current, suggestions } }: { readonl
     );
   return (
     <>
-      <p className="tour-word">
-        <span className="spelling">{current.word}</span>
-      </p>
+      <p className="tour-word">{current.word}</p>
       {suggestions?.length === 0 && <p>{text("spellcheck/no-suggestions", "No suggestions")}</p>}
       {suggestions?.slice(0, MOST_SUGGESTIONS).map((label, index) => (
         <Choice key={label} label={label} hint={index === 0 ? "↵" : String(index + 1)} run={correct(index)} />

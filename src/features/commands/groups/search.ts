@@ -53,4 +53,17 @@ export const searchEntries: readonly CommandEntry[] = [
   ),
   replacing("Shift+Enter", event(":search/replace-all"), "Replace all"),
   replacing("Enter", event(":search/replace-one"), "Replace one"),
+  {
+    contexts: [":editing"],
+    "match-fn": (state) => state.edit?.spellcheck?.["begun?"],
+    event: event(":spellcheck.tour/toggle", { "force?": true }),
+    descs: ["Spellcheck document", "Check spelling"],
+    "hide?": true,
+  },
+  {
+    contexts: [":editing"],
+    event: event(":spellcheck/select-language", { dict: "add-dict" }),
+    descs: ["Add new language...", "Add spelling dictionary"],
+    "hide?": true,
+  },
 ];

@@ -25,7 +25,7 @@ export function knownScripts(state: State): readonly Script[] {
 }
 
 export const bestScript = (state: State, query: string): Script | undefined =>
-  fuzzySearch(query, knownScripts(state), ({ title }) => title, { limit: 1 })[0]?.item;
+  fuzzySearch(query, knownScripts(state), scriptTitle, { limit: 1 })[0]?.item;
 
 export const openScript = (script: Script): AppEvent =>
   event(":transition", { topic: topic(":drafts", mainDraftOf(script)!) });
