@@ -3,6 +3,7 @@ import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { type CommentRecord, isChat, isOpenRoot } from "@model/comments/records";
 import { type Dict, dict, lookup, values } from "@model/data";
+import type { ChangeKind } from "@model/diff/diff-info";
 import type { Hunk } from "@model/diff/hunks";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -33,6 +34,9 @@ declare module "@client/core/views/queries" {
     ":merge/seen": () => MergeState["seen"];
     /** Nothing until the versions have come. */
     ":merge/review": () => Review | undefined;
+    /** What the copy did to a paragraph, while its changes are shown. */
+    ":merge/change-kind": (id: ParagraphId) => ChangeKind | undefined;
+    ":merge/preview?": () => boolean | undefined;
     ":merge/preview-decisions": () => Decisions | null | undefined;
     ":merge/highlighted": () => MergeState["highlighted"];
     ":merge/all-comments": () => Dict<string, CommentRecord> | undefined;
@@ -109,6 +113,7 @@ pathQueries({
   ":merge/versions": [...mergePath, ":versions"],
   ":merge/decisions": [...mergePath, ":decisions"],
   ":merge/seen": [...mergePath, ":seen"],
+  ":merge/preview?": [...mergePath, ":preview", ":active?"],
   ":merge/preview-decisions": [...mergePath, ":preview-decisions"],
   ":merge/highlighted": [...mergePath, ":highlighted"],
   ":merge/all-comments": [":comments"],
@@ -119,6 +124,12 @@ query(":merge/review", () => ({
   inputs: [question(":merge/versions"), question(":merge/decisions"), question(":merge/seen")],
   derive: (versions: Parts["versions"], decisions: Parts["decisions"], seen: Parts["seen"]) =>
     reviewOf({ versions, decisions, seen }),
+}));
+
+query(":merge/change-kind", (id) => ({
+  inputs: [question(":merge/versions"), question(":merge/preview?")],
+  derive: (versions: Versions | undefined, isPreview: boolean | undefined) =>
+    versions && !isPreview ? comparisonOf(versions).kinds.get(id) : undefined,
 }));
 
 query(":merge/open-comments", (id) => ({

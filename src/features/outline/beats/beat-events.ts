@@ -7,7 +7,6 @@ import { dict, type Keyword, lookup } from "@model/data";
 import { headingKindOrder } from "@model/document/element-kinds";
 import { mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import type { TemplateBeat } from "@model/document/structure-template";
 import { outlineFromTemplate } from "@model/operations/apply-template";
 import { type ActTemplateId, templateBeats } from "@model/outline/act-templates";
 import {
@@ -65,7 +64,6 @@ declare module "@client/core/loop/events" {
     ":outline.beats/create-from-script": null;
     ":outline.beats/add-missing-scene-beats": null;
     ":outline.beats/add-template": { readonly template: ActTemplateId };
-    ":outline.beats/add-template*": { readonly template: readonly TemplateBeat[] };
     /** Moves a beat to the inbox and leaves its text. Without a payload, that of the caret. */
     ":outline.beats/disconnect": { readonly "paragraph-id"?: ParagraphId; readonly "beat-id"?: ParagraphId };
     ":outline.beats/disconnect-selected": null;
@@ -159,19 +157,8 @@ handle(":outline.beats/add-connected", ({ state }, payload = {}) => {
 for (const id of [":outline.beats/create-from-script", ":outline.beats/add-missing-scene-beats"] as const)
   handle(id, ({ state }) => outlineEdit(state, newBeatsForParagraphs(state, headingIds(state))));
 
-const addTemplate = (state: State, beats: readonly TemplateBeat[]): Effects =>
-  outlineEdit(state, outlineFromTemplate(state, beats, { app: state["env-info"]?.app }) ?? []);
-
 handle(":outline.beats/add-template", ({ state }, { template }) =>
-  addTemplate(state, templateBeats(template)),
-);
-
-// Under new ids, so that a template can be used twice.
-handle(":outline.beats/add-template*", ({ state, newId }, { template }) =>
-  addTemplate(
-    state,
-    template.map(({ "note-id": _, ...beat }) => ({ ...beat, id: newId() })),
-  ),
+  outlineEdit(state, outlineFromTemplate(state, templateBeats(template), { app: state["env-info"]?.app }) ?? []),
 );
 
 const removeBeats = (state: State, ids: Ids, how?: BeatRemoval): Effects =>

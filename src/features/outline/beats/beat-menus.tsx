@@ -312,7 +312,7 @@ const contentsEntries: Builder = (context, beat) => {
   const select = event(":nav-outline/select-item", { "beat-id": id, "open?": true });
   const reading = [
     !isSeason &&
-      handlerOf(":notes/select") &&
+      (mayWrite || Boolean(beat["note-id"])) &&
       entry(text("board/open-note", "Open note"), event(":outline/open-card-note", { "card-id": id }), {
         icon: ":cards/note",
       }),

@@ -6,8 +6,7 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { classes } from "@client/ui/styles/colors";
 import { getIn } from "@model/data";
-import type { Ids } from "@model/outline/outline";
-import { actColumn, type BoardColumn } from "@model/outline/season";
+import type { BoardColumn } from "@model/outline/season";
 import { type CSSProperties, type DragEvent, type MouseEvent, useEffect } from "react";
 import { ArcView } from "../arc/ArcView";
 import { dropZone, isOutlineDrag } from "../drags";
@@ -74,9 +73,9 @@ function Columns({ columns }: { readonly columns: readonly BoardColumn[] }) {
   );
 }
 
-function Content({ acts }: { readonly acts: readonly Ids[] | undefined }) {
+function Content() {
   const { text } = useApp();
-  const own = useQuery(":outline/columns");
+  const columns = useQuery(":outline/columns");
   const layout = useQuery(":board/layout");
   const hasAccess = useQuery(":outline-access?");
   const isEditable = useQuery(":outline/editable?");
@@ -87,7 +86,6 @@ function Content({ acts }: { readonly acts: readonly Ids[] | undefined }) {
   const isSeason = useQuery(":drafts/bible?");
   const hasEpisodes = useQuery(":outline/known-episodes") !== undefined;
   const hasInbox = useQuery(":outline/inbox-order").length > 0;
-  const columns = acts?.map(actColumn) ?? own;
   if (!hasAccess)
     return (
       <div className="board-message">
@@ -116,8 +114,8 @@ function Content({ acts }: { readonly acts: readonly Ids[] | undefined }) {
   return layout === ":treatment" ? <Treatment /> : <Columns columns={columns} />;
 }
 
-/** The outline in place of the page. A reviewer's board is given the acts that were kept for the review. */
-export function BoardPage({ acts }: { readonly acts?: readonly Ids[] }) {
+/** The outline in place of the page. */
+export function BoardPage() {
   const { dispatch } = useApp();
   const press = ({ currentTarget, target }: MouseEvent) => {
     const isOnBoard = target instanceof Element && currentTarget.contains(target);
@@ -141,7 +139,7 @@ export function BoardPage({ acts }: { readonly acts?: readonly Ids[] }) {
       onMouseUp={release}
       onDragEnter={leaveTargets}
     >
-      <Content acts={acts} />
+      <Content />
       <BoardToolbar />
     </div>
   );

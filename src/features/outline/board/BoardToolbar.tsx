@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { FormatButtons } from "@client/editing/toolbar/FormatButtons";
 import { HistoryButtons } from "@client/editing/toolbar/FormattingToolbar";
@@ -50,7 +50,7 @@ function MoreMenu() {
     "on-click": event(":scripts.new/episodes-prompt"),
   };
   const others = [
-    handlerOf(":outline.templates/start") && {
+    {
       label: text("board/create-template", "Create template"),
       "on-click": event(":outline.templates/start"),
     },

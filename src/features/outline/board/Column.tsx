@@ -196,6 +196,7 @@ export const Column = memo(function Column(props: Props) {
   const isMovable = useQuery(":outline/editable?") && !isTouch;
   const isDragged = useQuery(":outline/dragged?", ":act", id);
   const isDropPlace = useQuery(":outline/drop-place?", ":column", id);
+  const isChanged = useQuery(":merge/change-kind", id) !== undefined;
   const over = event(":board/drag-act-over", { "target-id": id });
   const start = (drag: DragEvent) => {
     drag.dataTransfer.setData(KIND_TYPE, "act");
@@ -211,6 +212,7 @@ export const Column = memo(function Column(props: Props) {
         "board-column",
         isMinimized && "is-minimized",
         episode && "is-locked",
+        isChanged && "is-changed",
         isDragged && "is-faded",
         isDropPlace && "is-drop-place",
       )}

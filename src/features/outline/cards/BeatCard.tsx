@@ -226,6 +226,7 @@ function Paper(props: Shown & { readonly matches: boolean }) {
   const isDragged = useQuery(":outline/dragged?", ":beats", id);
   const isStashed = useQuery(":analysis/paragraph", id)?.["stashed?"] && isInInbox;
   const hasOpenNote = useQuery(":ui/setting-value", ":notes/selected") === (beat["note-id"] ?? false);
+  const wasMoved = useQuery(":merge/change-kind", useQuery(":outline/linked-id", id) ?? "") === ":move";
   const change = pendingChange(beat);
   const isMovable = isEditable && !isStashed;
 
@@ -263,7 +264,7 @@ function Paper(props: Shown & { readonly matches: boolean }) {
         hasOpenNote && "has-open-note",
         (isDragged || !matches) && "is-faded",
         change && `is-suggested is-${nameOf(change)}`,
-        !isEditable && changeClass(beat),
+        !isEditable && (changeClass(beat) || (wasMoved && "is-moved")),
       )}
       style={hueStyle(linked.hues[0])}
       draggable={isMovable && !isOpen}

@@ -1,4 +1,4 @@
-import { type AppEvent, event, handlerOf } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
 import { whenHandled } from "@client/core/loop/when-handled";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
@@ -71,6 +71,8 @@ function Target({ beat }: { readonly beat: Paragraph }) {
 
 function Locate({ card }: { readonly card: Paragraph }) {
   const { text } = useApp();
+  const isMain = Boolean(useQuery(":edited-draft")?.master);
+  const isEditable = useQuery(":outline/editable?");
   const open = (isInScript: boolean): readonly AppEvent[] =>
     whenHandled(
       event(":research-mode/exit"),
@@ -92,7 +94,7 @@ function Locate({ card }: { readonly card: Paragraph }) {
       items={[
         { label: text("board/view-on-board", "View beat on board"), "on-click": open(false) },
         { label: text("board/view-in-script", "View beat in script"), "on-click": open(true) },
-        handlerOf(":board/edit-beat-in-private-copy") && {
+        isMain && isEditable && {
           label: text("board/edit-in-copy", "Edit Beat in Branch Copy"),
           "on-click": event(":board/edit-beat-in-private-copy", { "beat-id": card.id }),
         },

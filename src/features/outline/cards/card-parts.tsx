@@ -1,10 +1,9 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { UploadUrl } from "@client/ui/asset-url";
 import { IconButton, type IconButtonProps } from "@client/ui/buttons/IconButton";
 import { AvatarStack } from "@client/ui/displays/AvatarStack";
 import { Icon } from "@client/ui/icons/Icon";
-import { hasMainModal } from "@client/ui/overlays/MainModal";
 import { classes, standardPalette, themeColor } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
 import { isKeyword } from "@model/data";
@@ -162,7 +161,7 @@ export function NoteButton({ card, size }: { readonly card: Paragraph; readonly 
   const isSelected = useQuery(":ui/setting-value", ":notes/selected") === note?.id && note !== undefined;
   const mayWrite = useQuery(":outline/editable?");
   const hue = hueOf(note?.color);
-  if (!handlerOf(":notes/select") || (!note && !mayWrite)) return null;
+  if (!note && !mayWrite) return null;
   return (
     <CardButton
       icon=":cards/note"
@@ -183,7 +182,6 @@ export function ImagesButton({
 }) {
   const { text } = useApp();
   const count = pictureIds(card).length;
-  if (!hasMainModal(":card-images")) return null;
   const info = { "paragraph-id": card.id, "bible-id": bibleId };
   return (
     <CardButton

@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
@@ -56,7 +56,7 @@ function FilterBar() {
         tooltip={{ label: text("filter-beats", "Filter beats"), placement: ":bottom" }}
         onClick={event(":cards/open-autocompleter", { "filter?": true, "sidebar?": true })}
       />
-      {isEditable && !isNarrow && handlerOf(":doc-menu/open-panel") && (
+      {isEditable && !isNarrow && (
         <SecondaryButton
           small
           transparent

@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { RichTextLine } from "@client/ui/displays/RichTextLine";
 import { Icon } from "@client/ui/icons/Icon";
@@ -287,7 +287,7 @@ export const ContentsRow = memo(function ContentsRow({ id, isInInbox }: Props) {
         <Strips hues={hues} className={classes(around?.id !== id && "is-light")} />
         <Lead {...shown} />
         <Words {...shown} />
-        {beat?.["note-id"] && handlerOf(":notes/select") && <NoteButton card={beat} size={14} />}
+        {beat?.["note-id"] && <NoteButton card={beat} size={14} />}
         {row && !isDocument && row.kind !== ":inner-beat" && (
           <span className="row-length">{pageEighthsLabel(row["line-count"])}</span>
         )}

@@ -99,7 +99,7 @@ function notesToCreate(state: State, text: App["text"], query: string): readonly
 export function choicesFor(
   state: State,
   text: App["text"],
-  mode: SearchMode & { readonly "makes-notes?": boolean },
+  mode: SearchMode,
   query: string,
 ): readonly Choice[] {
   const isDocument = isDocumentFlavour(state);
@@ -114,6 +114,6 @@ export function choicesFor(
   if (mode["filter?"]) return matches.filter(({ kind }) => kind === ":outline/beat");
   if (query.trim() === "") return matches;
   if (mode["note-link?"])
-    return mode["makes-notes?"] ? [...matches, ...notesToCreate(state, text, query)] : matches;
+    return [...matches, ...notesToCreate(state, text, query)];
   return matches.length > 0 || isDocument ? matches : elementsToCreate(text, query);
 }

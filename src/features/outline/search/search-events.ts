@@ -1,7 +1,7 @@
 // One small panel finds elements for a card's tags, for the board's filter, and for a link typed as "[[".
 
 import type { Effects } from "@client/core/loop/effects";
-import { event, type HandlerContext, handle, handlerOf } from "@client/core/loop/events";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
@@ -68,8 +68,7 @@ const searchOf = (state: State) => state.edit?.cards?.autocompleter ?? undefined
 const store = (search: CardSearch | null): Effects => ({ "apply-ops": [{ p: searchPath, set: search }] });
 
 function search({ state, text }: HandlerContext, opening: Opening, typed: string): Effects {
-  const mode = { ...opening, "makes-notes?": handlerOf(":notes/create") !== undefined };
-  return store({ ...opening, query: typed, selection: 0, choices: choicesFor(state, text, mode, typed) });
+  return store({ ...opening, query: typed, selection: 0, choices: choicesFor(state, text, opening, typed) });
 }
 
 handle(":cards/open-autocompleter", (context, opening) =>

@@ -4,6 +4,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { editedScript } from "@client/core/records/script-records";
 import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
+import { productionExportTitle } from "@features/schedule/export-title";
 import { lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { ShotTarget } from "@model/production/shot-targets";
@@ -133,12 +134,6 @@ handle(":shot-list-mode/add-shot-for-target", ({ state, text }) => {
   return mergeEffects(isListed ? undefined : showTarget(state, chosen.id), createFor(chosen));
 });
 
-const filenamePart = (part: string): string =>
-  part
-    .trim()
-    .replace(/[^\p{L}\p{N}]+/gu, "-")
-    .replace(/^-|-$/g, "");
-
 function printedName({ state, text }: HandlerContext): string {
   const script = editedScript(state);
   const project = isSchedule(state)
@@ -160,9 +155,7 @@ handle(":shot-list-mode/print-view", (context, asked = {}) => {
       ? ":storyboard"
       : ":shot-list";
   const [name, heading] = [printedName(context), target?.heading ?? allLabel];
-  const title = [name, reportKindLabel(kind), heading, new Date(now).toLocaleDateString("sv")]
-    .map(filenamePart)
-    .join("_");
+  const title = productionExportTitle(state, now, reportKindLabel(kind), heading);
   const date =
     asked["distro?"] && target?.kind === ":day"
       ? derivedOf(scheduleAnalysis(state), target.id).date
