@@ -73,7 +73,7 @@ describe("the outline of a screenplay", () => {
 
     await drag(card(page, "B"), card(page, "A"));
     await stored(draft).toBe("One: A B | Act 3: C");
-    await drag(page.locator(".column-handle").first(), page.locator(".column-beats").last());
+    await drag(page.locator(".act-handle").first(), page.locator(".column-beats").last());
     await stored(draft).toBe("Act 3: C | One: A B");
     await titles(theirs, ".contents-row.is-beat .row-title").toBe("C A B");
     await titles(page, ".contents-row.is-beat .row-title").toBe("C A B");
@@ -155,6 +155,19 @@ describe("the outline of a screenplay", () => {
     await page.keyboard.type("Too late?");
     await press(page, "Control+Enter");
     await titles(page, ".row-comment .truncate").toBe("“Too late?”");
+  });
+
+  test("the board of a merge frames the card that the copy has moved", async () => {
+    const page = await writer.open(`/drafts/${await story(writer)}?view=board`);
+    await button(page.locator("#editor-bar"), "New Branch Copy").click(patient);
+    await page.getByRole("menuitem", { name: "Private" }).first().click();
+    await page.locator(".draft-chip.is-current", { hasNotText: "Main Draft" }).waitFor(patient);
+    await page.locator(".contents-row[draggable=true]").first().waitFor(patient);
+    await drag(row(page, "D1"), row(page, "A1"));
+    await button(page, "Merge").click(patient);
+    await page.locator(".hunk-row").first().waitFor(patient);
+    await page.locator("nav, header").getByText("Beats", { exact: true }).first().click();
+    await titles(page, ".beat-card.is-moved .card-title").toBe("D");
   });
 
   test("a reader sees every layout and can change nothing", async () => {

@@ -1,13 +1,12 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { editedScriptId } from "@client/core/records/script-records";
 import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { dict, entries, isEmptyMap, merge, type Path } from "@model/data";
 import type { PlaceholderData } from "@model/document/placeholders";
 import type { ParagraphId } from "@model/document/rich-text";
-import type { DocumentOperation } from "@model/operations/types";
+import { asImported } from "@model/journal/changes-text";
 import { formatOf } from "@model/templates/template";
 import { formatOperations, templateOperations, type UsedTemplate } from "@model/templates/use-template";
 import { findTemplate } from "./lists";
@@ -38,10 +37,6 @@ declare module "@client/core/loop/events" {
 
 const flash = (message: string) => event(":notifications/flash", { message, "disappear-after": 3000 });
 
-// Safe: operations of every kind may carry the flag.
-const asImported = ([kind, params]: DocumentOperation) =>
-  [kind, { ...params, "imported?": true }] as DocumentOperation;
-
 function categoryEvents(state: State, { categories }: UsedTemplate): readonly AppEvent[] {
   const scriptId = editedScriptId(state);
   if (!scriptId || isEmptyMap(categories)) return [];
@@ -52,7 +47,7 @@ function categoryEvents(state: State, { categories }: UsedTemplate): readonly Ap
 }
 
 const noteEvents = ({ hasNotes, rootNoteId }: UsedTemplate): readonly AppEvent[] =>
-  hasNotes && whenHandled(event(":notes/show-list", {})).length > 0
+  hasNotes
     ? [
         event(":sidebar/open", { tab: ":notes", "pin?": true }),
         event(":notes/show-list", {}),

@@ -11,6 +11,11 @@ const hasText = (paragraph: Paragraph): boolean => richTextKeys(paragraph).some(
 /** Another element may write the same words in capitals. */
 const wordsOf = (value: unknown): string => (isRichText(value) ? value.t.toLowerCase() : "");
 
+/** For text that a window puts in for its writer: a template's, or the assistant's. */
+export const asImported = ([kind, params]: DocumentOperation) =>
+  // Safe: operations of every kind may carry the flag.
+  [kind, { ...params, "imported?": true }] as DocumentOperation;
+
 /** Whether it is writing: it adds or removes text, and is neither a repair nor a template's doing. */
 export function changesText([kind, params]: DocumentOperation): boolean {
   if (params["auto-fix"] || params["imported?"]) return false;

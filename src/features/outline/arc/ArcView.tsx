@@ -162,6 +162,9 @@ function Legend({
   );
 }
 
+/** In pixels. The labels shrink with the drawing, so below this it scrolls. */
+const NARROWEST = 960;
+
 const present = (cards: readonly (Paragraph | undefined)[]) => cards.filter((card) => card !== undefined);
 
 /** The beats along the story's time, and a curve for each storyline through the values that they give it. */
@@ -181,6 +184,7 @@ export function ArcView() {
   // Safe: React sets custom properties, which its types don't know.
   const place = {
     width: `${100 * zoom}%`,
+    minWidth: NARROWEST * zoom,
     "--edited-at": `${(100 * (edited?.x ?? 0)) / width}%`,
   } as CSSProperties;
   return (

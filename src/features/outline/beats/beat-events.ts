@@ -158,7 +158,10 @@ for (const id of [":outline.beats/create-from-script", ":outline.beats/add-missi
   handle(id, ({ state }) => outlineEdit(state, newBeatsForParagraphs(state, headingIds(state))));
 
 handle(":outline.beats/add-template", ({ state }, { template }) =>
-  outlineEdit(state, outlineFromTemplate(state, templateBeats(template), { app: state["env-info"]?.app }) ?? []),
+  outlineEdit(
+    state,
+    outlineFromTemplate(state, templateBeats(template), { app: state["env-info"]?.app }) ?? [],
+  ),
 );
 
 const removeBeats = (state: State, ids: Ids, how?: BeatRemoval): Effects =>

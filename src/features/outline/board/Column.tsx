@@ -221,7 +221,7 @@ export const Column = memo(function Column(props: Props) {
       onDragEnter={(drag) => isOutlineDrag(drag) && dispatch(over)}
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: dragging is the pointer's way */}
-      <div className="column-handle" draggable={isMovable} onDragStart={start} />
+      <div className="act-handle" draggable={isMovable} onDragStart={start} />
       {isMinimized ? (
         <Minimized {...props} />
       ) : (

@@ -94,10 +94,11 @@ function Locate({ card }: { readonly card: Paragraph }) {
       items={[
         { label: text("board/view-on-board", "View beat on board"), "on-click": open(false) },
         { label: text("board/view-in-script", "View beat in script"), "on-click": open(true) },
-        isMain && isEditable && {
-          label: text("board/edit-in-copy", "Edit Beat in Branch Copy"),
-          "on-click": event(":board/edit-beat-in-private-copy", { "beat-id": card.id }),
-        },
+        isMain &&
+          isEditable && {
+            label: text("board/edit-in-copy", "Edit Beat in Branch Copy"),
+            "on-click": event(":board/edit-beat-in-private-copy", { "beat-id": card.id }),
+          },
       ]}
     />
   );

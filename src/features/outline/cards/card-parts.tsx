@@ -3,6 +3,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { UploadUrl } from "@client/ui/asset-url";
 import { IconButton, type IconButtonProps } from "@client/ui/buttons/IconButton";
 import { AvatarStack } from "@client/ui/displays/AvatarStack";
+import { LoadingDots } from "@client/ui/displays/Dots";
 import { Icon } from "@client/ui/icons/Icon";
 import { classes, standardPalette, themeColor } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
@@ -99,10 +100,13 @@ export function CharacterFace({ character }: { readonly character: Paragraph }) 
   const uploadUrl = use(UploadUrl);
   const scriptId = useQuery(":cards/script-id", character.id);
   const name = character.title?.t.trim() ?? "";
+  const isUploading = useQuery(":paragraph/edit-info", character.id)?.["uploading-image?"];
   const imageId = character["image-id"] ?? pictureIds(character)[0];
   return (
     <span className="character-face" style={hueStyle(character.color)} title={name}>
-      {imageId && scriptId ? (
+      {isUploading ? (
+        <LoadingDots small />
+      ) : imageId && scriptId ? (
         <img src={uploadUrl(`/scripts/${scriptId}/${imageId}`)} alt={name} />
       ) : (
         [...name][0]?.toUpperCase()

@@ -237,7 +237,7 @@ export const ElementCard = memo(function ElementCard(props: Props) {
             placeholder={placeholder}
             isEditable={isEditable && isOpen}
           />
-          {info?.["uploading-image?"] && <LoadingDots small />}
+          {list !== "characters" && info?.["uploading-image?"] && <LoadingDots small />}
           {bibleId && (
             <Icon
               icon=":beats/bible"

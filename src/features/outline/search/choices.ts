@@ -113,7 +113,6 @@ export function choicesFor(
   const matches = all.filter(({ label }) => label.toLowerCase().includes(query.toLowerCase()));
   if (mode["filter?"]) return matches.filter(({ kind }) => kind === ":outline/beat");
   if (query.trim() === "") return matches;
-  if (mode["note-link?"])
-    return [...matches, ...notesToCreate(state, text, query)];
+  if (mode["note-link?"]) return [...matches, ...notesToCreate(state, text, query)];
   return matches.length > 0 || isDocument ? matches : elementsToCreate(text, query);
 }

@@ -9,6 +9,7 @@ import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { equal } from "@model/data";
 import { emptyRichText, isRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
+import { asImported } from "@model/journal/changes-text";
 import type { Ids } from "@model/outline/outline";
 import { decisionOps, type OutlineChange, suggestionOps } from "@model/outline/suggestions";
 import { outlineEdit } from "../edits";
@@ -177,7 +178,10 @@ handle(
     const { state, text } = context;
     const suggested = suggestionOps(state, changes, { actName: text("board/new-act", "New Act") });
     if (!suggested) return fail(context, id);
-    return { "document-ops": suggested.ops, ...changeSession(state, id, { beats: suggested["beat-ids"] }) };
+    return {
+      "document-ops": suggested.ops.map(asImported),
+      ...changeSession(state, id, { beats: suggested["beat-ids"] }),
+    };
   }),
 );
 
