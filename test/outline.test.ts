@@ -160,8 +160,9 @@ describe("the outline of a screenplay", () => {
   test("the board of a merge frames the card that the copy has moved", async () => {
     const page = await writer.open(`/drafts/${await story(writer)}?view=board`);
     await button(page.locator("#editor-bar"), "New Branch Copy").click(patient);
-    await page.getByRole("menuitem", { name: "Private" }).first().click();
-    await page.locator(".draft-chip.is-current", { hasNotText: "Main Draft" }).waitFor(patient);
+    await page.getByRole("menuitem", { name: "Private Copy for Me" }).first().click();
+    await button(page, "Create Branch Copy").click();
+    await button(page, "Merge").waitFor(patient);
     await page.locator(".contents-row[draggable=true]").first().waitFor(patient);
     await drag(row(page, "D1"), row(page, "A1"));
     await button(page, "Merge").click(patient);

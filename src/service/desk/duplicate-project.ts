@@ -1,4 +1,5 @@
 import { createScript, textFieldsOf } from "@service/scripts/new-script";
+import type { Script } from "@service/scripts/records";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import type { Project } from "./records";
@@ -13,6 +14,8 @@ function copyFolders({ store }: Service, source: Project, target: Project): Read
   }
   return ids;
 }
+
+const withoutRecipients = ({ distro: _, ...info }: Script["info"]): Script["info"] => info;
 
 /**
  * Fills a new project with the folders, settings and main drafts of another; people, talk, history and the
@@ -29,7 +32,7 @@ export function copyProjectInto(service: Service, source: Project, target: Proje
       document: documents.head(script["master-id"]).document,
       fields: {
         ...textFieldsOf(script),
-        info: script.info,
+        info: withoutRecipients(script.info),
         "project-id": target.id,
         "folder-id": folderIds.get(script["folder-id"]) ?? null,
       },

@@ -1,6 +1,7 @@
 import { dict } from "@model/data";
 import { type SignedIn, serveAction } from "@service/requests/registry";
-import { fieldsOf, optionalId, requiredId } from "@service/requests/request-checks";
+import { fieldsOf, optionalId, refused, requiredId } from "@service/requests/request-checks";
+import { templatesOf } from "@service/templates/lists";
 import { projectEntries, projectFor } from "./projects";
 import type { Project } from "./records";
 
@@ -17,8 +18,10 @@ serveAction(":projects/enable-audit-log", (request, params) =>
 
 serveAction(":projects/set-default-template", (request, params) => {
   const templateId = optionalId(fieldsOf(params), "template-id") ?? null;
-  return changeProject(request, params, (project) => ({
-    ...project,
-    info: { ...project.info, "default-template-id": templateId },
-  }));
+  return changeProject(request, params, (project) => {
+    // Every member gets the content of a project's default.
+    if (templateId && !templatesOf(request, request.account.id).some(({ id }) => id === templateId))
+      throw refused("This template is no longer available.");
+    return { ...project, info: { ...project.info, "default-template-id": templateId } };
+  });
 });

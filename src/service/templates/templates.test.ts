@@ -79,3 +79,14 @@ test("a link gives one copy, until its template is archived", async () => {
   expect(field((await eve.mutate(":templates/accept", link)).body, "error")).toContain("no longer");
   expect(await listOf(eve)).toHaveLength(1);
 });
+
+test("knowing a template's id is not enough to get it as the default of a project", async () => {
+  const id = idOf(await keep({ "main-order": [newParagraph(":action", { content: { t: "Secret" } })] }));
+  const makeDefault = async (client: TestClient) => {
+    const { body } = await client.mutate(":projects/create", { name: "Own" });
+    const of = { "project-id": field(field(body, "then-params"), "project-id"), "template-id": id };
+    return (await client.mutate(":projects/set-default-template", of)).status;
+  };
+  expect([await makeDefault(ada), await makeDefault(eve)]).toEqual([200, 422]);
+  expect((await listOf(eve)).map((template) => template.id)).not.toContain(id);
+});
