@@ -1,6 +1,6 @@
 import { event, handle } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
-import { productionExportTitle } from "@features/schedule/export-title";
+import { productionExportTitle } from "@features/production/export-title";
 import { shownBoardId } from "@features/schedule/state";
 import { buildCallSheetData, type CallSheetData } from "@model/call-sheets/data";
 import { type OnelinerData, onelinerData } from "@model/call-sheets/day-rows";

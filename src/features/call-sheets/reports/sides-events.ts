@@ -9,7 +9,7 @@ import type { State } from "@client/core/state/state";
 import { runningOps } from "@features/export/export-state";
 import { utcOffset } from "@features/export/request";
 import type { ExportAnswer } from "@features/export/result-events";
-import { productionExportTitle } from "@features/schedule/export-title";
+import { productionExportTitle } from "@features/production/export-title";
 import type { Keyword } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { scheduleAnalysis } from "@model/schedule/derivation/derive";

@@ -1,7 +1,7 @@
 import { event, handle } from "@client/core/loop/events";
 import { placePrintView } from "@features/export/print-view/print-views";
+import { productionExportTitle } from "@features/production/export-title";
 import { BoardTable } from "../board/BoardTable";
-import { productionExportTitle } from "../export-title";
 import { activeView, shownView } from "../views/view-state";
 import { DoodBySegment, PrintedResources } from "./ResourceTable";
 import { SheetTable } from "./SheetTable";
