@@ -48,4 +48,15 @@ test("a writer asks a question, has the draft proofread and merges the result", 
   await button(page, "Confirm Merge").click();
   const texts = async () => (await ada.texts(draft)).map(([, text]) => text);
   await expect.poll(texts, patient).toEqual(["There is a big dog.", "It barks."]);
+
+  await button(page.locator("#editor-bar"), "New Branch Copy").click();
+  await page.getByRole("menuitem", { name: "AI Edits – Live" }).click();
+  await page.getByRole("button", { name: /Proofread/ }).click();
+  await button(page, "Activate").click();
+  await sees(page, "Editing Active");
+  await typeAtEndOf(page, "It barks.", " Their it is.");
+  await page.screenshot({ path: "/tmp/assistant/live.png" }); // TEMP
+  await button(page, "Editing Active").click();
+  await button(page, "Merge into Main").waitFor(patient);
+  await page.screenshot({ path: "/tmp/assistant/merge.png" }); // TEMP
 });

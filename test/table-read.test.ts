@@ -1,7 +1,7 @@
 import { dict } from "@model/data";
 import { audioRecordsOf } from "@model/table-read/reading";
 import { mailsTo } from "@service/test-client";
-import type { Page } from "playwright-core";
+import type { Page, Route } from "playwright-core";
 import { expect, test } from "vitest";
 import { startProduct } from "./browser";
 import { button, patient, sees } from "./gestures";
@@ -83,4 +83,49 @@ test("a fresh install reads a script in several voices, once more from its clips
   expect((await fetch(link()!, { headers: { range: "bytes=10-19" } })).headers.get("content-length")).toBe(
     "10",
   );
+});
+
+test("a read goes on past a co-writer's edits and a lost clip, and on a phone one tap pauses it", async () => {
+  const product = await startProduct({ flavour: "kestrane" });
+  const ada = await Writer.signUp(product, "Ada");
+  await ada.client.mutate(":account/update-settings", { changes: [{ p: [":table-reads?"], v: true }] });
+  const words = [
+    "She walks slowly down the long road to the harbour.",
+    "Two.",
+    "Three.",
+    "Four.",
+    "Five.",
+    "Six.",
+    "Seven.",
+  ];
+  const draft = await ada.newDraft(words.map((word) => [":action", word]));
+  const lines = paragraphsOf(await ada.document(draft));
+  const page = await ada.open(`/drafts/${draft}`);
+  await page.route(`**/${lines[3]!.id}/*`, (route) => route.abort(), { times: 1 });
+  // The read waits at its second line until the co-writer is done.
+  const held = new Promise<Route>(
+    (resolve) => void page.route(`**/${lines[1]!.id}/*`, resolve, { times: 1 }),
+  );
+  await button(page, "Table Read").click(patient);
+  await listen(page);
+  await button(page, "Play").click();
+  const second = await held;
+  await ada.edit(
+    draft,
+    [":remove-paragraphs-after", { paragraphs: [lines[4]!], "after-paragraph-id": lines[3]!.id }],
+    [":change-content", { "paragraph-id": lines[5]!.id, change: [{ p: 0, i: "Now " }] }],
+  );
+  await sees(page, "Now Six.");
+  await second.continue();
+  await sees(page, "P.1 - Seven.");
+  await button(page, "Play").waitFor(patient);
+  const heard = (await heardBy(page)).map((url) => lines.findIndex(({ id }) => url.includes(id)));
+  expect(heard).toEqual([0, 1, 2, 3, 5, 6]);
+  expect(JSON.stringify(paragraphsOf(await ada.document(draft))[4]?.tts)).toContain("Now Six.");
+
+  await page.setViewportSize({ width: 390, height: 844 });
+  await page.locator(".page .paragraph-text", { hasText: "She walks" }).click({ position: { x: 4, y: 6 } });
+  await button(page, "Read from here").first().click();
+  await button(page, "Pause reading").click();
+  await button(page, "Pause reading").waitFor({ state: "detached" });
 });
