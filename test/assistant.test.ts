@@ -49,14 +49,13 @@ test("a writer asks a question, has the draft proofread and merges the result", 
   const texts = async () => (await ada.texts(draft)).map(([, text]) => text);
   await expect.poll(texts, patient).toEqual(["There is a big dog.", "It barks."]);
 
-  await button(page.locator("#editor-bar"), "New Branch Copy").click();
-  await page.getByRole("menuitem", { name: "AI Edits – Live" }).click();
-  await page.getByRole("button", { name: /Proofread/ }).click();
-  await button(page, "Activate").click();
+  await typeAtEndOf(page, "It barks.", "");
+  await press(page, "Control+k");
+  await page.locator("dialog input:focus, [role=combobox]:focus").fill("Live AI edits");
+  await page.getByRole("option", { name: "Edit with AI while I write" }).click();
+  await page.getByRole("option", { name: "Proofread" }).click();
   await sees(page, "Editing Active");
   await typeAtEndOf(page, "It barks.", " Their it is.");
-  await page.screenshot({ path: "/tmp/assistant/live.png" }); // TEMP
   await button(page, "Editing Active").click();
   await button(page, "Merge into Main").waitFor(patient);
-  await page.screenshot({ path: "/tmp/assistant/merge.png" }); // TEMP
 });

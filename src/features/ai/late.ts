@@ -8,6 +8,7 @@ import { ImageButton } from "./ImageButton";
 import { generationPath } from "./image-events";
 import { TasksPanel } from "./tasks/TasksPanel";
 import { tasksPath } from "./tasks/task-events";
+import "./edits/palette-step";
 import "./ai.css";
 
 placeView("ai/tasks", TasksPanel);
