@@ -7,7 +7,7 @@ import { useDayChoices, useIsDesktop } from "../queries";
 import { Tabs } from "../Tabs";
 import type { ReportKind } from "./export-modal-events";
 
-const TITLE_ID = "@features/production/export-title";
+const TITLE_ID = "schedule-export-title";
 const HINT = ":schedule/distribution-desktop-hint";
 const close = event(":schedule/close-export-modal");
 
