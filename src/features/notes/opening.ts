@@ -73,9 +73,12 @@ declare module "@client/core/loop/events" {
 
 const setSelected = (id: ShownId | null) => event(":ui/set-value", { setting: ":notes/selected", value: id });
 
-const inAddress = (id: ShownId | null): Effects => ({
-  "set-url-params": { params: [{ p: "note-id", v: id === ":footnote" ? "footnote" : id }] },
+export const noteParam = (id: ShownId | null | undefined) => ({
+  p: "note-id",
+  v: id === ":footnote" ? "footnote" : (id ?? null),
 });
+
+const inAddress = (id: ShownId | null): Effects => ({ "set-url-params": { params: [noteParam(id)] } });
 
 /** No key may go on into a note that is no longer shown, and the script gets its tools back. */
 export function leaveNoteEffects(state: State, isLeft: (id: unknown) => boolean = () => true): Effects {
@@ -162,7 +165,7 @@ function placeEffects(state: State, id: ShownId, place: Place, request: Selectin
     "dispatch-first": selectedId(state) === id ? [event(":notes/select", { id: null })] : [],
     "apply-ops": [{ p: [":edit", ":research-mode"], set: { "open?": true, "note-id": id } }],
     "dispatch-after": [event(":focus-mode/toggle", { "turn-off?": true })],
-    "set-url-params": { params: [{ p: "view", v: "develop" }] },
+    "set-url-params": { params: [{ p: "view", v: "develop" }, noteParam(id)] },
   };
 }
 

@@ -7,6 +7,7 @@ import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
 import { dict, getIn, type Keyword } from "@model/data";
+import { containerKind } from "@model/document/containers";
 import {
   mainOrder,
   type OrderPath,
@@ -49,6 +50,7 @@ handle(":focus/set", ({ state }, payload) => {
     "paragraph-id": id,
     "order-path": path ?? currentOrder(state),
     "conservative?": mode === ":conservatively",
+    "note?": containerKind(state, path ?? currentOrder(state)) === ":note",
   };
   return mergeEffects(
     { "dispatch-first": clearSelection(state) },

@@ -15,7 +15,10 @@ import { SyncWarning } from "./SyncDot";
 /** While the caret is in a text: its formats above, its kind and the way out below. */
 export function NarrowWritingBars() {
   const { text } = useApp();
-  const hasCaret = Boolean(useQuery(":selection/focus-id"));
+  const focusId = useQuery(":selection/focus-id");
+  const hasCaret = Boolean(focusId);
+  // A note's title stands in the very bar that the formats would cover.
+  const isInTitle = useQuery(":ui/setting-value", ":notes/selected") === focusId && hasCaret;
   // Its field takes the caret out of the text.
   const isLinking = useOpen(menuFlags.link);
   const isMacro = useQuery(":selection/macro?");
@@ -27,20 +30,22 @@ export function NarrowWritingBars() {
   if (!mayWrite || !(hasCaret || isMacro || isLinking)) return null;
   return (
     <>
-      <div
-        role="toolbar"
-        aria-label={text("format/toolbar", "Formatting toolbar")}
-        className="narrow-bar is-top is-formats"
-        onMouseDown={keepCaret}
-      >
-        <Placed at="window-buttons" />
-        <Groups>
-          <FormatButtons withPalette noUpperCase={isNote || isDocument} />
-          <ClipboardButtons noStash={isStash} />
-          {handlerOf(":comments/start-focused") && <CommentButton />}
-        </Groups>
-        <SyncWarning />
-      </div>
+      {!isInTitle && (
+        <div
+          role="toolbar"
+          aria-label={text("format/toolbar", "Formatting toolbar")}
+          className="narrow-bar is-top is-formats"
+          onMouseDown={keepCaret}
+        >
+          <Placed at="window-buttons" />
+          <Groups>
+            <FormatButtons withPalette noUpperCase={isNote || isDocument} />
+            <ClipboardButtons noStash={isStash} />
+            {handlerOf(":comments/start-focused") && <CommentButton />}
+          </Groups>
+          <SyncWarning />
+        </div>
+      )}
       <div
         role="toolbar"
         aria-label={text("edit-toolbar", "Editing toolbar")}

@@ -5,7 +5,7 @@ import { whenHandled } from "@client/core/loop/when-handled";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { ParagraphId } from "@model/document/rich-text";
-import { leaveNoteEffects } from "../opening";
+import { leaveNoteEffects, noteParam } from "../opening";
 import { knownParagraph, materialsPath, researchNoteId, selectedId, textsAt } from "../state";
 
 type OfNote = { readonly "note-id": ParagraphId };
@@ -40,10 +40,7 @@ handle(":research-mode/open", ({ state }, request = {}) => {
     "dispatch-first": [event(":selection/clear"), event(":focus/unset"), event(":outline/hide-board")],
     "apply-ops": [{ p: [":edit", ":research-mode"], set: { "open?": true, "note-id": note?.id ?? null } }],
     "set-url-params": {
-      params: [
-        { p: "view", v: "develop" },
-        { p: "note-id", v: null },
-      ],
+      params: [{ p: "view", v: "develop" }, noteParam(note?.id)],
     },
     "dispatch-after": whenHandled(
       request["clear-session?"] && storeMaterials(state, []),
@@ -55,10 +52,11 @@ handle(":research-mode/open", ({ state }, request = {}) => {
 
 handle(":research-mode/exit", ({ state }) => {
   if (!state.edit?.["research-mode"]?.["open?"]) return;
+  const view = isUiToggled(state, ":outline/board?") ? [] : [{ p: "view", v: null }];
   return mergeEffects(leaveNoteEffects(state), {
     "apply-ops": [{ p: [":edit", ":research-mode"], set: null }],
     "dispatch-after": [event(":layout/recalculate-format")],
-    ...(!isUiToggled(state, ":outline/board?") && { "set-url-params": { params: [{ p: "view", v: null }] } }),
+    "set-url-params": { params: [...view, noteParam(selectedId(state))] },
   });
 });
 
