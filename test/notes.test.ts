@@ -180,9 +180,8 @@ test("in a screenplay a note holds prose, and fills a narrow window", async () =
   );
   expect(await writer.texts(draft)).toEqual([[":action", "Rain."]]);
   await page.setViewportSize({ width: 390, height: 800 });
-  await page.reload();
-  await page.locator(".narrow-tabs").getByText("Notes").click(patient);
   await page.locator(".note-panel.is-narrow").getByText("Two").waitFor();
+  await button(page, "Done").click();
   await page.locator(".notes-narrow-bar").getByText("Ideas").click();
   await press(page, "End");
   await page.keyboard.type(" for later");

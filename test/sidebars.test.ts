@@ -80,10 +80,10 @@ test("a mode takes the right sidebar until it is left", async () => {
   await panel(page, "Stash").waitFor();
 });
 
-test("a note beside the page takes the room of the left sidebar", async () => {
+test("a note beside the page takes the room of the left sidebar in a small window", async () => {
   const { page } = await writing();
+  await page.setViewportSize({ width: 1024, height: 800 });
   await page.getByRole("button", { name: "Open a note" }).click();
   await page.locator("#sidebar.is-floating").waitFor({ state: "attached" });
-  await expect.poll(async () => (await page.locator(".aux-view").boundingBox())?.width).toBeGreaterThan(400);
-  await page.getByRole("heading", { name: "A note" }).waitFor();
+  await expect.poll(async () => (await page.locator(".aux-view").boundingBox())?.width).toBeGreaterThan(300);
 });

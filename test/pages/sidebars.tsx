@@ -2,7 +2,6 @@
 import "../../src/client";
 import "../../src/features";
 import { event } from "@client/core/loop/events";
-import { placeView } from "@client/shell/places";
 import { placeSidebarMode, placeSidebarTab } from "@client/shell/sidebar/panels";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
@@ -43,4 +42,3 @@ placeSidebarMode(":chat", {
   view: panel("Messages"),
   close: () => event(":sidebar-right/open"),
 });
-placeView("aux:notes", panel("A note"));

@@ -157,16 +157,17 @@ handle(":window/resized", ({ state }, { dimensions }) => {
   const left = isPinned(state, "sidebar");
   const right = isPinned(state, "sidebar-right");
   const aux = state.edit?.["aux-view"];
-  const writesInStash = aux?.mode === ":stash" && !equal(currentOrder(state), mainOrder);
+  const writesBeside =
+    (aux?.mode === ":stash" || aux?.mode === ":notes") && !equal(currentOrder(state), mainOrder);
   const turnsNarrow = width <= NARROW_WIDTH && !isNarrowWindow(state);
   return {
     // The text with the caret stays in view, or what is typed next would be lost.
     "dispatch-first": [
       ...(aux?.["open?"] ? roomForAux(state, width) : []),
       ...whenHandled(
-        writesInStash &&
+        writesBeside &&
           turnsNarrow &&
-          event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":stash" }),
+          event(":ui/set-value", { setting: ":mobile/editor-tab", value: aux.mode }),
       ),
     ],
     "apply-ops": [
@@ -176,7 +177,7 @@ handle(":window/resized", ({ state }, { dimensions }) => {
     "paragraph-command": focusId ? { "paragraph-id": focusId, command: command(":quill/re-render") } : null,
     dispatch: whenHandled(
       state.document && event(":page/update-window", { "force?": true }),
-      noteNeedsRoom && left && unpin("sidebar"),
+      noteNeedsRoom && left && width <= NO_ROOM_FOR_BOTH && unpin("sidebar"),
       right && (noteNeedsRoom || (left && width <= NO_ROOM_FOR_BOTH)) && unpin("sidebar-right"),
     ),
     "dispatch-after": state.document ? [event(":layout/recalculate-format")] : [],
