@@ -1,5 +1,6 @@
 import { dictById } from "@model/data";
 import { newestFirst, revisionRange } from "@model/snapshots/snapshots";
+import { writeAuditLog } from "@service/audit-log/write";
 import { hourlyLimit } from "@service/requests/limits";
 import { type HttpRequest, serveRoute } from "@service/requests/registry";
 import { type Fields, fieldsOf, refused, requiredId } from "@service/requests/request-checks";
@@ -34,6 +35,12 @@ function serveExport(path: string, versionOf: (request: HttpRequest) => Omit<Ver
         ? await buildSides(request, account.id, sceneReferences(fields), settings)
         : await buildExport(request, account.id, { ...versionOf(request), "draft-id": draft.id }, settings);
     const { title, ext, missing } = file;
+    writeAuditLog(request, {
+      action: "export",
+      "account-id": account.id,
+      "draft-id": draft.id,
+      description: `${title}.${ext}`,
+    });
     return { body: { title, ext, url: await keepExport(request, file), missing } };
   });
 }

@@ -1,6 +1,7 @@
 import { dict, ValueSet } from "@model/data";
 import { reportKindLabel, reportTitle } from "@model/schedule/reports";
 import { emailOf } from "@service/accounts/accounts";
+import { writeAuditLog } from "@service/audit-log/write";
 import { addresseesOf } from "@service/contacts/addressees";
 import { log } from "@service/log";
 import type { Mail } from "@service/outside/mail";
@@ -143,7 +144,15 @@ serveAction(":production.distro/send", async (request, params) => {
     return addresses.map((email) => mailWithLinks(request, script, sent, email));
   });
   const failed = await deliver(request, sent.id, mails);
-  if (failed.length < mails.length) return answer(failed);
-  store.put(":distros", unsent.id, unsent);
-  throw refused(`No mail could be sent to ${failed.join(", ")}.`);
+  if (failed.length === mails.length) {
+    store.put(":distros", unsent.id, unsent);
+    throw refused(`No mail could be sent to ${failed.join(", ")}.`);
+  }
+  writeAuditLog(request, {
+    action: "export",
+    "account-id": account.id,
+    "script-id": script.id,
+    description: `Distributed to ${mails.length - failed.length} recipient(s)`,
+  });
+  return answer(failed);
 });

@@ -143,5 +143,7 @@ test("a project that keeps a log shows its admins who took a snapshot", async ()
   expect(field(await ada.ask(log), "entries")).toContainEqual(
     expect.objectContaining({ action: "snapshot", description: "Logged" }),
   );
+  await bea.post(`/drafts/${draft}/export`, { format: ":fdx" });
+  expect(field(await ada.ask(log), "entries")).toContainEqual(expect.objectContaining({ action: "export" }));
   await expect(bea.ask(log)).rejects.toThrow();
 });

@@ -11,6 +11,7 @@ import { classes } from "@client/ui/styles/colors";
 import type { MouseEvent } from "react";
 import { EditorToolbar } from "../bars/EditorToolbar";
 import { useNarrowTab } from "../bars/NarrowBars";
+import { isSnapshotTopic } from "../frame-queries";
 import { Interruptions } from "../Interruptions";
 import { isPlaced, OverEditor, type Place, Placed, placeView } from "../places";
 import { Sidebar, useSidebar } from "../sidebar/Sidebar";
@@ -130,7 +131,9 @@ function EditorLayout() {
   const { dispatch } = useApp();
   const isNarrow = useQuery(":window/narrow?");
   const isFocusMode = useQuery(":focus-mode?");
-  const isReadonly = useQuery(":write-access?") === false;
+  const isSnapshot = isSnapshotTopic(useQuery(":topic"));
+  const isInProduction = useQuery(":production/mode-open?");
+  const isReadonly = useQuery(":write-access?") === false || isSnapshot || isInProduction;
   const isRendered = useQuery(":page/rendered?");
   const hasLeftSidebar = useSidebar("sidebar")?.isFloating === false;
   const isResizing = useQuery(":aux-view")?.["resizing?"];
