@@ -14,6 +14,7 @@ import "./modes/ProductionMenu";
 import "./pages/LockedPagesTab";
 import "./pages/lock-events";
 import "./pages/number-events";
+import "./pages/page-label";
 import "./reports/events";
 import "./reports/HighlightedCharacters";
 import "./reports/ReportsModal";

@@ -4,6 +4,7 @@ import { entries, lookup } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import { navigationItem, pageBreaks, pageEntriesOf, pageOf } from "@model/document/analysis/analysis-readers";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
 import { characterList, characterNamePattern, characterStats } from "@model/document/screenplay/characters";
 import { parseSceneHeading } from "@model/document/screenplay/scene-heading";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
@@ -56,7 +57,7 @@ export type Report = {
 const normalised = (text: string): string => text.trim().replace(/\s+/g, " ").toUpperCase();
 
 /** What is printed at the top of the page on which a paragraph begins. */
-function pageLabel(document: Document, analysis: Analysis, { id }: Paragraph): string {
+export function pageLabel(document: Document, analysis: Analysis, id: ParagraphId): string {
   const page = pageOf(analysis, id) ?? 0;
   const entry = pageEntriesOf(analysis, pageBreaks(analysis)[page] ?? id).find((each) => each.page === page);
   return formatSceneNumber(
@@ -79,7 +80,7 @@ function sceneRows(document: Document, analysis: Analysis): readonly SceneRow[] 
       lines: item?.["line-count"] ?? 0,
       location: normalised(parts["scene/location"]),
       ie: normalised(parts["scene/ie"]),
-      "page-number": pageLabel(document, analysis, heading),
+      "page-number": pageLabel(document, analysis, heading.id),
       characters: speakers
         .flatMap(([name, report]) => (report["scene-ids"].has(heading.id) ? [name.toUpperCase()] : []))
         .sort(),

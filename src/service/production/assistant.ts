@@ -154,8 +154,13 @@ async function sumUp(service: Service, run: Run, sceneId: string): Promise<undef
   const synopsis = answer.trim().slice(0, 2000);
   if (!synopsis) throw new ModelFailure("unusable");
   const heading = paragraphById(run.head(), sceneId);
+  if (heading?.kind !== ":scene") return undefined;
   // Safe: the kind says so.
-  if (heading?.kind === ":scene") run.write(changeFields(heading as SceneHeading, { synopsis }));
+  const scene = heading as SceneHeading;
+  run.write(changeFields(scene, { synopsis }));
+  // The window's undo doesn't reach what the service writes.
+  if (scene.synopsis && scene.synopsis !== synopsis)
+    run.tell(":breakdown-mode/synopsis-replaced", { "scene-id": sceneId, synopsis: scene.synopsis });
   return undefined;
 }
 

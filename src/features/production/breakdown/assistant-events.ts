@@ -26,6 +26,8 @@ declare module "@client/core/loop/events" {
       readonly progress: Progress;
     };
     ":breakdown-mode/ai-finished": { readonly note?: string; readonly error?: string };
+    /** Brings the synopsis that the scene had before. */
+    ":breakdown-mode/synopsis-replaced": { readonly "scene-id": ParagraphId; readonly synopsis: string };
     ":breakdown-mode/ai-check-line": null;
     /** Takes away what the last run added. */
     ":breakdown-mode/ai-undo": null;
@@ -88,6 +90,21 @@ handle(":breakdown-mode/ai-finished", ({ state }, { note, error }) => ({
     ...(error || note
       ? [event(":notifications/show", { kind: error ? ":warn" : ":info", message: error ?? note })]
       : []),
+  ],
+}));
+
+handle(":breakdown-mode/synopsis-replaced", ({ text }, { "scene-id": id, synopsis }) => ({
+  dispatch: [
+    event(":notifications/show", {
+      kind: ":info",
+      title: text("breakdown-mode/synopsis-replaced", "The AI replaced this synopsis"),
+      message: synopsis,
+      "disappear-after": null,
+      button: {
+        label: text("undo", "Undo"),
+        event: event(":scenes/set-synopsis", { "scene-id": id, synopsis }),
+      },
+    }),
   ],
 }));
 

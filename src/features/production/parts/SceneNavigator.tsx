@@ -13,7 +13,7 @@ export const statusColors = { ":none": ":gray", ":tagged": ":orange", ":done": "
 export function SceneListItem({ id, hasStatus }: { readonly id: ParagraphId; readonly hasStatus: boolean }) {
   const { text } = useApp();
   const scene = useQuery(":paragraph-raw", id);
-  const page = useQuery(":analysis/page", id);
+  const page = useQuery(":production/page-label", id);
   const format = lookup(useQuery(":document/format").elements, ":scene");
   const number = scene?.["scene-number"];
   return (
@@ -21,7 +21,7 @@ export function SceneListItem({ id, hasStatus }: { readonly id: ParagraphId; rea
       {hasStatus && <Dot color={statusColors[scene?.["breakdown-status"] ?? ":none"]} />}
       {number && <b>{formatSceneNumber(number, format)}</b>}
       <b className="truncate flex-g1">{scene?.content?.t.trim() || <i>{text("untitled", "Untitled")}</i>}</b>
-      {page !== undefined && <small>{text("production/page-short", "p.%1", [page + 1])}</small>}
+      {page !== undefined && <small>{text("production/page-short", "p.%1", [page])}</small>}
     </span>
   );
 }

@@ -132,7 +132,7 @@ function ScriptContext({ shot }: Props) {
   const { dispatch } = useApp();
   const scene = useQuery(":paragraph-raw", sceneOfShot(useQuery(":breakdown-mode/analysis"), shot) ?? "");
   const ids = shot["paragraph-ids"] ?? [];
-  const page = useQuery(":analysis/page", ids[0] ?? "");
+  const page = useQuery(":production/page-label", ids[0] ?? "");
   const number = scene?.["scene-number"];
   const show = (id: ParagraphId) => {
     dispatch(event(":shot-list-mode/close-shot-modal"));
@@ -144,7 +144,7 @@ function ScriptContext({ shot }: Props) {
         <button type="button" onClick={() => show(scene.id)}>
           {number && `${formatSceneNumber(number)} - `}
           {scene.content?.t.toUpperCase()}
-          {page !== undefined && ` p.${page + 1}`}
+          {page !== undefined && ` p.${page}`}
         </button>
       )}
       <div className="shot-scroller">
