@@ -1,4 +1,5 @@
 import { readFile } from "node:fs/promises";
+import { encode } from "@model/data";
 import { orderParagraphs } from "@model/document/paragraph";
 import { scriptShots } from "@model/production/shots";
 import { documentTaggings, taggedRanges, taggingTitle } from "@model/production/taggings";
@@ -7,6 +8,7 @@ import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
 import { button, patient, press, sees } from "./gestures";
+import { publishedSchedule } from "./published-schedule";
 import { type Given, Writer } from "./writer";
 
 let product: Product;
@@ -154,6 +156,12 @@ test("shots are planned and printed, pages locked, and the cast report saved", a
   await page.reload();
 
   await chooseFromMenu(page, "Production Settings");
+  await page.getByRole("dialog").getByText("Scene Numbers").first().click();
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /^Assign/ })
+    .click();
+  await other.locator(".scene-navigator .scene-item", { hasText: /^1INT\. KITCHEN.*p\.1$/ }).waitFor(patient);
   await page.getByRole("dialog").getByText("Locked Pages").first().click();
   await button(page, "Lock").click();
   await sees(page, "Locked 1 times");
@@ -166,6 +174,24 @@ test("shots are planned and printed, pages locked, and the cast report saved", a
   const saved = page.waitForEvent("download");
   await button(page.getByRole("dialog"), "Export").click();
   expect(await readFile(await (await saved).path(), "utf8")).toMatch(/ivo"?,"?1/i);
+});
+
+test("a schedule's sheet gets a shot, which is there after a reload", async () => {
+  const { schedule } = await publishedSchedule(ada, [["INT. PIER - DAY", "MARA"]]);
+  const page = await ada.open(`/drafts/${schedule}`);
+  const openShots = () => page.getByText("Shot List / Storyboard").click(patient);
+  await openShots();
+  await button(page, "Add shot").click();
+  await page.getByText("Select sheet").click();
+  await page.getByRole("option", { name: /PIER/ }).click();
+  await button(page.getByRole("dialog", { name: "Add shot" }), "Add shot").click();
+  await page.locator(".shot-modal .is-title .paragraph-text:focus").waitFor();
+  await page.keyboard.type("Crane");
+  await expect.poll(async () => encode(await ada.document(schedule)), patient).toContain("Crane");
+  await page.reload();
+  await page.locator('.strip-row [data-column=":set"]').click(patient);
+  await openShots();
+  await page.getByRole("cell", { name: "Crane" }).waitFor();
 });
 
 test("a script is distributed, a download is noted, and the next one tells of an omitted scene", async () => {
