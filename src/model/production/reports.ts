@@ -3,7 +3,7 @@
 import { entries, lookup } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import { navigationItem, pageBreaks, pageEntriesOf, pageOf } from "@model/document/analysis/analysis-readers";
-import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { type Document, orderParagraphs } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { characterList, characterNamePattern, characterStats } from "@model/document/screenplay/characters";
 import { parseSceneHeading } from "@model/document/screenplay/scene-heading";
