@@ -1,5 +1,7 @@
 import { placeOverEditor, placeView } from "@client/shell/places";
+import { placeSettingsTab } from "@features/settings/registry";
 import { AllLists, ResourcesList, SheetsList, ViewsList } from "./bars/lists";
+import { SluglineColorsTab } from "./bars/ViewSettings";
 import { Inspector } from "./inspector/Inspector";
 import { PublishDialog } from "./publishing/PublishDialog";
 import { NewResourceDialog } from "./resources/NewResourceDialog";
@@ -41,6 +43,7 @@ placeView("schedule/boards", ViewsList);
 placeView("schedule/sheets", SheetsList);
 placeView("schedule/resources", ResourcesList);
 placeView("schedule/inspector", Inspector);
+placeSettingsTab(":production/slugline-colors", SluglineColorsTab);
 placeOverEditor(NewVersionDialog);
 placeOverEditor(NewResourceDialog);
 placeOverEditor(SetupWizard);

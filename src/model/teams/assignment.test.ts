@@ -56,3 +56,10 @@ test("without the script each beat heads an empty line, and without beats there 
   expect(lines(draft)).toMatchObject([{ kind: ":scene", content: { t: "" }, "beat-id": beat.id }]);
   expect(lines({ ...draft, "paragraph-order": [action.id] })).toEqual([firstLine]);
 });
+
+test("a footnote still knows the works that it cites", () => {
+  const cited = { "reference/kind": ":zotero", "reference-ids": ["A1"] } as const;
+  const paragraphs = holding([scene, action, beat, { ...footnote, ...cited }]);
+  const document = assignmentDocument({ ...draft, paragraphs }, { "main-order?": true }, blank);
+  expect(orderParagraphs({ document }, [":document", ":footnotes"])).toMatchObject([cited]);
+});

@@ -33,6 +33,8 @@ const TEXT_FIELDS = ["content", "title", "character", "right-content", "right-ch
 const OTHER_FIELDS = [
   ...([
     "format",
+    "formatted?",
+    "scene-number",
     "indent-level",
     "checked?",
     "image-id",
@@ -51,6 +53,7 @@ const OTHER_FIELDS = [
     "source-content-id",
   ] as const),
   ...(["source-paragraph-ids", "zotero-item", "metadata", "pages", "refs"] as const),
+  ...(["reference/kind", "reference-id", "reference-ids", "locator-kind", "page"] as const),
 ] satisfies readonly (keyof Paragraph)[];
 
 const KEPT_MARKS: readonly MarkKey[] = [

@@ -8,6 +8,7 @@ import {
   serveRoute,
 } from "@service/requests/registry";
 import { fieldsOf, optionalText, Refusal, refused, requiredText } from "@service/requests/request-checks";
+import { isGuest } from "@service/sharing/records";
 import { keepImage, removeFile, sendFile } from "@service/storage/files";
 import {
   accountByEmail,
@@ -22,11 +23,16 @@ import {
 import { emailChangeMail } from "./mails";
 import { isPassword } from "./passwords";
 import { normalisePhrase, randomPhrase } from "./phrases";
-import type { Token } from "./records";
+import type { Account, Token } from "./records";
 import { findToken, isLive, issueLoginToken, issueToken, spendTokensOf, startSession } from "./sessions";
 import { accountView, withAccount } from "./view";
 
 const accountPath: Path = [":current-account"];
+
+/** Everybody who holds a guest's link is that guest. */
+function refuseGuest(account: Account): void {
+  if (isGuest(account)) throw refused("A guest has no account to change.");
+}
 
 serveQuery(":current-account", (request) => dict([[accountPath, accountView(request, request.account)]]));
 
@@ -140,6 +146,7 @@ serveAction(":account/set-progress-report", (request, params) =>
 
 serveAction(":accounts/set-avatar", async (request) => {
   const { store, account, file } = request;
+  refuseGuest(account);
   const image = file ? (await keepImage(request, file)).id : undefined;
   const current = store.get(":accounts", account.id) ?? account;
   const reply = withAccount(request, store.put(":accounts", account.id, { ...current, "image-id": image }));
@@ -153,6 +160,7 @@ serveRoute("GET /profiles/:account/:image", (request) => sendFile(request, reque
 
 serveAction(":account/change-email", async (request, params) => {
   const { account, store } = request;
+  refuseGuest(account);
   const email = emailOf(requiredText(fieldsOf(params), "new-email"));
   if (!email) throw refused("Please enter a valid email address.");
   if (accountByEmail(request, email)) throw refused("This email address is taken.");
@@ -201,7 +209,7 @@ serveAction(":account/confirm-email-change", async (request, params) => {
 serveQuery(":desk/all-sessions", ({ account, session, store }) => {
   const others = store
     .find(":sessions", "account-id", account.id)
-    .filter((other) => other.id !== session.id && isLive(other))
+    .filter((other) => other.id !== session.id && isLive(other) && !isGuest(account))
     .map(
       (other) =>
         [
@@ -218,8 +226,11 @@ serveQuery(":desk/all-sessions", ({ account, session, store }) => {
 });
 
 serveAction(":accounts/revoke-session", ({ account, store, connections }, params) => {
+  refuseGuest(account);
   const id = requiredText(fieldsOf(params), "session-id", 100);
   if (store.get(":sessions", id)?.["account-id"] === account.id) {
+    // One that it has put aside would bring it back.
+    spendTokensOf(store, account.id, ":login");
     store.remove(":sessions", id);
     connections.endSession(id);
   }

@@ -24,8 +24,8 @@ export type Account = {
 };
 
 export type TwoFactor = {
-  /** In Base32, as the authenticator has it. */
-  readonly secret: string;
+  /** Of the Base32 text that the authenticator has. */
+  readonly "sealed-secret": string;
   /** Of the phrase by which support turns the codes off. */
   readonly "phrase-hash": string;
   /** The step of time of the last code taken; no code up to it works again. */

@@ -58,10 +58,10 @@ function accountByToken(request: HttpRequest, token: string): Account | undefine
 }
 
 /** Never 401, which the form shows as a wrong password. */
-async function requireCode({ store }: HttpRequest, account: Account, code: string): Promise<void> {
-  if (!needsCode(store, account.id)) return;
+async function requireCode(request: HttpRequest, account: Account, code: string): Promise<void> {
+  if (!needsCode(request.store, account.id)) return;
   if (code === "") throw new Refusal(422, { "otp-required?": true });
-  if (!(await spendCode(store, account.id, code)))
+  if (!(await spendCode(request, account.id, code)))
     throw new Refusal(422, { "otp-required?": true, "wrong-otp?": true });
 }
 

@@ -162,6 +162,14 @@ test("a guest's token signs the same guest in until their access is taken, and n
   expect(field(second.body, "account")).toEqual(field(first.body, "account"));
   guest.authToken = field(second.body, "token") as string;
   expect(await roleIn(guest, script)).toBe("author");
+  expect((await guest.mutate(":account/change-email", { "new-email": "gil@example.com" })).status).toBe(422);
+  expect([
+    ...entries(
+      lookup((await guest.query(":desk/all-sessions")).body as Dict<Path, Dict<string, unknown>>, [
+        ":desk/all-sessions",
+      ]),
+    ),
+  ]).toEqual([]);
 
   const other = await link({ "script-id": (await newScript(ada)).script, "guests?": true });
   expect((await guest.post("/login", { token: other.token })).status).toBe(401);

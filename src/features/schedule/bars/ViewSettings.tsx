@@ -8,6 +8,7 @@ import { type Keyword, lookup, nameOf } from "@model/data";
 import { type SlugKey, titleCase } from "@model/schedule/row-values";
 import {
   defaultSlugColor,
+  defaultSlugColors,
   type SlugColors,
   slugColorOf,
   slugColorStyle,
@@ -16,6 +17,7 @@ import {
 import { columnSpecsOf, type View, type ViewKind } from "@model/schedule/views/views";
 import { useEffect, useRef, useState } from "react";
 import { useMayWrite } from "../views/use-item";
+import { kindOfMode } from "../views/view-state";
 
 function Toggle({
   label,
@@ -81,6 +83,16 @@ function SluglineColors({ colors }: { readonly colors: SlugColors }) {
         ))}
       </datalist>
     </section>
+  );
+}
+
+/** The same colours as a tab of the settings. Choosing one turns the colouring on. */
+export function SluglineColorsTab() {
+  const view = useQuery(":schedule/view", kindOfMode(useQuery(":schedule/mode")));
+  return (
+    <fieldset disabled={!useMayWrite()}>
+      <SluglineColors colors={view["slug-colors"] ?? defaultSlugColors} />
+    </fieldset>
   );
 }
 

@@ -72,7 +72,7 @@ serveRoute(
     const isForApp = fields["app"] === "1";
     const accountId = findToken(store, step, ":second-step")?.["account-id"];
     if (!accountId) return backToSignIn();
-    if (!(await spendCode(store, accountId, optionalText(fields, "otp", 20))))
+    if (!(await spendCode(request, accountId, optionalText(fields, "otp", 20))))
       return { page: await sheetPage(settings, codeForm(step, isForApp, true)) };
     spendToken(store, step);
     return signIn(request, accountId, isForApp);

@@ -1,4 +1,5 @@
-import { hashToken, sameText } from "@service/storage/secrets";
+import type { Service } from "@service/start";
+import { hashToken, sameText, unsealed } from "@service/storage/secrets";
 import type { Store } from "@service/storage/store";
 import { TOTP } from "otpauth";
 import { attempt } from "../accounts";
@@ -8,7 +9,7 @@ import type { Account, AccountSecrets, TwoFactor } from "../records";
 const STEP_MS = 30_000;
 
 /** The step of time that the code belongs to, when it is right and newer than the last one used. */
-function stepOf({ secret, "last-step": last = 0 }: TwoFactor, code: string): number | undefined {
+function stepOf(secret: string, last: number, code: string): number | undefined {
   if (!/^\d{6}$/.test(code)) return undefined;
   const timestamp = Date.now();
   const offset = new TOTP({ secret }).validate({ token: code, timestamp, window: 1 });
@@ -25,14 +26,20 @@ export const needsCode = (store: Store, accountId: string): boolean =>
 
 /** Uses the code up if it is right. Wrong ones count against the account, from wherever they come. */
 export const spendCode = (
-  store: Store,
+  { store, settings }: Service,
   accountId: string,
   code: string,
   which: "two-factor" | "pending-two-factor" = "two-factor",
 ): Promise<boolean> =>
   attempt(`code ${accountId}`, async () => {
     const kept = store.get(":account-secrets", accountId)?.[which];
-    const step = kept && stepOf(kept, code.replace(/\s/g, ""));
+    const step =
+      kept &&
+      stepOf(
+        unsealed(settings.dataDir, kept["sealed-secret"]),
+        kept["last-step"] ?? 0,
+        code.replace(/\s/g, ""),
+      );
     if (!kept || !step) return false;
     changeSecrets(store, accountId, { [which]: { ...kept, "last-step": step } });
     return true;

@@ -1,3 +1,4 @@
+import { type Dict, entries, lookup, type Path } from "@model/data";
 import { openStore } from "@service/storage/store";
 import { field, mailsTo, signedUp, TestClient, testService, thenOf } from "@service/test-client";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
@@ -62,4 +63,19 @@ test("the phrase turns the codes off while the service is stopped", async () => 
     store.close();
   });
   expect((await signIn("cleo")).status).toBe(200);
+});
+
+test("a browser that is signed out from the list can't come back by a login token", async () => {
+  const dora = await signedUp(service, "dora");
+  const thief = new TestClient(service.url);
+  await thief.hello();
+  thief.authToken = String(field((await signIn("dora")).body, "token"));
+  const { token } = thenOf(await thief.mutate(":account/login-token"));
+  await turnCodesOn(dora);
+  const sessions = lookup(
+    (await dora.query(":desk/all-sessions")).body as Dict<Path, Dict<string, unknown>>,
+    [":desk/all-sessions"],
+  );
+  for (const [id] of entries(sessions)) await dora.mutate(":accounts/revoke-session", { "session-id": id });
+  expect((await thief.post("/login", { token })).status).toBe(401);
 });
