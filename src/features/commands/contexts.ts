@@ -61,6 +61,7 @@ const tests = {
   desk: onTopics(":desk", ":desk/project-folder"),
   drafts: onTopics(":drafts"),
   history: onTopics(...versionTopics),
+  review: onTopics(":reviews"),
   document: showsDocument,
   page: (state) => showsDocument(state) && !showsBoard(state),
   editing: (state) => showsEditableDocument(state) && !state.edit?.["readonly?"],

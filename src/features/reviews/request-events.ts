@@ -91,7 +91,9 @@ handle(":doc-menu.review/toggle-share-menu", ({ state }, { "review-id": id, "clo
 }));
 
 handle(":reviews/re-request", (_, { review }) => {
-  const settings = { "based-on": review.id, "full?": !review.outline, outline: Boolean(review.outline) };
+  // Who was shown a part gets the whole only if the writer chooses that.
+  const isWhole = !review.outline && !review["partial?"];
+  const settings = { "based-on": review.id, "full?": isWhole, outline: Boolean(review.outline) };
   return { dispatch: [event(":doc-menu.review/toggle", { "open?": true, settings })] };
 });
 

@@ -1,11 +1,11 @@
 // What a reviewer gets of a draft. It is built up from what is reviewed, so that a new part of documents stays out.
 
-import { dictById, lookup, removeIn, setOf } from "@model/data";
+import { dictById, type Keyword, lookup, removeIn, setOf } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
 import { citationItem } from "@model/document/citations/citations";
 import { childOrderFields } from "@model/document/orders";
 import type { Document, Paragraph } from "@model/document/paragraph";
-import type { ParagraphId } from "@model/document/rich-text";
+import type { Marks, ParagraphId } from "@model/document/rich-text";
 
 export type ReviewScope = {
   readonly outline?: boolean;
@@ -20,13 +20,21 @@ const idsOf = (paragraphs: readonly Paragraph[]): Ids => paragraphs.map(({ id })
 const paragraphsOf = (document: Document, ids: Ids | undefined): readonly Paragraph[] =>
   (ids ?? []).flatMap((id) => lookup(document.paragraphs, id) ?? []);
 
-/** Also without its clips, whose records hold earlier wordings. */
-const withoutChildren = (paragraph: Paragraph): Paragraph =>
-  [...childOrderFields, ":tts"].reduce((cut, field) => removeIn(cut, [field]), paragraph);
+/** Earlier and other wordings, and what the assistant was asked: the page shows none of them. */
+const unshownFields = [":tts", ":ai-edit-sessions", ":translations", ":pattern", ":pattern-data"] as const;
+
+const without = (paragraph: Paragraph, fields: readonly Keyword[]): Paragraph =>
+  fields.reduce((cut, field) => removeIn(cut, [field]), paragraph);
+
+const withoutChildren = (paragraph: Paragraph): Paragraph => without(paragraph, childOrderFields);
+
+export const marksIn = (paragraphs: readonly Paragraph[]): readonly Marks[] =>
+  paragraphs
+    .flatMap((each) => [each.content, each["right-content"], each.title])
+    .flatMap((text) => text?.ms?.map(({ marks }) => marks) ?? []);
 
 function citedFootnotes(document: Document, citing: readonly Paragraph[]): readonly Paragraph[] {
-  const texts = citing.flatMap((each) => [each.content, each["right-content"], each.title]);
-  const cited = new Set(texts.flatMap((text) => text?.ms?.map(({ marks }) => marks.footnote) ?? []));
+  const cited = new Set(marksIn(citing).map(({ footnote }) => footnote));
   const ids = document.footnotes?.filter((id) => cited.has(id));
   return paragraphsOf(document, ids);
 }
@@ -64,10 +72,14 @@ export function cutDocument(document: Document, scope: ReviewScope): Document {
   const cards = paragraphsOf(document, [...beats, ...plots, ...characters, ...locations, ...storylines]);
   const shown = [...text, ...cards.map(withoutChildren)];
   const footnotes = citedFootnotes(document, shown);
-  const citations = footnotes.flatMap((footnote) => paragraphsOf(document, footnote["paragraph-order"]));
+  const citations = footnotes
+    .flatMap((footnote) => paragraphsOf(document, footnote["paragraph-order"]))
+    .map(withoutChildren);
   const sources = citedSources(document, [...shown, ...citations]);
   return {
-    paragraphs: dictById([...sources, ...shown, ...footnotes, ...citations]),
+    paragraphs: dictById(
+      [...sources, ...shown, ...footnotes, ...citations].map((each) => without(each, unshownFields)),
+    ),
     "paragraph-order": idsOf(text),
     notes: [],
     stash: [],

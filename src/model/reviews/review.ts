@@ -31,6 +31,8 @@ export type Review = {
   readonly context: string;
   /** Of the outline in place of the pages. */
   readonly outline?: boolean;
+  /** Of chosen paragraphs only. */
+  readonly "partial?"?: boolean;
   readonly info: ReviewInfo;
   readonly "inserted-at": Date;
   readonly "resolved-at"?: Date;

@@ -12,8 +12,16 @@ export function isInForce(store: Store, review: StoredReview): boolean {
   return Boolean(script && !script["deleted-at"] && !review["archived-at"]);
 }
 
+/** Who has lost the draft keeps no way into it: not by a link of their own, nor by having asked themselves. */
+export function letsIn(store: Store, review: StoredReview): boolean {
+  const { "requested-by": requesterId, "reviewer-id": reviewerId } = review;
+  if (!isInForce(store, review)) return false;
+  const isSomebodyElses = reviewerId !== undefined && reviewerId !== requesterId;
+  return isSomebodyElses || writerRole(store, requesterId, review) !== undefined;
+}
+
 export const isReviewer = (store: Store, accountId: string, review: StoredReview): boolean =>
-  review["reviewer-id"] === accountId && isInForce(store, review);
+  review["reviewer-id"] === accountId && letsIn(store, review);
 
 /** The role on the writers' side. Who has that one draft only knows of no reviews but their own. */
 export function writerRole(store: Store, accountId: string, review: StoredReview): Role | undefined {

@@ -7,7 +7,7 @@ import { fieldsOf, notFound, refused, requiredId } from "@service/requests/reque
 import { tellDesks, tellWriters } from "@service/sharing/levels";
 import { implies, isGuest } from "@service/sharing/records";
 import { newId } from "@service/storage/ids";
-import { isInForce, isReviewer, reviewFor, writerRole } from "./access";
+import { isReviewer, letsIn, reviewFor, writerRole } from "./access";
 import { limitedText } from "./create";
 import { conclusionMail, wasSent } from "./mails";
 import { reviewByToken } from "./queries";
@@ -46,7 +46,7 @@ serveAction(":reviews/start", async (request, params) => {
   // Whoever gets hold of a guest's link can sign in as that guest, who therefore never gets a second thing.
   if (isGuest(account)) throw refused("Please sign up to comment.");
   const found = await reviewByToken(request, requiredId(fieldsOf(params), "token"));
-  if (!isInForce(store, found)) throw refused("Review was removed");
+  if (!letsIn(store, found)) throw refused("Review was removed");
   if (found["requested-by"] === account.id) throw refused("You asked for this review yourself.");
   return save(request, found.token ? startedFrom(request, found) : { ...found, "reviewer-id": account.id });
 });

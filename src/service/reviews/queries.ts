@@ -1,5 +1,6 @@
-import { dict, type Path } from "@model/data";
-import { cutDocument } from "@model/reviews/cut-document";
+import { dict, type Path, values } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import { cutDocument, marksIn } from "@model/reviews/cut-document";
 import type { ReviewData } from "@model/reviews/review";
 import { attempt } from "@service/accounts/accounts";
 import { tagsOfScript } from "@service/comments/records";
@@ -8,9 +9,10 @@ import { isText, notFound } from "@service/requests/request-checks";
 import type { Entry } from "@service/sharing/levels";
 import type { Service } from "@service/start";
 import { hashToken } from "@service/storage/secrets";
-import { isInForce, reviewFor } from "./access";
+import type { Store } from "@service/storage/store";
+import { isInForce, letsIn, reviewFor } from "./access";
 import type { StoredReview } from "./records";
-import { reviewEntries, reviewView } from "./views";
+import { reviewEntries, reviewView, threadsOf } from "./views";
 
 for (const id of [":review-info", ":reviews"] as const) {
   serveQuery(id, ({ store, account }, reviewId) =>
@@ -18,12 +20,23 @@ for (const id of [":review-info", ":reviews"] as const) {
   );
 }
 
+/** The script's other tags may tell of what isn't reviewed. */
+function tagsShown(store: Store, review: StoredReview, document: Document) {
+  const inText = marksIn([...values(document.paragraphs)]).map(({ tag }) => tag);
+  const inThreads = threadsOf(store, review).flatMap((thread) => [...(thread["tag-ids"] ?? [])]);
+  const used = new Set([...inText, ...inThreads]);
+  return tagsOfScript(store, review["script-id"])
+    .filter(({ id }) => used.has(id))
+    .map(({ id, label, color }) => ({ id, label, color }));
+}
+
 function dataEntries({ store, documents }: Service, review: StoredReview): Entry[] {
   const whole = documents.at(review["draft-id"], review["change-id"]);
   if (!whole) throw notFound();
-  const tags = tagsOfScript(store, review["script-id"]).map(({ id, label, color }) => ({ id, label, color }));
+  const document = cutDocument(whole, review);
+  const tags = tagsShown(store, review, document);
   const data: ReviewData = {
-    document: cutDocument(whole, review),
+    document,
     page: review.page,
     "tag-ids": tags.map(({ id }) => id),
   };
@@ -63,8 +76,7 @@ servePublicQuery(":reviews/by-token", async (request, token) => {
   const { store } = request;
   const review = await reviewByToken(request, token);
   const path: Path = [":reviews/by-token", String(token)];
-  if (!isInForce(store, review))
-    return dict([[path, { "archived-at": review["archived-at"] ?? new Date() }]]);
+  if (!letsIn(store, review)) return dict([[path, { "archived-at": review["archived-at"] ?? new Date() }]]);
   const view = reviewView(store, request.account?.id ?? "", review);
   const requester = store.get(":accounts", review["requested-by"]);
   return dict<Path, unknown>([

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { type CommentRecord, commentedStretch, copiesOf, highlightCopy } from "@model/comments/records";
-import { encode } from "@model/data";
+import { dict, encode } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { DocumentOperation } from "@model/operations/types";
 import { assistantAccountId } from "@model/product/assistant";
@@ -42,7 +42,13 @@ async function written() {
   };
   const text = (t: string, fields = {}) => newParagraph(":general", { content: { t }, ...fields });
   const beat = newParagraph(":outline/beat", { title: { t: "Outlined" } });
-  const sentence = text(SENTENCE, { "beat-id": beat.id });
+  const sentence = text(SENTENCE, {
+    "beat-id": beat.id,
+    translations: dict([["fr", { t: "Unshown" }]]),
+    "ai-edit-sessions": dict([
+      ["s", { id: "s", "inserted-at": new Date(), label: "Unshown", "initial-richtext": { t: "Unshown" } }],
+    ]),
+  });
   const insert = (paragraph: typeof beat, ...path: string[]): DocumentOperation => [
     ":insert-paragraphs-after",
     { paragraphs: [paragraph], "after-paragraph-id": null, path: [":document", ...path] },
@@ -78,7 +84,8 @@ const start = async (client: TestClient, token: unknown) =>
   thenOf(await client.mutate(":reviews/start", { token }))["review-id"];
 
 test("a link shows what was chosen as it was then, and nothing once it is archived", async () => {
-  const { sentence, edit, create, link } = await written();
+  const { draft, sentence, edit, create, link } = await written();
+  await ada.mutate(":comments/create-tag", { "draft-id": draft, label: "Unshown" });
   const links = [
     await link({ "paragraph-ids": [sentence.id, "unknown"] }),
     await link(),
@@ -87,7 +94,7 @@ test("a link shows what was chosen as it was then, and nothing once it is archiv
   await edit([":change-content", { "paragraph-id": sentence.id, change: [{ p: 0, i: "Later " }] }]);
   const words = async ({ token }: { token: unknown }) =>
     encode((await visitor.query(":reviews/by-token", token)).body)
-      .match(/red door|Elsewhere|Outlined|Alternate|Stashed|Later|@example/g)
+      .match(/red door|Elsewhere|Outlined|Alternate|Stashed|Unshown|Later|@example/g)
       ?.sort();
   expect(await Promise.all(links.map(words))).toEqual([
     ["red door"],
@@ -172,4 +179,24 @@ test("a mailed token lets in one person, who can be asked again; a reader of the
 
   await share(ada, cat, { "script-id": script }, "readonly");
   expect(await cat.ask([":review-info", (await link()).id])).not.toHaveProperty("token");
+});
+
+test("who is removed keeps no way in by their own requests, while their reviewers can finish", async () => {
+  const { script, draft } = await written();
+  await share(ada, bob, { "script-id": script }, "author");
+  const ask = async (fields: object) =>
+    thenOf(await bob.mutate(":reviews/create", { "draft-id": draft, "full?": true, ...fields }))["review-id"];
+  const [link, own] = [await ask({}), await ask({ delivery: ":email", email: "bob@example.com" })];
+  const { token } = await bob.ask([":review-info", link]);
+  const cats = await start(cat, token);
+  const grants = (await ada.ask([":draft-infos", draft]))["collab-ids"] as string[];
+  expect((await ada.mutate(":collaborators/remove", { "collaborator-id": grants.at(-1) })).status).toBe(200);
+
+  expect(encode((await visitor.query(":reviews/by-token", token)).body)).not.toContain("red door");
+  expect(await start(cat, token)).toBeUndefined();
+  for (const id of [link, own, cats]) expect((await bob.query(":reviews/data", id)).status).toBe(404);
+  expect((await cat.mutate(":reviews/conclude", { "review-id": cats, conclusion: "Good." })).status).toBe(
+    200,
+  );
+  expect(encode((await bob.query(":notifications/current")).body)).not.toContain(String(cats));
 });

@@ -4,7 +4,7 @@ import type { Review } from "@model/reviews/review";
 import type { StoredComment } from "@service/comments/records";
 import { implies } from "@service/sharing/records";
 import type { Store } from "@service/storage/store";
-import { isReviewer, writerRole } from "./access";
+import { isReviewer, letsIn, writerRole } from "./access";
 import type { StoredReview } from "./records";
 
 type Entry = readonly [Path, unknown];
@@ -21,7 +21,7 @@ export function reviewView(store: Store, accountId: string, review: StoredReview
     token,
     "token-hash": _hash,
     "link-id": _link,
-    "paragraph-ids": _ids,
+    "paragraph-ids": chosenIds,
     page: _page,
     ...shown
   } = review;
@@ -29,8 +29,9 @@ export function reviewView(store: Store, accountId: string, review: StoredReview
   const role = writerRole(store, accountId, review);
   return {
     ...shown,
+    "partial?": chosenIds !== undefined,
     "writers-side?": role !== undefined,
-    ...(token && implies(role, "author") && { token }),
+    ...(token && implies(role, "author") && letsIn(store, review) && { token }),
     "comment-ids": seesThreads ? threadsOf(store, review).map(({ id }) => id) : [],
   };
 }

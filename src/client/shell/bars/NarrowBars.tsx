@@ -136,11 +136,13 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
   const script = useOpenScript();
   const openId = useQuery(":edited-draft/id");
   const isReadonly = useQuery(":readonly?");
+  const isReview = useQuery(":review-or-pre?");
   const isDocument = useQuery(":plumetta?");
   const hasTableRead = Boolean(useQuery(":settings/value", [":table-reads?"]));
   const copy = useDraftsOf(script).find(({ id }) => id === openId && id !== script?.["master-id"]);
   const title =
     (copy ? copy.description : script?.title)?.trim() || text("untitled-script", "Untitled script");
+  const draftKind = copy ? text("branch-copy", "Branch Copy") : text("main-draft", "Main Draft");
   const exports = [
     offered(
       text("export/pdf", "Export PDF"),
@@ -171,15 +173,15 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
       <button
         type="button"
         className="narrow-title"
-        disabled={!script}
+        disabled={!script || isReview}
         aria-expanded={panel === ":draft-list"}
         onClick={() => dispatch(toggle(":draft-list"))}
       >
         <b>
           <span className="truncate">{shortTitle(title)}</span>
-          <Icon icon=":caret/down" size={12} noColor />
+          {!isReview && <Icon icon=":caret/down" size={12} noColor />}
         </b>
-        <small>{copy ? text("branch-copy", "Branch Copy") : text("main-draft", "Main Draft")}</small>
+        <small>{isReview ? text("review", "Review") : draftKind}</small>
       </button>
       {!isReadonly && handlerOf(":share-modal/toggle") && (
         <IconButton
@@ -188,7 +190,7 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
           onClick={event(":share-modal/toggle")}
         />
       )}
-      {!isDocument && exports.some(Boolean) && (
+      {!isDocument && !isReview && exports.some(Boolean) && (
         <MenuButton
           icon=":sidebar/export"
           size={24}

@@ -37,12 +37,14 @@ export const fileEntries: readonly CommandEntry[] = [
   },
   {
     contexts: [":document"],
+    "excluded-contexts": [":review"],
     event: event(":scripts/toggle-pin", { "current?": true }),
     descs: ["Pin script", "Unpin script"],
   },
   {
     ...keys("Mod+e"),
     contexts: [":document"],
+    "excluded-contexts": [":review"],
     event: event(":export-dialog/toggle"),
     descs: ["Export..."],
     "shortcut-id": ":export/open",
@@ -50,6 +52,7 @@ export const fileEntries: readonly CommandEntry[] = [
   {
     ...keysByCode("Mod+Alt", 69, "e"),
     contexts: [":document"],
+    "excluded-contexts": [":review"],
     event: event(":scripts/quick-export"),
     descs: ["Quick export...", "Quick export as PDF..."],
   },
