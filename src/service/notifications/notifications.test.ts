@@ -106,6 +106,19 @@ test("a hidden copy is published to those who couldn't see it, and who is remove
   ]);
 });
 
+test("an invitation is told, and the unarchiving of a script that was archived", async () => {
+  const { script, name, reader } = await pilot();
+  const other = await newScript(ada, { title: "Sequel" });
+  const invitees = [{ email: `${name.toLowerCase()}@example.com` }];
+  await ada.mutate(":invitations/create", { "script-id": other.script, role: "author", invitees });
+  for (const step of [":scripts/unarchive", ":scripts/archive", ":scripts/unarchive"] as const)
+    await ada.mutate(step, { "script-id": script });
+  expect(await told(reader)).toEqual([
+    "Pilot has been unarchived and is ready to use",
+    "Ada invited you to join Sequel",
+  ]);
+});
+
 test("what stays unseen over a restart comes as one mail, once", async () => {
   const { name, reader, comment } = await pilot();
   await set(reader, [":emails", ":unseen"], true);

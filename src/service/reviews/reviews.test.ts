@@ -101,6 +101,12 @@ test("a link shows what was chosen as it was then, and nothing once it is archiv
     ["Elsewhere", "red door"],
     ["Outlined"],
   ]);
+  const snapshot = {
+    "full?": true,
+    "snapshot-id": (await ada.ask([":review-info", links[0]!.id]))["snapshot-id"],
+  };
+  expect(await words(await link(snapshot))).toEqual(["Elsewhere", "red door"]);
+  expect((await (await written()).create(snapshot)).status).toBe(404);
   expect((await create({ "paragraph-ids": ["unknown"] })).status).toBe(422);
 
   const started = await start(bob, links[0]!.token);

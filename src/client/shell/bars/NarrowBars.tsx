@@ -136,7 +136,7 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
   const script = useOpenScript();
   const openId = useQuery(":edited-draft/id");
   const isReadonly = useQuery(":readonly?");
-  const isReview = useQuery(":review-or-pre?");
+  const isReview = Boolean(useQuery(":review-or-pre?"));
   const isDocument = useQuery(":plumetta?");
   const hasTableRead = Boolean(useQuery(":settings/value", [":table-reads?"]));
   const copy = useDraftsOf(script).find(({ id }) => id === openId && id !== script?.["master-id"]);
