@@ -2,6 +2,7 @@ import { dict } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, type OrderPath, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import type { DocumentOperation } from "@model/operations/types";
+import { thenOf } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
@@ -181,4 +182,69 @@ test("notes and cards of a private copy are decided, and nobody's unseen words a
     ["Very High at six."],
     ["The Storm"],
   ]);
+});
+
+test("a line lost while typing and while merging, and a co-writer who is offline, cost no word", async () => {
+  const [rain, cue, speech] = [
+    newParagraph(":action", { content: { t: "Rain on the window." } }),
+    newParagraph(":character", { content: { t: "MARA" } }),
+    newParagraph(":dialogue", { content: { t: "We sail at dawn." } }),
+  ];
+  const draft = await ada.newDraft([rain, cue, speech]);
+  await ada.share(draft, ben);
+  const copy = String(thenOf(await ada.client.mutate(":drafts/fork", { "draft-id": draft }))["copy-id"]);
+  const dual = newParagraph(":dual", {
+    character: cue.content,
+    content: speech.content,
+    "right-character": { t: "TOM" },
+    "right-content": { t: "Aye." },
+  });
+  const place = { "after-paragraph-id": rain.id };
+  await ada.edit(
+    copy,
+    typing(rain.id, "Hard "),
+    [":remove-paragraphs-after", { ...place, paragraphs: [cue, speech] }],
+    [":insert-paragraphs-after", { ...place, paragraphs: [dual] }],
+  );
+  await ada.edit(draft, typing(speech.id, "No. "));
+  const other = await ben.open(`/drafts/${draft}`);
+  await writable(other);
+  await other.context().setOffline(true);
+  await append(other, "Rain on the window", " Ben's.");
+
+  const page = await ada.open("/desk");
+  const line = { isMute: false, isDeaf: false, cut: async () => {} };
+  await page.routeWebSocket(/socket/, (socket) => {
+    const service = socket.connectToServer();
+    Object.assign(line, { isMute: false, isDeaf: false, cut: () => socket.close() });
+    socket.onMessage((frame) => line.isMute || service.send(frame));
+    service.onMessage((frame) => line.isDeaf || socket.send(frame));
+  });
+  await page.goto(`${product.url}/merge/${copy}`);
+  await expect.poll(() => page.locator(".hunk-row").count(), patient).toBe(2);
+  line.isMute = true;
+  await append(page, "Rain on the window", " Ada's.", ".merge-cell:last-child");
+  await line.cut();
+  const opening = async (id: string) => (await ada.texts(id))[0]?.[1];
+  await expect.poll(() => opening(copy), patient).toBe("Hard Rain on the window. Ada's.");
+
+  await button(page.locator(".merge-sheet"), "Conflict").click();
+  await choose(page, "Keep Main as Option");
+  await button(page, "Merge into Main").click();
+  await page.locator(".merge-confirmation").getByText("Accept").click();
+  line.isDeaf = true;
+  await button(page, "Confirm Merge").click();
+  await expect.poll(() => opening(draft), patient).toBe("Hard Rain on the window. Ada's.");
+  await line.cut();
+  await page.waitForURL(`**/drafts/${draft}`, patient);
+
+  await other.context().setOffline(false);
+  const whole = /^Hard Rain on the window\.( Ada's\. Ben's\.| Ben's\. Ada's\.)$/;
+  await expect.poll(() => opening(draft), patient).toMatch(whole);
+  const expected = [await opening(draft), "MARA", "We sail at dawn.", "TOM", "Aye."];
+  for (const each of [page, other])
+    await expect.poll(() => written(each, "#page-text-area"), patient).toEqual(expected);
+  const document = await ada.document(draft);
+  const alternates = orderParagraphs({ document }, childOrder(dual.id, ":alts"));
+  expect(alternates.map(({ content }) => content?.t)).toEqual(["No. We sail at dawn."]);
 });

@@ -3,8 +3,10 @@ import { event, handle } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { alternatesOrder } from "@model/alternates/alternates";
+import { fieldTextOps } from "@model/diff/reset";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
+import { richTextKeys } from "@model/document/paragraph-parts";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import type { DocumentOperation } from "@model/operations/types";
 import { rewordingOps } from "./versions";
@@ -54,9 +56,21 @@ function switching(state: State, ids: readonly ParagraphId[], ops: readonly Docu
   };
 }
 
+/** A merge keeps a dual dialogue or a card as an alternate with all of its texts. */
+const otherTextsOf = (paragraph: Paragraph, alternate: Paragraph) =>
+  Object.fromEntries(
+    richTextKeys(paragraph)
+      .filter((key) => key !== "content" && alternate.kind === paragraph.kind && alternate[key])
+      .map((key) => [key, paragraph[key] ?? emptyRichText]),
+  );
+
 const swapOps = (parent: Paragraph, alternate: Paragraph): readonly DocumentOperation[] => [
   ...rewordingOps(alternate, parent.content),
   ...rewordingOps(parent, alternate.content),
+  ...fieldTextOps(alternate, { ...alternate, ...otherTextsOf(parent, alternate) }),
+  ...(alternate.kind === parent.kind
+    ? fieldTextOps(parent, { ...parent, ...otherTextsOf(alternate, alternate) })
+    : []),
 ];
 
 handle(":alts/switch-into-document", ({ state, text }, payload) => {

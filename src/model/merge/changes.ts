@@ -13,6 +13,7 @@ import {
   type RichText,
   stripRevisionMarks,
 } from "@model/document/rich-text";
+import { dualReplacements } from "./duals";
 import type { ExcerptConfig } from "./excerpt";
 import {
   idsAt,
@@ -60,7 +61,7 @@ export type BranchChanges = {
   readonly conflicts: ReadonlySet<ParagraphId>;
   /** The ids that changed their place inside an order. */
   readonly moves: ReadonlyMap<OrderKey, ReadonlySet<ParagraphId>>;
-  /** Paragraphs between which splits and joins moved text, by each of them. They are decided as one. */
+  /** Paragraphs between which splits, joins or a dual dialogue moved text, by each of them. They are decided as one. */
   readonly groups: ReadonlyMap<ParagraphId, Order>;
   /** Removals that never happen: the main draft has put the paragraph elsewhere, or removed what it was joined to. */
   readonly spared: ReadonlySet<ParagraphId>;
@@ -169,10 +170,20 @@ export function branchChanges(versions: Versions): BranchChanges {
   for (const id of brief ? [brief, ...idsAt(branch, orderKey(childOrder(brief)))] : []) {
     for (const found of [kinds, edited, conflicts]) found.delete(id);
   }
-  const groups = groupsOf(versions["branch-hints"]?.pairs, kinds);
+  const pairs = [...(versions["branch-hints"]?.pairs ?? [])];
+  for (const { old, fresh } of dualReplacements(versions.base, versions.branch)) {
+    for (const id of [...old, ...fresh]) pairs.push([fresh[0]!, id]);
+    // The new paragraphs hold the old wording, and would take the main draft's away unnoticed.
+    for (const id of old.filter((each) => kinds.has(each)))
+      if (
+        differingTexts(lookup(versions.base.paragraphs, id), lookup(versions.main.paragraphs, id)).length > 0
+      )
+        conflicts.add(id);
+  }
+  const groups = groupsOf(pairs, kinds);
+  const isLostTarget = (id: ParagraphId) => base.homes.has(id) && branch.homes.has(id) && !main.homes.has(id);
   const isSpared = (id: ParagraphId) =>
-    !isSameHomes(base.homes.get(id), main.homes.get(id)) ||
-    groups.get(id)?.some((other) => base.homes.has(other) && !main.homes.has(other));
+    !isSameHomes(base.homes.get(id), main.homes.get(id)) || groups.get(id)?.some(isLostTarget);
   const spared = new Set([...kinds.keys()].filter((id) => kinds.get(id) === ":remove" && isSpared(id)));
   return { kinds, edited, conflicts, moves, groups, spared, leaders: leadersOf(versions, kinds) };
 }

@@ -12,12 +12,13 @@ export type Arrangement = {
   readonly standing: ReadonlySet<ParagraphId>;
 };
 
-/** `needed` names paragraphs that have to be there whatever was decided. */
+/** `needed` names paragraphs that have to be there whatever was decided, `doubled` those that must not. */
 export function arrange(
   versions: Versions,
   changes: BranchChanges,
   actions: ReadonlyMap<ParagraphId, MergeAction>,
   needed: Iterable<ParagraphId>,
+  doubled: Order,
 ): Arrangement {
   const [base, main, branch] = [placesIn(versions.base), placesIn(versions.main), placesIn(versions.branch)];
   const pathOf = (key: OrderKey) => (branch.orders.get(key) ?? main.orders.get(key))!.path;
@@ -56,6 +57,7 @@ export function arrange(
     else if (own) place(id, own);
   }
 
+  for (const id of doubled) homes.delete(id);
   for (const id of needed) bringBack(id);
   // A note or stash item is there as long as anything is in it. Alternates go with their paragraph.
   for (const [id, keys] of homes)

@@ -4,6 +4,7 @@ import { summariseOperations } from "@model/diff/summary";
 import {
   childOrder,
   type Document,
+  mainOrder,
   type OrderPath,
   orderParagraphs,
   type Paragraph,
@@ -103,6 +104,11 @@ test.each<[string, string, string, string, Record<string, MergeAction>, string, 
   ],
   ["a split in conflict", "A=three", "A=tree", "A=th B=ree", { A: ":alt" }, "tree(th,ree)", ["AB"]],
   ["a join into what main removed", "A B C", "B C", "A=AB C", {}, "B C", ["AB"]],
+  ["a join over what main removed", "A B C", "A C", "A=ABC", {}, "ABC", ["AB", "AC"]],
+  ["a conflict that main split", "A=xy", "A=x B=y", "A=xyz", { A: ":keep" }, "xyz"],
+  ["a conflict that main split and wrote on in", "A=xy", "A=x B=yw", "A=xyz", { A: ":keep" }, "xyz yw"],
+  ["a conflict that main joined", "A B C", "A=AB C", "A=Az B C", { A: ":keep" }, "Az B C"],
+  ["a conflict that main joined, dropped", "A B C", "A=AB C", "A=Az B C", { A: ":drop" }, "AB C"],
   ["writing after what main put away", "A B C |", "A C | B", "A B X C |", {}, "A X C | B"],
   ["removing what main put away", "A B |", "A | B", "A |", {}, "A | B"],
   ["a move into a rejected note", "A B", "A B", "A | B", { N: ":drop", B: ":keep" }, "A | B"],
@@ -137,6 +143,46 @@ test("a bold word conflicts with a new wording, and a note of its writer doesn't
     ];
   };
   expect([conflicts({ b: true }), conflicts({ by: "owner" })]).toEqual([["A"], []]);
+});
+
+test.each<[string, string, Record<string, MergeAction>, string]>([
+  ["accepted", "A B C Z", {}, "A C Z"],
+  ["discarded, with its speeches removed", "A B C Z", { D: ":drop", B: ":keep", C: ":keep" }, "A B C Z"],
+  ["accepted, with its speeches kept", "A B C Z", { D: ":keep", C: ":drop" }, "A B C Z"],
+  ["of a speech that main reworded", "A B C=m Z", { C: ":alt-master" }, "A C(m) Z"],
+  ["of a speech whose cue main removed", "A C Z", {}, "A C Z"],
+])("a new dual dialogue %s", (_, main, actions, expected) => {
+  const kinds: Record<string, Keyword> = { B: ":character", C: ":dialogue", D: ":dual" };
+  const script = (written: string) => {
+    const document = documentOf(written);
+    const all = [...values(document.paragraphs)];
+    return changed(document, ...all.map((each) => ({ ...each, kind: kinds[each.id] ?? each.kind })));
+  };
+  const versions = { base: script("A B C Z"), main: script(main), branch: script("A D=C Z") };
+  expect(
+    shown(
+      merged(
+        versions,
+        decideAll(versions, (id) => actions[id] ?? null),
+      ),
+    ),
+  ).toBe(expected);
+});
+
+test("a paragraph that moves to another locked page leaves its lock behind", () => {
+  const versions = versionsOf("A B C D E", "A B C D E", "B C D A E");
+  const locked = orderParagraphs({ document: versions.main }).map((each, k) => ({
+    ...each,
+    "locked-page": { base: k < 2 ? 0 : 1 },
+  }));
+  const document = merged({ ...versions, main: changed(versions.main, ...locked) });
+  expect(orderParagraphs({ document }).map((each) => each["locked-page"]?.base)).toEqual([
+    0,
+    1,
+    1,
+    undefined,
+    1,
+  ]);
 });
 
 test("a footnote and a beat come with the text that points to them", () => {
@@ -210,6 +256,31 @@ function randomAttachment(random: Random, state: Holder, source: Source): readon
   ]);
 }
 
+/** Puts a paragraph into a new stash item, or returns the lines of one. */
+function randomStashing(random: Random, state: Holder, source: Source): readonly DocumentOperation[] {
+  const stash: OrderPath = [":document", ":stash"];
+  const [line, item] = [random.pick(orderParagraphs(state)), random.pick(orderParagraphs(state, stash))];
+  const moving = (
+    ids: readonly string[],
+    from: OrderPath,
+    to: OrderPath,
+    after: string | null,
+  ): DocumentOperation[] =>
+    ids.length > 0
+      ? [[":paragraphs/move", { "paragraph-ids": ids, "from-path": from, "to-path": to, "to-id": after }]]
+      : [];
+  if (item && random.once(2))
+    return [
+      ...moving(item["paragraph-order"] ?? [], childOrder(item.id), mainOrder, line?.id ?? null),
+      [":remove-paragraphs-after", { path: stash, paragraphs: [{ ...item, "paragraph-order": [] }] }],
+    ];
+  const made: Paragraph = { id: source.newId(), kind: ":stash-item", "paragraph-order": [] };
+  return [
+    [":insert-paragraphs-after", { path: stash, paragraphs: [made] }],
+    ...moving(line ? [line.id] : [], mainOrder, childOrder(made.id), null),
+  ];
+}
+
 // MERGE_SEEDS=20000 tries many more.
 const SEEDS = Number(process.env["MERGE_SEEDS"] ?? 300);
 const ONCE_FAILED = [1044];
@@ -222,8 +293,10 @@ function* randomForks(mainSteps: number, isWanted?: (operation: DocumentOperatio
       ...newSource(),
       newId: () => `00000000-0000-4000-8000-${String(count++).padStart(12, "0")}`,
     };
-    const attaches = seed % 2 === 0 && !isWanted;
-    const attached = (state: Holder) => exactOperations(state, randomAttachment(random, state, source));
+    const stashes = seed % 3 === 0;
+    const attaches = stashes || (seed % 2 === 0 && !isWanted);
+    const attachment = stashes ? randomStashing : randomAttachment;
+    const attached = (state: Holder) => exactOperations(state, attachment(random, state, source));
     let start = randomDocument(random, source);
     for (let step = 0; attaches && step < 3; step++) start = applyDocumentOperations(start, attached(start));
     const base = start.document;

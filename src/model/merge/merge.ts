@@ -1,14 +1,18 @@
 // The merge itself. The preview and the service run the same code.
-import { dict, entries, getIn, lookup, newId, setIn, setOf } from "@model/data";
+import { dict, entries, getIn, lookup, newId, removeIn, setIn, setOf } from "@model/data";
 import { resetToDocumentOps, withoutChildren } from "@model/diff/reset";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { withoutLockedPage } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
+import { exactOperations } from "@model/operations/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { type BranchChanges, branchChanges, differingTexts, type Versions } from "./changes";
 import { type Decisions, type MergeAction, type Strategy, settledActions, takesBranch } from "./decisions";
+import { mainSeams } from "./main-seams";
 import { type Arrangement, arrange } from "./merge-orders";
 import { alternateOf, mergedParagraph } from "./merge-paragraph";
+import { strayedFromPage, unlockingOps } from "./page-locks";
 import { cardsPath, footnotesOf, ownerOf, placesIn } from "./places";
 
 type Actions = ReadonlyMap<ParagraphId, MergeAction>;
@@ -25,8 +29,7 @@ function mergedParagraphs({ base, main, branch }: Versions, actions: Actions): P
       const before = lookup(base.paragraphs, id) ?? theirs;
       merged.set(id, mergedParagraph(before, theirs, own, takesBranch(actions.get(id))));
     } else if (inBranch.has(id)) {
-      const { "locked-page": _, ...unlocked } = withoutChildren(own);
-      merged.set(id, unlocked);
+      merged.set(id, withoutLockedPage(withoutChildren(own)));
     }
   }
   return merged;
@@ -40,14 +43,16 @@ function alternates(
   makeId: () => ParagraphId,
 ) {
   const made = new Map<ParagraphId, Paragraph[]>();
-  const inMain = placesIn(main).homes;
+  const [inMain, inBranch] = [placesIn(main).homes, placesIn(branch).homes];
   for (const [id, action] of actions) {
     const [theirs, own] = [lookup(main.paragraphs, id), lookup(branch.paragraphs, id)];
     const isNew = changes.kinds.get(id) === ":insert";
-    const differs = isNew || (changes.edited.has(id) && differingTexts(theirs, own).length > 0);
+    const isReplaced = changes.kinds.get(id) === ":remove" && changes.conflicts.has(id);
+    const differs = isNew || isReplaced || (changes.edited.has(id) && differingTexts(theirs, own).length > 0);
     const wording = action === ":alt" ? own : action === ":alt-master" && !isNew && theirs;
-    // The second half of a split has no paragraph in the main draft, and goes to the first.
-    const parentId = isNew ? changes.groups.get(id)?.find((other) => inMain.has(other)) : id;
+    // A wording whose paragraph won't be there goes to one of its group that will.
+    const stays = (other: ParagraphId) => (isNew ? inMain : inBranch).has(other);
+    const parentId = isNew || isReplaced ? changes.groups.get(id)?.find(stays) : id;
     if (!differs || !wording || !parentId) continue;
     const [alternate, others] = [alternateOf(wording, parentId, makeId()), made.get(parentId) ?? []];
     made.set(parentId, isNew ? [...others, alternate] : [alternate, ...others]);
@@ -117,11 +122,13 @@ export function mergedDocument(
   const actions = settledActions(changes, decisions, strategy);
   const paragraphs = mergedParagraphs(versions, actions);
   const added = alternates(versions, changes, actions, makeId);
-  const decided = arrange(versions, changes, actions, []);
+  const { missing, doubled } = mainSeams(versions, changes, actions);
+  const decided = arrange(versions, changes, actions, missing, doubled);
   const footnotes = [...decided.standing]
     .flatMap((id) => [paragraphs.get(id)!, ...(added.get(id) ?? [])].flatMap(footnotesOf))
     .filter((id) => !decided.standing.has(id));
-  const arrangement = footnotes.length > 0 ? arrange(versions, changes, actions, footnotes) : decided;
+  const arrangement =
+    footnotes.length > 0 ? arrange(versions, changes, actions, [...missing, ...footnotes], doubled) : decided;
   const inMain = placesIn(main).homes;
   for (const id of paragraphs.keys()) {
     if (arrangement.standing.has(id)) continue;
@@ -130,9 +137,21 @@ export function mergedDocument(
     else paragraphs.delete(id);
   }
   mendBeatLinks(paragraphs, main, arrangement);
-  return withLine(withAlternates(assembled(main, paragraphs, arrangement), added), main, makeId);
+  let document = assembled(main, paragraphs, arrangement);
+  const moved = [...actions.keys()].filter(
+    (id) => changes.kinds.get(id) === ":move" && takesBranch(actions.get(id)),
+  );
+  for (const id of strayedFromPage(document, new Set(moved)))
+    document = removeIn(document, [":paragraphs", id, ":locked-page"]);
+  return withLine(withAlternates(document, added), main, makeId);
 }
 
 /** Exact operations that make the merged document of the main draft. */
-export const mergeOps = (...given: Parameters<typeof mergedDocument>): readonly DocumentOperation[] =>
-  resetToDocumentOps(given[0].main, mergedDocument(...given));
+export function mergeOps(...given: Parameters<typeof mergedDocument>): readonly DocumentOperation[] {
+  const [main, merged] = [given[0].main, mergedDocument(...given)];
+  const operations = resetToDocumentOps(main, merged);
+  const unlocking = unlockingOps(main, merged);
+  return unlocking.length > 0
+    ? exactOperations({ document: main }, [...operations, ...unlocking])
+    : operations;
+}

@@ -1,10 +1,13 @@
 import { putAll } from "@model/data";
+import { resetToDocumentOps } from "@model/diff/reset";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { type ExcerptConfig, filterBranchDocument } from "@model/merge/excerpt";
+import { lateBase } from "@model/merge/late-base";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
+import { applied } from "./rebase";
 import type { Draft } from "./records";
 import { snapshotsOf, takeSnapshot } from "./snapshots";
 
@@ -20,6 +23,8 @@ export type NewCopy = Pick<Draft, "fork-key" | "published?"> & {
   readonly brief?: string;
   /** Changes are marked from the start. */
   readonly isTracking?: boolean;
+  /** For a copy of a merged copy: the paragraphs that its late edits are about. */
+  readonly lateIds?: ReadonlySet<ParagraphId>;
 };
 
 function withBrief(
@@ -41,6 +46,20 @@ function withBrief(
   };
 }
 
+/** Where a copy begins, and with it the base of its merge. `revival` leads from there to the copied state. */
+function startOf(service: Service, source: Draft, changeId: number, lateIds: NewCopy["lateIds"] = new Set()) {
+  const { store, documents } = service;
+  const first = source.master
+    ? changeId
+    : (snapshotsOf(service, source.id).at(-1)?.["change-id"] ?? changeId);
+  if (!source["merged-at"]) return { start: first, document: documents.at(source.id, first), revival: [] };
+  // All that a merged copy held has been decided. Merged once more, it would bring back what was discarded.
+  const copied = documents.at(source.id, changeId);
+  const main = documents.head(store.get(":scripts", source["script-id"])!["master-id"]).document;
+  const document = copied && lateBase(copied, main, lateIds);
+  return { start: changeId, document, revival: document ? resetToDocumentOps(document, copied) : [] };
+}
+
 /**
  * A further draft of the same script, as the given one was after a change; nothing when its log lacks that change.
  * Its numbers go on from there. A copy of a copy takes over the log, so that it too can be merged into the main
@@ -55,12 +74,10 @@ export function createCopy(service: Service, source: Draft, copy: NewCopy): Draf
     isTracking,
     brief,
     info,
+    lateIds,
     ...fields
   } = copy;
-  const start = source.master
-    ? changeId
-    : (snapshotsOf(service, source.id).at(-1)?.["change-id"] ?? changeId);
-  const document = documents.at(source.id, start);
+  const { start, document, revival } = startOf(service, source, changeId, lateIds);
   if (!document) return undefined;
   const id = newId();
   return store.transaction(() => {
@@ -84,6 +101,13 @@ export function createCopy(service: Service, source: Draft, copy: NewCopy): Draf
     for (const change of store.changes.between(source.id, start, changeId))
       store.changes.append(id, { ...change, "envelope-id": null });
     const first = takeSnapshot(service, draft, { accountId, changeId: start });
+    if (revival.length > 0)
+      documents.append(id, {
+        ops: revival,
+        account: accountId,
+        "envelope-id": null,
+        document: applied(document, revival),
+      });
     const ids = { "fork-snapshot-id": first.id, "tracking-base-id": isTracking ? first.id : null };
     return store.put(":drafts", id, { ...draft, ...ids });
   });

@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import { encode, isRecord } from "@model/data";
+import { opsParagraphIds } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Account } from "@service/accounts/records";
 import { log } from "@service/log";
@@ -66,6 +67,7 @@ export function forkOutbox(service: Service, draft: Draft, account: Account, out
       changeId: documents.at(draft.id, wanted) ? wanted : head["change-id"],
       description: "Unmerged changes",
       "fork-key": key,
+      lateIds: opsParagraphIds(readableLists(outbox).flat()),
     });
     if (!fork) throw new Error(`Draft ${draft.id} could not be copied`);
     let missing = listsOf(outbox).length;

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { type CommentRecord, highlightCopy } from "@model/comments/records";
 import { type Dict, dict, lookup, type Path, size } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, type Document, orderParagraphs } from "@model/document/paragraph";
 import { newScript, share, signedUp, type TestClient, testService, thenOf } from "@service/test-client";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -119,6 +120,30 @@ test("edits that missed a merged copy become a copy that can be merged too", asy
   ada.send(":editor/fork", { topic: [":drafts", copy], outbox });
   await run(String((await ada.next(":backend/forked"))["draft-id"]), "done");
   expect(await texts()).toEqual([`1${a}`, `late ${b}`]);
+});
+
+test("late edits of a merged copy bring back nothing that was discarded, but what they are about", async () => {
+  const { main, first, second, fork, run } = await sharedScript();
+  const copy = await fork();
+  const wording = async () => orderParagraphs(await head(main)).map(({ content }) => content?.t);
+  const [a, b, ...rest] = await wording();
+  const paragraphs = ["Discarded.", "Taken up."].map((t) => newParagraph(":action", { content: { t } }));
+  await write(copy, first, "discarded ");
+  ada.send(":editor/opss", {
+    topic: [":drafts", copy],
+    "base-id": (await head(copy))["change-id"],
+    "envelope-id": randomUUID(),
+    opss: [[[":insert-paragraphs-after", { paragraphs, "after-paragraph-id": second }]]],
+  });
+  await ada.next(":backend/ack");
+  await run(copy, "done", { strategy: { conflicts: ":drop", changes: ":drop" } });
+  const buffer = [...typing(second, "late "), ...typing(paragraphs[1]!.id, "Late. ")];
+  ada.send(":editor/fork", {
+    topic: [":drafts", copy],
+    outbox: { "base-id": (await head(copy))["change-id"], buffer },
+  });
+  await run(String((await ada.next(":backend/forked"))["draft-id"]), "done");
+  expect(await wording()).toEqual([a, `late ${b}`, "Late. Taken up.", ...rest]);
 });
 
 test("a copy's comments pass to the main draft, and its brief doesn't", async () => {

@@ -36,6 +36,7 @@ import {
   RESOLUTION,
   RESOLVES_COMMENTS,
 } from "./state";
+import { ownTyping } from "./unsent-typing";
 
 declare module "@client/core/views/queries" {
   interface Queries {
@@ -142,10 +143,11 @@ handle(":merge/start", ({ state }, { "retried?": isRetry }) => {
     then: event(":merge/draft-info-loaded"),
     "on-error": event(":merge/info-error"),
   });
+  const fresh: MergeState = { id, state: ":preflight", "retried?": isRetry, "own-typing": ownTyping(state) };
   return {
     "dispatch-first": state.document ? [event(":focus/blur")] : [],
     "apply-ops": [
-      { p: mergePath, set: { id, state: ":preflight", "retried?": isRetry } satisfies MergeState },
+      { p: mergePath, set: fresh },
       { p: [":edit", ":loading"], set: ":document" },
       { p: [":edit"], unset: ":history" },
     ],
@@ -368,11 +370,12 @@ handle(":merge/snapshots-loaded", (context) => {
   const [first] = review.hunks.get(null) ?? [];
   return {
     "apply-ops": [
-      ...mergeChanges({ versions: review.versions, state: ":done" }),
+      ...mergeChanges({ versions: review.versions, "loaded-branch": review.versions.branch, state: ":done" }),
       { p: [":edit", ":loading"], set: ":done" },
     ],
     "dispatch-after": [...firstChoices(state, review), event(":merge/show-comparison")],
     dispatch: [
+      event(":merge/recover-typing"),
       ...whenHandled(event(":document/index"), event(":comments/reload-for-draft")),
       // The sheet is there by then.
       ...(first ? [{ event: event(":merge/select-hunk", { hunk: first }), "delay-ms": 100 }] : []),

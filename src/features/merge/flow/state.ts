@@ -2,7 +2,7 @@
 import { isUiToggled, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { Dict } from "@model/data";
-import type { DraftId } from "@model/document/paragraph";
+import type { Document, DraftId, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Versions } from "@model/merge/changes";
 import type { SubdocId } from "@model/merge/comparison";
@@ -27,6 +27,10 @@ export type MergeState = {
   readonly seen?: Dict<ParagraphId, number>;
   /** Paragraphs that were typed in since the comparison, with their newest change. */
   readonly typed?: Dict<ParagraphId, number> | null;
+  /** The copy before anything was typed here. */
+  readonly "loaded-branch"?: Document;
+  /** While the versions are loaded anew: what had been typed, and the last change that the service confirmed. */
+  readonly "own-typing"?: { readonly paragraphs: readonly Paragraph[]; readonly "change-id"?: number };
   readonly "subdoc-id"?: SubdocId;
   /** The first paragraph of the selected hunk. */
   readonly "active-id"?: ParagraphId | null;
