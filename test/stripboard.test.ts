@@ -141,3 +141,35 @@ test("two schedulers plan a shoot on one board, and one prints its day out of da
   const printed = page.locator("#print-view .resource-row", { hasText: "Mara" }).locator("td");
   await expect.poll(() => printed.allTextContents()).toEqual(["Mara", "2", "0", "SW", "WF", ""]);
 });
+
+test("a strip leads to its scene in the published script, and a comment that is found to its strip", async () => {
+  const { schedule } = await publishedSchedule(ada, [
+    ["INT. PIER - DAY", "MARA"],
+    ["INT. CHAPEL - DAY", "JON"],
+  ]);
+  const page = await ada.open(`/drafts/${schedule}`);
+  await strip(inbox(page), "Chapel").click(patient);
+  const [script] = await Promise.all([
+    page.context().waitForEvent("page"),
+    button(page, "Open in Script").click(),
+  ]);
+  const pages = script.locator("#page-container");
+  await pages.getByText("CHAPEL").waitFor(patient);
+  await pages.getByText("PIER").waitFor({ state: "hidden" });
+  await script.waitForURL(/mode=breakdown/);
+  await script.close();
+
+  const comments = page.locator(".schedule-comments");
+  await button(comments, "Comments").click();
+  await comments.locator("[contenteditable]").click();
+  await page.keyboard.type("Candles");
+  await button(page, "Start new thread").click();
+  await comments.locator(".schedule-thread:enabled").waitFor(patient);
+  await strip(inbox(page), "Pier").click();
+  await press(page, "ControlOrMeta+f");
+  await page.getByPlaceholder("Find in text...").fill("Candles");
+  await sees(page, "1 of 1");
+  await press(page, "Enter");
+  await comments.getByText("Candles").waitFor();
+  await button(comments, "Reply").waitFor();
+});

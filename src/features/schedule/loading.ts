@@ -12,7 +12,7 @@ import { inSchedule, type ViewMode } from "./state";
 
 declare module "@client/core/loop/events" {
   interface Events {
-    /** Opens the board, view and row that the address names, or the board that was shown last. */
+    /** Opens the board, view, row and comment that the address names, or the board that was shown last. */
     ":schedule/draft-loaded": null;
   }
 }
@@ -27,9 +27,11 @@ const modes: readonly ViewMode[] = [":board", ":unscheduled", ":sheet", ":resour
 function addressedViewEvents({ "url-target": target }: State): readonly AppEvent[] {
   const mode = modes.find((each) => each === `:${target?.mode}`);
   const rowId = target?.["row-id"];
+  const commentId = target?.["comment-id"];
   return whenHandled(
     mode && event(":schedule.views/set-active", { mode, id: target?.["view-id"] ?? null }),
     rowId ? event(":schedule/select-row", { "row-id": rowId }) : undefined,
+    commentId ? event(":comments/open", { "comment-id": commentId }) : undefined,
   );
 }
 

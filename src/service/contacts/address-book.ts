@@ -51,7 +51,7 @@ export function indexEntry(service: Service, kind: Kind, projectId: string): Ent
 
 /** Windows keep the address book for minutes, so those with a script of the project open are told what has changed. */
 export function announcing(
-  { store, presence, account }: SignedIn,
+  { store, presence }: SignedIn,
   projectId: string,
   entries: readonly Entry[],
 ): ActionReply {
@@ -59,7 +59,7 @@ export function announcing(
   for (const script of store.find(":scripts", "project-id", projectId)) {
     for (const draft of store.find(":drafts", "script-id", script.id)) {
       for (const window of presence.watchers(draft.id)) {
-        if (window.accountId !== account.id && projectRole(store, window.accountId, projectId))
+        if (projectRole(store, window.accountId, projectId))
           window.send(":remote/loaded", { "pushed-updates": updates });
       }
     }

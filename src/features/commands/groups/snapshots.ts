@@ -17,6 +17,9 @@ const savesItself = (what: string): CommandEntry => ({
   "hide?": true,
 });
 
+/** A schedule shows no change marks, and has versions of its own in place of snapshots and branch copies. */
+const isText = (state: State): boolean => !state.edit?.["schedule?"];
+
 const stopMarking = ({ topic: open }: State) =>
   open?.[0] === ":drafts" ? event(":drafts/set-tracking-base", { "draft-id": open[1] }) : undefined;
 
@@ -64,6 +67,7 @@ export const snapshotEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+Shift+s"),
     contexts: [":editing"],
+    "match-fn": isText,
     event: event(":snapshots/prepare-adding", { intent: ":create" }),
     descs: [
       "Create Snapshot",
@@ -77,6 +81,7 @@ export const snapshotEntries: readonly CommandEntry[] = [
   },
   {
     "required-contexts": [":editing", ":!tracking?"],
+    "match-fn": isText,
     event: event(":drafts/start-tracking"),
     descs: [
       "Start marking changes",
@@ -94,12 +99,14 @@ export const snapshotEntries: readonly CommandEntry[] = [
   {
     ...keysByCode("Mod+Alt", 83, "s"),
     contexts: [":editing"],
+    "match-fn": isText,
     event: event(":snapshots/prepare-adding", { intent: ":working-copy" }),
     descs: phrases(["Create", "New", "Start", "Add"], ["branch copy", "alternate version", "working copy"]),
   },
   {
     ...keys("Mod+Shift+h"),
     contexts: [":history", ":drafts"],
+    "match-fn": isText,
     event: event(":commands.step/open-snapshot", {
       "step-info": { label: "Open snapshot", placeholder: "Search snapshots" },
     }),

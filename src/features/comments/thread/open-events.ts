@@ -61,6 +61,8 @@ function openingComment({ state, text }: HandlerContext, id: string, asked: Open
   }
   if (isChat(root)) return { dispatch: [event(":chat/toggle", { "chat-id": root.id, "open?": true })] };
   const paragraphId = indexEntryOf(state, root.id)?.["present-paragraph-ids"][0];
+  if (state.edit?.["schedule?"] && paragraphId && !isNarrowWindow(state))
+    return { dispatch: [event(":schedule/show-thread", { "row-id": paragraphId, "root-id": root.id })] };
   const isBesideText = isOnPage(state, paragraphId);
   const scroll = { "paragraph-id": paragraphId, "main?": true, block: "center" } as const;
   return {

@@ -137,7 +137,10 @@ handle(":nav-outline/restore-mask", ({ state }, payload) => {
   const draft = state.edit?.draft;
   const remembered = accountSetting(state, [":drafts", draft?.id ?? "", ":mask", ":item-id"]);
   const id = draft?.info?.["excerpt-config"]?.["focus-beat-id"] ?? payload?.["item-id"] ?? remembered;
-  const item = typeof id === "string" ? contentsItems(state).get(id) : undefined;
+  if (typeof id !== "string") return;
+  const items = contentsItems(state);
+  // A scene that heads a beat is listed under that beat.
+  const item = items.get(id) ?? [...items.values()].find((each) => each["paragraph-id"] === id);
   if (!item) return;
   return {
     dispatch: [

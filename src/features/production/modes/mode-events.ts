@@ -60,10 +60,12 @@ function markUsed(state: State): Effects {
   return { dispatch: [event(":scripts/update-info", { "script-id": script.id, overrides })] };
 }
 
-/** Until the caret is in a scene, the panels show the first. */
+/** Until the caret is in a scene, the panels show the one that the page is focused on, else the first. */
 function startScene(state: State): Effects {
   const { "scene-of": sceneOf, "nav-items": scenes } = breakdownOf(state);
-  const id = sceneOf.get(focusedId(state) ?? "") ?? focusSceneId(state) ?? scenes.keys().next().value;
+  const masked = sceneOf.get(state.edit?.["page/mask"]?.["last-pid"] ?? "");
+  const id =
+    sceneOf.get(focusedId(state) ?? "") ?? masked ?? focusSceneId(state) ?? scenes.keys().next().value;
   return { "apply-ops": id ? [focusSceneOp(id)] : [] };
 }
 

@@ -9,8 +9,7 @@ import { CommentComposer } from "@features/comments/composer/CommentComposer";
 import { CommentItem } from "@features/comments/thread/CommentItem";
 import { AccountFace, Byline, CommentText } from "@features/comments/thread/parts";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
-
-const flag = ":schedule/comments-open?";
+import { commentsOpenFlag as flag } from "./inspector-events";
 
 function ThreadEntry({ id }: { readonly id: string }) {
   const { dispatch, text } = useApp();

@@ -1,4 +1,4 @@
-import { handle } from "@client/core/loop/events";
+import { event, handle } from "@client/core/loop/events";
 import { isChannelConnected } from "@client/core/state/accessors";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -26,6 +26,8 @@ declare module "@client/core/loop/events" {
   interface Events {
     ":autocompleter.maps/search": Omit<AddressSearch, "results">;
     ":autocompleter.maps/close": null;
+    /** Selects the row that a thread is about, and opens the thread in its inspector. */
+    ":schedule/show-thread": { readonly "row-id": ParagraphId; readonly "root-id": string };
     /** Null leads back to the list of threads. */
     ":schedule/open-comments": { readonly "root-id": string | null };
   }
@@ -73,4 +75,14 @@ handle(":autocompleter.maps/close", ({ state }) =>
 
 handle(":schedule/open-comments", (_, { "root-id": id }) => ({
   "apply-ops": [{ p: inSchedule(":open-comment-id"), set: id }],
+}));
+
+export const commentsOpenFlag = ":schedule/comments-open?";
+
+handle(":schedule/show-thread", (_, { "row-id": rowId, "root-id": rootId }) => ({
+  "dispatch-after": [
+    event(":schedule/select-row", { "row-id": rowId }),
+    event(":schedule/open-comments", { "root-id": rootId }),
+    event(":ui/toggle-on", { flag: commentsOpenFlag }),
+  ],
 }));

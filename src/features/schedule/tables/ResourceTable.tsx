@@ -54,7 +54,7 @@ const CategoryHead = memo(function CategoryHead({ tag, isFirst, ...shape }: Head
   const { kind, columns, dates } = shape;
   return (
     <>
-      <tr className="category-row dark-mode">
+      <tr className="resource-category-row dark-mode">
         <th colSpan={columns.length} style={pinStyle(columns[0])}>
           <CategoryLabel tag={tag} />
         </th>

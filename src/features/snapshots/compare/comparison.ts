@@ -221,6 +221,19 @@ handle(":snapshots/document-loaded", ({ state }, { topic }) => {
   };
 });
 
+/** A schedule leads to one scene of the version that it shoots, with its breakdown. */
+function addressedScene({ "url-target": target }: State): Effects | undefined {
+  const id = target?.["nav-focus-id"];
+  if (!id) return undefined;
+  return {
+    "apply-ops": [{ p: [], unset: ":url-target" }],
+    dispatch: whenHandled(
+      event(":nav-outline/restore-mask", { "item-id": id }),
+      event(":production/resume-mode", { named: target.mode }),
+    ),
+  };
+}
+
 function diffFailure(state: State): Effects {
   const { "snapshot-id": id, "base-snapshot-id": baseId } = state.edit?.snapshots ?? {};
   const report = {
@@ -306,5 +319,6 @@ handle(":snapshots/set-display", ({ state }) => {
       ],
       dispatch: [event(":snapshots/load-changes-menu")],
     },
+    addressedScene(state),
   );
 });
