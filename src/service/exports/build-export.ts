@@ -140,14 +140,15 @@ export async function buildSides(
     "export-area": "schedule-scenes-sides",
     "tracking-base-id": null,
   };
-  const distinct = scenes.filter(
-    (scene, k) => scenes.findIndex((other) => other["scene-id"] === scene["scene-id"]) === k,
-  );
+  const draftIdOf = (snapshotId: string) => service.store.get(":snapshots", snapshotId)?.["draft-id"] ?? "";
+  // An episode that began as a copy of another has the same ids for its scenes.
+  const keys = scenes.map((scene) => `${draftIdOf(scene["snapshot-id"])} ${scene["scene-id"]}`);
+  const distinct = scenes.filter((_, k) => keys.indexOf(keys[k]!) === k);
   const snapshotIds = [...new Set(distinct.map((scene) => scene["snapshot-id"]))];
   const sources: PdfSource[] = [];
   for (const id of snapshotIds) {
-    const draftId = service.store.get(":snapshots", id)?.["draft-id"] ?? "";
-    sources.push(await sourceOf(service, accountId, { "draft-id": draftId, "snapshot-id": id }, settings));
+    const version = { "draft-id": draftIdOf(id), "snapshot-id": id };
+    sources.push(await sourceOf(service, accountId, version, settings));
   }
   const order = distinct.map(
     (scene) => [snapshotIds.indexOf(scene["snapshot-id"]), scene["scene-id"]] as const,

@@ -5,7 +5,7 @@ import { type FontId, fontNames } from "@model/files/export-form";
 import { documentOf, line } from "@model/files/test-script";
 import { parseXml } from "@rgrove/parse-xml";
 import { exported, GIF, imported, pagesOfPdf } from "@service/imports/test-files";
-import { field, share, signedUp, type TestClient, testService } from "@service/test-client";
+import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
 import { strFromU8, unzipSync } from "fflate";
 import { afterAll, beforeAll, expect, test } from "vitest";
 
@@ -104,6 +104,15 @@ test("the sides of a day come in the order given, each scene once", async () => 
   const scenes = [two, one, two].map((scene) => ({ "scene-id": scene?.id, "snapshot-id": snapshot }));
   const pdf = await exported(ann, read.draft, { "export-area": "schedule-scenes-sides", scenes });
   expect(await pagesOfPdf(pdf)).toEqual(["1.\nINT. TWO - DAY\nSecond.", "1.\nINT. ONE - DAY\nFirst."]);
+});
+
+test("an episode that began as a copy of another has sides of its own", async () => {
+  const read = await imported(ann, "a.fountain", "INT. ONE - DAY\n\nFirst.");
+  const copy = await newScript(ann, { "script-id": read.script.id });
+  const snapshots = [await firstSnapshot(read.draft), await firstSnapshot(copy.draft)];
+  const scenes = snapshots.map((id) => ({ "scene-id": orderParagraphs(read)[0]?.id, "snapshot-id": id }));
+  const pdf = await exported(ann, read.draft, { "export-area": "schedule-scenes-sides", scenes });
+  expect(await pagesOfPdf(pdf)).toHaveLength(2);
 });
 
 test("an ePub begins with its type, and all its pages are sound XML", async () => {
