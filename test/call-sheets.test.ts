@@ -111,4 +111,11 @@ test("a scheduler designs a template, fills in a day, prints it and sends its si
   const link = mailsTo(product.dataDir, "jon@example.com")[0]!.match(/http\S+\/distro\/\S+/)![0];
   const sides = (await pagesOf(await (await fetch(link)).bytes())).join("\n");
   expect(sides).toMatch(/EXT\. BOAT.*INT\. CHAPEL/s);
-});
+
+  await page.reload();
+  await openEntry(page, "Sides");
+  const answered = page.waitForResponse(/\/export$/, patient);
+  await button(page, "Export").click();
+  expect((await answered).status()).toBe(200);
+  await sees(page, "Your export is ready.");
+}, 180_000);
