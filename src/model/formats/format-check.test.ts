@@ -1,4 +1,4 @@
-import { dictById, type Keyword } from "@model/data";
+import { dict, dictById, type Keyword } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/document-operations";
@@ -72,11 +72,12 @@ test.each<[Keyword, string, string]>([
   expect(shown(fixed(stateOf(parse(before)), fixId))).toBe(after);
 });
 
-test("pictures, a dual with one speech and deleted paragraphs are no issues", () => {
+test("pictures, a dual with one speech, a line that is only translated and deleted paragraphs are no issues", () => {
   const [cue, speech] = parse("c:A|d:Hi");
   const gone = newParagraph(":action", { del: true });
   const dual = newParagraph(":dual", { "right-content": { t: "Me too" } });
-  expect(checkFormat(stateOf([cue!, gone, speech!, newParagraph(":image"), dual]))).toEqual([]);
+  const translated = newParagraph(":action", { translations: dict([["german", { t: "Regen" }]]) });
+  expect(checkFormat(stateOf([cue!, gone, speech!, newParagraph(":image"), dual, translated]))).toEqual([]);
 });
 
 test.each<[Keyword, number]>([

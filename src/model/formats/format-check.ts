@@ -1,5 +1,5 @@
 // Finds breaches of screenplay form in the main order.
-import { equal, type Keyword, setOf, type ValueSet } from "@model/data";
+import { equal, type Keyword, setOf, type ValueSet, values } from "@model/data";
 import { type HoldsDocument, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 
@@ -34,6 +34,7 @@ const otherTexts = ["character", "right-character", "right-content", "title"] as
 const isBlank = (paragraph: Paragraph): boolean =>
   textOf(paragraph).trim() === "" &&
   !otherTexts.some((field) => paragraph[field]?.t.trim()) &&
+  ![...values(paragraph.translations)].some((translated) => translated?.t.trim()) &&
   ![":image", ":video", ":citation"].includes(paragraph.kind);
 
 /** From the first "(" to the last ")" of its line. */

@@ -4,6 +4,7 @@ import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon } from "@client/ui/icons/Icon";
 import { Switch } from "@client/ui/inputs/Switch";
+import { useOpen } from "@client/ui/overlays/open-flag";
 import { type ReactNode, useId } from "react";
 import { Placed } from "../places";
 import {
@@ -38,8 +39,50 @@ export function SwitchRow({ label, info, ...control }: SwitchRowProps) {
   );
 }
 
-function Zoom() {
+const smartZoomInfo = ":mobile-squish-info";
+
+/** A finger can't hover, so a tap puts the explanation under the row. */
+function SmartZoomRow({ isOn }: { readonly isOn: boolean }) {
   const { dispatch, text } = useApp();
+  const isExplained = useOpen(smartZoomInfo);
+  const label = isOn
+    ? text("settings/squish-on", "Smart Zoom mode is active")
+    : text("settings/squish-off", "Smart Zoom mode off");
+  const explanation = isOn
+    ? text(
+        "settings/squish-mode-notice-info",
+        "This makes sure your screen state is respected in terms of line count, width, and position, which may appear as if your zoom setting is non-functional.",
+      )
+    : text(
+        "settings/squish-off-info",
+        "Your line widths do not match a regular page from a document, thus page count and page breaks have been disabled. Document structure may differ if viewed from another device.",
+      );
+  function toggle(): void {
+    dispatch(event(":settings/set-view", { setting: [":mobile-squish?", !isOn] }));
+    dispatch(event(":layout/recalculate-format"));
+  }
+  return (
+    <>
+      <div className="preference">
+        <button
+          type="button"
+          className="flex-c gap1"
+          title={explanation}
+          aria-expanded={Boolean(isExplained)}
+          onClick={() => dispatch(event(":ui/toggle", { flag: smartZoomInfo }))}
+        >
+          {label}
+          <Icon icon=":ui/info" size={14} color=":strong-muted" />
+        </button>
+        <Switch on={isOn} onClick={toggle} aria-label={label} />
+      </div>
+      {isExplained && <p className="muted f8">{explanation}</p>}
+    </>
+  );
+}
+
+function Zoom() {
+  const { text } = useApp();
   const isDocument = useQuery(":plumetta?");
   const layout = useQuery(":page/layout");
   const hasSmartZoom = Boolean(layout?.["narrow?"]) && !isDocument;
@@ -51,31 +94,7 @@ function Zoom() {
         <ZoomSelect disabled={isSmart} />
       </div>
       <ZoomSlider disabled={isSmart} />
-      {hasSmartZoom && (
-        <SwitchRow
-          label={
-            isSmart
-              ? text("settings/squish-on", "Smart Zoom mode is active")
-              : text("settings/squish-off", "Smart Zoom mode off")
-          }
-          info={
-            isSmart
-              ? text(
-                  "settings/squish-mode-notice-info",
-                  "This makes sure your screen state is respected in terms of line count, width, and position, which may appear as if your zoom setting is non-functional.",
-                )
-              : text(
-                  "settings/squish-off-info",
-                  "Your line widths do not match a regular page from a document, thus page count and page breaks have been disabled. Document structure may differ if viewed from another device.",
-                )
-          }
-          on={isSmart}
-          onClick={() => {
-            dispatch(event(":settings/set-view", { setting: [":mobile-squish?", !isSmart] }));
-            dispatch(event(":layout/recalculate-format"));
-          }}
-        />
-      )}
+      {hasSmartZoom && <SmartZoomRow isOn={isSmart} />}
     </div>
   );
 }

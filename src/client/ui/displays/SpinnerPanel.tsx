@@ -2,13 +2,13 @@ import { useQuery } from "@client/core/views/view";
 import { classes } from "../styles/colors";
 
 /** What the client is busy with, and the messages that follow each other meanwhile. */
-type Spinner = { readonly title?: string | null; readonly messages?: readonly string[] | null };
+type Spinner = { readonly title?: string | null; readonly "all-messages"?: readonly unknown[] | null };
 
 /** What the spinner modal shows. */
 export function SpinnerPanel() {
   const spinner = useQuery(":ui/spinner") as Spinner | null | undefined;
   const message = useQuery(":ui/set", ":spinner-message") as string | null | undefined;
-  const hasText = Boolean(spinner?.title || spinner?.messages?.length);
+  const hasText = Boolean(spinner?.title || spinner?.["all-messages"]?.length);
   return (
     <div
       role="status"

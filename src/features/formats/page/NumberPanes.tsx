@@ -105,8 +105,9 @@ function SceneNumberSettings() {
     padding: text("format/zero-padding", "Zero-padding"),
   };
   const pad = (typed: string) => {
-    const digits = Math.min(wholeNumberIn(typed) ?? 0, MOST_DIGITS);
-    write([":numbers", ":min-digits"], digits > 1 ? digits : null);
+    const digits = typed === "" ? 0 : wholeNumberIn(typed);
+    if (digits === undefined) return;
+    write([":numbers", ":min-digits"], digits > 1 ? Math.min(digits, MOST_DIGITS) : null);
   };
   return (
     <>

@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeOverEditor } from "@client/shell/places";
 import { IconButton } from "@client/ui/buttons/IconButton";
@@ -44,7 +44,7 @@ const Strokes = ({ typed }: { readonly typed: readonly string[] }) => (
 
 function ExitBar() {
   const { text } = useApp();
-  const hasEdits = useQuery(":ai/enabled?") && handlerOf(":ai.edits/start-fork");
+  const hasEdits = useQuery(":ai/enabled?");
   return (
     <div className="drunk-bar">
       {hasEdits && (
