@@ -74,7 +74,7 @@ const bring = (...ids: readonly (EventId | undefined)[]) => {
 
 test("every group is whole", () => {
   const sizes = commandGroups.map(({ entries }) => entries.length);
-  expect(sizes).toEqual([15, 21, 19, 36, 187, 30, 12, 24, 4, 12, 3, 13, 2, 8]);
+  expect(sizes).toEqual([15, 21, 19, 36, 187, 30, 14, 24, 4, 12, 3, 13, 2, 8]);
 });
 
 test("a key is left alone until its feature is there", () => {
