@@ -145,6 +145,18 @@ test("a bold word conflicts with a new wording, and a note of its writer doesn't
   expect([conflicts({ b: true }), conflicts({ by: "owner" })]).toEqual([["A"], []]);
 });
 
+const kinds: Record<string, Keyword> = { B: ":character", C: ":dialogue", D: ":dual" };
+const script = (written: string) => {
+  const document = documentOf(written);
+  const all = [...values(document.paragraphs)];
+  return changed(document, ...all.map((each) => ({ ...each, kind: kinds[each.id] ?? each.kind })));
+};
+
+test("a new wording of a speech that main made a dual dialogue of becomes its alternate", () => {
+  const versions = { base: script("A B C Z"), main: script("A D=C Z"), branch: script("A B C=b Z") };
+  expect([shown(merged(versions)), shown(merged(versions, dict(), reject))]).toEqual(["A C(b) Z", "A C Z"]);
+});
+
 test.each<[string, string, Record<string, MergeAction>, string]>([
   ["accepted", "A B C Z", {}, "A C Z"],
   ["discarded, with its speeches removed", "A B C Z", { D: ":drop", B: ":keep", C: ":keep" }, "A B C Z"],
@@ -152,12 +164,6 @@ test.each<[string, string, Record<string, MergeAction>, string]>([
   ["of a speech that main reworded", "A B C=m Z", { C: ":alt-master" }, "A C(m) Z"],
   ["of a speech whose cue main removed", "A C Z", {}, "A C Z"],
 ])("a new dual dialogue %s", (_, main, actions, expected) => {
-  const kinds: Record<string, Keyword> = { B: ":character", C: ":dialogue", D: ":dual" };
-  const script = (written: string) => {
-    const document = documentOf(written);
-    const all = [...values(document.paragraphs)];
-    return changed(document, ...all.map((each) => ({ ...each, kind: kinds[each.id] ?? each.kind })));
-  };
   const versions = { base: script("A B C Z"), main: script(main), branch: script("A D=C Z") };
   expect(
     shown(

@@ -9,6 +9,7 @@ import { exactOperations } from "@model/operations/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { type BranchChanges, branchChanges, differingTexts, type Versions } from "./changes";
 import { type Decisions, type MergeAction, type Strategy, settledActions, takesBranch } from "./decisions";
+import { dualReplacements } from "./duals";
 import { mainSeams } from "./main-seams";
 import { type Arrangement, arrange } from "./merge-orders";
 import { alternateOf, mergedParagraph } from "./merge-paragraph";
@@ -37,7 +38,7 @@ function mergedParagraphs({ base, main, branch }: Versions, actions: Actions): P
 
 /** The wordings that stay beside the chosen ones, by the paragraph that gets them. */
 function alternates(
-  { main, branch }: Versions,
+  { base, main, branch }: Versions,
   changes: BranchChanges,
   actions: Actions,
   makeId: () => ParagraphId,
@@ -56,6 +57,14 @@ function alternates(
     if (!differs || !wording || !parentId) continue;
     const [alternate, others] = [alternateOf(wording, parentId, makeId()), made.get(parentId) ?? []];
     made.set(parentId, isNew ? [...others, alternate] : [alternate, ...others]);
+  }
+  // A speech that the main draft put into a dual dialogue, or took out of one, hasn't been removed.
+  for (const { old, fresh } of dualReplacements(base, main)) {
+    const heir = fresh.findLast((id) => lookup(main.paragraphs, id)?.kind !== ":character") ?? fresh[0]!;
+    for (const id of old.filter((each) => changes.edited.has(each) && takesBranch(actions.get(each)))) {
+      const alternate = alternateOf(lookup(branch.paragraphs, id)!, heir, makeId());
+      made.set(heir, [...(made.get(heir) ?? []), alternate]);
+    }
   }
   return made;
 }

@@ -70,7 +70,9 @@ function layoutInputs(state: State, zoom: number | string | undefined, x: number
     auxRatio: typeof ratio === "number" ? ratio : undefined,
     auxDrag: x !== undefined && dragStart !== undefined ? x - dragStart : 0,
     isMergeView: isMerge,
-    isSplit: (isMerge && uiSetting(state, ":merge/mode") === ":split") || Boolean(shownTranslationId(state)),
+    isSplit:
+      (isMerge && !isNarrowWindow(state) && uiSetting(state, ":merge/mode") === ":split") ||
+      Boolean(shownTranslationId(state)),
     isSchedule: flag(":schedule?"),
   };
 }

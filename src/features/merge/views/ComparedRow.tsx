@@ -26,6 +26,7 @@ type TextProps = {
 
 /** Notes and cards have a title above their text, or nothing else. */
 export function ComparedText({ paragraph, path, isStatic, isCompact }: TextProps) {
+  const { text } = useApp();
   const isContainer = paragraph.kind === ":document/note" || paragraph.kind === ":stash-item";
   const scenes = lookup(useQuery(":document/format").elements, ":scene");
   const number = paragraph["scene-number"];
@@ -35,6 +36,11 @@ export function ComparedText({ paragraph, path, isStatic, isCompact }: TextProps
       {paragraph.title && (
         <div className="paragraph compared-title">
           <ParagraphField orderPath={path} paragraph={paragraph} field=":title" isStatic />
+        </div>
+      )}
+      {paragraph.kind === ":stash-item" && !paragraph.title && (
+        <div className="paragraph compared-title">
+          {paragraph["stash-title"] || text("untitled", "Untitled")}
         </div>
       )}
       {!isContainer && (
