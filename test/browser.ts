@@ -39,13 +39,32 @@ afterEach(async () => {
   expect(pageErrors.splice(0), "errors in the page").toEqual([]);
 });
 
+const featuresOff = [
+  // Each context would draw an address bar of its own, in two more processes.
+  ..."WebUIOmniboxPopup WebUIOmniboxAimPopup WebUIOmniboxFullPopup InitialWebUI WebUIReloadButton".split(" "),
+  "PreloadTopChromeWebUI",
+  // This list takes the place of Playwright's, which has these.
+  ..."AvoidUnnecessaryBeforeUnloadCheckSync DestroyProfileOnBrowserClose HttpsUpgrades LensOverlay".split(
+    " ",
+  ),
+  ..."HttpsFirstBalancedModeAutoEnable MediaRouter PaintHolding ThirdPartyStoragePartitioning AimEnabled".split(
+    " ",
+  ),
+  ..."AvoidCorsURLLoaderRestartOnRedirect OptimizationHints NetworkTimeServiceQuerying PreconnectToSearch".split(
+    " ",
+  ),
+  "SuppressFullscreenFromUnfocusedView",
+];
+
+/** Without a graphics card its imitation takes more time than the page. */
+const browserArguments = ["--disable-gpu", `--disable-features=${featuresOff.join(",")}`];
+
 /** Each file has a browser of its own: the pages of one share its clipboard, and wait for each other to be drawn. */
 let browser: Promise<Browser> | undefined;
 
 async function newPage(options: BrowserContextOptions): Promise<Page> {
   if (!browser) {
-    // Without a graphics card its imitation takes more time than the page.
-    browser = chromium.launch({ executablePath: findChromium(), args: ["--disable-gpu"] });
+    browser = chromium.launch({ executablePath: findChromium(), args: browserArguments });
     cleanups.push(async () => (await browser)?.close());
   }
   const context = await (await browser).newContext(options);

@@ -1,6 +1,7 @@
 import "@client/ui/styles";
 import { createRoot } from "react-dom/client";
 import "../../src/features";
+import "../../src/late";
 import { openFieldCommands } from "@client/core/loop/field-commands";
 import { testSystem } from "@client/core/test-system";
 import { appOf } from "@client/core/views/app";
