@@ -1,7 +1,7 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { opensContextPicker } from "@client/richtext/editor/input-handlers";
 import type { KeyHandler } from "@client/richtext/field-props";
-import { fieldViewOf } from "@client/richtext/keys/paragraph-key-handler";
 import { RichTextInput } from "@client/richtext/RichTextInput";
 import type { Keyword } from "@model/data";
 import { isRichText } from "@model/document/rich-text";
@@ -39,11 +39,7 @@ export function PromptField({ id, setting, placeholder, submit, isLocked }: Prop
       dispatch(submit);
       return false;
     }
-    const { text, selection } = fieldViewOf(view);
-    const { offset } = selection;
-    if (/^(S-)?\/$/.test(chord) && /(^|\s)$/.test(text.slice(0, offset)))
-      dispatch(event(":container-ref/open-picker", { "paragraph-id": id, offset }));
-    return true;
+    return !opensContextPicker(chord, view, id, dispatch);
   };
   return (
     <div id={`ai-${id}-input`} className="prompt-field" {...(isLocked && locked)}>

@@ -79,9 +79,8 @@ function contextEntries({ state, text }: HandlerContext): readonly ContextEntry[
   ];
 }
 
-// A moment later: the "/" has to reach its field before the picker takes the keyboard.
 handle(":container-ref/open-picker", (context, place) => ({
-  dispatch: [{ event: event(":forms/set", { form, value: { ...place, entries: contextEntries(context) } }) }],
+  "dispatch-after": [event(":forms/set", { form, value: { ...place, entries: contextEntries(context) } })],
 }));
 
 handle(":container-ref-picker/insert", ({ state }, target) => {

@@ -247,7 +247,7 @@ test.each<[string, string, KeyboardEventInit, object, string[], RichText?]>([
   ["a", "@", { shiftKey: true }, {}, [":comments/start-mention"], { t: "a@" }],
   ["a", "#", { shiftKey: true }, { "no-pickers?": true }, []],
   ["a", "/", {}, {}, []],
-  ["a ", "/", {}, {}, [":container-ref/open-picker"]],
+  ["a ", "/", {}, {}, [":container-ref/open-picker"], { t: "a /" }],
 ])("in a comment after %j, %s with %j and %j", (text, key, held, options, expected, changed) => {
   const done: string[] = [];
   let value: RichText | undefined;

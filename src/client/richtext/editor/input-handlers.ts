@@ -72,10 +72,7 @@ export const commentInputKeyHandler =
         );
         return false;
       }
-      // Some keyboards need Shift for the slash.
-      if (/^(S-)?\/$/.test(chord) && /(^|\s)$/.test(textBeforeCaret(view)))
-        dispatch(event(":container-ref/open-picker", { "paragraph-id": id, offset }));
-      return true;
+      return !opensContextPicker(chord, view, id, dispatch);
     }
     return false;
   };
@@ -109,5 +106,21 @@ export function noteRefKey(dispatch: Dispatch, view: EditorView, id: ParagraphId
       "focus-offset": head + 1,
     }),
   );
+  return true;
+}
+
+/** A slash at the start of a word offers parts of the work. True when the key was one, and has been typed. */
+export function opensContextPicker(
+  chord: string,
+  view: EditorView,
+  id: ParagraphId,
+  dispatch: App["dispatch"],
+): boolean {
+  // Some keyboards need Shift for the slash.
+  if (!/^(S-)?\/$/.test(chord) || !/(^|\s)$/.test(textBeforeCaret(view))) return false;
+  const offset = view.state.selection.from;
+  // Typed here: by the time the browser would type it, the picker has the keyboard.
+  view.dispatch(view.state.tr.insertText("/"));
+  dispatch(event(":container-ref/open-picker", { "paragraph-id": id, offset }));
   return true;
 }

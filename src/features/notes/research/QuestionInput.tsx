@@ -1,8 +1,8 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { keepCaret } from "@client/editing/toolbar/Tool";
+import { opensContextPicker } from "@client/richtext/editor/input-handlers";
 import type { KeyHandler } from "@client/richtext/field-props";
-import { fieldViewOf } from "@client/richtext/keys/paragraph-key-handler";
 import { RichTextInput } from "@client/richtext/RichTextInput";
 import { PrimaryButton } from "@client/ui/buttons/buttons";
 import { classes } from "@client/ui/styles/colors";
@@ -29,11 +29,7 @@ export function QuestionInput({ note }: { readonly note: Paragraph }) {
     ["Mod-Enter", ask],
   ]);
   const onKey: KeyHandler = (chord, _, view) => {
-    const { text: typed, selection } = fieldViewOf(view);
-    if (/^(S-)?\/$/.test(chord) && !isRunning && /(^|\s)$/.test(typed.slice(0, selection.offset)))
-      dispatch(
-        event(":container-ref/open-picker", { "paragraph-id": QUESTION_FIELD, offset: selection.offset }),
-      );
+    if (!isRunning && opensContextPicker(chord, view, QUESTION_FIELD, dispatch)) return false;
     const bound = keys.get(chord);
     if (bound) dispatch(bound);
     return !bound;
