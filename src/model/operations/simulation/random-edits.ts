@@ -102,11 +102,14 @@ export function randomChange(random: Random, value: RichText, source: Source): T
   return random.once(4) ? [first, randomEdit(random, applyTextOp(value, first), source)] : [first];
 }
 
+const colors = "red orange yellow green teal blue indigo grape gray".split(" ");
+
 /** Sets or removes fields of the paragraph, or of the document itself. */
 function randomFields(random: Random, id: ParagraphId | null): DocumentOperation {
   const field = random.pick<Field>([":color", ":format", [":format", ":top"], [":format", ":align"]]);
   if (random.once(4)) return [":set-fields", { "paragraph-id": id, unset: [field] }];
-  const value = field === ":format" ? { top: random.below(9), align: ":left" } : random.below(9);
+  const n = random.below(colors.length);
+  const value = field === ":format" ? { top: n, align: ":left" } : field === ":color" ? colors[n] : n;
   const to = dict<Field, unknown>([[field, value]]);
   const kind = random.pick([":scene", ":action"]);
   return [":set-fields", { "paragraph-id": id, to: id && random.once(3) ? put(to, ":kind", kind) : to }];
