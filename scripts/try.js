@@ -11,7 +11,8 @@ async function answers(flavour) {
   const args = ["start", "--silent", "--", "--flavour", flavour, "--port", "0", "--data", data];
   // A group of its own, so that npm and everything under it can be ended together.
   const child = spawn("npm", args, { cwd: root, stdio: ["ignore", "pipe", "inherit"], detached: true });
-  const ended = new Promise((settle) => child.once("exit", settle));
+  // Its output closes when the service has ended too, which is after npm.
+  const ended = new Promise((settle) => child.once("close", settle));
   try {
     const address = await new Promise((found, failed) => {
       let output = "";
