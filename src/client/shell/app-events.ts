@@ -20,6 +20,11 @@ declare module "@client/core/loop/events" {
       readonly theme?: "night" | "day";
       readonly "os-info"?: object;
     };
+    /** Something failed in the desktop host; `event` is what it was doing. */
+    ":app/error": {
+      readonly error: { readonly message: string; readonly stack?: string | undefined };
+      readonly event?: unknown;
+    };
     /** Half a minute after the start, when the writer no longer waits for anything. */
     ":after-init": null;
   }

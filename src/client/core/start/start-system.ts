@@ -1,4 +1,5 @@
 import { InvariantError } from "@model/data";
+import { startOrder } from "@model/product/start-order";
 import {
   type AnyComponent,
   type ComponentKey,
@@ -22,26 +23,6 @@ export class StartError extends Error {
 }
 
 type Links = ReadonlyMap<string, readonly string[]>;
-
-/**
- * An order in which every key comes after those it refers to. It is built from the end: of the keys that no
- * unplaced one refers to, the last by its text takes the last free place, so that the order never depends on
- * which file was loaded first.
- */
-export function startOrder(links: Links): readonly string[] {
-  const waiting = new Map(links);
-  const order: string[] = [];
-  while (waiting.size > 0) {
-    const needed = new Set([...waiting.values()].flat());
-    const free = [...waiting.keys()].filter((key) => !needed.has(key)).sort();
-    const last = free.at(-1);
-    if (last === undefined)
-      throw new InvariantError("Components refer to each other in a circle", { keys: [...waiting.keys()] });
-    waiting.delete(last);
-    order.push(last);
-  }
-  return order.reverse();
-}
 
 export type StartOptions = {
   /** Values that stand in for components; those are not started. */

@@ -1,8 +1,8 @@
 import type { Keyword } from "@model/data";
 import { lookup } from "@model/data";
+import { inFlavourTerms } from "@model/product/flavour-terms";
 import { component } from "../loop/components";
 import { effect } from "../loop/effects";
-import { inFlavourTerms } from "./flavour-terms";
 
 /** The text for a key in the writer's language; `args` fill "%1" to "%5". */
 export type Text = (key: string, english: string, args?: readonly unknown[]) => string;

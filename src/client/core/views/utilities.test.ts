@@ -1,11 +1,11 @@
 import { setOf } from "@model/data";
+import { inFlavourTerms } from "@model/product/flavour-terms";
 import { expect, test } from "vitest";
 import { entityKind, hasTopicTarget, tagPathPrefixes, topicProjectId } from "../records/desk-records";
 import { continueAt, urlWithQuery } from "../routes/addresses";
 import { receivedTopic } from "../routes/topics";
 import { itemAfter, itemBefore, orderRange, placeByPosition } from "../state/lists";
 import type { State } from "../state/state";
-import { inFlavourTerms } from "./flavour-terms";
 import { clampOrNil, maxOfPresent, parseNumber, safeRound, zeroPad } from "./numbers";
 import {
   ampersandItems,

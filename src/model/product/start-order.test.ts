@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { startOrder } from "./start-system";
+import { startOrder } from "./start-order";
 
 const order = (links: Record<string, string[]>) => startOrder(new Map(Object.entries(links)));
 

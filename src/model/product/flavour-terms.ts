@@ -1,4 +1,4 @@
-import { flavourId } from "@model/product/build";
+import { flavourId } from "./build";
 
 /** Words of the interface, written for scripts, with those that take their place where documents are written. */
 const documentTerms: Readonly<Record<string, string>> = {
