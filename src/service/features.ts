@@ -6,6 +6,7 @@ import "./accounts/actions";
 import "./accounts/password-reset";
 import "./accounts/records";
 import "./accounts/sign-in";
+import "./backups/recover";
 import "./call-sheets/saving";
 import "./call-sheets/templates";
 import "./ai/edits/messages";

@@ -48,6 +48,7 @@ function enter(state: State, shown: Topic, path: string): Effects {
       event(":welcome/ensure-complete"),
       event(":desk/fetch", mayBeOld ? { "max-age": FRESH_FOR } : {}),
       event(":settings/sync-tz-offset"),
+      ...(state["env-info"]?.["desktop?"] ? [event(":backup/fetch-list")] : []),
       ...(state.topic && state["env-info"]?.db?.["db-open?"] === false ? [event(":db/re-open")] : []),
     ],
   });

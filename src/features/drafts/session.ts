@@ -154,6 +154,13 @@ function isChallengeDraft(state: State): boolean {
   return Boolean(scriptId && scriptId === editedScript(state)?.id && !state.edit?.["readonly?"]);
 }
 
+/** The desktop host keeps a copy when paragraphs have come, gone or moved. */
+function backupOnExit({ document, edit, "env-info": info }: State, id: DraftId): readonly AppEvent[] {
+  if (!info?.["desktop?"] || !document || equal(document["paragraph-order"], edit?.["loaded-order"]))
+    return [];
+  return [event(":backup/create", { "draft-id": id, "script-id": edit?.draft?.["script-id"], document })];
+}
+
 function leave(state: State, next: Topic, context: TopicContext): Effects {
   const topic = state.topic as TopicOf<":drafts">;
   const id = topic[1];
@@ -177,6 +184,7 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
       ...whenHandled(event(":research-mode/exit"), event(":table-read/leave")),
       ...whenHandled(wasShown && nameAwayFromTitle(state, null)),
       ...(wasShown ? [remember, event(":settings/set", { p: [":last-draft-id"], v: id })] : []),
+      ...(wasShown ? backupOnExit(state, id) : []),
     ],
     "broadcast/disconnect-draft": { "draft-id": id },
     "cache-write": wasShown && cached && { content: dict([[topic as Path, cached]]) },

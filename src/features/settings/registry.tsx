@@ -9,23 +9,24 @@ export function placeSettingsTab(tab: SettingsTab, view: ComponentType): void {
   panels.set(tab, view);
 }
 
-const notificationSections: ComponentType[] = [];
+/** The panels that have sections, with them. */
+const whole = new Map<SettingsTab, ComponentType>();
+const sections = new Map<SettingsTab, readonly ComponentType[]>();
 
-/** Registers what "Notifications" shows below its own panel. */
-export function placeNotificationSection(view: ComponentType): void {
-  notificationSections.push(view);
+/** Registers what a tab shows below its own panel. */
+export function placeSettingsSection(tab: SettingsTab, view: ComponentType): void {
+  const views = [...(sections.get(tab) ?? []), view];
+  sections.set(tab, views);
+  const withSections = () =>
+    // biome-ignore lint/suspicious/noArrayIndexKey: the list only grows
+    [panels.get(tab), ...views].map((View, index) => View && <View key={index} />);
+  whole.set(tab, withSections);
 }
 
-function NotificationsPanel() {
-  const views = [panels.get(":account/notifications"), ...notificationSections];
-  // biome-ignore lint/suspicious/noArrayIndexKey: the list only grows
-  return views.map((View, index) => View && <View key={index} />);
-}
+export const placeNotificationSection = (view: ComponentType): void =>
+  placeSettingsSection(":account/notifications", view);
 
-export function panelOf(tab: SettingsTab): ComponentType | undefined {
-  const hasSections = tab === ":account/notifications" && notificationSections.length > 0;
-  return hasSections ? NotificationsPanel : panels.get(tab);
-}
+export const panelOf = (tab: SettingsTab): ComponentType | undefined => whole.get(tab) ?? panels.get(tab);
 
 let elementEntries: ComponentType | undefined;
 

@@ -137,15 +137,19 @@ export function documentOf(file: ReadFile, { flavour, accountId, title }: Import
 
 const UUID = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/gi;
 
-/** A document in its printed form, under fresh ids. `soundDocument` has yet to look at it. */
-export function printedDocument(text: string, flavour: FlavourId): Document {
-  const ids = new Map<string, string>();
-  const fresh = (id: string) => ids.get(id) ?? ids.set(id, newId()).get(id)!;
-  const value = receive(encode(read(text.replace(UUID, fresh))));
+/** A document as somebody wrote it down, without what is the service's own. `soundDocument` has yet to look at it. */
+export function foreignDocument(value: unknown, flavour: FlavourId): Document {
   const given = getIn(value, [":document"]) ?? value;
   if (!Array.isArray(getIn(given, [":paragraph-order"]))) throw new UnreadableFile("it holds no document");
   const fields = Object.entries(given as object).filter(([key]) => !isServiceField(keywordOf(key)));
   return { ...firstDocument(flavour), ...Object.fromEntries(fields) };
+}
+
+/** A document in its printed form, under fresh ids. */
+export function printedDocument(text: string, flavour: FlavourId): Document {
+  const ids = new Map<string, string>();
+  const fresh = (id: string) => ids.get(id) ?? ids.set(id, newId()).get(id)!;
+  return foreignDocument(receive(encode(read(text.replace(UUID, fresh)))), flavour);
 }
 
 function hasSoundOrders(document: Document): boolean {

@@ -1,0 +1,6 @@
+import { placeSettingsSection } from "@features/settings/registry";
+import "./backup-events";
+import { LocalBackupsPanel } from "./LocalBackupsPanel";
+import "./recovery";
+
+placeSettingsSection(":account/debug", LocalBackupsPanel);

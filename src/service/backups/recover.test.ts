@@ -1,0 +1,78 @@
+import { encode, getIn, lookup, mapValues, setIn } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import { newScript, share, signedUp, type TestClient, testService, thenOf } from "@service/test-client";
+import { afterAll, beforeAll, expect, test } from "vitest";
+
+let service: Awaited<ReturnType<typeof testService>>;
+let ada: TestClient;
+
+beforeAll(async () => {
+  service = await testService();
+  ada = await signedUp(service, "Ada");
+});
+afterAll(() => service.close());
+
+const documentOf = async (client: TestClient, draft: unknown) =>
+  (await client.ask([":drafts", draft]))["document"] as Document;
+
+const textsOf = (document: Document) =>
+  document["paragraph-order"].map((id) => lookup(document.paragraphs, id)?.content?.t);
+
+const withText = (document: Document, t: string): Document => ({
+  ...document,
+  paragraphs: mapValues(document.paragraphs, (each) => ({ ...each, content: { t } })),
+});
+
+test("a backup becomes a script of its own, and the draft stays as it is", async () => {
+  const { draft } = await newScript(ada, { title: "Heat", subtitle: "Part 2" });
+  const before = await documentOf(ada, draft);
+  const backup = withText(before, "Words that were lost");
+  const params = { "draft-id": draft, data: encode(backup), title: "Heat (backup)" };
+  const made = thenOf(await ada.mutate(":backups/recover", params));
+  expect(textsOf(await documentOf(ada, made["draft-id"]))).toEqual(textsOf(backup));
+  expect(textsOf(await documentOf(ada, draft))).toEqual(textsOf(before));
+  const script = await ada.ask([":scripts", made["script-id"]]);
+  expect(script).toMatchObject({ title: "Heat (backup)", subtitle: "Part 2" });
+});
+
+test("after a reset only a backup with other words becomes a script", async () => {
+  const { draft } = await newScript(ada);
+  const document = await documentOf(ada, draft);
+  const recover = async (backup: Document) => {
+    const params = { "draft-id": draft, data: encode(backup), title: "x", "only-if-different?": true };
+    return thenOf(await ada.mutate(":backups/recover", params))["draft-id"];
+  };
+  expect(await recover(document)).toBeUndefined();
+  expect(await recover(withText(document, "Other"))).toBeTypeOf("string");
+});
+
+test("a stranger's backup shows nothing of the draft that it names", async () => {
+  const eve = await signedUp(service, "Eve");
+  const { draft, script } = await newScript(ada, { subtitle: "Secret" });
+  const data = encode(await documentOf(ada, draft));
+  const recover = async () => {
+    const made = thenOf(await eve.mutate(":backups/recover", { "draft-id": draft, data, title: "Mine" }));
+    return (await eve.ask([":scripts", made["script-id"]]))["subtitle"];
+  };
+  expect(await recover()).toBeFalsy();
+  await share(ada, eve, { "script-id": script }, "readonly");
+  expect(await recover()).toBeFalsy();
+});
+
+test.each([
+  ["half a file", (text: string) => text.slice(0, text.length / 2)],
+  ["no document", () => encode({ a: 1 })],
+  ["an empty file", () => ""],
+])("%s makes no script", async (_, damage) => {
+  const { draft } = await newScript(ada);
+  const data = damage(encode(await documentOf(ada, draft)));
+  const { status, body } = await ada.mutate(":backups/recover", { "draft-id": draft, data, title: "x" });
+  expect([status, getIn(body, [":error"])]).toEqual([422, expect.stringContaining("damaged")]);
+});
+
+test("a backup that no page could draw makes no script", async () => {
+  const { draft } = await newScript(ada);
+  const document = await documentOf(ada, draft);
+  const broken = setIn(document, [":paragraphs", document["paragraph-order"][0]!, ":content"], 7);
+  expect((await ada.mutate(":backups/recover", { data: encode(broken), title: "x" })).status).toBe(422);
+});

@@ -1,0 +1,56 @@
+// A desktop application keeps copies of drafts on its writer's disk. A copy that is wanted back becomes a script of
+// the writer's own, and the draft stays as it is.
+import { entries, lookup } from "@model/data";
+import type { Document } from "@model/document/paragraph";
+import type { FlavourId } from "@model/product/build";
+import { foreignDocument, soundDocument } from "@service/imports/imported-document";
+import { type SignedIn, serveAction } from "@service/requests/registry";
+import { fieldsOf, optionalId, optionalText, receive, refused } from "@service/requests/request-checks";
+import { createScript, textFieldsOf } from "@service/scripts/new-script";
+import { draftFor } from "@service/sharing/access";
+import { implies } from "@service/sharing/records";
+
+function readDocument(text: unknown, flavour: FlavourId): Document {
+  try {
+    return soundDocument(foreignDocument(receive(String(text)), flavour));
+  } catch {
+    throw refused("This backup is damaged. Please try an earlier one.");
+  }
+}
+
+const textFields = ["content", "title", "character", "right-content", "right-character"] as const;
+
+/** Whether it has words where the draft has others or none. */
+const hasOtherWords = (backup: Document, draft: Document): boolean =>
+  [...entries(backup.paragraphs)].some(([id, paragraph]) => {
+    const present = lookup(draft.paragraphs, id);
+    return textFields.some((field) => paragraph[field]?.t && paragraph[field].t !== present?.[field]?.t);
+  });
+
+/** The draft that was backed up, as far as the account may still see it. */
+function originOf({ store, account }: SignedIn, draftId: string | undefined) {
+  try {
+    return draftId ? draftFor(store, account.id, draftId, "readonly") : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+serveAction(":backups/recover", (request, params) => {
+  const { account, documents, settings } = request;
+  const fields = fieldsOf(params);
+  const document = readDocument(fields["data"], settings.flavour);
+  const origin = originOf(request, optionalId(fields, "draft-id"));
+  const isSame = origin && !hasOtherWords(document, documents.head(origin.draft.id).document);
+  if (fields["only-if-different?"] && isSame) return {};
+  const copied = origin && implies(origin.role, "admin") ? origin.script : undefined;
+  const script = createScript(request, account.id, {
+    document,
+    fields: {
+      ...(copied && textFieldsOf(copied)),
+      info: copied?.info ?? (document.schedule ? { "schedule?": true } : {}),
+      title: optionalText(fields, "title", 2000),
+    },
+  });
+  return { then: { "script-id": script.id, "draft-id": script["master-id"] } };
+});
