@@ -3,3 +3,4 @@ import "./loop/host-events";
 import "./loop/event-loop";
 import "./windows/new-window";
 import "./windows/window-topics";
+import "./start/main-dispatch";

@@ -15,6 +15,8 @@ export function testHost(given: Partial<Host> = {}) {
   const host: Host & { readonly shell: MemoryShell } = {
     log: silentLog,
     store: settingsInMemory(),
+    args: [],
+    osInfo: undefined,
     isDevelopment: false,
     isReset: false,
     isAppStore: false,

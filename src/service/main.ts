@@ -1,3 +1,5 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { mailFolder } from "./outside/mail";
 import { SettingsError, settingsFrom } from "./settings";
 import { type RunningService, startService } from "./start";
@@ -19,6 +21,9 @@ try {
   console.error(explain(error));
   process.exit(1);
 }
+// For the desktop application, which starts a service or joins the one that holds its data.
+writeFileSync(join(service.settings.dataDir, "address"), service.url);
+process.send?.(service.url);
 console.log(`Open ${service.url}`);
 console.log(`Data: ${service.settings.dataDir}`);
 if (!service.settings.mailCommand) console.log(`Mails: ${mailFolder(service.settings)}`);
@@ -35,5 +40,6 @@ const stop = () => {
     },
   );
 };
+process.on("disconnect", stop);
 process.on("SIGINT", stop);
 process.on("SIGTERM", stop);

@@ -93,6 +93,9 @@ const clientDir = (): string => {
 
 const MB = 1024 * 1024;
 
+/** The desktop application's windows. No other page can come from there. */
+const desktopOrigin = `http://${flavourId}.localhost`;
+
 export const defaultSettings = (): Settings => ({
   port: 4230,
   host: "127.0.0.1",
@@ -100,7 +103,7 @@ export const defaultSettings = (): Settings => ({
   clientDir: clientDir(),
   flavour: flavourId,
   publicUrl: undefined,
-  allowedOrigins: [],
+  allowedOrigins: [desktopOrigin],
   reachablePrivateAddresses: [],
   trustedProxies: [],
   oldestClient: "0.0.0",
@@ -177,7 +180,7 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     clientDir: resolve(env["CLIENT_DIR"] || defaults.clientDir),
     flavour: defaults.flavour,
     publicUrl: env["PUBLIC_URL"]?.replace(/\/+$/, "") || undefined,
-    allowedOrigins: list("ALLOWED_ORIGINS"),
+    allowedOrigins: [desktopOrigin, ...list("ALLOWED_ORIGINS")],
     reachablePrivateAddresses: list("REACHABLE_PRIVATE_ADDRESSES"),
     trustedProxies,
     oldestClient: env["OLDEST_CLIENT"] || defaults.oldestClient,

@@ -20,6 +20,8 @@ declare module "@client/core/loop/events" {
       readonly theme?: "night" | "day";
       readonly "os-info"?: object;
     };
+    /** The system, or the setting for our windows, went from light to dark or back. */
+    ":app/theme-changed": { readonly theme: "night" | "day" };
     /** Something failed in the desktop host; `event` is what it was doing. */
     ":app/error": {
       readonly error: { readonly message: string; readonly stack?: string | undefined };

@@ -68,7 +68,7 @@ export function memoryShell(): MemoryShell {
       minimise: does("minimise"),
       reload: does("reload"),
       toggleTools: does("toggle tools"),
-      clearStorage: does("clear storage"),
+      edit: (command) => does(command)(),
       close() {
         if (isClosed || !options.listeners.mayClose()) return;
         isClosed = true;

@@ -9,6 +9,8 @@ export type Bounds = {
 /** What a window's page hears beside the events of "app-dispatch", which are Transit JSON. */
 export type WindowChannel = "focused" | "blured" | "will-quit" | "app-dispatch";
 
+export type EditCommand = "cut" | "copy" | "paste" | "selectAll";
+
 /** One window of the application. What is asked of a closed window does nothing. */
 export interface ShellWindow {
   readonly id: number;
@@ -22,8 +24,8 @@ export interface ShellWindow {
   /** Loads the page anew, past the cache. */
   reload(): void;
   toggleTools(): void;
-  /** Empties what the page has stored: cookies, databases, caches. */
-  clearStorage(): void;
+  /** Does in the page what the command's keys would do. */
+  edit(command: EditCommand): void;
   /** Tries to close it as a click on its close button does: `mayClose` is asked. */
   close(): void;
 }

@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { promisify } from "node:util";
 import { gzip } from "node:zlib";
+import { framePolicy, pagePolicy } from "@engines/client-files/page-policy";
 import { encode, isKeyword, type Keyword, print } from "@model/data";
 import type { Account, Session } from "@service/accounts/records";
 import { sessionOfToken } from "@service/accounts/sessions";
@@ -11,7 +12,6 @@ import type { Service } from "@service/start";
 import { randomToken } from "@service/storage/secrets";
 import { bearerOf } from "./answers";
 import { factsOf } from "./facts";
-import { applicationPolicy, framePolicy } from "./page-policy";
 import {
   type ActionReply,
   actionOf,
@@ -30,6 +30,7 @@ import { isOlder } from "./versions";
 import { visitorAddress } from "./visitor-address";
 
 const TRANSIT = "application/transit+json";
+const CAPTCHA_ORIGIN = "https://challenges.cloudflare.com";
 /** Of a request without a login, or with an address that nobody has confirmed. */
 const MAX_STRANGER_BYTES = 256 * 1024;
 const compress = promisify(gzip);
@@ -197,7 +198,7 @@ export function httpHandler(service: Service) {
         page,
         headers: {
           "set-cookie": browserCookie(id),
-          "content-security-policy": applicationPolicy(page, settings),
+          "content-security-policy": pagePolicy(page, settings.captcha ? [CAPTCHA_ORIGIN] : []),
         },
       };
     }

@@ -4,28 +4,8 @@ import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:
 import { extname, join, normalize, sep } from "node:path";
 import { promisify } from "node:util";
 import { brotliCompress, constants, gzip } from "node:zlib";
+import { fileTypes } from "@engines/client-files/types";
 import { encode } from "@model/data";
-
-const TYPES: Readonly<Record<string, string>> = {
-  ".css": "text/css; charset=utf-8",
-  ".gif": "image/gif",
-  ".html": "text/html; charset=utf-8",
-  ".ico": "image/x-icon",
-  ".jpg": "image/jpeg",
-  ".js": "text/javascript; charset=utf-8",
-  ".json": "application/json",
-  ".map": "application/json",
-  ".mp3": "audio/mpeg",
-  ".png": "image/png",
-  ".svg": "image/svg+xml",
-  ".ttf": "font/ttf",
-  ".txt": "text/plain; charset=utf-8",
-  ".wasm": "application/wasm",
-  ".webmanifest": "application/manifest+json",
-  ".webp": "image/webp",
-  ".woff": "font/woff",
-  ".woff2": "font/woff2",
-};
 
 const isCompressible = (type: string): boolean => /^text|json|javascript|svg|ttf|wasm/.test(type);
 
@@ -52,7 +32,7 @@ export async function sendStaticFile(
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<boolean> {
-  const type = TYPES[extname(path)];
+  const type = fileTypes[extname(path)];
   if (!type || path === "/index.html") return false;
   const file = normalize(join(clientDir, path));
   const info = file.startsWith(clientDir + sep) ? await stat(file).catch(() => undefined) : undefined;

@@ -1,0 +1,52 @@
+import { execFile } from "node:child_process";
+import { join } from "node:path";
+import type { Dialogs } from "@desktop-host/shell/shell";
+
+type Ended = { readonly code: number; readonly output: string };
+
+/** Ends with 0 when the writer agrees, with 1 when they don't. */
+const zenity = (...args: readonly string[]): Promise<Ended> =>
+  new Promise((resolve, reject) => {
+    execFile("zenity", args, { maxBuffer: 1e6 }, (error, output) => {
+      const code = error ? error.code : 0;
+      // The line's end is not a part of the path.
+      if (typeof code === "number") resolve({ code, output: output.replace(/\n$/, "") });
+      else reject(error);
+    });
+  });
+
+export const hasZenity = (): Promise<boolean> =>
+  zenity("--version").then(
+    ({ code }) => code === 0,
+    () => false,
+  );
+
+const pathOf = ({ code, output }: Ended): string | undefined => (code === 0 && output ? output : undefined);
+
+export const zenityDialogs: Dialogs = {
+  async saveFile({ title, folder = "", name }) {
+    const where = `--filename=${join(folder, name)}`;
+    return pathOf(
+      await zenity("--file-selection", "--save", "--confirm-overwrite", `--title=${title}`, where),
+    );
+  },
+  async chooseFolder({ title, folder }) {
+    const where = folder ? [`--filename=${folder}/`] : [];
+    return pathOf(await zenity("--file-selection", "--directory", `--title=${title}`, ...where));
+  },
+  async ask({ title, message, buttons }) {
+    const [first = "OK", second, ...others] = buttons;
+    const labels = [`--ok-label=${first}`, ...others.map((label) => `--extra-button=${label}`)];
+    const kind = second === undefined ? ["--info"] : ["--question", `--cancel-label=${second}`];
+    const { code, output } = await zenity(
+      ...kind,
+      "--no-markup",
+      `--title=${title}`,
+      `--text=${message}`,
+      ...labels,
+    );
+    if (code === 0) return 0;
+    const other = buttons.indexOf(output);
+    return other >= 0 ? other : second === undefined ? undefined : 1;
+  },
+};
