@@ -1,6 +1,8 @@
 // Every folder registers its components and topics when it is loaded.
 import "./loop/host-events";
 import "./loop/event-loop";
+import "./files/backups";
+import "./files/exports";
 import "./windows/new-window";
 import "./windows/window-topics";
 import "./start/main-dispatch";

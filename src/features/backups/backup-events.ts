@@ -26,7 +26,8 @@ declare module "@client/core/loop/events" {
     ":backup/list": { readonly path?: string | null; readonly list: SnapshotList };
     ":backup/created": { readonly file: string; readonly list: SnapshotList };
     ":backup/backup-error": { readonly file?: string; readonly error?: HostError };
-    ":backup/create-failed": { readonly error?: HostError };
+    /** With `close?` the window was to close after it. */
+    ":backup/create-failed": { readonly error?: HostError; readonly "close?"?: boolean };
   }
 }
 

@@ -24,6 +24,8 @@ declare module "@client/core/loop/events" {
       readonly reply?: ExportAnswer;
     };
     ":scripts/finish-export": null;
+    /** The desktop host could not fetch the file or write it. */
+    ":file/save-error": { readonly error?: object };
   }
 }
 
@@ -82,6 +84,10 @@ handle(":scripts/finish-export", ({ state }) => ({
       ? event(":export-dialog/toggle", { "close?": true })
       : event(":ui/set-value", { setting: FORM }),
   ],
+}));
+
+handle(":file/save-error", (_, payload) => ({
+  dispatch: [event(":export/failed", { "local?": true, error: payload?.error })],
 }));
 
 const localOffer = ({ text }: HandlerContext, params: ExportRequest): AppEvent =>

@@ -1,0 +1,104 @@
+// Files that the writer asked for: built by a window or by this host, or fetched from the service.
+import { existsSync } from "node:fs";
+import { dirname, extname } from "node:path";
+import { fieldsOf, textOf, topic } from "@desktop-host/loop/topics";
+import { windowEvent } from "@desktop-host/loop/window-events";
+import type { Host } from "@desktop-host/start/host";
+import { Tagged } from "@model/data";
+import { download } from "./download";
+import { documentsFolder } from "./places";
+import { replaceFileSlowly } from "./replace-file";
+
+/** For each draft, where its last export went. */
+const FOLDERS = "exports.folders";
+
+function extensionOf(payload: unknown): string {
+  const named = textOf(payload, "ext") ?? textOf(payload, "format")?.slice(1) ?? "";
+  return named === "plain-text" ? "txt" : named.replace(/\W/g, "");
+}
+
+function offeredName(payload: unknown, extension: string): string {
+  const given = textOf(payload, "filename") ?? textOf(payload, "title") ?? "";
+  const ending = `.${extension}`;
+  const base = given.toLowerCase().endsWith(ending) ? given.slice(0, -ending.length) : given;
+  // A disk takes 255 bytes, and a letter may need four.
+  const safe = base.replace(/[\p{Cc}/\\:*?"<>|]/gu, "_").replace(/^\.+/, "");
+  return `${Array.from(safe).slice(0, 60).join("").trim() || "export"}${ending}`;
+}
+
+/** The writer has agreed to replace what they chose, but no other file. */
+function withExtension(path: string, extension: string): string {
+  if (extname(path).toLowerCase() === `.${extension}`) return path;
+  let free = `${path}.${extension}`;
+  for (let count = 2; existsSync(free); count++) free = `${path} ${count}.${extension}`;
+  return free;
+}
+
+async function chooseFile(host: Host, payload: unknown): Promise<string | undefined> {
+  const extension = extensionOf(payload);
+  const draftId = textOf(payload, "draft-id");
+  const folders = fieldsOf(host.store.get(FOLDERS));
+  const remembered = draftId ? folders[draftId] : undefined;
+  const folder =
+    typeof remembered === "string" && existsSync(remembered) ? remembered : documentsFolder(host);
+  const chosen = await host.shell.dialogs.saveFile({
+    title: "Save",
+    folder,
+    name: offeredName(payload, extension),
+  });
+  if (!chosen) return undefined;
+  const path = withExtension(chosen, extension);
+  if (draftId) host.store.set(FOLDERS, { ...folders, [draftId]: dirname(path) });
+  return path;
+}
+
+/** Nothing when the file has to be fetched. */
+function contentOf(payload: unknown): Uint8Array | string | undefined {
+  const { body, base64 } = fieldsOf(payload);
+  if (typeof body === "string") return body;
+  if (typeof base64 === "string") return Buffer.from(base64, "base64");
+  if (body instanceof Tagged && body.tag === "b") return Buffer.from(String(body.rep), "base64");
+  return Array.isArray(body) ? Uint8Array.from(body) : undefined;
+}
+
+const NOT_SAVED = `Could not save at location.\n${" ".repeat(53)}Choose a different folder.`;
+
+/** The service may know itself under another name than this host does, and no page may name another machine. */
+const addressOf = (host: Host, url: string): string => {
+  const { pathname, search } = new URL(url, host.service);
+  return host.service + pathname + search;
+};
+
+topic(":file/save", ({ host, reply, inBackground }, payload) => {
+  const content = contentOf(payload);
+  const finish = () => reply(windowEvent(":scripts/finish-export"));
+
+  const save = async (bytes: Uint8Array | string) => {
+    try {
+      const path = await chooseFile(host, payload);
+      if (!path) return finish();
+      await replaceFileSlowly(path, (file) => file.writeFile(bytes));
+    } catch (error) {
+      host.log.error("An export was not saved", error);
+      reply(
+        windowEvent(":notifications/show", { kind: ":error", message: NOT_SAVED, "disappear-after": null }),
+      );
+    }
+  };
+
+  const fetchFile = async () => {
+    try {
+      const path = await chooseFile(host, payload);
+      if (path) {
+        host.log.info("save-url", path);
+        await download(addressOf(host, textOf(payload, "url") ?? ""), path);
+      }
+      finish();
+    } catch (error) {
+      host.log.error("An export was not fetched", error);
+      reply(windowEvent(":file/save-error", { error: { message: String(error) } }));
+    }
+  };
+
+  inBackground(() => (content === undefined ? fetchFile() : save(content)));
+});
