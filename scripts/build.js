@@ -37,13 +37,13 @@ const present = (entries) =>
     )
   );
 
-/** What the service runs in threads of their own; `service/jobs/heavy-job.ts` finds them by these names. */
+/** What service and host run in threads of their own; `engines/jobs/heavy-job.ts` finds them by these names. */
 const jobEntries = () =>
   Object.fromEntries(
-    readdirSync(join(root, "src/service"), { recursive: true, encoding: "utf8" })
+    readdirSync(join(root, "src"), { recursive: true, encoding: "utf8" })
       .map((file) => file.replaceAll("\\", "/"))
       .filter((file) => file.endsWith(".job.ts") && !file.includes("/test-"))
-      .map((file) => [`jobs/${file.slice(0, -".job.ts".length)}`, `src/service/${file}`]),
+      .map((file) => [`jobs/${file.slice(0, -".job.ts".length)}`, `src/${file}`]),
   );
 
 /** The page's files keep their names; the map gives each an address that changes with its content. */

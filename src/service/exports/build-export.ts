@@ -1,9 +1,9 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
 import type { PdfSource } from "@engines/pdf/script-pdf";
 import { encodeInPieces } from "@model/data";
 import { fileTitle } from "@model/files/export-form";
 import type { Draft, Snapshot } from "@service/drafts/records";
-import { heavyJob, JobLimitError } from "@service/jobs/heavy-job";
 import { notFound, refused } from "@service/requests/request-checks";
 import { lastEditedAt } from "@service/scripts/views";
 import { draftFor } from "@service/sharing/access";
@@ -33,7 +33,7 @@ export type Version = {
 
 export type SceneReference = { readonly "scene-id": string; readonly "snapshot-id": string };
 
-const runBuild = heavyJob<typeof buildJob>("exports/build", { seconds: 120, megabytes: 1536 });
+const runBuild = heavyJob<typeof buildJob>("service/exports/build", { seconds: 120, megabytes: 1536 });
 
 export function snapshotOf({ store }: Service, draft: Draft, id: string): Snapshot {
   const snapshot = store.get(":snapshots", id);

@@ -1,3 +1,4 @@
+import { defineJob } from "@engines/jobs/define-job";
 import { type DrawnPdf, drawPdf } from "@engines/pdf/draw-pdf";
 import { type PdfSource, scriptPdf } from "@engines/pdf/script-pdf";
 import { decode } from "@model/data";
@@ -5,7 +6,6 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { printSceneSides } from "@model/print/print-script";
 import { NoPagesError } from "@model/print/sheets";
-import { defineJob } from "@service/jobs/define-job";
 import { readKeptFile } from "@service/storage/files";
 import { bookOf } from "./book";
 import { epubFile } from "./epub-writer";

@@ -1,7 +1,7 @@
+import { defineJob } from "@engines/jobs/define-job";
 import { encode } from "@model/data";
 import { orderParagraphs } from "@model/document/paragraph";
 import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
-import { defineJob } from "@service/jobs/define-job";
 import { isSoundInfo } from "@service/scripts/sound-info";
 import { documentOf, type Importer, printedDocument, soundDocument } from "./imported-document";
 import { extensionOf, readAnyFile, textOfBytes } from "./read-any-file";

@@ -1,3 +1,4 @@
+import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
 import { decode, put, values } from "@model/data";
 import { imagePrintSize } from "@model/document/lines/image-size";
 import type { Document, Paragraph } from "@model/document/paragraph";
@@ -5,7 +6,6 @@ import type { ReadFile, ScriptFields } from "@model/files/import/read-file";
 import type { ReadParagraph } from "@model/files/markdown-reader";
 import type { Account } from "@service/accounts/records";
 import { keepRemoteImage, mayFetch } from "@service/drafts/remote-images";
-import { heavyJob, JobLimitError } from "@service/jobs/heavy-job";
 import { fetchPublic } from "@service/outside/public-web";
 import { tellFacts } from "@service/requests/facts";
 import { hourlyLimit } from "@service/requests/limits";
@@ -19,7 +19,10 @@ import type convertJob from "./convert.job";
 const FETCH_MS = 30_000;
 const FRAME = [320, 180] as const;
 
-const runConversion = heavyJob<typeof convertJob>("imports/convert", { seconds: 60, megabytes: 1024 });
+const runConversion = heavyJob<typeof convertJob>("service/imports/convert", {
+  seconds: 60,
+  megabytes: 1024,
+});
 const mayImport = hourlyLimit(300);
 
 const limitReasons = {

@@ -1,8 +1,8 @@
+import { defineJob } from "@engines/jobs/define-job";
 import { decode } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { printAnalysis } from "@model/production/print-analysis";
 import { scriptReport, seriesReport } from "@model/production/reports";
-import { defineJob } from "@service/jobs/define-job";
 
 type Episode = { readonly title: string; readonly encoded: string };
 

@@ -1,12 +1,15 @@
+import { heavyJob } from "@engines/jobs/heavy-job";
 import { dict, encode } from "@model/data";
 import { projectFor } from "@service/desk/projects";
-import { heavyJob } from "@service/jobs/heavy-job";
 import { serveQuery } from "@service/requests/registry";
 import type { Script } from "@service/scripts/records";
 import { draftRole } from "@service/sharing/access";
 import type job from "./series-report.job";
 
-const reportOfSeries = heavyJob<typeof job>("production/series-report", { seconds: 60, megabytes: 1024 });
+const reportOfSeries = heavyJob<typeof job>("service/production/series-report", {
+  seconds: 60,
+  megabytes: 1024,
+});
 
 const episodeOf = ({ info }: Script): number => Number(info["episode"]) || Number.MAX_SAFE_INTEGER;
 

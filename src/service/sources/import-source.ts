@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -6,7 +7,6 @@ import { UnreadableFile } from "@model/files/import/read-file";
 import { newNoteOps, noteById } from "@model/notes/note-ops";
 import { insertOp } from "@model/outline/beat-ops";
 import { setFieldOps } from "@model/outline/cards";
-import { heavyJob, JobLimitError } from "@service/jobs/heavy-job";
 import { log } from "@service/log";
 import { beginFilling, endFilling, failFilling } from "@service/notes/unfinished";
 import { type Author, headOf, mayWriteIn, write } from "@service/notes/writing";
@@ -19,7 +19,7 @@ import type { SourceText } from "./source-text";
 /** Between two such changes, other writers get their turn. */
 const PIECES_PER_CHANGE = 100;
 
-const readSource = heavyJob<typeof readJob>("sources/read-source", { seconds: 120, megabytes: 1024 });
+const readSource = heavyJob<typeof readJob>("service/sources/read-source", { seconds: 120, megabytes: 1024 });
 const mayImport = hourlyLimit(200);
 
 export type SourceImport = {

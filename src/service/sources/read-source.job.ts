@@ -1,8 +1,8 @@
+import { defineJob } from "@engines/jobs/define-job";
 import { readPrintedDocument } from "@model/files/import/printed-document";
 import { UnreadableFile } from "@model/files/import/read-file";
 import { Readability } from "@mozilla/readability";
 import { printedFile } from "@service/imports/pdf-text";
-import { defineJob } from "@service/jobs/define-job";
 import { parseHTML } from "linkedom";
 import { authorsOf, isPdf, issuedOf, type SourceText } from "./source-text";
 

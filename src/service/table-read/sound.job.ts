@@ -2,7 +2,7 @@
 import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
 import { File, OpenFile, PreopenDirectory, WASI } from "@bjorn3/browser_wasi_shim";
-import { defineJob } from "@service/jobs/define-job";
+import { defineJob } from "@engines/jobs/define-job";
 import { createMp3Encoder } from "wasm-media-encoders";
 
 export type Quality = { readonly rate: 16000 | 24000; readonly bitrate: 32 | 64 };

@@ -1,5 +1,5 @@
+import { heavyJob } from "@engines/jobs/heavy-job";
 import type { Voice } from "@model/table-read/voices";
-import { heavyJob } from "@service/jobs/heavy-job";
 import { limitedBody } from "@service/outside/limited-body";
 import type soundJob from "./sound.job";
 import type { Quality } from "./sound.job";
@@ -30,7 +30,7 @@ export class SpeechFailure extends Error {}
 /** The provider won't read this text in any voice. */
 export class RefusedText extends SpeechFailure {}
 
-const sound = heavyJob<typeof soundJob>("table-read/sound", { seconds: 60, megabytes: 512 });
+const sound = heavyJob<typeof soundJob>("service/table-read/sound", { seconds: 60, megabytes: 512 });
 
 const voiceOf = (id: string, name: string, labels: Voice["labels"]): Voice => ({
   "voice-id": id,

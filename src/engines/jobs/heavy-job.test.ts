@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { heavyJob } from "./heavy-job";
 import type job from "./test-limits.job";
 
-const run = heavyJob<typeof job>("jobs/test-limits", { seconds: 25, megabytes: 128 });
+const run = heavyJob<typeof job>("engines/jobs/test-limits", { seconds: 25, megabytes: 128 });
 
 test("more jobs than threads are all answered, also beside one that throws", async () => {
   const failing = expect(run("throw")).rejects.toThrow("As wished");
@@ -17,6 +17,6 @@ test("a job that takes too much memory is ended, and the next one runs", async (
 });
 
 test("a job that takes too long is ended", async () => {
-  const hurried = heavyJob<typeof job>("jobs/test-limits", { seconds: 1, megabytes: 128 });
+  const hurried = heavyJob<typeof job>("engines/jobs/test-limits", { seconds: 1, megabytes: 128 });
   await expect(hurried("loop")).rejects.toMatchObject({ limit: "time" });
 });

@@ -1,9 +1,9 @@
-// This one process acknowledges everybody's typing, so whatever takes long runs in a thread of its own.
+// One process acknowledges everybody's typing, and one serves all windows, so whatever takes long runs in a thread of
+// its own.
 import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { Worker } from "node:worker_threads";
-import { projectDir } from "@service/settings";
 import { JOB_THREAD, type Job, type JobReply } from "./define-job";
 
 export type JobLimits = { readonly seconds: number; readonly megabytes: number };
@@ -21,16 +21,17 @@ const MOST_WAITING = 200;
 const IDLE_MS = 120_000;
 const MB = 1024 * 1024;
 
-/** A build has the job beside the service. Run from the source, as in tests, it is bundled now. */
+/** A build has the job beside the process. Run from the source, as in tests, it is bundled now. */
 async function fileOf(name: string): Promise<string> {
-  // In a build this file is part of service/main.js or of a chunk in shared/.
-  const built = join(dirname(fileURLToPath(import.meta.url)), "..", "jobs", `${name}.js`);
+  // In a build this file is part of service/main.js, of desktop-host/main.js or of a chunk in shared/.
+  const here = dirname(fileURLToPath(import.meta.url));
+  const built = join(here, "..", "jobs", `${name}.js`);
   if (existsSync(built)) return built;
-  const bundler = pathToFileURL(join(projectDir(), "scripts", "from-source.js")).href;
+  const bundler = pathToFileURL(join(here, "../../../scripts/from-source.js")).href;
   const { bundleOf }: typeof import("../../../scripts/from-source.js") = await import(
     /* @vite-ignore */ bundler
   );
-  const bundle = await bundleOf(`src/service/${name}.job.ts`);
+  const bundle = await bundleOf(`src/${name}.job.ts`);
   process.once("exit", bundle.remove);
   return bundle.file;
 }
@@ -86,9 +87,9 @@ function deferred<Value>() {
 }
 
 /**
- * The function that runs `src/service/<name>.job.ts` in a thread:
+ * The function that runs `src/<name>.job.ts` in a thread:
  *
- *     const convert = heavyJob<typeof convertJob>("imports/convert", { seconds: 60, megabytes: 1024 });
+ *     const convert = heavyJob<typeof convertJob>("service/imports/convert", { seconds: 60, megabytes: 1024 });
  *
  * Import only the type of the job. Input and output are copied as `structuredClone` does: a Buffer arrives as a
  * Uint8Array, and whatever holds a `Dict` or a set must travel through `encode`.
