@@ -3,6 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import { continueAt } from "@client/core/routes/addresses";
 import { pageInputs } from "@client/core/start/page-inputs";
 import { lookup } from "@model/data";
+import { serviceFacts } from "@model/product/service-facts";
 
 declare module "@client/core/loop/components" {
   interface Components {
@@ -31,8 +32,10 @@ component(":login-hand-over", {
   start(parts, { window }) {
     const stored = lookup(parts[":editor.system/storage"].startData, "continue-at");
     const isSignedIn = Boolean(parts[":initial-account"]);
+    const page = pageInputs(window);
     const address =
-      continueAt(window.location, pageInputs(window).host) ??
+      continueAt(window.location, page.host) ??
+      (serviceFacts(page.extraData)["from-app?"] ? page.url("/auth/open-app") : null) ??
       (!isSignedIn && typeof stored === "string" ? stored : null);
     const query = new URL(window.location.href).searchParams;
     const token = isSignedIn ? null : query.get("login-token");

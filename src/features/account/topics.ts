@@ -1,17 +1,25 @@
 import { event } from "@client/core/loop/events";
 import { onTopic, topic } from "@client/core/routes/topics";
+import type { State } from "@client/core/state/state";
+import { serviceFacts } from "@model/product/service-facts";
 import { forgetCredentials } from "./sign-in/login";
+
+/** Reloaded, the page still has to know that an app waits for the login. */
+const pathFor = (state: State, path: string): string =>
+  serviceFacts(state["extra-data"])["from-app?"] ? `${path}?app=1` : path;
 
 // Reloading the page leads back to the same screen; a password is reset from the login.
 onTopic(":login", {
-  transition: () => ({ "set-browser-path": { path: "/login", topic: topic(":login") } }),
+  transition: (state) => ({ "set-browser-path": { path: pathFor(state, "/login"), topic: topic(":login") } }),
   exit: (_, entered) =>
     entered[0] === ":login"
       ? undefined
       : { "apply-ops": [...forgetCredentials, { p: [":login-form", ":error"], set: null }] },
 });
 onTopic(":signup", {
-  transition: (_, entered) => ({ "set-browser-path": { path: "/signup", topic: entered } }),
+  transition: (state, entered) => ({
+    "set-browser-path": { path: pathFor(state, "/signup"), topic: entered },
+  }),
 });
 onTopic(":invites", {
   transition: (_, entered) => ({ "set-browser-path": { path: `/invites/${entered[1]}`, topic: entered } }),

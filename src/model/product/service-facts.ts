@@ -7,7 +7,7 @@ export type Provider = ":apple" | ":google";
  * "/hello". A subject adds its own by declaration merging, and the service tells them with `tellFacts`.
  */
 export interface ServiceFacts {
-  /** The sign-up was started in one of our apps, which waits for it. */
+  /** The visit was started in one of our apps, which waits for the login. */
   readonly "from-app?"?: boolean;
   /** The service can't send mail; it shows its messages to whoever runs it. */
   readonly "local-mail?"?: boolean;

@@ -11,7 +11,7 @@ import type { Settings } from "@service/settings";
 import type { Service } from "@service/start";
 import { randomToken } from "@service/storage/secrets";
 import { bearerOf } from "./answers";
-import { factsOf } from "./facts";
+import { factsOf, pageFactsOf } from "./facts";
 import {
   type ActionReply,
   actionOf,
@@ -193,7 +193,7 @@ export function httpHandler(service: Service) {
         throw new Refusal(404, { error: "Not found" });
       if (await sendStaticFile(settings.clientDir, url.pathname, request, response)) return undefined;
       const id = browserId ?? randomToken(18);
-      const page = await applicationPage(settings.clientDir, csrf.tokenFor(id), factsOf(service));
+      const page = await applicationPage(settings.clientDir, csrf.tokenFor(id), pageFactsOf(service, url));
       return {
         page,
         headers: {

@@ -127,7 +127,8 @@ handle(":login/oauth", ({ state }, { provider, event: intent }) => {
   ]);
   return {
     "dispatch-first": intent ? [event(":set-auth-intent", { event: intent })] : [],
-    storage: { items: dict([["continue-at", state["continue-at"] ?? null]]) },
+    // The service itself sends a login back to the app.
+    storage: { items: dict([["continue-at", handsBack ? null : (state["continue-at"] ?? null)]]) },
     dispatch: [
       info?.["ios?"]
         ? event(":app/request-signin", { provider: nameOf(provider) })
