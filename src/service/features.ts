@@ -45,6 +45,7 @@ import "./outline/series";
 import "./download/download";
 import "./exports/routes";
 import "./imports/import-scripts";
+import "./journal/progress-reports";
 import "./meetings/meetings";
 import "./modes/challenge-reports";
 import "./modes/translate-scene";

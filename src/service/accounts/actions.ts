@@ -98,7 +98,7 @@ serveAction(":accounts/edit", async (request, params) => {
   });
 });
 
-function changeSettings(
+export function changeSettings(
   { store, account }: SignedIn,
   changes: readonly { readonly path: Path; readonly value: unknown }[],
 ): ActionReply {
@@ -137,12 +137,6 @@ serveAction(":account/set-tz-offset", (request, params) => {
   if (typeof value !== "number") throw new Refusal(400);
   return changeSettings(request, [{ path: [":schedule", ":tz-offset"], value }]);
 });
-
-serveAction(":account/set-progress-report", (request, params) =>
-  changeSettings(request, [
-    { path: [":schedule", ":progress-report", ":active?"], value: fieldsOf(params)["enabled?"] === true },
-  ]),
-);
 
 serveAction(":accounts/set-avatar", async (request) => {
   const { store, account, file } = request;

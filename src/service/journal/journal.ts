@@ -35,11 +35,15 @@ for (const kind of [":writing-days", ":journals"] as const) {
 
 const LONGEST_OFFSET = 24 * 60;
 
-/** The account's own day. Its offset is UTC minus its local time, in minutes. */
-export function todayOf(store: Store, accountId: string): CalendarDate {
+/** UTC minus the account's local time, in minutes. */
+export function offsetOf(store: Store, accountId: string): number {
   const offset = getIn(store.get(":accounts", accountId)?.settings, [":schedule", ":tz-offset"]);
-  const minutes = typeof offset === "number" && Math.abs(offset) <= LONGEST_OFFSET ? offset : 0;
-  const local = new Date(Date.now() - minutes * 60_000);
+  return typeof offset === "number" && Math.abs(offset) <= LONGEST_OFFSET ? offset : 0;
+}
+
+/** The account's own day. */
+export function todayOf(store: Store, accountId: string): CalendarDate {
+  const local = new Date(Date.now() - offsetOf(store, accountId) * 60_000);
   return new CalendarDate(local.getUTCFullYear(), local.getUTCMonth() + 1, local.getUTCDate());
 }
 

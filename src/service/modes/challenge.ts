@@ -1,8 +1,7 @@
 // The month's writing challenge. Words are counted here, in the service's own copy of the main draft.
 import { randomBytes } from "node:crypto";
 import { dict, equal, getIn } from "@model/data";
-import { orderParagraphs } from "@model/document/paragraph";
-import { countWords } from "@model/document/text-patterns";
+import { wordsIn } from "@model/journal/word-count";
 import {
   achievements,
   type Challenge,
@@ -56,11 +55,6 @@ export const isReadable = (service: Service, entry: Entry): boolean =>
 const inMonth = (entry: Entry, { month, length }: ChallengeDate): Entry =>
   entry.month === month ? entry : { ...entry, month, days: emptyDays(length), codes: [] };
 
-function wordsIn({ documents }: Service, draftId: string): number {
-  const paragraphs = orderParagraphs(documents.head(draftId));
-  return paragraphs.reduce((sum, { content }) => sum + countWords(content?.t ?? ""), 0);
-}
-
 const newCode = (): string => randomBytes(5).toString("hex").toUpperCase();
 
 /** Records today's words, while the account can still read the script. */
@@ -68,7 +62,7 @@ function counted(service: Service, stored: Entry): Entry {
   const date = dateOf(service, stored["account-id"]);
   const entry = inMonth(stored, date);
   if (!isReadable(service, entry)) return entry;
-  const days = recordDay(entry.days, date.index, wordsIn(service, entry["draft-id"]));
+  const days = recordDay(entry.days, date.index, wordsIn(service.documents.head(entry["draft-id"]).document));
   const reached = achievements.filter(
     ({ id, isReached }) => isReached(days) && !entry.codes.some(([earned]) => earned === id),
   );

@@ -332,6 +332,18 @@ export function openStore(dataDir: string) {
         );
         return row && new Date(row.inserted_at);
       },
+      firstId: (draftId: string): number | undefined =>
+        one<{ change_id: number }>(
+          "SELECT change_id FROM changes WHERE draft_id = ? ORDER BY change_id LIMIT 1",
+          draftId,
+        )?.change_id,
+      /** The last one before a moment. It looks back from the newest, so it is quick for recent days. */
+      lastIdBefore: (draftId: string, time: Date): number | undefined =>
+        one<{ change_id: number }>(
+          "SELECT change_id FROM changes WHERE draft_id = ? AND inserted_at < ? ORDER BY change_id DESC LIMIT 1",
+          draftId,
+          time.getTime(),
+        )?.change_id,
       /** Those after the first id, up to and with the last. */
       between: (draftId: string, after: number, last: number): Change[] =>
         all<ChangeRow>(
