@@ -12,6 +12,7 @@ import "./call-sheets/templates";
 import "./ai/edits/messages";
 import "./ai/pictures";
 import "./ai/tasks/run";
+import "./cloud-backups/routes";
 import "./contacts/actions";
 import "./contacts/records";
 import "./desk/desk";

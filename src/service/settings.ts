@@ -7,6 +7,7 @@ import { type FeatureFlag, featureFlags, isFeatureFlag } from "@model/product/fe
 import { type Providers, providersFrom } from "./accounts/providers/settings";
 import type { ModelSettings } from "./ai/chat-completions";
 import { modelSettingsFrom } from "./ai/model-settings";
+import { type DriveSettings, driveFrom } from "./cloud-backups/drive";
 import { type MeetingProvider, zoomProvider } from "./meetings/provider";
 import type { ProviderSettings } from "./schedule/providers";
 import type { SpeechSettings } from "./table-read/speech";
@@ -55,6 +56,9 @@ export type Settings = {
   readonly featuresOff: readonly FeatureFlag[];
   /** Where the desktop app is offered; its builds lie below, at "/win", "/mac" and "/mac-arm64". */
   readonly downloadUrl: string | undefined;
+  /** Where writers can have their scripts copied. Without it there are no cloud backups. */
+  readonly drive: DriveSettings | undefined;
+  readonly cloudBackupSeconds: number;
   /** Starts video meetings for a draft. Without one there are none. */
   readonly meetings: MeetingProvider | undefined;
   /** Where the codes of the month's challenge are entered, and where progress is shared under which account. */
@@ -120,6 +124,8 @@ export const defaultSettings = (): Settings => ({
   weatherIcons: undefined,
   featuresOff: [],
   downloadUrl: undefined,
+  drive: undefined,
+  cloudBackupSeconds: 3600,
   meetings: undefined,
   challenge: {},
   zotero: { url: "https://api.zotero.org" },
@@ -204,6 +210,8 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     }),
     featuresOff: list("FEATURES_OFF").map(featureNamed),
     downloadUrl: env["DOWNLOAD_URL"]?.replace(/\/+$/, "") || undefined,
+    drive: driveFrom(env),
+    cloudBackupSeconds: defaults.cloudBackupSeconds,
     meetings: zoomProvider(env["ZOOM_CLIENT_ID"], env["ZOOM_CLIENT_SECRET"]),
     challenge: {
       sweepstakesUrl: provider("CHALLENGE_SWEEPSTAKES")?.url,

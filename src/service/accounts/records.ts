@@ -13,6 +13,8 @@ export type Account = {
   readonly "has-password?": boolean;
   /** It is connected to the provider of meetings. */
   readonly "zoom?"?: boolean;
+  /** Its scripts are copied to its Google Drive. */
+  readonly "gdrive-connected?"?: boolean;
   /** Features that it has turned on for itself. */
   readonly "own-flags"?: readonly FeatureFlag[];
   /** Signing in takes a code as well. */
@@ -60,7 +62,8 @@ export type TokenPurpose =
   | ":second-step"
   | ":oauth-code"
   | ":oauth-access"
-  | ":meeting-consent";
+  | ":meeting-consent"
+  | ":backup-consent";
 
 /** Something secret that was handed out once, under its hash. */
 export type Token = {

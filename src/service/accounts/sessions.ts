@@ -80,6 +80,17 @@ export function findToken(store: Store, secret: string, purpose: TokenPurpose): 
 
 export const spendToken = (store: Store, secret: string): void => store.remove(":tokens", hashToken(secret));
 
+/** Whose token it was, which then is spent. */
+export function takeToken(
+  store: Store,
+  secret: string | null | undefined,
+  purpose: TokenPurpose,
+): string | undefined {
+  const token = secret ? findToken(store, secret, purpose) : undefined;
+  if (secret && token) spendToken(store, secret);
+  return token?.["account-id"];
+}
+
 /** Spends all of an account's tokens of one purpose, so that an older mail can't be used after a newer one. */
 export function spendTokensOf(store: Store, accountId: string, purpose: TokenPurpose): void {
   for (const token of store.find(":tokens", "account-id", accountId)) {

@@ -83,11 +83,11 @@ async function sourceOf(
   };
 }
 
-/** In steps, between which others' typing is answered. */
-async function encoded(source: PdfSource): Promise<string> {
+/** For a job's thread. Made in steps, between which others' typing is answered. */
+export async function encoded(value: Readonly<Record<string, unknown>>): Promise<string> {
   const pieces: string[] = [];
   let since = performance.now();
-  for (const piece of encodeInPieces(source)) {
+  for (const piece of encodeInPieces(value)) {
     pieces.push(piece);
     if (performance.now() - since < 5) continue;
     await nextTurn();

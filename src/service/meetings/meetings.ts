@@ -1,6 +1,5 @@
 import { forgetWith } from "@service/accounts/forgetting";
-import type { TokenPurpose } from "@service/accounts/records";
-import { findToken, issueToken, spendToken } from "@service/accounts/sessions";
+import { issueToken, takeToken } from "@service/accounts/sessions";
 import { sheetPage } from "@service/accounts/sheet-page";
 import type { Draft } from "@service/drafts/records";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
@@ -48,13 +47,6 @@ const page = async ({ settings }: Service, status: number, sentence: string): Pr
 
 const NOT_CONNECTED = "Zoom could not be connected. Please start again from your draft.";
 
-/** Whose token it was. Each is good for one use. */
-function takeToken({ store }: Service, secret: string | null, purpose: TokenPurpose): string | undefined {
-  const token = secret ? findToken(store, secret, purpose) : undefined;
-  if (secret && token) spendToken(store, secret);
-  return token?.["account-id"];
-}
-
 function keepGrant({ store, settings }: Service, accountId: string, grant: string): void {
   const account = store.get(":accounts", accountId);
   if (!account) return;
@@ -68,7 +60,7 @@ function keepGrant({ store, settings }: Service, accountId: string, grant: strin
 
 serveRoute("GET /oauth/zoom", (request) => {
   const provider = request.settings.meetings;
-  const accountId = takeToken(request, request.query.get("login-token"), ":login");
+  const accountId = takeToken(request.store, request.query.get("login-token"), ":login");
   if (!provider || !accountId) return page(request, 400, NOT_CONNECTED);
   const token = { purpose: ":meeting-consent", "account-id": accountId, "lasts-ms": 15 * 60_000 } as const;
   const state = issueToken(request.store, randomToken(), token);
@@ -77,7 +69,7 @@ serveRoute("GET /oauth/zoom", (request) => {
 
 serveRoute("GET /oauth/zoom/done", async (request) => {
   const { query, settings, visitor } = request;
-  const accountId = takeToken(request, query.get("state"), ":meeting-consent");
+  const accountId = takeToken(request.store, query.get("state"), ":meeting-consent");
   const code = query.get("code");
   // Somebody else's link must not connect this browser's Zoom to their account.
   if (!accountId || !code || (visitor && visitor.id !== accountId)) return page(request, 400, NOT_CONNECTED);

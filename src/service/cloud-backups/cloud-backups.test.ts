@@ -1,0 +1,95 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { dict, setOf } from "@model/data";
+import {
+  mailsTo,
+  newScript,
+  share,
+  signedUp,
+  type TestClient,
+  testService,
+  thenOf,
+} from "@service/test-client";
+import { afterAll, expect, test, vi } from "vitest";
+import { TEST_GRANT, testDrive } from "./test-drive";
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
+const drive = await testDrive();
+const service = await testService({ drive: drive.settings, cloudBackupSeconds: 0.3 });
+afterAll(() => Promise.all([service.close(), drive.close()]));
+
+const isConnected = async (client: TestClient) =>
+  (await client.ask([":current-account"]))["gdrive-connected?"] === true;
+
+/** As a browser: from the settings to the consent page. */
+async function setOut(client: TestClient) {
+  const { token } = thenOf(await client.mutate(":account/login-token"));
+  const address = `${service.url}/auth/google?login-token=${token}&once=true`;
+  const answer = await fetch(address, { redirect: "manual" });
+  const consent = new URL(answer.headers.get("location") ?? "http://none");
+  return { address, consent, cookie: answer.headers.get("set-cookie")?.split(";")[0] ?? "" };
+}
+
+const comeBack = ({ consent, cookie }: { consent: URL; cookie: string }, code = "allowed") =>
+  fetch(
+    `${consent.searchParams.get("redirect_uri")}?state=${consent.searchParams.get("state")}&code=${code}`,
+    {
+      headers: { cookie },
+    },
+  );
+
+test("only the browser that set out connects a drive, once, and the grant is nowhere to be read", async () => {
+  const bea = await signedUp(service, "Bea");
+  const way = await setOut(bea);
+  expect(way.consent.searchParams.get("scope")).toMatch(/drive\.file$/);
+  expect((await fetch(way.address, { redirect: "manual" })).status).toBe(400);
+  expect((await comeBack({ ...way, cookie: "" })).status).toBe(400);
+  expect((await comeBack(way, "denied")).status).toBe(400);
+  expect(await isConnected(bea)).toBe(false);
+  const second = await setOut(bea);
+  expect([(await comeBack(second)).status, (await comeBack(second)).status]).toEqual([200, 400]);
+  expect(await isConnected(bea)).toBe(true);
+  expect(JSON.stringify(await bea.ask([":current-account"]))).not.toContain(TEST_GRANT);
+  for (const name of readdirSync(service.dataDir).filter((file) => file.startsWith("service.db")))
+    expect(readFileSync(join(service.dataDir, name)).includes(TEST_GRANT)).toBe(false);
+});
+
+test("an owner's scripts are copied in the chosen formats, replaced in place, until the grant is refused", async () => {
+  const [ada, tom] = [await signedUp(service, "Ada"), await signedUp(service, "Tom")];
+  const { script } = await newScript(ada, { title: "Héron" });
+  await newScript(tom, { title: "Heard" }).then((heard) => share(tom, ada, { "script-id": heard.script }));
+  const exclude = (...formats: string[]) =>
+    ada.mutate(":account/update-settings", {
+      changes: [{ p: [":excluded-backup-formats"], v: setOf(formats) }],
+    });
+  const paths = () => drive.listed().map(({ path }) => path);
+  await exclude(":fdx");
+  await comeBack(await setOut(ada));
+  await vi.waitFor(() => expect(paths()).toEqual(["Kestrane Pro/Backups/Héron.fountain"]), 20_000);
+  await exclude();
+  await vi.waitFor(() => expect(paths()).toHaveLength(2), 20_000);
+  expect(drive.listed()[1]?.text).toContain("<Paragraph");
+
+  await ada.mutate(":scripts/update", {
+    "script-id": script,
+    fields: { title: "Reiher" },
+    "info-changes": dict(),
+  });
+  const renamed = ["Kestrane Pro/Backups/Reiher.fountain", "Kestrane Pro/Backups/Reiher.fdx"];
+  await vi.waitFor(() => expect(paths()).toEqual(renamed), 20_000);
+
+  drive.state.isFull = true;
+  await newScript(ada, { title: "More" });
+  const mails = (subject: string) =>
+    mailsTo(service.dataDir, "ada@example.com").filter((mail) => mail.includes(subject));
+  await vi.waitFor(() => expect(mails("has no room")).toHaveLength(1), 20_000);
+  drive.state.isFull = false;
+  await vi.waitFor(() => expect(paths()).toHaveLength(4), 20_000);
+
+  drive.state.grant = "another";
+  await newScript(ada, { title: "Last" });
+  await vi.waitFor(() => expect(mails("have stopped")).toHaveLength(1), 20_000);
+  expect(await isConnected(ada)).toBe(false);
+  expect(mails("has no room")).toHaveLength(1);
+});

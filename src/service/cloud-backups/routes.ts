@@ -1,0 +1,93 @@
+import { issueToken, takeToken } from "@service/accounts/sessions";
+import { sheetMessage, sheetPage } from "@service/accounts/sheet-page";
+import { isConfirmed } from "@service/accounts/unconfirmed";
+import { log } from "@service/log";
+import { redirectTo } from "@service/requests/answers";
+import { tellFacts } from "@service/requests/facts";
+import { type HttpAnswer, type HttpRequest, serveRoute } from "@service/requests/registry";
+import { isGuest } from "@service/sharing/records";
+import type { Service } from "@service/start";
+import { randomToken } from "@service/storage/secrets";
+import { connect } from "./connections";
+import { consentAddress, grantOf } from "./drive";
+import { backUpNow } from "./round";
+
+tellFacts(({ settings }) => ({ "cloud-backups?": settings.drive !== undefined }));
+
+const CONSENT_SECONDS = 15 * 60;
+const COOKIE = "backup-consent";
+
+const returnAddress = ({ url }: Service): string => `${url}/auth/google/callback`;
+
+/** In a browser this page stands where the writer's desk was. */
+async function page(
+  { settings }: Service,
+  status: number,
+  title: string,
+  message: string,
+): Promise<HttpAnswer> {
+  const link = { label: "Go to your desk", href: "/desk" };
+  return { status, page: await sheetPage(settings, sheetMessage(title, message, link)) };
+}
+
+const notConnected = (service: Service) =>
+  page(
+    service,
+    400,
+    "Google Drive is not connected",
+    "Please start again from your settings, under “Profile”.",
+  );
+
+function consentCookie({ url }: HttpRequest, state: string, seconds: number): string {
+  const cookie = `${COOKIE}=${state}; Path=/auth; HttpOnly; SameSite=Lax; Max-Age=${seconds}`;
+  return url.startsWith("https:") ? `${cookie}; Secure` : cookie;
+}
+
+serveRoute(
+  "GET /auth/google",
+  (request) => {
+    const { settings, store, query, visitor } = request;
+    if (!settings.drive)
+      return page(request, 404, "Google Drive", "Cloud backups are not set up on this service.");
+    const accountId = takeToken(store, query.get("login-token"), ":login") ?? visitor?.id;
+    const account = store.get(":accounts", accountId);
+    if (!account || isGuest(account) || !isConfirmed(account)) return notConnected(request);
+    const state = issueToken(store, randomToken(), {
+      purpose: ":backup-consent",
+      "account-id": account.id,
+      "lasts-ms": CONSENT_SECONDS * 1000,
+    });
+    const cookie = consentCookie(request, state, CONSENT_SECONDS);
+    return redirectTo(consentAddress(settings.drive, state, returnAddress(request)), {
+      "set-cookie": cookie,
+    });
+  },
+  { "any-session?": true },
+);
+
+serveRoute(
+  "GET /auth/google/callback",
+  async (request) => {
+    const { settings, store, query, cookies } = request;
+    const [state, code] = [query.get("state"), query.get("code")];
+    // Only in the browser that set out: nobody's consent may fill a drive with a stranger's scripts.
+    const isOwn = state !== null && state === cookies.get(COOKIE);
+    const accountId = isOwn ? takeToken(store, state, ":backup-consent") : undefined;
+    if (!settings.drive || !accountId || !code) return notConnected(request);
+    try {
+      connect(request, accountId, await grantOf(settings.drive, code, returnAddress(request)));
+    } catch (error) {
+      log.info(`Google Drive was not connected: ${error instanceof Error ? error.message : "unknown"}`);
+      return notConnected(request);
+    }
+    backUpNow(request);
+    const answer = await page(
+      request,
+      200,
+      "Google Drive is connected",
+      "Your scripts are copied there now, and every hour once they have changed.",
+    );
+    return { ...answer, headers: { "set-cookie": consentCookie(request, "", 0) } };
+  },
+  { "any-session?": true },
+);
