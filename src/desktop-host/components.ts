@@ -3,6 +3,7 @@ import "./loop/host-events";
 import "./loop/event-loop";
 import "./files/backups";
 import "./files/exports";
+import "./files/local-pdf";
 import "./windows/new-window";
 import "./windows/window-topics";
 import "./start/main-dispatch";

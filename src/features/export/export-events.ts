@@ -6,17 +6,19 @@ import { editedScript, findScript } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
 import { isOutboxEmpty } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { snapshotDocument } from "@features/snapshots/records";
-import { type Dict, equal, getIn, lookup, type Path } from "@model/data";
+import { snapshotDocument, snapshotRecord } from "@features/snapshots/records";
+import { type Dict, equal, lookup, type Path } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
 import { deskExportText, outlineMarkdownSections } from "@model/files/draft-text";
 import { type ExportForm, type ExportRequest, hasFaultyRange } from "@model/files/export-form";
 import { outlineData } from "@model/files/outline-data";
+import { plainDocument } from "@model/operations/text/strip-change-marks";
 import { printAnalysis } from "@model/print/lay-out-pages";
+import type { LocalPdfRequest } from "@model/print/local-request";
 import { flavourId } from "@model/product/build";
-import { exportFormOf, isExportTopic, outlineFormOf, runningOps } from "./export-state";
+import { exportedDraftId, exportFormOf, isExportTopic, outlineFormOf, runningOps } from "./export-state";
 import { exportedDocument, fdxFile, imageFolder, textExtension, textFile } from "./local-files";
-import { exportAddress, exportRequest, utcOffset } from "./request";
+import { exportAddress, exportRequest, shownSnapshotId, utcOffset } from "./request";
 import type { BuiltFile } from "./save-file";
 
 /** Of an export that waits until the service has the last edits. */
@@ -183,20 +185,35 @@ handle(":export/local-pdf", (_, { params }) => ({
   dispatch: [event(":export/send-local-pdf", { params })],
 }));
 
-handle(":export/send-local-pdf", ({ state }, { params }) => {
+/** The service builds from its own copy, which knows no change marks. */
+function localPdfRequest(state: State, params: ExportRequest): LocalPdfRequest | undefined {
   const { topic, edit } = state;
-  const script = editedScript(state);
-  const context = {
-    base: snapshotDocument(state, params["tracking-base-id"] ?? edit?.draft?.["tracking-base-id"]) ?? null,
-    "doc-info": { document: isExportTopic(topic) ? exportedDocument(state, topic) : null },
-    owner: getIn(state, [":account-info", script?.["created-by"] ?? ""]) ?? null,
-    script,
-    "script-hash-id": script?.id,
-    "diff-info": getIn(state, [":diff-infos", edit?.draft?.id ?? "", ":info"]) ?? null,
-  };
+  const document = isExportTopic(topic) ? exportedDocument(state, topic) : undefined;
+  if (!isExportTopic(topic) || !document) return undefined;
+  const snapshotId = shownSnapshotId(state, topic);
+  const draftId = exportedDraftId(topic);
+  const snapshot = snapshotId && snapshotRecord(state, { "snapshot-id": snapshotId, "draft-id": draftId });
+  const baseId = params["tracking-base-id"] ?? (snapshotId ? undefined : edit?.draft?.["tracking-base-id"]);
+  const editedAt = lookup(state["draft-infos"], draftId)?.["last-edited-at"];
   return {
-    "host/events": [
-      [":export/pdf", { "export-params": params, draft: edit?.draft, "export-context": context }],
-    ],
+    "export-params": params,
+    draft: {
+      ...(edit?.draft?.description && { description: edit.draft.description }),
+      ...(editedAt && { "last-edited-at": editedAt }),
+    },
+    "export-context": {
+      "doc-info": { document: snapshotId ? document : plainDocument(document) },
+      base: snapshotDocument(state, baseId) ?? null,
+      "diff-info": snapshotId ? null : (lookup(state["diff-infos"], draftId)?.info ?? null),
+      script: editedScript(state) ?? {},
+      revision: snapshot ? { description: snapshot.description, date: snapshot["taken-at"] } : null,
+    },
   };
+}
+
+handle(":export/send-local-pdf", ({ state }, { params }) => {
+  const request = localPdfRequest(state, params);
+  return request
+    ? { "host/events": [[":export/pdf", request]] }
+    : { dispatch: [event(":export/failed", { "local?": true })] };
 });

@@ -5,6 +5,7 @@ import { editedScriptId } from "@client/core/records/script-records";
 import { getIn } from "@model/data";
 import type { ExportForm, ExportRequest } from "@model/files/export-form";
 import { FORM, isDialogOpen, isExportTopic, rememberedPath, runningOps, toRemember } from "./export-state";
+import { missingText, warnings } from "./save-file";
 
 /** A file that the service has built. */
 export type ExportAnswer = {
@@ -30,10 +31,8 @@ declare module "@client/core/loop/events" {
 }
 
 export const localLimits = [
-  "Only latin and cyrillic alphabet",
-  "Only Courier Prime",
-  "Outlines cannot be exported locally yet",
-  "No images on title pages yet",
+  "Outlines and comments cannot be exported locally yet",
+  "No images while the service cannot be reached",
 ];
 
 /** A browser may block the new window without a word, so a notice offers the file too. */
@@ -55,21 +54,16 @@ function delivery({ state, text }: HandlerContext, { url, title, ext }: ExportAn
 handle(":scripts/save-export", (context, { settings, reply, "unsynced-at-start?": wasUnsent }) => {
   const { state, text } = context;
   if (!reply?.url) return { dispatch: [event(":export/failed")] };
-  const boxes = reply.missing?.slice(0, 12).join(" ");
-  const warnings = [
-    wasUnsent &&
-      text("export/unsynced", "Some parts of your document may be different than your PDF export."),
-    boxes &&
-      text("export/missing-characters", "No font has these characters, so they print as boxes: %1", [boxes]),
-  ].flatMap((message) =>
-    message ? [event(":notifications/show", { kind: ":warn", message, "contact-support?": true })] : [],
-  );
   const remembers = settings && isExportTopic(state.topic) && editedScriptId(state);
   return {
     ...delivery(context, reply),
     "error-tracker": Boolean(wasUnsent) && { "error-msg": "export--not-outbox-clean", severity: "warning" },
     dispatch: [
-      ...warnings,
+      ...warnings(
+        wasUnsent &&
+          text("export/unsynced", "Some parts of your document may be different than your PDF export."),
+        missingText(text, reply.missing),
+      ),
       ...(remembers ? [event(":settings/set", { p: rememberedPath(state), v: toRemember(settings) })] : []),
       // The desktop host says when it has saved the file.
       ...(state["env-info"]?.["desktop?"] ? [] : [event(":scripts/finish-export")]),

@@ -1,6 +1,7 @@
 import { sendToHost } from "@client/core/channels/host";
 import { effect } from "@client/core/loop/effects";
-import { event, handle } from "@client/core/loop/events";
+import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import type { Tagged } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 
 const exportMimeTypes = {
@@ -18,8 +19,8 @@ export type BuiltFile = {
   readonly title: string;
   readonly ext: string;
   readonly format: keyof typeof exportMimeTypes;
-  /** Bytes for a PDF, else text. */
-  readonly body: string | ArrayLike<number>;
+  /** Text, or the bytes of a PDF as the desktop host sends them. */
+  readonly body: string | Tagged;
 };
 
 type SaveRequest = BuiltFile & { readonly filename: string; readonly "draft-id"?: DraftId | undefined };
@@ -30,6 +31,8 @@ declare module "@client/core/loop/events" {
     ":scripts/save-body": Omit<BuiltFile, "body"> & {
       readonly body?: BuiltFile["body"];
       readonly reply?: string;
+      /** Characters that no font has. */
+      readonly missing?: readonly string[];
     };
   }
 }
@@ -40,7 +43,23 @@ declare module "@client/core/loop/effects" {
   }
 }
 
-handle(":scripts/save-body", ({ state }, { title, ext, format, body, reply }) => ({
+type Texts = HandlerContext["text"];
+
+/** What to say of characters that print as boxes. */
+export function missingText(text: Texts, missing: readonly string[] | undefined): string | undefined {
+  const boxes = missing?.slice(0, 12).join(" ");
+  return (
+    boxes &&
+    text("export/missing-characters", "No font has these characters, so they print as boxes: %1", [boxes])
+  );
+}
+
+export const warnings = (...messages: readonly (string | false | undefined)[]): readonly AppEvent[] =>
+  messages.flatMap((message) =>
+    message ? [event(":notifications/show", { kind: ":warn", message, "contact-support?": true })] : [],
+  );
+
+handle(":scripts/save-body", ({ state, text }, { title, ext, format, body, reply, missing }) => ({
   "save-export": {
     title,
     ext,
@@ -49,7 +68,7 @@ handle(":scripts/save-body", ({ state }, { title, ext, format, body, reply }) =>
     "draft-id": state.edit?.draft?.id,
     body: reply ?? body ?? "",
   },
-  dispatch: [event(":scripts/finish-export")],
+  dispatch: [...warnings(missingText(text, missing)), event(":scripts/finish-export")],
 }));
 
 function dataAddress(bytes: Uint8Array, type: string): string {
@@ -61,7 +80,10 @@ effect("save-export", (request, system) => {
   const { window } = system.platform;
   if (window.desktopHost) return sendToHost(window, [":file/save", request]);
   const { body, format, filename } = request;
-  const bytes = typeof body === "string" ? new TextEncoder().encode(body) : Uint8Array.from(body);
+  const bytes =
+    typeof body === "string"
+      ? new TextEncoder().encode(body)
+      : Uint8Array.from(atob(String(body.rep)), (letter) => letter.charCodeAt(0));
   const type = exportMimeTypes[format];
   const isIos = system[":environment-info"].platform === ":ios";
   const href = isIos ? dataAddress(bytes, type) : URL.createObjectURL(new Blob([bytes], { type }));

@@ -245,7 +245,7 @@ test("a PDF from the desktop host becomes a distribution of its day", async () =
   const report = { kind: ":call-sheet", date: "2027-03-15" } as const;
   send(
     window,
-    event(":schedule.distro/pdf-ready", { ...report, "pdf-data": btoa("%PDF-1.7"), filename: "Day_1.pdf" }),
+    event(":schedule.distro/pdf-ready", { ...report, base64: btoa("%PDF-1.7"), filename: "Day_1.pdf" }),
   );
   await window.until(() => window.state.edit?.distribution?.["open?"]);
   expect([...values(window.state["distros/info"])]).toMatchObject([{ info: report }]);

@@ -29,8 +29,8 @@ declare module "@client/core/loop/events" {
     ":schedule.sides/exported": { readonly reply?: ExportAnswer };
     ":schedule.sides/export-failed": { readonly reply?: unknown };
     ":schedule.sides/distribute": OfDay;
-    /** From the desktop host, with the PDF in Base64. */
-    ":schedule.distro/pdf-ready": Report & { readonly "pdf-data": string };
+    /** From the app around the page, which adds the PDF in Base64 under one of two names. */
+    ":schedule.distro/pdf-ready": Report & { readonly "pdf-data"?: string; readonly base64?: string };
     ":schedule.distro/upload-pdf": Report & { readonly file: Blob };
   }
 }
@@ -127,11 +127,14 @@ handle(":schedule.sides/distribute", (context, { "day-id": dayId }) => {
   return preparing(context, { action: action(":production.distro/prepare-sides", sides) });
 });
 
-handle(":schedule.distro/pdf-ready", (_, { "pdf-data": data, filename, kind, date }) => {
-  const bytes = Uint8Array.from(atob(data), (letter) => letter.charCodeAt(0));
-  const file = new File([bytes], filename, { type: "application/pdf" });
-  return { dispatch: [event(":schedule.distro/upload-pdf", { file, filename, kind, date })] };
-});
+handle(
+  ":schedule.distro/pdf-ready",
+  (_, { base64 = "", "pdf-data": data = base64, filename, kind, date }) => {
+    const bytes = Uint8Array.from(atob(data), (letter) => letter.charCodeAt(0));
+    const file = new File([bytes], filename, { type: "application/pdf" });
+    return { dispatch: [event(":schedule.distro/upload-pdf", { file, filename, kind, date })] };
+  },
+);
 
 handle(":schedule.distro/upload-pdf", (context, { file, ...report }) => {
   const named = { ...originOf(context.state), ...report };
