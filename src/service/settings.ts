@@ -37,6 +37,15 @@ export type Settings = {
   /** Without such a program, also show each mail to whoever runs the service. */
   readonly printsMails: boolean;
   readonly mailFrom: string;
+  /** Who gets what writers report. Without an address the reports are only kept as files. */
+  readonly supportEmail: string | undefined;
+  /** A site that has the help articles, each below it by its name. Without one they are the service's own. */
+  readonly helpUrl: string | undefined;
+  /** A board for ideas. Without one they are written like any other request. */
+  readonly featureRequestsUrl: string | undefined;
+  /** The pages that somebody agrees to with an account. Without one, nothing speaks of it. */
+  readonly termsUrl: string | undefined;
+  readonly privacyUrl: string | undefined;
   /** How long a notification stays unseen before it is mailed to whoever wants that. */
   readonly notificationMailSeconds: number;
   /** Keys of the captcha that a sign-up has to answer, in builds that ask for one. */
@@ -114,6 +123,11 @@ export const defaultSettings = (): Settings => ({
   mailCommand: undefined,
   printsMails: false,
   mailFrom: supportEmail,
+  supportEmail: undefined,
+  helpUrl: undefined,
+  featureRequestsUrl: undefined,
+  termsUrl: undefined,
+  privacyUrl: undefined,
   notificationMailSeconds: 600,
   captcha: undefined,
   model: undefined,
@@ -165,6 +179,12 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     return value;
   };
   const list = (name: string) => (env[name] ?? "").split(/[\s,]+/).filter(Boolean);
+  const webAddress = (name: string): string | undefined => {
+    const url = env[name]?.trim();
+    if (url && !(/^https?:/.test(url) && URL.canParse(url)))
+      throw new SettingsError(`${name} must be a web address, not "${url}"`);
+    return url || undefined;
+  };
   const provider = (name: string): ProviderSettings | undefined => {
     const url = env[`${name}_URL`]?.trim();
     if (url && !URL.canParse(url)) throw new SettingsError(`${name}_URL must be an address, not "${url}"`);
@@ -204,6 +224,11 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     weather: provider("WEATHER"),
     weatherIcons: env["WEATHER_ICON_URL"]?.replace(/\/+$/, "") || undefined,
     mailFrom: env["MAIL_FROM"] || defaults.mailFrom,
+    supportEmail: env["SUPPORT_EMAIL"]?.trim() || undefined,
+    helpUrl: webAddress("HELP_URL")?.replace(/\/+$/, ""),
+    featureRequestsUrl: webAddress("FEATURE_REQUESTS_URL"),
+    termsUrl: webAddress("TERMS_URL"),
+    privacyUrl: webAddress("PRIVACY_URL"),
     notificationMailSeconds: number("NOTIFICATION_MAIL_SECONDS", defaults.notificationMailSeconds),
     providers: providersFrom(env, (message) => {
       throw new SettingsError(message);

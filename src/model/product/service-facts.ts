@@ -20,6 +20,11 @@ export interface ServiceFacts {
   readonly "videos?"?: boolean;
   readonly "sign-in-providers"?: readonly Provider[];
   readonly "captcha-site-key"?: string;
+  /** The pages that somebody agrees to with an account. */
+  readonly "terms-url"?: string;
+  readonly "privacy-url"?: string;
+  /** There is a board for ideas. */
+  readonly "feature-requests?"?: boolean;
 }
 
 // Safe: only the service writes the page's extra data.

@@ -14,6 +14,8 @@ import { accountView } from "./view";
 tellFacts(({ settings }) => ({
   "local-mail?": !settings.mailCommand,
   "captcha-site-key": settings.captcha?.siteKey,
+  "terms-url": settings.termsUrl,
+  "privacy-url": settings.privacyUrl,
 }));
 
 const MAX_AGES: ReadonlySet<unknown> = new Set([0, 30, 90, 3650]);

@@ -12,6 +12,7 @@ const allowed: ReadonlySet<Keyword> = new Set<Keyword>([
   ":invitations/accept",
   ":invitations/reject",
   ":support/create-request",
+  ":support/send-message",
   ":track/event",
 ]);
 

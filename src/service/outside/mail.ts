@@ -4,7 +4,13 @@ import { mkdir, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Settings } from "@service/settings";
 
-export type Mail = { readonly to: string; readonly subject: string; readonly text: string };
+export type Mail = {
+  readonly to: string;
+  readonly subject: string;
+  readonly text: string;
+  /** Who gets the answer, when it isn't the service. */
+  readonly replyTo?: string | undefined;
+};
 
 export type MailTransport = (mail: Mail) => Promise<void>;
 
@@ -18,6 +24,7 @@ const messageOf = (mail: Mail, from: string, now: Date): string =>
   [
     `From: ${header(from)}`,
     `To: ${header(mail.to)}`,
+    ...(mail.replyTo ? [`Reply-To: ${header(mail.replyTo)}`] : []),
     `Subject: ${header(mail.subject)}`,
     `Date: ${now.toUTCString().replace("GMT", "+0000")}`,
     `Message-ID: <${randomUUID()}@${from.split("@")[1] ?? "localhost"}>`,

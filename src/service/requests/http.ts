@@ -3,6 +3,7 @@ import { promisify } from "node:util";
 import { gzip } from "node:zlib";
 import { framePolicy, pagePolicy } from "@engines/client-files/page-policy";
 import { encode, isKeyword, type Keyword, print } from "@model/data";
+import { isOlder } from "@model/product/versions";
 import type { Account, Session } from "@service/accounts/records";
 import { sessionOfToken } from "@service/accounts/sessions";
 import { isConfirmed, requireConfirmed } from "@service/accounts/unconfirmed";
@@ -26,7 +27,6 @@ import {
 } from "./registry";
 import { type Fields, fieldsOf, Refusal, receive } from "./request-checks";
 import { applicationPage, sendStaticFile } from "./static-files";
-import { isOlder } from "./versions";
 import { visitorAddress } from "./visitor-address";
 
 const TRANSIT = "application/transit+json";
@@ -108,6 +108,13 @@ const replyBody = ({ updates, then }: ActionReply): Fields => ({
   "then-params": then,
   "backend.mutations/response": then,
 });
+
+const upgradeRequired = () =>
+  new Refusal(400, { "upgrade-required?": true, "upgrade-reason": "This version is too old." });
+
+/** Also a client that has to upgrade can ask for help with that. */
+const isForSupport = ({ mutation }: Fields): boolean =>
+  Array.isArray(mutation) && isKeyword(mutation[0]) && mutation[0].startsWith(":support/");
 
 async function answerData(request: Request, params: Fields): Promise<unknown> {
   if (params["mutation"] !== undefined) {
@@ -204,8 +211,8 @@ export function httpHandler(service: Service) {
     }
 
     const version = headerOf(request, "x-app-version");
-    if (version && isOlder(version, settings.oldestClient))
-      throw new Refusal(400, { "upgrade-required?": true, "upgrade-reason": "This version is too old." });
+    const isTooOld = Boolean(version && isOlder(version, settings.oldestClient));
+    if (isTooOld && !isData) throw upgradeRequired();
     if (request.method === "POST" && !route?.["plain-form?"]) {
       const { origin, host } = request.headers;
       const isForeign = origin !== undefined && !isOwnOrigin(settings, origin, host);
@@ -224,6 +231,7 @@ export function httpHandler(service: Service) {
     const most = isKnown || route?.["any-size?"] ? Number.POSITIVE_INFINITY : MAX_STRANGER_BYTES;
     const { params, file } =
       request.method === "POST" ? await readParams(service, request, most) : { params: {}, file: undefined };
+    if (isTooOld && !isForSupport(fieldsOf(params))) throw upgradeRequired();
     const asked: Request = {
       ...service,
       session,

@@ -1,13 +1,13 @@
 import type { Server as HttpServer } from "node:http";
 import { version as newestVersion } from "@model/product/build";
 import { type Handshake, PIECE_LENGTH, socketPath } from "@model/product/realtime-protocol";
+import { isOlder } from "@model/product/versions";
 import { sessionOfToken } from "@service/accounts/sessions";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
 import { Server, type Socket } from "socket.io";
 import { openInbox } from "./connections";
 import { browserIdOf, isOwnOrigin } from "./http";
-import { isOlder } from "./versions";
 
 const textOf = (value: unknown): string | undefined =>
   typeof value === "string" && value !== "" && value.length < 1000 ? value : undefined;

@@ -1,9 +1,9 @@
 import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { type Dict, dict, encode, entries, isMap, isRecord, type Keyword } from "@model/data";
+import { type Dict, dict, encode, entries, isMap, isRecord } from "@model/data";
 import { log } from "@service/log";
 import { hourlyLimit } from "@service/requests/limits";
-import { type Request, serveAction, serveRoute } from "@service/requests/registry";
+import { type Request, serveRoute } from "@service/requests/registry";
 import { type Fields, fieldsOf, Refusal } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
@@ -28,7 +28,7 @@ const SECRET = new Set<string>([
 ]);
 
 /** The value without anything that could open an account, wherever in it that stands. */
-function withoutSecrets(value: unknown): unknown {
+export function withoutSecrets(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutSecrets);
   if (isRecord(value)) {
     return Object.fromEntries(
@@ -86,22 +86,23 @@ type Report = Fields & { readonly account: string | null };
 
 /**
  * Keeps what a client handed over, as a file that support can give back to the writer. What may hold the words
- * of somebody who was signed in stays for good, or is not taken (false) when their room is full. The rest shares
- * a room of its own, where the new pushes out the old.
+ * of somebody who was signed in stays for good, or is not taken when their room is full: then there is no file.
+ * The rest shares a room of its own, where the new pushes out the old.
  */
-export function tryToKeepReport({ settings }: Service, kind: Kind, content: Report): boolean {
+export function tryToKeepReport({ settings }: Service, kind: Kind, content: Report): string | undefined {
   const folder = join(settings.dataDir, "reports");
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const owner = kind === "error" ? null : content.account;
   const text = encode(withoutSecrets(content));
   if (owner && !hasLastingRoom(folder, owner, Buffer.byteLength(text), settings.maxKeptReportBytes)) {
     log.error(`No room for a report of account ${owner}: clear out ${folder} or raise MAX_KEPT_REPORT_BYTES`);
-    return false;
+    return undefined;
   }
   const name = `${new Date().toISOString().replaceAll(":", "-")} ${kind} ${newId()}`;
-  writeFileSync(join(folder, name + (owner ? ` ${owner}.json` : EXPENDABLE)), text, { mode: 0o600 });
+  const file = join(folder, name + (owner ? ` ${owner}.json` : EXPENDABLE));
+  writeFileSync(file, text, { mode: 0o600 });
   if (!owner) makeRoom(folder, settings.maxReportBytes);
-  return true;
+  return file;
 }
 
 export function removeReportsOf({ settings }: Service, accountId: string): void {
@@ -111,14 +112,16 @@ export function removeReportsOf({ settings }: Service, accountId: string): void 
 }
 
 /** Refuses what has no room; the client then keeps its copy. */
-function keepReport(service: Service, kind: Kind, content: Report): void {
-  if (!tryToKeepReport(service, kind, content)) throw new Refusal(507);
+export function keepReport(service: Service, kind: Kind, content: Report): string {
+  const file = tryToKeepReport(service, kind, content);
+  if (!file) throw new Refusal(507);
+  return file;
 }
 
 const mayReport = hourlyLimit(60);
 
 /** Visitors can send reports too, but not fill the disk with them. */
-function refuseFlood({ account, address }: Request): void {
+export function refuseFlood({ account, address }: Request): void {
   if (!mayReport(account?.id ?? address)) throw new Refusal(429);
 }
 
@@ -162,11 +165,3 @@ serveRoute(
   },
   { "any-session?": true },
 );
-
-for (const id of [":support/send-message", ":support/create-request"] satisfies Keyword[]) {
-  serveAction(id, (request, params) => {
-    refuseFlood(request);
-    keepReport(request, "request", { account: request.account.id, request: fieldsOf(params) });
-    return {};
-  });
-}
