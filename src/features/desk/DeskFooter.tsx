@@ -1,9 +1,8 @@
-import { event } from "@client/core/loop/events";
 import { withoutSecrets } from "@client/core/loop/recorded-events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { LinkButton } from "@client/ui/buttons/buttons";
+import { LegalLinks } from "@client/shell/LegalLinks";
 import { entriesOf, print } from "@model/data";
-import { companyLine, siteAddress } from "@model/product/build";
+import { companyLine } from "@model/product/build";
 import { Fragment, useState } from "react";
 
 /** What was stored holds the login, and people send pictures of this panel to support. The tables are just long. */
@@ -39,12 +38,6 @@ function EnvironmentPanel() {
   );
 }
 
-const SiteLink = ({ path, children }: { readonly path: string; readonly children: string }) => (
-  <LinkButton fontSize="f8" onClick={event(":open-link", { href: siteAddress + path, target: "_blank" })}>
-    {children}
-  </LinkButton>
-);
-
 export function DeskFooter() {
   const { text } = useApp();
   const [showsInfo, setShowsInfo] = useState(false);
@@ -59,9 +52,11 @@ export function DeskFooter() {
         {rest.join("")}
       </p>
       <p>
-        <SiteLink path="/privacy">{text("session/privacy", "Privacy Policy")}</SiteLink>
-        {" | "}
-        <SiteLink path="/terms">{text("welcome/terms", "Terms of Service")}</SiteLink>
+        <LegalLinks
+          terms={text("welcome/terms", "Terms of Service")}
+          privacy={text("session/privacy", "Privacy Policy")}
+          and=" | "
+        />
       </p>
     </footer>
   );

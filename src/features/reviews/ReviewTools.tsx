@@ -1,7 +1,8 @@
 import { event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
-import { LinkButton, PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { LegalLinks, useHasLegalPages } from "@client/shell/LegalLinks";
+import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon } from "@client/ui/icons/Icon";
 import { TextArea } from "@client/ui/inputs/TextArea";
@@ -97,17 +98,18 @@ function ConclusionForm({ review: { id } }: OfReview) {
 
 function TermsNote() {
   const isConfirmed = useQuery(":current-account")?.["confirmed-at"];
+  const hasLegalPages = useHasLegalPages();
   if (useQuery(":ui/seen?", TERMS_HINT) || isConfirmed) return null;
-  const link = (href: string, label: string) => (
-    <LinkButton fontSize="f8" onClick={event(":open-link", { href, target: "_blank" })}>
-      {label}
-    </LinkButton>
-  );
   return (
     <p className="ph3 pb2 f8 muted">
       By continuing you acknowledge that we will collect and forward your review comments to the owner of this
-      script in accordance with our {link("/terms", "terms of service")} and{" "}
-      {link("/privacy", "privacy policy")}
+      script
+      {hasLegalPages && (
+        <>
+          {" in accordance with our "}
+          <LegalLinks terms="terms of service" privacy="privacy policy" and=" and " />
+        </>
+      )}
     </p>
   );
 }

@@ -1,5 +1,4 @@
 import { event } from "@client/core/loop/events";
-import { siteUrl } from "@client/core/start/page-inputs";
 import { useApp, useQuery } from "@client/core/views/view";
 import { accountScreen } from "@client/shell/places";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
@@ -64,7 +63,7 @@ function Request() {
 function ConsentPage() {
   const isSignedIn = Boolean(useQuery(":current-account"));
   return (
-    <SignInFrame home={siteUrl("/")}>
+    <SignInFrame home="/">
       <h1>Corvance</h1>
       {isSignedIn && <Request />}
     </SignInFrame>

@@ -1,6 +1,3 @@
-import { event } from "@client/core/loop/events";
-import { siteUrl } from "@client/core/start/page-inputs";
-import { useApp } from "@client/core/views/view";
 import { LinkButton, PrimaryButton } from "@client/ui/buttons/buttons";
 import { Icon } from "@client/ui/icons/Icon";
 import type { ComponentProps, ReactNode } from "react";
@@ -77,13 +74,3 @@ export const Note = ({ kind, id, children }: NoteProps) => (
     <div>{children}</div>
   </div>
 );
-
-/** A page of the website; it opens beside the form, which keeps what was typed. */
-export function SiteLink({ path, children }: { readonly path: string; readonly children: ReactNode }) {
-  const href = siteUrl(path);
-  return (
-    <a href={href} onClick={useApp().onEvent(event(":open-link", { href, target: "_blank" }))}>
-      {children}
-    </a>
-  );
-}

@@ -1,9 +1,9 @@
 import { event } from "@client/core/loop/events";
 import type { Topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
+import { LegalLinks, useHasLegalPages } from "@client/shell/LegalLinks";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { type Provider, serviceFacts } from "@model/product/service-facts";
-import { SiteLink } from "./form-parts";
 
 export const useServiceFacts = () => serviceFacts(useQuery(":extra-data"));
 
@@ -61,7 +61,9 @@ export function Providers({
 
 export function LegalNotice() {
   const { text } = useApp();
+  const hasPages = useHasLegalPages();
   const hasProviders = useServiceFacts()["sign-in-providers"]?.length;
+  if (!hasPages) return null;
   return (
     <p className="sign-in-legal">
       {hasProviders
@@ -71,9 +73,12 @@ export function LegalNotice() {
           )
         : text("session/legal", "By creating an account")}
       {text("session/legal-agree", " you acknowledge that you have read and agree with our ")}
-      <SiteLink path="/terms">{text("session/terms", "Terms and Conditions")}</SiteLink>
-      {text("session/and", " and ")}
-      <SiteLink path="/privacy">{text("session/privacy", "Privacy Policy")}</SiteLink>.
+      <LegalLinks
+        terms={text("session/terms", "Terms and Conditions")}
+        privacy={text("session/privacy", "Privacy Policy")}
+        and={text("session/and", " and ")}
+      />
+      .
     </p>
   );
 }

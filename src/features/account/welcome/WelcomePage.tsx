@@ -2,13 +2,14 @@ import { event } from "@client/core/loop/events";
 import type { MutationStatus } from "@client/core/records/mutate";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
+import { LegalLinks, useHasLegalPages } from "@client/shell/LegalLinks";
 import { accountScreen, Placed } from "@client/shell/places";
 import { LinkButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { SpinnerPanel } from "@client/ui/displays/SpinnerPanel";
 import { FormErrorList } from "@client/ui/displays/small-views";
 import { useEffect } from "react";
 import { GuestAccessNotice } from "../GuestAccessNotice";
-import { Field, Form, SiteLink, SubmitButton } from "../sign-in/form-parts";
+import { Field, Form, SubmitButton } from "../sign-in/form-parts";
 import { LocalMailNote } from "../sign-in/LocalMailNote";
 import { useServiceFacts } from "../sign-in/providers";
 import { SignInFrame } from "../sign-in/SignInFrame";
@@ -84,6 +85,7 @@ function ConfirmToken() {
 function NameAndPassword() {
   const { dispatch, text } = useApp();
   const email = useQuery(":current-account")?.email;
+  const hasLegalPages = useHasLegalPages();
   const status = useQuery(":mutation-status", ":accounts/edit") as MutationStatus | null | undefined;
   const isEdited = useQuery(":ui/set", ":welcome/edited?");
   const name = useQuery(":ui/set", ":welcome/name") as string | null | undefined;
@@ -126,12 +128,17 @@ function NameAndPassword() {
             <FormErrorList errors={errors} />
           </div>
         )}
-        <p className="sign-in-legal">
-          {text("welcome/legal", "By clicking “Agree & Continue” you’re agreeing to our ")}
-          <SiteLink path="/terms">{text("welcome/terms", "Terms of Service")}</SiteLink>
-          {text("session/and", " and ")}
-          <SiteLink path="/privacy">{text("session/privacy", "Privacy Policy")}</SiteLink>.
-        </p>
+        {hasLegalPages && (
+          <p className="sign-in-legal">
+            {text("welcome/legal", "By clicking “Agree & Continue” you’re agreeing to our ")}
+            <LegalLinks
+              terms={text("welcome/terms", "Terms of Service")}
+              privacy={text("session/privacy", "Privacy Policy")}
+              and={text("session/and", " and ")}
+            />
+            .
+          </p>
+        )}
         <SubmitButton loading={Boolean(status && "pending?" in status)}>
           {text("welcome/agree", "Agree & Continue")}
         </SubmitButton>
