@@ -2,7 +2,7 @@ import type { CrashData } from "@client/core/errors/crash-events";
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
-import { Placed } from "./places";
+import { MessageForm } from "./MessageForm";
 
 type CrashScreenProps = {
   readonly crash: CrashData | null | undefined;
@@ -54,7 +54,12 @@ export function CrashScreen({ crash, retry }: CrashScreenProps) {
         {isFormOpen && (
           <div className="mb3">
             <p className="mb2">Describe the issue you encountered:</p>
-            <Placed at="support-form" otherwise={<SupportForm />} />
+            <MessageForm
+              action=":support/create-request"
+              send={event(":crash/send-support-message")}
+              cancel={event(":crash/toggle-support-form")}
+              placeholder="Please describe what you were doing when this error occurred..."
+            />
           </div>
         )}
         {crash?.["support-message-sent?"] && (
@@ -84,40 +89,5 @@ export function CrashScreen({ crash, retry }: CrashScreenProps) {
         )}
       </div>
     </div>
-  );
-}
-
-const bodySetting = ":support/body";
-
-/** Asks for help. It is small on purpose: whatever crashed must not be needed to say so. */
-function SupportForm() {
-  const { dispatch } = useApp();
-  const body = String(useQuery(":ui/setting-value", bodySetting) ?? "");
-  return (
-    <form
-      onSubmit={(submit) => {
-        submit.preventDefault();
-        dispatch(event(":crash/send-support-message"));
-      }}
-    >
-      <textarea
-        className="text-area mb2"
-        rows={5}
-        aria-label="Describe the issue you encountered"
-        placeholder="Please describe what you were doing when this error occurred..."
-        value={body}
-        onChange={(change) =>
-          dispatch(event(":ui/set", { setting: bodySetting, value: change.currentTarget.value }))
-        }
-      />
-      <div className="crash-buttons">
-        <PrimaryButton submit disabled={body.trim() === ""}>
-          Send
-        </PrimaryButton>
-        <SecondaryButton onClick={() => dispatch(event(":crash/toggle-support-form"))}>
-          Cancel
-        </SecondaryButton>
-      </div>
-    </form>
   );
 }

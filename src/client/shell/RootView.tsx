@@ -11,12 +11,13 @@ import { MainModal } from "@client/ui/overlays/MainModal";
 import { Modal } from "@client/ui/overlays/Modal";
 import { NoticeLayer } from "@client/ui/overlays/NoticeLayer";
 import { OverlayHost } from "@client/ui/overlays/OverlayLayer";
+import { isFlag } from "@client/ui/overlays/open-flag";
 import { classes } from "@client/ui/styles/colors";
 import { type DragEvent, type ReactNode, useLayoutEffect } from "react";
 import { CrashScreen } from "./CrashScreen";
 import { dropFiles, hasFiles } from "./file-drop";
 import { Logo } from "./Logo";
-import { Placed, placedModals } from "./places";
+import { Placed, placedModals, type WindowModal } from "./places";
 import { UpdateRequired, UpgradingScreen } from "./UpgradingScreen";
 
 const accountTopics: ReadonlySet<TopicKind | undefined> = new Set<TopicKind>([
@@ -125,12 +126,16 @@ function MainContent() {
   return <Workspace />;
 }
 
-const modalsOfWindow = () =>
-  placedModals().map(([place, { view: View, ...modal }]) => (
-    <Modal key={place} {...modal}>
+function PlacedModal({ open, view: View, ...modal }: WindowModal) {
+  const { subscribe } = useApp();
+  return (
+    <Modal {...modal} open={isFlag(open) ? open : subscribe(open.when)}>
       <View />
     </Modal>
-  ));
+  );
+}
+
+const modalsOfWindow = () => placedModals().map(([place, modal]) => <PlacedModal key={place} {...modal} />);
 
 /** The one view of the window: layers that are always there, and the main content below them. */
 export function RootView() {

@@ -1,13 +1,15 @@
 import { event, handlerOf } from "@client/core/loop/events";
-import { siteUrl } from "@client/core/start/page-inputs";
+import { pageInputs } from "@client/core/start/page-inputs";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
+import { serviceFacts } from "@model/product/service-facts";
 import { Logo } from "./Logo";
 
 /** Shown while the service demands a newer client than this one. */
 export function UpgradingScreen() {
   const { dispatch } = useApp();
   const update = useQuery(":app-update");
+  const hasDownload = serviceFacts(useQuery(":extra-data"))["download?"];
   return (
     <div className="window-center">
       <Logo />
@@ -15,15 +17,19 @@ export function UpgradingScreen() {
         <>
           <p className="f5" role="status">{`Upgrading... ${Math.trunc(update.percent ?? 0)}%`}</p>
           <p>{update.reason}</p>
-          <p className="muted f7">
-            Should your auto-upgrade get stuck, re-download from{" "}
-            <LinkButton
-              fontSize="f7"
-              onClick={() => dispatch(event(":open-link", { path: "/download", target: "_blank" }))}
-            >
-              {siteUrl("/download")}
-            </LinkButton>
-          </p>
+          {hasDownload && (
+            <p className="muted f7">
+              Should your auto-upgrade get stuck, re-download from{" "}
+              <LinkButton
+                fontSize="f7"
+                onClick={() =>
+                  dispatch(event(":open-link", { "backend-path": "/download", target: "_blank" }))
+                }
+              >
+                {pageInputs(window).url("/download")}
+              </LinkButton>
+            </p>
+          )}
           {handlerOf(":support/toggle") && (
             <LinkButton fontSize="f7" onClick={() => dispatch(event(":support/toggle"))}>
               Contact Support

@@ -1,5 +1,7 @@
+import type { Question } from "@client/core/views/queries";
 import { LateCodeContext } from "@client/core/views/view";
 import type { ModalProps } from "@client/ui/overlays/Modal";
+import type { Flag } from "@client/ui/overlays/open-flag";
 import type { Keyword } from "@model/data";
 import { type ComponentType, type ReactNode, useContext } from "react";
 import type { AuxMode } from "./layout/layout-state";
@@ -19,7 +21,6 @@ export type Place =
   | "desk"
   | "revisions-hub"
   | "compare"
-  | "support-form"
   | "app-sign-in"
   // In the navigation bar.
   | "window-buttons"
@@ -115,7 +116,11 @@ const modalPlaces = [
 
 export type ModalPlace = (typeof modalPlaces)[number];
 
-export type WindowModal = Omit<ModalProps, "children"> & { readonly view: ComponentType };
+export type WindowModal = Omit<ModalProps, "children" | "open"> & {
+  readonly view: ComponentType;
+  /** A flag, or a question whose answer tells. */
+  readonly open: Flag | { readonly when: Question };
+};
 
 const modals = new Map<ModalPlace, WindowModal>();
 

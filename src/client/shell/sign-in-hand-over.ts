@@ -9,6 +9,7 @@ import { isUiToggled, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { signInLink } from "@model/account/sign-in-link";
 import { getIn } from "@model/data";
+import { serviceFacts } from "@model/product/service-facts";
 
 declare module "@client/core/records/mutations" {
   interface Mutations {
@@ -55,8 +56,12 @@ handle(":open-browser-with-token", (_, payload) => {
 
 handle(":open-path-in-browser", (_, where) => withToken(event(":open-browser-with-token", where)));
 
-handle(":open-feature-requests", () =>
-  withToken(event(":open-browser-with-token", { path: "/feature_requests" })),
+handle(":open-feature-requests", ({ state, text }) =>
+  serviceFacts(state["extra-data"])["feature-requests?"]
+    ? withToken(event(":open-browser-with-token", { path: "/feature_requests" }))
+    : {
+        dispatch: [event(":support/contact", { title: text("support/request-feature", "Feature request") })],
+      },
 );
 
 handle(":open-forum", ({ state, text }, payload) => {

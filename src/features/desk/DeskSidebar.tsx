@@ -37,13 +37,20 @@ export function DeskSidebar() {
             label={text("desk/whats-new", "What's new?")}
             icon=":phosphor/confetti"
             onClick={() => dispatch(event(":desk/show-release-notes"))}
-          />
+          >
+            <NewReleases />
+          </Entry>
         )}
       </ul>
       <Quicklinks />
       <Placed at="desk/sidebar-card" />
     </aside>
   );
+}
+
+function NewReleases() {
+  const count = useQuery(":unseen-release-note-count");
+  return count ? <span className="desk-count is-new">{count}</span> : null;
 }
 
 const accountFlag = ":desk/account-menu?";

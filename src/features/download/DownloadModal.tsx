@@ -4,7 +4,7 @@ import { LinkButton, PrimaryButton, SecondaryButton } from "@client/ui/buttons/b
 import { Icon } from "@client/ui/icons/Icon";
 import { mainModalContent } from "@client/ui/overlays/MainModal";
 import { useOpen } from "@client/ui/overlays/open-flag";
-import { helpAddress } from "@model/product/build";
+import { helpPath } from "@model/help/articles";
 
 function DownloadModal() {
   const { text } = useApp();
@@ -34,7 +34,12 @@ function DownloadModal() {
       </div>
       <div className="flex gap3">
         {isMac && (
-          <LinkButton onClick={event(":open-link", { href: `${helpAddress}/which-mac` })}>
+          <LinkButton
+            onClick={event(":open-link", {
+              "backend-path": helpPath("offline", "which-mac"),
+              target: "_blank",
+            })}
+          >
             {text("kest/download-not-sure", "I'm not sure which I need")}
           </LinkButton>
         )}

@@ -5,7 +5,7 @@ import { EmptyState } from "@client/ui/displays/EmptyState";
 import { SettingRow, SettingsHeading } from "@client/ui/displays/SettingRow";
 import { Checkbox } from "@client/ui/inputs/Checkbox";
 import { arrowKeys } from "@features/settings/SettingsEntry";
-import { helpAddress } from "@model/product/build";
+import { helpPath } from "@model/help/articles";
 import type { Team } from "./groups";
 import { MembersPanel } from "./MembersPanel";
 import { NameForm, Nothing, Waiting } from "./parts";
@@ -56,14 +56,14 @@ function InfoPanel({ team }: Props) {
 
 function NoTemplates() {
   const { text } = useApp();
-  const article = useQuery(":plumetta?")
-    ? "/shareable-templates-guide-1"
-    : "/how-tos/document-script-management/how-do-i-create-a-custom-formatted-template";
   return (
     <EmptyState icon=":settings/templates" title={text("team/no-templates", "No templates")}>
       <LinkButton
         fontSize="f7"
-        onClick={event(":open-link", { href: helpAddress + article, target: "_blank" })}
+        onClick={event(":open-link", {
+          "backend-path": helpPath("first-steps", "templates"),
+          target: "_blank",
+        })}
       >
         {text("team/template-guide", "Learn how to add one")}
       </LinkButton>

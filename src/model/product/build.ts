@@ -22,7 +22,6 @@ export const appName = flavour.name;
 /** Who offers the product, with their postal address. */
 export const companyLine = flavour.company;
 export const siteAddress = flavour.site;
-export const helpAddress = flavour.help;
 export const iosAppAddress = flavour.iosApp;
 export const introVideoId = flavour.introVideo;
 export const supportEmail = flavour.support;

@@ -1,7 +1,7 @@
 import { dict, getIn, type Path, print } from "@model/data";
-import { isDevelopment, supportEmail, version } from "@model/product/build";
+import { isDevelopment, version } from "@model/product/build";
 import { type Effects, effect } from "../loop/effects";
-import { event, type HandlerContext, handle } from "../loop/events";
+import { type AppEvent, event, type HandlerContext, handle } from "../loop/events";
 import { action } from "../records/mutations";
 import { topic } from "../routes/topics";
 import { uiSetting } from "../state/accessors";
@@ -49,18 +49,24 @@ declare module "../loop/events" {
     ":crash/console-support-draft": { readonly crash: CrashData };
     ":crash/toggle-support-form": null;
     ":crash/send-support-message": null;
-    ":crash/support-message-sent": object;
+    ":crash/support-message-sent": SupportAnswer;
+    ":support/set-body": { readonly value: string };
     ":crash/back-to-desk": null;
   }
 }
 
 export type SupportRequest = {
   readonly topic: unknown;
-  readonly title: string;
+  readonly title: string | null;
   readonly body: unknown;
   readonly crash?: object;
   readonly "env-info": object;
   readonly "urgent?"?: boolean;
+};
+
+export type SupportAnswer = {
+  /** Otherwise the message is kept where the service runs, until somebody looks. */
+  readonly "mailed?"?: boolean;
 };
 
 declare module "../loop/effects" {
@@ -74,7 +80,7 @@ effect("log/info", (text) => log.info("editor.events.core", text));
 
 declare module "../records/mutations" {
   interface Mutations {
-    ":support/create-request": (request: SupportRequest) => object;
+    ":support/create-request": (request: SupportRequest) => SupportAnswer;
   }
 }
 
@@ -170,9 +176,34 @@ handle(":crash/toggle-support-form", ({ state }) => {
   };
 });
 
-function supportRequest(state: State): SupportRequest {
+handle(":support/set-body", (_, { value }) => ({
+  dispatch: [event(":ui/set-value", { setting: ":support/body", value })],
+}));
+
+/** What support has to know about the client. */
+export function reportedEnvironment(state: State): object {
   const env = (key: `:${string}`) => at(state, ":env-info", key);
   const client = env(":ios?") ? "iOS" : env(":desktop?") ? "Desktop" : env(":browser");
+  return {
+    "app-version": env(":version") ?? version,
+    browser: env(":browser"),
+    platform: env(":platform"),
+    "app?": env(":ios?") || env(":desktop?"),
+    client,
+    "browser-version": env(":browser-version"),
+    "tz-offset": env(":tz-offset"),
+  };
+}
+
+/** Says where a message to support has gone. */
+export const supportNotice = ({ "mailed?": isMailed }: SupportAnswer): AppEvent =>
+  event(":notifications/show", {
+    kind: ":success",
+    "disappear-after": isMailed === false ? 6000 : 3000,
+    message: isMailed === false ? "Saved for whoever runs this service." : "Message sent to support",
+  });
+
+function supportRequest(state: State): SupportRequest {
   return {
     topic: state.topic,
     title: "Crash Report - Support Requested",
@@ -181,15 +212,7 @@ function supportRequest(state: State): SupportRequest {
       "error-message": state.crash?.["error-message"],
       "crash-details": state.crash?.["crash-details"],
     },
-    "env-info": {
-      "app-version": env(":version") ?? version,
-      browser: env(":browser"),
-      platform: env(":platform"),
-      "app?": env(":app?"),
-      client,
-      "browser-version": env(":browser-version"),
-      "tz-offset": env(":tz-offset"),
-    },
+    "env-info": reportedEnvironment(state),
     "urgent?": true,
   };
 }
@@ -208,27 +231,18 @@ handle(":crash/send-support-message", ({ state }) => {
       {
         action: action(":support/create-request", request),
         then: event(":crash/support-message-sent", {}),
-        "error-notice": {
-          "default-message": `The message could not be sent. Please write to ${supportEmail}.`,
-        },
       },
     ],
   };
 });
 
-handle(":crash/support-message-sent", () => ({
+handle(":crash/support-message-sent", (_, answer) => ({
   "apply-ops": [
     { p: [":crash", ":support-form-open?"], set: false },
     { p: [":crash", ":support-message-sent?"], set: true },
   ],
   "dispatch-after": [emptyForm],
-  dispatch: [
-    event(":notifications/show", {
-      kind: ":success",
-      "disappear-after": 3000,
-      message: "Message sent to support",
-    }),
-  ],
+  dispatch: [supportNotice(answer)],
 }));
 
 handle(":crash/back-to-desk", () => ({

@@ -1,5 +1,5 @@
 import { type Dict, decode, dict, type Keyword, keywordOf } from "@model/data";
-import { environment, iosDevelopmentHost, serviceHost, siteAddress } from "@model/product/build";
+import { environment, iosDevelopmentHost, serviceHost } from "@model/product/build";
 import { decodedUri } from "../routes/addresses";
 
 declare global {
@@ -59,9 +59,6 @@ export const isIosApp = (userAgent: string): boolean => userAgent.includes("kest
 /** The desktop host adds this name to the user agent of its windows. */
 export const isDesktopShell = (userAgent: string): boolean =>
   userAgent.toLowerCase().includes("kestrane-desktop");
-
-/** An address of the product's website. */
-export const siteUrl = (path: string): string => siteAddress + path;
 
 const present = (values: readonly (readonly [string, string | null])[]) =>
   values.filter((entry): entry is readonly [string, string] => entry[1] !== null);

@@ -1,6 +1,6 @@
 import { type Dict, getIn, isUuid, lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import { appName, asksForCaptcha, flavourId, helpAddress, version } from "@model/product/build";
+import { appName, asksForCaptcha, flavourId, version } from "@model/product/build";
 import { component, kept } from "../loop/components";
 import type { Topic } from "../routes/topics";
 import type { EnvironmentInfo } from "../start/environment";
@@ -52,7 +52,6 @@ declare module "./state" {
     readonly storage?: Dict<string, unknown>;
     readonly "storage-guest-tokens"?: unknown;
     readonly "color-scheme"?: "night" | "day";
-    readonly "help-url"?: string;
     readonly "desktop?"?: boolean;
     readonly "ios?"?: boolean;
     /** Runs in the desktop shell or the iOS app. */
@@ -126,7 +125,6 @@ export function initialState(inputs: InitialInputs): State {
       storage: stored,
       "storage-guest-tokens": storage.guestTokens,
       "color-scheme": page.colorScheme,
-      "help-url": helpAddress,
       "desktop?": page.isDesktop,
       "ios?": page.isIos,
       "app?": page.isIos || page.isDesktop,

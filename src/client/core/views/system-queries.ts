@@ -10,6 +10,8 @@ declare module "./queries" {
     ":system/dev?": () => boolean;
     ":system/ios?": () => boolean | undefined;
     ":system/desktop?": () => boolean | undefined;
+    /** In the desktop shell or the iOS app. */
+    ":system/app?": () => boolean | undefined;
     ":system/platform": () => PlatformName | undefined;
     ":system/platform?": (platform: PlatformName) => boolean;
     /** The browser is too old to write in. */
@@ -23,6 +25,7 @@ query(":env-info", () => [":env-info"]);
 query(":system/dev?", () => ({ inputs: [], derive: () => isDevelopment }));
 query(":system/ios?", () => [":env-info", ":ios?"]);
 query(":system/desktop?", () => [":env-info", ":desktop?"]);
+query(":system/app?", () => [":env-info", ":app?"]);
 query(":system/platform", () => [":env-info", ":platform"]);
 query(":system/platform?", (platform) => ({
   inputs: [question(":system/platform")],

@@ -11,7 +11,7 @@ export type Flag = Keyword | readonly unknown[];
 /** What decides whether something is open: a flag of the interface state, a cell of the view, or a plain value. */
 export type OpenFlag = Flag | Cell<boolean> | Reference | boolean | null | undefined;
 
-export const isFlag = (open: OpenFlag): open is Flag => typeof open === "string" || Array.isArray(open);
+export const isFlag = (open: unknown): open is Flag => typeof open === "string" || Array.isArray(open);
 
 const isReference = (open: OpenFlag): open is Reference => typeof open === "object" && open !== null;
 

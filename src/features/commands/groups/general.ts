@@ -55,7 +55,7 @@ export const generalEntries: readonly CommandEntry[] = [
   },
   {
     ...supportPage("f", "Support: Feedback"),
-    events: [event(":open-feature-requests"), event(":support/toggle")],
+    event: event(":support/request-feature"),
   },
   {
     contexts: [":desktop?"],

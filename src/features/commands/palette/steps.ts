@@ -4,7 +4,6 @@ import { topic } from "@client/core/routes/topics";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { definePaletteStep, openStep } from "@client/shell/palette-steps";
-import type { KnowledgeBaseArticle } from "@features/help/knowledge-base";
 import { fetchIndex, topicDraftId } from "@features/snapshots/records";
 import { snapshotName } from "@features/snapshots/texts";
 import { lookup, values } from "@model/data";
@@ -18,7 +17,6 @@ declare module "@client/core/loop/events" {
   interface Events {
     /** Says that the open step waits for the service, or no longer does. */
     ":commands.step/loading": { readonly "loading?": boolean };
-    ":commands.step/articles-fetched": { readonly articles?: readonly KnowledgeBaseArticle[] };
     ":commands.step/fetch-failed": Record<never, never>;
   }
 }
@@ -111,7 +109,7 @@ handle(":commands.step/open-snapshot", ({ state }, { "step-info": info }) => {
 
 definePaletteStep(":knowledge-base", {
   choices: ({ state }) =>
-    (state.edit?.["knowledge-base"] ?? []).map(({ title, href }) => ({
+    (state.edit?.["support/articles"] ?? []).map(({ title, href }) => ({
       label: title,
       event: event(":open-link", { href, target: "_blank" }),
     })),
@@ -119,15 +117,10 @@ definePaletteStep(":knowledge-base", {
 
 handle(":commands.step/search-in-knowledge-base", ({ state }, { "step-info": info, typed }) => {
   const open = openStep({ ...info, name: ":knowledge-base" }, typed);
-  if (state.edit?.["knowledge-base"]?.length) return { dispatch: [open] };
-  const then = event(":commands.step/articles-fetched", {});
+  if (state.edit?.["support/articles"]?.length) return { dispatch: [open] };
+  const then = event(":support/set-knowledge-base", { "continue-event": loading(false) });
   return {
     "dispatch-after": [open, loading(true)],
     mutate: [{ action: action(":support/knowledge-base"), then, "on-error": failed }],
   };
 });
-
-handle(":commands.step/articles-fetched", (_, { articles = [] }) => ({
-  "apply-ops": [{ p: [":edit", ":knowledge-base"], set: articles }],
-  "dispatch-after": [loading(false)],
-}));

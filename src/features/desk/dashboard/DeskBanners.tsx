@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { pageInputs } from "@client/core/start/page-inputs";
 import { formatMinutes12h } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
@@ -7,8 +8,8 @@ import { dayOfMoment } from "@client/ui/pickers/days";
 import { monthAndDay } from "@features/statuses/DeadlineChip";
 import { nameOf } from "@model/data";
 import type { BannerColumn, BannerItem, FeaturedColumn, ListColumn } from "@model/desk/announcements";
+import { helpPath } from "@model/help/articles";
 import type { ReactNode } from "react";
-import { productionGuideAddress } from "./Offers";
 
 type OpenerProps = {
   readonly href: string | undefined;
@@ -106,7 +107,7 @@ export function DeskBanners() {
     icon: ":phosphor/film-slate",
     title: text("desk/production-guide", "Production Guide"),
     subtitle: text("desk/production-guide-info", "Learn breakdowns, scheduling, and more"),
-    href: productionGuideAddress,
+    href: pageInputs(window).url(helpPath("production")),
   };
   const columns = hasProduction && !isPlumetta ? [guide, ...banners.columns.slice(1)] : banners.columns;
   const toggle = event(isOpen ? ":ui/mark-seen" : ":ui/unmark-seen", { item });

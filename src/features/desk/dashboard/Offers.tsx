@@ -2,10 +2,8 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
-import { helpAddress } from "@model/product/build";
+import { helpPath } from "@model/help/articles";
 import "./rating";
-
-export const productionGuideAddress = `${helpAddress}/production`;
 
 export function RatingPrompt() {
   const { text } = useApp();
@@ -58,7 +56,7 @@ export function ProductionBanner() {
       </PrimaryButton>
       <SecondaryButton
         small
-        onClick={event(":open-link", { href: productionGuideAddress, target: "_blank" })}
+        onClick={event(":open-link", { "backend-path": helpPath("production"), target: "_blank" })}
       >
         {text("learn-more", "Learn more")}
       </SecondaryButton>

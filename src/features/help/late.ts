@@ -1,0 +1,3 @@
+import "./releases/release-events";
+import "./releases/WhatsNew";
+import "./support/SupportPanel";
