@@ -7,3 +7,8 @@ import "./files/local-pdf";
 import "./windows/new-window";
 import "./windows/window-topics";
 import "./start/main-dispatch";
+import "./menu/menu";
+import "./start/translation";
+import "./windows/system-topics";
+import "./windows/transition";
+import "./windows/closing";

@@ -216,7 +216,7 @@ declare module "@client/core/loop/events" {
       readonly "order-path"?: OrderPath;
       readonly "from-menu?"?: boolean;
     };
-    ":dual/break": { readonly "paragraph-id"?: ParagraphId; readonly "order-path": OrderPath };
+    ":dual/break": { readonly "paragraph-id"?: ParagraphId; readonly "order-path"?: OrderPath };
     ":dual/maybe-remove": { readonly "paragraph-id": ParagraphId; readonly "order-path": OrderPath };
     ":element-mode/activate": { readonly "paragraph-id": ParagraphId; readonly "tfm?"?: boolean };
     ":element-mode/toggle": {

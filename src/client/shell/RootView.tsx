@@ -100,7 +100,8 @@ const Waiting = () => (
 function AccountScreen({ kind }: { readonly kind: TopicKind }) {
   const isDesktop = useQuery(":system/desktop?");
   const isIos = useQuery(":system/ios?");
-  if ((isDesktop || isIos) && (kind === ":login" || kind === ":signup"))
+  const isHere = useQuery(":ui/toggled?", ":session/sign-in-here?");
+  if ((isDesktop || isIos) && !isHere && (kind === ":login" || kind === ":signup"))
     return <Placed at="app-sign-in" otherwise={<Waiting />} />;
   return <Placed at={kind === ":invites" ? ":signup" : kind} otherwise={<Waiting />} />;
 }
@@ -160,6 +161,7 @@ export function RootView() {
   };
   return (
     <OverlayHost>
+      <Placed at="menu-bar" />
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the whole window takes files */}
       <div
         className="root"

@@ -1,3 +1,5 @@
+import type { AppMenu } from "@model/desktop/app-menu";
+
 // What the client asks of the desktop or iOS app around its page.
 declare module "@client/core/loop/events" {
   interface Events {
@@ -20,6 +22,14 @@ declare module "@client/core/loop/events" {
       readonly theme?: "night" | "day";
       readonly "os-info"?: object;
     };
+    /** A link of our scheme, opened somewhere else on this machine. */
+    ":app/deeplink": { readonly path: string | null; readonly params: unknown };
+    /** The menu for what this window shows. */
+    ":app/menu": { readonly menu: AppMenu };
+    /** What another window wants to have in everybody's log. */
+    ":app/log": unknown;
+    /** The host asks the window to close, as its own button does. */
+    ":window/close-from-host": null;
     /** The system, or the setting for our windows, went from light to dark or back. */
     ":app/theme-changed": { readonly theme: "night" | "day" };
     /** Something failed in the desktop host; `event` is what it was doing. */
@@ -31,5 +41,3 @@ declare module "@client/core/loop/events" {
     ":after-init": null;
   }
 }
-
-export {};

@@ -23,6 +23,7 @@ export type Place =
   | "compare"
   | "app-sign-in"
   // In the navigation bar.
+  | "menu-bar"
   | "window-buttons"
   | "notifications-button"
   | "writing-challenge"

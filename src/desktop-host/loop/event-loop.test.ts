@@ -11,13 +11,9 @@ test("an unknown topic is told to the window that sent it, and the host goes on"
   expect(shell.windows[0]!.done).toEqual(["focus"]);
 });
 
-test("a window closes once its client has answered", async () => {
-  const { say, shell, settle, parts } = testHost();
-  const window = shell.windows[0]!;
-  window.close();
+test("what is no message is dropped", async () => {
+  const { shell, settle, events } = testHost();
+  for (const text of ["", "{", '"~:app/ready"', "[1]"]) shell.windows[0]!.options.listeners.message(text);
   await settle();
-  expect([window.isClosed(), window.sent]).toEqual([false, [["will-quit"]]]);
-  await say([":window/close"]);
-  expect(window.isClosed()).toBe(true);
-  expect(parts[":app.system/event-loop"].state().windows).toEqual([]);
+  expect(events()).toEqual([]);
 });

@@ -46,6 +46,8 @@ export interface WindowListeners {
 
 export type WindowOptions = {
   readonly bounds: Bounds;
+  /** The query of the page's address with its "?"; "" for none. */
+  readonly query: string;
   /** What follows "#" in the address of the page; "" for none. */
   readonly fragment: string;
   readonly listeners: WindowListeners;

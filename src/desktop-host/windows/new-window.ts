@@ -11,6 +11,8 @@ export type NewWindow = {
   readonly topic?: readonly unknown[];
   readonly x?: number;
   readonly y?: number;
+  /** Part of the page's address, such as "?view=board". */
+  readonly query?: string;
   /** Fields of a transition that the new window's client goes on with. */
   readonly carried?: Readonly<Record<string, unknown>>;
 };
@@ -50,14 +52,17 @@ component(":app.system/new-window", {
       parts[":app.system/events"].put({ windowId, payload });
 
     return (options = {}) => {
+      let lastHeard = 0;
       const { topic, x, y } = options;
       host.log.info("opening new window", topic?.[0] ?? "");
       const stored = storedBounds(host);
       const window: ShellWindow = host.shell.openWindow({
         bounds: x === undefined || y === undefined ? stored : { ...stored, x, y },
+        query: options.query ?? "",
         fragment: fragmentOf(options),
         listeners: {
           message(text) {
+            lastHeard = Date.now();
             const payload = receivedMessage(text);
             if (payload) put(window.id, payload);
             else host.log.warn("A message that is none was dropped");
@@ -82,6 +87,7 @@ component(":app.system/new-window", {
       return {
         id: window.id,
         window,
+        lastHeard: () => lastHeard,
         send: (...events) => window.send("app-dispatch", encode(events)),
         ...(topic ? { topic, menu: { topic: topic[0] as Keyword } } : {}),
       };

@@ -6,6 +6,7 @@ import type { Effects } from "../loop/effects";
 import { event, type HandlerContext, handle } from "../loop/events";
 import { mergeEffects } from "../loop/merge-effects";
 import { withoutSecrets } from "../loop/recorded-events";
+import { urlTarget } from "../state/initial-state";
 import type { State } from "../state/state";
 import { isOauthConsentTopic, type Topic, type Transition, topic, topicMethod } from "./topics";
 
@@ -46,9 +47,13 @@ function enter(context: HandlerContext, methodState: State, target: Topic, paylo
   const entered = method(methodState, target as never) || {};
   const path = entered["set-browser-path"];
   const pointer = payload["pointer-position"];
+  // A new window has it in its address; one that the desktop host has chosen gets it here.
+  const query = payload["app-ok?"] ? new URLSearchParams(payload["url-query"]) : undefined;
+  const place = query?.size ? urlTarget(dict([...query]), undefined) : undefined;
   const operations: readonly PathOperation[] = [
     { p: [":previous-topic"], set: state.topic ?? null },
     { p: [":topic"], set: target },
+    ...(place ? [{ p: [":url-target"], set: place }] : []),
     ...(pointer ? [{ p: [":desk/state", ":pointer-position"], set: pointer }] : []),
   ];
   const isRemembered = !isOauthConsentTopic(target) && !getIn(state, [":edit", ":ephemeral-window?"]);
@@ -91,7 +96,12 @@ handle(":transition", (context, payload) => {
       ],
     };
   }
-  if (isDesktop && !payload["app-ok?"]) return { "host/events": [[":transition", payload]] };
+  // The desktop host decides which window shows it, unless this one already does.
+  if (isDesktop && !payload["app-ok?"]) {
+    const mustAsk = payload["init?"] || payload["force?"] || payload["new-window?"];
+    if (mustAsk || !equal(target, state.topic))
+      return { "host/events": [[":transition", { ...payload, topic: target, "back?": false }]] };
+  }
 
   // An address may name any kind; one that this build doesn't know must not end in a crash.
   if (!target || (!topicMethod(target[0], "transition") && target[0] !== ":desk")) {

@@ -56,5 +56,5 @@ test("the campaign is known in a browser, not in the desktop shell, whose files 
   expect(inBrowser.assetUrl("/img/a.svg")).toBe("/img/a.svg?1");
   const inShell = inputsOf("Chrome/120 Kestrane-Desktop/1");
   expect(inShell.source).toBeUndefined();
-  expect(inShell.assetUrl("/img/a.svg")).toBe("img/a.svg");
+  expect(inShell.assetUrl("/img/a.svg")).toBe("/img/a.svg");
 });

@@ -149,7 +149,7 @@ export function readPageInputs(window: Window & typeof globalThis): PageInputs {
     scriptPath: window.analyzerPath ?? "",
     target: document.getElementById("app"),
     assetUrl(path) {
-      if (isDesktop) return path.slice(1);
+      if (isDesktop) return path;
       if (environment === "staging" || environment === "dev") return path;
       if (isIos) return `http://localhost:8080${path}`;
       return window.assetUrls?.[path] ?? path;

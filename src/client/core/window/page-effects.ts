@@ -1,10 +1,11 @@
-import { print } from "@model/data";
+import { encode, print } from "@model/data";
 import { flushSync } from "react-dom";
 import { log } from "../errors/log";
 import { effect } from "../loop/effects";
 import { event } from "../loop/events";
 import { action } from "../records/mutations";
 import type { Topic } from "../routes/topics";
+import { pageInputs } from "../start/page-inputs";
 
 type OpenUrl = {
   readonly href: string;
@@ -46,8 +47,11 @@ declare module "../records/mutations" {
   }
 }
 
-effect("set-browser-path", ({ path, topic, "replace?": replaces }, { platform }) => {
-  const { history } = platform.window;
+effect("set-browser-path", ({ path: ofTopic, topic, "replace?": replaces }, { platform }) => {
+  const { window } = platform;
+  const { history } = window;
+  // In the desktop application the address says what a reload is to show again.
+  const path = pageInputs(window).isDesktop ? `/#${encodeURIComponent(encode({ topic }))}` : ofTopic;
   // After Back or Forward the entry is there already; another one would bar the way on.
   if (replaces || history.state === print(topic)) history.replaceState(print(topic), "", path);
   else history.pushState(print(topic), "", path);

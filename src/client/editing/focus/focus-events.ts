@@ -111,7 +111,6 @@ handle(":focus/selection-changed", ({ state }, payload) => {
   const isSideways = before !== undefined && before !== offset && lineOf(before) === lineOf(offset);
   return {
     "dispatch-first": clearSelection(state),
-    "host/events": [[":app/element-kind", { "element-kind": paragraph.kind }]],
     "error-tracker": !path && {
       "error-msg": "focus--no-order-path",
       params: { ...payload, text: undefined },

@@ -127,7 +127,7 @@ handle(":dual/create", ({ state, text }, payload) => {
   return replace(state, path, [cue, ...replaced.slice(1)], [dual], field);
 });
 
-handle(":dual/break", ({ state }, { "paragraph-id": id, "order-path": path }) => {
+handle(":dual/break", ({ state }, { "paragraph-id": id, "order-path": path = currentOrder(state) }) => {
   const dual = paragraphById(state, id ?? focusedId(state));
   if (dual?.kind === ":dual") return replace(state, path, [dual], breakDualDialogue(dual));
   return undefined;

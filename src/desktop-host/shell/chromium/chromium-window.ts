@@ -73,7 +73,7 @@ const CONTROL = 2;
 
 export function chromiumWindow(
   id: number,
-  { bounds: wanted, fragment, listeners }: WindowOptions,
+  { bounds: wanted, query, fragment, listeners }: WindowOptions,
 ): ChromiumWindow {
   let settings: WindowSettings | undefined;
   let attached: Attached | undefined;
@@ -232,7 +232,9 @@ export function chromiumWindow(
       applyTheme();
       await Promise.all(setUp);
       await ask("Runtime.runIfWaitingForDebugger");
-      await ask("Page.navigate", { url: `${origin}/${fragment && `#${encodeURIComponent(fragment)}`}` });
+      await ask("Page.navigate", {
+        url: `${origin}/${query}${fragment && `#${encodeURIComponent(fragment)}`}`,
+      });
     },
 
     send(channel: WindowChannel, content?: string) {

@@ -75,11 +75,18 @@ function SignupPage() {
 
 /** In our own apps the login happens in the system's browser. */
 function ContinueInBrowser() {
-  const { text } = useApp();
+  const { dispatch, text } = useApp();
   const form = useQuery(":login-form");
   const isWaiting = useQuery(":signin-requested?") || form?.["loading?"];
+  const isDesktop = useQuery(":system/desktop?");
+  // The browser's link doesn't come back on every system.
+  const footer = isDesktop && (
+    <OtherWay onClick={() => dispatch(event(":ui/toggle-on", { flag: ":session/sign-in-here?" }))}>
+      {text("session/sign-in-here", "Sign in here instead")}
+    </OtherWay>
+  );
   return (
-    <SignInFrame>
+    <SignInFrame footer={footer}>
       <h1>{text("session/continue-to", "Continue to %1", [appName])}</h1>
       {form?.error && <Note kind="error">{form.error}</Note>}
       <PrimaryButton extraClass="sign-in-button" loading={isWaiting} onClick={event(":app/open-auth")}>

@@ -1,0 +1,58 @@
+import { inFlavourTerms } from "@model/product/flavour-terms";
+import { component } from "./components";
+
+/** A text's key with its English words. */
+export type TextPair = readonly [key: string, english: string];
+
+export interface Translation {
+  readonly locale: () => string;
+  setLocale(locale: string): void;
+  text(pair: TextPair, args?: readonly unknown[]): string;
+  /** With a capital at the start and nowhere else. */
+  capitalised(pair: TextPair, args?: readonly unknown[]): string;
+  upperCased(pair: TextPair, args?: readonly unknown[]): string;
+  /** A plain text is shown as it is, in the words of this flavour. */
+  textOrPlain(text: TextPair | string): string;
+}
+
+declare module "./components" {
+  interface Components {
+    readonly ":app.system/translation": Translation;
+  }
+}
+
+type Texts = Readonly<Record<string, string>>;
+
+/** Texts of other languages by their keys; a key without one shows its English words. */
+const languages: Readonly<Record<string, Texts>> = {};
+
+const MISSING = "[Missing tr resource]";
+
+export function openTranslation(): Translation {
+  let locale = "en";
+  const swapped = new Map<string, string>();
+  const inFlavour = (english: string): string => {
+    const known = swapped.get(english) ?? inFlavourTerms(english);
+    swapped.set(english, known);
+    return known;
+  };
+  const text: Translation["text"] = ([key, english], args = []) => {
+    const template = languages[locale]?.[key] ?? (english ? inFlavour(english) : MISSING);
+    return template.replace(/%([1-5])/g, (mark, place) => String(args[Number(place) - 1] ?? mark));
+  };
+  return {
+    locale: () => locale,
+    setLocale(next) {
+      locale = next;
+    },
+    text,
+    capitalised(pair, args) {
+      const found = text(pair, args);
+      return found.charAt(0).toUpperCase() + found.slice(1).toLowerCase();
+    },
+    upperCased: (pair, args) => text(pair, args).toUpperCase(),
+    textOrPlain: (given) => (typeof given === "string" ? inFlavour(given) : text(given, given)),
+  };
+}
+
+component(":app.system/translation", { start: openTranslation });

@@ -1,0 +1,55 @@
+// A window closes in two steps, so that its client can store and send what the writer has just typed: the first
+// try only tells the client, and its answer lets the second one through.
+
+import { type LoopState, windowWith, withWindow } from "@desktop-host/loop/loop-state";
+import { fieldsOf, type TopicContext, topic } from "@desktop-host/loop/topics";
+
+const PATIENCE_MS = 15_000;
+
+/** Closes a window for good. */
+function closeNow({ parts, state }: TopicContext, id: number): void {
+  parts[":app.system/!can-close"].add(id);
+  windowWith(state, id)?.window.close();
+}
+
+topic(":window/close-requested", (context) => {
+  const { id, window, isReady } = context.window();
+  // Nobody would answer, and there is nothing yet to be lost.
+  if (!isReady) return closeNow(context, id);
+  window.send("will-quit");
+  const asked = Date.now();
+  const check = () =>
+    context.parts[":app.system/events"].put({ payload: [":window/close-unanswered", { id, asked }] });
+  setTimeout(check, PATIENCE_MS).unref();
+});
+
+topic(":window/close-unanswered", (context, payload) => {
+  const { id, asked } = fieldsOf(payload);
+  const window = context.state.windows.find((each) => each.id === id);
+  if (context.event.windowId !== undefined || !window || window.lastHeard() >= Number(asked)) return;
+  const { host, parts } = context;
+  context.inBackground(async () => {
+    const choice = await host.shell.dialogs.ask({
+      title: host.appName,
+      message: "The window does not respond. What you typed in the last seconds may be lost if you close it.",
+      buttons: ["Wait", "Close anyway"],
+    });
+    if (choice !== 1) return;
+    parts[":app.system/!can-close"].add(window.id);
+    window.window.close();
+  });
+});
+
+topic(":window/close", (context) => closeNow(context, context.window().id));
+
+topic(":window/closed", ({ state, parts, event }): LoopState => {
+  parts[":app.system/!can-close"].delete(event.windowId!);
+  return { ...state, windows: state.windows.filter(({ id }) => id !== event.windowId) };
+});
+
+topic(":window/loading", (context) => withWindow(context.state, context.window().id, { isReady: false }));
+
+topic(":window/crashed", (context) => {
+  context.host.log.error("A window's page has crashed");
+  return withWindow(context.state, context.window().id, { isReady: false });
+});

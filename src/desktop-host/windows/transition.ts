@@ -1,0 +1,71 @@
+import { type LoopState, type WindowRecord, windowWith, withWindow } from "@desktop-host/loop/loop-state";
+import { fieldsOf, type TopicContext, topic } from "@desktop-host/loop/topics";
+import { windowEvent } from "@desktop-host/loop/window-events";
+import { equal, isKeyword, type Keyword } from "@model/data";
+
+type Topic = readonly [kind: Keyword, ...elements: unknown[]];
+
+/** A new window lies this far to the right of the one that asked for it, and below it. */
+const OFFSET = 24;
+
+const isTopic = (value: unknown): value is Topic => Array.isArray(value) && isKeyword(value[0]);
+
+/** A draft is written in one window; of anything else there may be several. */
+const shows = ({ topic: shown }: WindowRecord, wanted: Topic): boolean =>
+  wanted[0] === ":drafts" && shown?.[0] === ":drafts" && shown[1] === wanted[1];
+
+/** Tells a window to go there. The other window was the host's part, and would open a browser's tab now. */
+function go(window: WindowRecord, payload: Readonly<Record<string, unknown>>): void {
+  const { "new-window?": _, ...transition } = payload;
+  // Safe: a window's client wrote the transition, and this goes back to one.
+  window.send(windowEvent(":transition", { ...transition, "app-ok?": true } as never));
+}
+
+function openWindow(
+  context: TopicContext,
+  wanted: Topic,
+  payload: Readonly<Record<string, unknown>>,
+): LoopState {
+  const { parts, state, event } = context;
+  const place = windowWith(state, event.windowId)?.window.bounds();
+  const isPlaced = place?.x !== undefined && place.y !== undefined;
+  const { then, dispatch, "url-query": query, "ephemeral-window?": isEphemeral } = payload;
+  const opened = parts[":app.system/new-window"]({
+    topic: wanted,
+    ...(isPlaced && { x: place.x! + OFFSET, y: place.y! + OFFSET }),
+    ...(typeof query === "string" && { query }),
+    ...(isEphemeral === true && { carried: { "ephemeral-window?": true } }),
+  });
+  opened.window.focus();
+  return { ...state, windows: [...state.windows, { ...opened, waiting: { then, dispatch } }] };
+}
+
+topic(":transition", (context, sent) => {
+  const { state, event, parts } = context;
+  const payload = fieldsOf(sent);
+  const wanted = payload["topic"];
+  if (!isTopic(wanted)) throw new Error("A transition without a topic");
+  const sender = windowWith(state, event.windowId);
+
+  // After a reload the sender is still known to show the topic, and must get its answer.
+  const other = state.windows.find((window) => window !== sender && shows(window, wanted));
+  if (other) {
+    if (payload["close-current?"] === true) sender?.window.close();
+    other.window.focus();
+    // A window that has just opened needs a screen of its own.
+    if (sender && payload["init?"]) go(sender, { ...payload, topic: [":desk"] });
+    const mustGo = payload["force?"] || payload["then"] || payload["dispatch"] || payload["url-query"];
+    if (!mustGo && equal(other.topic, wanted)) return;
+    go(other, { ...payload, "init?": false });
+    return withWindow(state, other.id, { topic: wanted });
+  }
+  if (payload["new-window?"] === true || !sender) return openWindow(context, wanted, payload);
+
+  const menu = { topic: wanted[0] };
+  go(sender, { ...payload, ...withoutNothing(sender.waiting) });
+  parts[":app.system/menu"].rebuild(sender, menu);
+  return withWindow(state, sender.id, { topic: wanted, menu, waiting: {} });
+});
+
+const withoutNothing = (fields: Readonly<Record<string, unknown>> = {}) =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== null));

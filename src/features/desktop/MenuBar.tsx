@@ -1,0 +1,111 @@
+import { useApp, useQuery } from "@client/core/views/view";
+import { Menu } from "@client/ui/overlays/Menu";
+import { Popover } from "@client/ui/overlays/Popover";
+import { classes } from "@client/ui/styles/colors";
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { menuItems } from "./app-menu";
+import "./menu-bar.css";
+
+const focusOf = (element: Element | null | undefined) =>
+  element instanceof HTMLElement && element.focus({ preventScroll: true });
+
+/** The application's menu. A click leaves the focus in the text, so that what is chosen acts there. */
+export function MenuBar() {
+  const { dispatch, text } = useApp();
+  const menus = useQuery(":app-menu") ?? [];
+  const [open, setOpen] = useState<number>();
+  const buttons = useRef<(HTMLButtonElement | null)[]>([]);
+  const before = useRef<Element | null>(null);
+  const isShown = menus.length > 0;
+
+  useLayoutEffect(() => {
+    document.documentElement.classList.toggle("has-menu-bar", isShown);
+  }, [isShown]);
+
+  /** Gives the caret back to the text that had it before F10. */
+  const leave = () => {
+    setOpen(undefined);
+    focusOf(before.current);
+    before.current = null;
+  };
+
+  useEffect(() => {
+    const enter = (press: globalThis.KeyboardEvent) => {
+      if (press.key !== "F10" || press.shiftKey || press.ctrlKey || press.altKey || press.metaKey) return;
+      press.preventDefault();
+      before.current ??= document.activeElement;
+      focusOf(buttons.current[0]);
+    };
+    window.addEventListener("keydown", enter, { capture: true });
+    return () => window.removeEventListener("keydown", enter, { capture: true });
+  }, []);
+
+  const press = (key: KeyboardEvent) => {
+    const focused = buttons.current.indexOf(document.activeElement as HTMLButtonElement);
+    const current = open ?? focused;
+    if (current < 0) return;
+    const step = { ArrowLeft: -1, ArrowRight: 1 }[key.key];
+    if (step !== undefined) {
+      const next = (current + step + menus.length) % menus.length;
+      focusOf(buttons.current[next]);
+      if (open !== undefined) setOpen(next);
+    } else if (key.key === "ArrowDown" && open === undefined) setOpen(current);
+    else if (key.key === "Escape" && open === undefined) leave();
+    else return;
+    key.preventDefault();
+    key.stopPropagation();
+  };
+
+  if (!isShown) return null;
+  return (
+    <div
+      className="menu-bar"
+      role="menubar"
+      tabIndex={-1}
+      aria-label={text("app-menu", "Application menu")}
+      onKeyDown={press}
+    >
+      {menus.map(({ label, items }, index) => {
+        const close = () => setOpen((current) => (current === index ? undefined : current));
+        return (
+          <div key={label} className="contents">
+            <button
+              ref={(button) => {
+                buttons.current[index] = button;
+              }}
+              type="button"
+              role="menuitem"
+              aria-haspopup="menu"
+              aria-expanded={open === index}
+              tabIndex={-1}
+              className={classes("menu-bar-item", open === index && "is-open")}
+              onMouseDown={(click) => click.preventDefault()}
+              onMouseEnter={() => open !== undefined && setOpen(index)}
+              onClick={() => setOpen(open === index ? undefined : index)}
+            >
+              {label}
+            </button>
+            <Popover
+              open={open === index}
+              anchor={buttons.current[index] ?? null}
+              anchorCorner="bottom left"
+              popoverCorner="top left"
+              transitionClass=":none"
+              shadowEvent={close}
+              useLegacy
+            >
+              <Menu
+                items={menuItems(items, (events) => {
+                  leave();
+                  for (const each of events) dispatch(each);
+                })}
+                shadowEvent={close}
+                compact
+              />
+            </Popover>
+          </div>
+        );
+      })}
+    </div>
+  );
+}

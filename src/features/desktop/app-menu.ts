@@ -1,0 +1,73 @@
+import { type AppEvent, event, handle, receivedEvent } from "@client/core/loop/events";
+import { willBeHandled } from "@client/core/loop/late-code";
+import type { KeyChord } from "@client/ui/inputs/key-chord";
+import type { MenuItem } from "@client/ui/overlays/menu-item";
+import type { AppMenu, AppMenuItem } from "@model/desktop/app-menu";
+
+declare module "@client/core/state/state" {
+  interface State {
+    /** The desktop application's menu for this window. */
+    readonly "app-menu"?: AppMenu;
+  }
+}
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** An item of the menu that is the host's to run. */
+    ":app-menu/choose": { readonly path: readonly number[] };
+  }
+}
+
+handle(":app/menu", (_, { menu }) => ({ "apply-ops": [{ p: [":app-menu"], set: menu }] }));
+
+handle(":app-menu/choose", (_, { path }) => ({ "host/events": [[":menu/choose", { path }]] }));
+
+const modifiers: Readonly<Record<string, keyof KeyChord>> = {
+  CmdOrCtrl: "mod?",
+  Cmd: "meta?",
+  Ctrl: "ctrl?",
+  Alt: "alt?",
+  Shift: "shift?",
+};
+
+/** The keys of "CmdOrCtrl+Shift+S". */
+export function chordOf(accelerator: string): KeyChord {
+  const names = accelerator.split("+");
+  const key = names.pop() ?? "";
+  return Object.fromEntries([["key", key], ...names.map((name) => [modifiers[name], true])]);
+}
+
+const eventsOf = (item: AppMenuItem): readonly AppEvent[] => {
+  if (!("label" in item)) return [];
+  if (item.path) return [event(":app-menu/choose", { path: item.path })];
+  return (item.events ?? []).map(receivedEvent).filter((each) => each !== undefined);
+};
+
+/** What this client can do of a menu. A line stands between two items only. */
+export function offeredItems(items: readonly AppMenuItem[]): readonly AppMenuItem[] {
+  const known = items.filter(
+    (item) => !("label" in item) || item.items || eventsOf(item).every(([id]) => willBeHandled(id)),
+  );
+  return known.filter((item, index) => {
+    const next = known[index + 1];
+    return "label" in item || (index > 0 && next !== undefined && "label" in next);
+  });
+}
+
+/** The items as the client's menus take them; `choose` gets what the chosen one does. */
+export const menuItems = (
+  items: readonly AppMenuItem[],
+  choose: (events: readonly AppEvent[]) => void,
+): readonly MenuItem[] =>
+  offeredItems(items).map((item) => {
+    if (!("label" in item)) return { label: ":separator" };
+    const { label, accelerator, items: inner } = item;
+    return {
+      label,
+      "disabled?": item["disabled?"] ?? false,
+      ...(accelerator && { shortcut: chordOf(accelerator) }),
+      ...(inner
+        ? { popover: { items: menuItems(inner, choose) } }
+        : { "on-click": () => choose(eventsOf(item)) }),
+    };
+  });

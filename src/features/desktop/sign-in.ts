@@ -1,0 +1,105 @@
+// The desktop application signs in through the system's browser, which hands the login back with a link.
+
+import { sendToHost } from "@client/core/channels/host";
+import { effect } from "@client/core/loop/effects";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { receivedTopic, type Topic } from "@client/core/routes/topics";
+import { pageInputs } from "@client/core/start/page-inputs";
+import type { UrlTarget } from "@client/core/state/initial-state";
+import { getIn, isKeyword, isRecord } from "@model/data";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** The browser has had its time, and the writer may want to try again. */
+    ":app/auth-waited": null;
+  }
+}
+
+declare module "@client/core/loop/effects" {
+  interface Effects {
+    /** The login for addresses of the service that the application opens by itself; null takes it away. */
+    readonly "auth-cookie"?: { readonly token: string | null };
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface State {
+    /** This window has sent the writer to the browser, so the link that comes back is wanted. */
+    readonly "signin-expected?"?: boolean;
+  }
+}
+
+const WAITING_MS = 20_000;
+
+handle(":app/open-auth", (_, how) => ({
+  "apply-ops": [
+    { p: [":signin-requested?"], set: true },
+    { p: [":signin-expected?"], set: true },
+  ],
+  "open-link": { "backend-path": how?.["signup?"] ? "/signup?app=1" : "/login?app=1", target: "_blank" },
+  dispatch: [{ event: event(":app/auth-waited"), "delay-ms": WAITING_MS }],
+}));
+
+handle(":app/auth-waited", () => ({ "apply-ops": [{ p: [":signin-requested?"], set: false }] }));
+
+handle(":app/request-signin", (_, request) => ({ "host/events": [[":app/request-signin", request]] }));
+
+effect("auth-cookie", ({ token }, { platform: { window } }) => {
+  const url = pageInputs(window).url("/");
+  sendToHost(
+    window,
+    token === null
+      ? [":cookies/remove-auth-token", { url }]
+      : [":cookies/set-auth-token", { url, "auth-token": token }],
+  );
+});
+
+handle(":app/set-auth-token", ({ state }) => {
+  const token = state["auth-token"];
+  return token ? { "auth-cookie": { token } } : undefined;
+});
+
+handle(":app/remove-auth-token", () => ({ "auth-cookie": { token: null } }));
+
+const topicIn = (value: unknown): Topic | undefined =>
+  Array.isArray(value) && isKeyword(value[0]) ? receivedTopic(value[0], ...value.slice(1)) : undefined;
+
+/** The topic that a path such as "drafts/42" names. */
+function topicOfPath(path: string | null): Topic | undefined {
+  const [kind, id] = (path ?? "").split("/");
+  if (kind === "drafts" && id) return receivedTopic(":drafts", id);
+  return kind === "desk" ? receivedTopic(":desk") : undefined;
+}
+
+const enter = (topic: Topic | undefined): readonly AppEvent[] =>
+  topic ? [event(":transition", { topic })] : [];
+
+handle(":app/deeplink", ({ state, text }, { path, params }) => {
+  const target = topicIn(getIn(params, [":to-topic"])) ?? topicOfPath(path);
+  // Whoever is signed in stays so: any web page can hold a link with somebody else's token.
+  if (state["current-account"]?.id) return { dispatch: enter(target) };
+  const token = getIn(params, [":token"]);
+  if (typeof token !== "string") return;
+  const view = getIn(params, [":view-state"]);
+  const signIn = event(":login/submit", {
+    token,
+    ...(target && { "next-topic": target }),
+    // Safe: the fields are read one by one, and each may be anything.
+    ...(isRecord(view) && { "pending-view": view as UrlTarget }),
+  });
+  const expected = { p: [":signin-expected?"], set: false };
+  if (state["signin-expected?"]) return { "apply-ops": [expected], dispatch: [signIn] };
+  return {
+    dispatch: [
+      event(":ui.prompt/open", {
+        message: text("session/link-sign-in", "Sign in with this link?"),
+        info: text(
+          "session/link-sign-in-info",
+          "A link asks this application to sign in. Go on only if you have just opened it yourself.",
+        ),
+        "ok-label": text("session/sign-in", "Sign in"),
+        then: signIn,
+      }),
+    ],
+  };
+});
