@@ -12,3 +12,4 @@ import "./start/translation";
 import "./windows/system-topics";
 import "./windows/transition";
 import "./windows/closing";
+import "./spelling/spellchecker";

@@ -22,7 +22,7 @@ const IDLE_MS = 120_000;
 const MB = 1024 * 1024;
 
 /** A build has the job beside the process. Run from the source, as in tests, it is bundled now. */
-async function fileOf(name: string): Promise<string> {
+export async function jobFile(name: string): Promise<string> {
   // In a build this file is part of service/main.js, of desktop-host/main.js or of a chunk in shared/.
   const here = dirname(fileURLToPath(import.meta.url));
   const built = join(here, "..", "jobs", `${name}.js`);
@@ -131,7 +131,7 @@ export function heavyJob<Run extends Job<never, unknown>>(
 
   return (input) =>
     inTurn(async (): Promise<Awaited<ReturnType<Run>>> => {
-      file ??= fileOf(name);
+      file ??= jobFile(name);
       const thread = takeThread(await file);
       const reply = await ask(thread, input, limits).catch((error: unknown) => {
         void thread.terminate();
