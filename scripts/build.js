@@ -37,6 +37,9 @@ const present = (entries) =>
     )
   );
 
+/** The spelling's library has such a call, which never runs; in our own code the types find them. */
+const worker = { rolldownOptions: { checks: { cannotCallNamespace: false } } };
+
 /** What service and host run in threads of their own; `engines/jobs/heavy-job.ts` finds them by these names. */
 const jobEntries = () =>
   Object.fromEntries(
@@ -148,6 +151,7 @@ export async function build(product = {}) {
     root,
     configFile: false,
     resolve: { alias },
+    worker,
     logLevel: "warn",
     mode: environment === "dev" ? "development" : "production",
     define: constants(flavour, environment),
@@ -214,6 +218,7 @@ export const buildEntries = (entries, { folder, flavour = flavourNamed(), forNod
     root,
     configFile: false,
     resolve: { alias },
+    worker,
     logLevel: "warn",
     define: constants(flavour, "test"),
     plugins: [react()],

@@ -1,4 +1,5 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
+import { willBeHandled } from "@client/core/loop/late-code";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
@@ -20,7 +21,7 @@ function NoAccess() {
       <p className="semibold">
         {text("page/no-script-access", "This draft doesn't have access to the script")}
       </p>
-      {handlerOf(":outline/show-board") && (
+      {willBeHandled(":outline/show-board") && (
         <SecondaryButton onClick={event(":outline/show-board")}>
           {text("page/open-board", "Open Board")}
         </SecondaryButton>

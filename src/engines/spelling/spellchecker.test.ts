@@ -37,7 +37,7 @@ function checker(disk = new Map<string, Uint8Array>(), download = fromPackages) 
 }
 
 test.each([
-  ["en_US", "✅ [beat] ❤️ don’t 'recieve' 1984 «teh»", ["recieve", "teh"]],
+  ["en_US", "✅ [beat] ❤️ don’t 'recieve' 1984 (60s) «teh»", ["recieve", "teh"]],
   ["en_US", "x".repeat(101), []],
   ["it", "l’uomo e la donnna", ["donnna"]],
   ["de", "„Hallo“, sagte das Mädchen zum Huhnd", ["Huhnd"]],

@@ -101,7 +101,7 @@ handle(":notes/move-contents-to-script", ({ state, text }, { "note-id": id }) =>
     "dispatch-after": [
       event(":research-mode/exit"),
       event(":notes/select", { id: null }),
-      event(":outline/hide-board"),
+      event(":outline/hide-board", { "keep-scroll?": true }),
     ],
     dispatch: [{ event: event(":focus/scroll-to", target), "delay-ms": 150 }],
   };

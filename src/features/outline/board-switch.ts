@@ -14,7 +14,10 @@ import type { ParagraphId } from "@model/document/rich-text";
 declare module "@client/core/loop/events" {
   interface Events {
     ":outline/show-board": { readonly layout?: ":treatment" | null };
-    ":outline/hide-board": null;
+    ":outline/hide-board": {
+      /** For whoever takes the page to another place than the one it was left at. */
+      readonly "keep-scroll?"?: boolean;
+    };
     ":outline/jump-to-beat-in-script": {
       readonly "beat-id"?: ParagraphId;
       readonly "paragraph-id"?: ParagraphId;
@@ -64,7 +67,7 @@ handle(":outline/show-board", ({ state }, payload) => {
   };
 });
 
-handle(":outline/hide-board", ({ state }) => {
+handle(":outline/hide-board", ({ state }, payload) => {
   if (!isUiToggled(state, flag)) return;
   const id = state.edit?.draft?.id;
   const remembering = id && event(":settings/remember-focus-auto", { "draft-id": id, "init?": true });
@@ -72,7 +75,9 @@ handle(":outline/hide-board", ({ state }) => {
     dispatch: [
       closeBoard,
       event(":focus/unset"),
-      { event: event(":focus/scroll-to-remembered"), "delay-ms": 500 },
+      ...(payload?.["keep-scroll?"]
+        ? []
+        : [{ event: event(":focus/scroll-to-remembered"), "delay-ms": 500 }]),
       ...(remembering ? [{ event: remembering, "delay-ms": 1000 }] : []),
       event(":layout/recalculate-format"),
     ],

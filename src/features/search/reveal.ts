@@ -24,7 +24,7 @@ const NOTE_MS = 256;
 function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): readonly (AppEvent | Delayed)[] {
   const owner = parent["paragraph-id"];
   const showsBoard = isUiToggled(state, ":outline/board?");
-  const toText = showsBoard && event(":outline/hide-board");
+  const toText = showsBoard && event(":outline/hide-board", { "keep-scroll?": true });
   const toBoard = !showsBoard && event(":outline/show-board", {});
   const isBeat = (each: string | null | undefined) => paragraphById(state, each)?.kind === ":outline/beat";
   const scrollTo = (each: string | undefined) =>
@@ -40,7 +40,7 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
       return whenHandled(
         event(":sidebar-right/open", { tab: ":stash" }),
         event(":stash/edit", { id: owner, "open?": true, "no-focus?": true }),
-        toText,
+        showsBoard && event(":outline/hide-board"),
       );
     case ":alternates":
       return whenHandled(

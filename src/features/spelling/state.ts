@@ -104,7 +104,11 @@ export const misspellingsOp = (id: ParagraphId, ranges: readonly WordRange[]): P
     ? { p: [...spellcheckPath, ":misspellings", id], set: ranges }
     : { p: [...spellcheckPath, ":misspellings"], unset: id };
 
-export const textOf = (state: State, id: ParagraphId): string => paragraphById(state, id)?.content?.t ?? "";
+/** What is checked of a paragraph: nothing of a character's cue, since a name is written as the writer likes. */
+export function textOf(state: State, id: ParagraphId): string {
+  const { kind, content } = paragraphById(state, id) ?? {};
+  return kind === ":character" ? "" : (content?.t ?? "");
+}
 
 /** Only a draft that the writer may edit is checked. */
 export function wantedLocale({ "current-account": account, topic, edit, document }: State): string | null {

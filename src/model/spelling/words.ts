@@ -3,11 +3,15 @@ export type WordRange = readonly [start: number, end: number];
 
 const WORD = /[\p{L}\p{N}][\p{L}\p{M}\p{N}]*(?:['’‘][\p{L}\p{N}][\p{L}\p{M}\p{N}]*)*/gu;
 const MOST_LETTERS = 100;
+const NUMBER = /^\p{N}/u;
 
-/** Words are letters, marks and digits, with apostrophes inside. All else is skipped, and so is what can't be a word. */
+/**
+ * Words are letters, marks and digits, with apostrophes inside. All else is skipped, and so are what can't be a word
+ * and numbers with letters behind them: "(60s)" stands beside half the names of a screenplay.
+ */
 export const wordRanges = (text: string): readonly WordRange[] =>
-  Array.from(text.matchAll(WORD), ({ index, 0: word }): WordRange => [index, index + word.length]).filter(
-    ([start, end]) => end - start <= MOST_LETTERS,
+  Array.from(text.matchAll(WORD)).flatMap(({ index, 0: word }): readonly WordRange[] =>
+    word.length > MOST_LETTERS || NUMBER.test(word) ? [] : [[index, index + word.length]],
   );
 
 export function isOneWord(text: string): boolean {

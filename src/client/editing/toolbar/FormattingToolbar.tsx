@@ -1,4 +1,5 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
+import { willBeHandled } from "@client/core/loop/late-code";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Popover } from "@client/ui/overlays/Popover";
 import { classes } from "@client/ui/styles/colors";
@@ -126,11 +127,11 @@ export function FormattingToolbar({ editor = "script", children }: Props) {
           {mayWrite && <FormatButtons withPalette noUpperCase={isNote || isDocument} />}
           <ClipboardButtons noStash={editor === "stash"} />
           {(isMerge || (isScript && !isDocument && hasMarks)) && <MarksTool />}
-          {isScript && isDocument && mayWrite && handlerOf(":footnotes/request") && (
+          {isScript && isDocument && mayWrite && willBeHandled(":footnotes/request") && (
             <InsertButton what="footnote" />
           )}
           {isScript && isDocument && mayWrite && hasAi && <EditWithAi />}
-          {isScript && handlerOf(":comments/start-focused") && !isMerge && <CommentButton />}
+          {isScript && willBeHandled(":comments/start-focused") && !isMerge && <CommentButton />}
           {children}
         </Groups>
       </Bar>

@@ -1,4 +1,5 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
+import { willBeHandled } from "@client/core/loop/late-code";
 import { useApp, useQuery } from "@client/core/views/view";
 import { textBoxOf } from "@client/richtext/text-offsets";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
@@ -91,9 +92,9 @@ function MainRow() {
       {mayWrite && <FormatButtons noUpperCase={isDocument} />}
       <ClipboardButtons />
       {hasMarks && <MarksButton />}
-      {isDocument && mayWrite && handlerOf(":footnotes/request") && <InsertButton what="footnote" />}
+      {isDocument && mayWrite && willBeHandled(":footnotes/request") && <InsertButton what="footnote" />}
       {isDocument && mayWrite && hasAi && <EditWithAi />}
-      {handlerOf(":comments/start-focused") && !isMerge && <CommentButton />}
+      {willBeHandled(":comments/start-focused") && !isMerge && <CommentButton />}
     </Groups>
   );
 }

@@ -1,4 +1,5 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
+import { willBeHandled } from "@client/core/loop/late-code";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { menuFlags } from "../format-events";
@@ -31,7 +32,7 @@ export function ClipboardButtons({ noStash }: { readonly noStash?: boolean }) {
           onClick={copyParagraphs(true)}
         />
       )}
-      {mayWrite && !noStash && !isBoardShown && handlerOf(":stash/selection") && (
+      {mayWrite && !noStash && !isBoardShown && willBeHandled(":stash/selection") && (
         <Tool
           icon=":phosphor/stack-plus"
           label={text("stash", "Stash")}

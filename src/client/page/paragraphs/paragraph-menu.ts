@@ -1,4 +1,5 @@
-import { type AppEvent, event, handlerOf } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
+import { willBeHandled } from "@client/core/loop/late-code";
 import { type App, answerNow } from "@client/core/views/view";
 import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
 import { kindIcon, kindLabel } from "@client/editing/toolbar/ElementChooser";
@@ -12,7 +13,7 @@ type Entry = MenuItem | false | null | undefined;
 
 /** An entry is there once its feature is. */
 const entry = (click: AppEvent, item: MenuItem): Entry =>
-  handlerOf(click[0]) && { ...item, "on-click": click };
+  willBeHandled(click[0]) && { ...item, "on-click": click };
 
 const withAlt = (key: string) => ({ key, "mod?": true, "alt?": true });
 

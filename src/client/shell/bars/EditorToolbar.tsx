@@ -1,4 +1,5 @@
 import { type AppEvent, event, handlerOf } from "@client/core/loop/events";
+import { willBeHandled } from "@client/core/loop/late-code";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
@@ -84,7 +85,7 @@ function useBranchMenu(copy: KnownDraft | undefined, isDraftOnly: boolean): Menu
     then: event(":drafts/rename", of),
   });
   const items: MenuItems = [
-    handlerOf(":drafts/rename") && offered(text("rename", "Rename"), ":phosphor/note-pencil", rename),
+    willBeHandled(":drafts/rename") && offered(text("rename", "Rename"), ":phosphor/note-pencil", rename),
     !isDraftOnly &&
       offered(text("drafts/merge-copy", "Merge Branch Copy"), ":snapshots/merge", toMerge(copy.id)),
     !copy["published?"] &&
@@ -250,7 +251,7 @@ function LearnAboutAi() {
 
 function SnapshotsMenu({ where: { open, isSnapshot, snapshots, viewed } }: Where) {
   const { dispatch, text } = useApp();
-  if (!open || !handlerOf(":snapshots/open-version")) return null;
+  if (!open || !willBeHandled(":snapshots/open-version")) return null;
   const named = namedSnapshots(newestFirst(snapshots)).slice(0, 16);
   const title = text("snapshots", "Snapshots");
   const itemOf = (snapshot: Snapshot): MenuItem => ({

@@ -1,4 +1,5 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
+import { willBeHandled } from "@client/core/loop/late-code";
 import { isDeskTopic, refetchDesk } from "@client/core/records/desk-records";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
@@ -183,7 +184,7 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
         </b>
         <small>{isReview ? text("review", "Review") : draftKind}</small>
       </button>
-      {!isReadonly && handlerOf(":share-modal/toggle") && (
+      {!isReadonly && willBeHandled(":share-modal/toggle") && (
         <IconButton
           icon=":ui/follow"
           aria-label={text("share", "Share")}

@@ -1,4 +1,5 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
+import { willBeHandled } from "@client/core/loop/late-code";
 import { useApp, useQuery } from "@client/core/views/view";
 import { menuFlags } from "@client/editing/format-events";
 import { ElementChooser } from "@client/editing/toolbar/ElementChooser";
@@ -41,7 +42,7 @@ export function NarrowWritingBars() {
           <Groups>
             <FormatButtons withPalette noUpperCase={isNote || isDocument} />
             <ClipboardButtons noStash={isStash} />
-            {handlerOf(":comments/start-focused") && <CommentButton />}
+            {willBeHandled(":comments/start-focused") && <CommentButton />}
           </Groups>
           <SyncWarning />
         </div>

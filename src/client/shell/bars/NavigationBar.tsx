@@ -1,4 +1,5 @@
 import { event, handlerOf } from "@client/core/loop/events";
+import { willBeHandled } from "@client/core/loop/late-code";
 import { isDeskTopic } from "@client/core/records/desk-records";
 import { isGuest } from "@client/core/state/account";
 import { useApp, useQuery } from "@client/core/views/view";
@@ -46,7 +47,7 @@ function SearchButton({ isDesk }: { readonly isDesk: boolean }) {
   const { text } = useApp();
   const isSearching = useOpen(":search/open?");
   const isActive = useOpen(":ui.commands/modal") || isSearching;
-  if (!handlerOf(":commands.palette/open")) return null;
+  if (!willBeHandled(":commands.palette/open")) return null;
   return (
     <NavButton
       icon=":phosphor/magnifying-glass"
@@ -217,7 +218,7 @@ function EditorTools() {
     <>
       {!isDocument && <Placed at="live-collaboration" />}
       <CollaboratorAvatars />
-      {!isReadonly && handlerOf(":share-modal/toggle") && (
+      {!isReadonly && willBeHandled(":share-modal/toggle") && (
         <IconButton
           id="nav-bar-share-button"
           keepFocus
@@ -228,7 +229,7 @@ function EditorTools() {
           onClick={event(":share-modal/toggle")}
         />
       )}
-      {!isDocument && !isReview && handlerOf(":reports/set-tab") && (
+      {!isDocument && !isReview && willBeHandled(":reports/set-tab") && (
         <NavButton
           icon=":sidebar/status"
           label={text("reports", "Reports")}

@@ -195,7 +195,7 @@ handle(":notes/go-to-footnote-ref", ({ state }, { "footnote-id": id, index = 0 }
   const place = { "paragraph-id": holder.id, "order-path": mainOrder };
   return {
     dispatch: [
-      event(":outline/hide-board"),
+      event(":outline/hide-board", { "keep-scroll?": true }),
       event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":document" }),
       event(":focus/scroll-to", place),
       event(":focus/set", { ...place, offset: marker.start }),

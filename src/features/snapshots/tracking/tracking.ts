@@ -333,7 +333,9 @@ handle(":drafts/step-hunk", ({ state }, step = {}) => {
   const first = { "paragraph-id": hunk["first-paragraph-id"], "order-path": mainOrder };
   return {
     dispatch: [
-      ...whenHandled(isUiToggled(state, ":outline/board?") && event(":outline/hide-board")),
+      ...whenHandled(
+        isUiToggled(state, ":outline/board?") && event(":outline/hide-board", { "keep-scroll?": true }),
+      ),
       hasParagraph(state, first["paragraph-id"])
         ? event(":focus/set", { ...first, "scroll?": true })
         : event(":focus/scroll-to", first),
