@@ -13,3 +13,4 @@ import "./windows/system-topics";
 import "./windows/transition";
 import "./windows/closing";
 import "./spelling/spellchecker";
+import "./updates/updates";

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { homedir } from "node:os";
+import { homedir, release as kernelRelease } from "node:os";
 import { dirname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
@@ -12,6 +12,7 @@ import { startComponents } from "./start/components";
 import type { Host } from "./start/host";
 import { openLog } from "./start/log";
 import { heardLaunch } from "./start/main-dispatch";
+import { osInfoOf } from "./start/os-info";
 import { localService } from "./start/service";
 import { openSettingsStore } from "./start/settings-store";
 import { becomeOnlyInstance, type FurtherLaunch, privateFolder } from "./start/single-instance";
@@ -101,7 +102,7 @@ async function run(): Promise<void> {
     isDevelopment,
     isReset: Boolean(values.reset),
     isAppStore: Boolean(values["dev-mas"]),
-    osInfo: undefined,
+    osInfo: osInfoOf(process.platform, kernelRelease()),
     platform: process.platform,
     appName,
     version,

@@ -4,6 +4,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { hasSkill } from "@client/editing/paragraphs/kind-events";
+import type { Notice } from "@client/ui/overlays/notice-events";
 import { equal, lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { backupAccount, backupRequest, type DraftCopy, openDraftCopy } from "./request";
@@ -26,6 +27,7 @@ declare module "@client/core/loop/events" {
     ":backup/list": { readonly path?: string | null; readonly list: SnapshotList };
     ":backup/created": { readonly file: string; readonly list: SnapshotList };
     ":backup/backup-error": { readonly file?: string; readonly error?: HostError };
+    ":backup/close-anyway": null;
     /** With `close?` the window was to close after it. */
     ":backup/create-failed": { readonly error?: HostError; readonly "close?"?: boolean };
   }
@@ -98,38 +100,42 @@ handle(":backup/created", ({ state }, { list }) => ({
   "apply-ops": [{ p: BACKUPS, set: withList(backupsOf(state), list) }],
 }));
 
-const choiceNotice = ({ text }: HandlerContext, title: string, message: string): AppEvent =>
+const choiceNotice = ({ text }: HandlerContext, more: Notice): AppEvent =>
   event(":notifications/show", {
     kind: ":error",
     "contact-support?": true,
-    title,
-    message,
     button: { label: text("choose", "Choose"), event: event(":backup/choose-path") },
+    ...more,
   });
 
 handle(":backup/path-error", (context) => ({
   dispatch: [
-    choiceNotice(
-      context,
-      context.text("errors/path-error", "Cannot use directory for backups"),
-      context.text(
+    choiceNotice(context, {
+      title: context.text("errors/path-error", "Cannot use directory for backups"),
+      message: context.text(
         "errors/path-error-msg",
         "No access rights at chosen directory, please choose different one",
       ),
-    ),
+    }),
   ],
 }));
 
-const failed = (context: HandlerContext, error: HostError | undefined): Effects => ({
+const failed = (context: HandlerContext, error: HostError | undefined, more: Notice = {}): Effects => ({
   "error-tracker": { "error-msg": "backup-error", "error-obj": error, severity: "warning" },
   dispatch: [
-    choiceNotice(
-      context,
-      context.text("errors/backup", "Could not create backup"),
-      context.text("errors/backup-info", "Please check disk space or choose different folder"),
-    ),
+    choiceNotice(context, {
+      title: context.text("errors/backup", "Could not create backup"),
+      message: context.text("errors/backup-info", "Please check disk space or choose different folder"),
+      ...more,
+    }),
   ],
 });
 
 handle(":backup/backup-error", (context, { error }) => failed(context, error));
-handle(":backup/create-failed", (context, { error }) => failed(context, error));
+handle(":backup/create-failed", (context, { error, "close?": wasClosing }) => {
+  const label = context.text("backup/close-anyway", "Close anyway");
+  const button = { label, event: event(":backup/close-anyway") };
+  return failed(context, error, wasClosing ? { "other-button": button, "disappear-after": null } : {});
+});
+
+handle(":backup/close-anyway", () => ({ "host/events": [[":window/close"]] }));

@@ -2,3 +2,4 @@ import "./closing";
 import "./environment";
 import "./formatting-context";
 import "./sign-in";
+import "./updates";

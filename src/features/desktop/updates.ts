@@ -1,0 +1,70 @@
+// A newer version of the desktop application: the host looks for it and fetches it.
+import { event, handle } from "@client/core/loop/events";
+import { appName } from "@model/product/build";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":app.updates/checking": null;
+    ":app.updates/progress": { readonly percent: number };
+    ":app.updates/not-found": { readonly "found?"?: boolean };
+    /** Nobody has told the host where newer versions are. */
+    ":app.updates/no-source": null;
+    ":app.updates/error": { readonly message: string; readonly error?: object };
+    ":app.updates/downloaded": null;
+  }
+}
+
+const path = [":app-update"] as const;
+const notice = (kind: ":info" | ":warn", message: string) =>
+  event(":notifications/show", {
+    "notification-id": ":app.updates",
+    kind,
+    message,
+    "disappear-after": 6000,
+  });
+
+handle(":app.updates/check", ({ state }) => ({
+  "host/events": state["env-info"]?.["desktop?"] && [[":updates/check"]],
+  "apply-ops": [{ p: [...path, ":user-check?"], set: true }],
+}));
+
+handle(":app.updates/checking", ({ state, text }) =>
+  state["app-update"]?.["user-check?"]
+    ? { dispatch: [notice(":info", text("update/checking", "Checking for updates..."))] }
+    : undefined,
+);
+
+handle(":app.updates/progress", (_, { percent }) => ({
+  "apply-ops": [{ p: [...path, ":percent"], set: percent }],
+}));
+
+/** Only the window whose writer asked tells how it went. */
+const ended = [
+  { p: [...path, ":user-check?"], set: false },
+  { p: [...path, ":percent"], set: 0 },
+];
+
+handle(":app.updates/not-found", ({ state, text }) => ({
+  "apply-ops": ended,
+  dispatch: state["app-update"]?.["user-check?"]
+    ? [notice(":info", text("update/none", "%1 is up to date.", [appName]))]
+    : [],
+}));
+
+handle(":app.updates/no-source", ({ state, text }) => ({
+  "apply-ops": ended,
+  dispatch: state["app-update"]?.["user-check?"]
+    ? [notice(":info", text("update/no-source", "No source for updates is set on this computer."))]
+    : [],
+}));
+
+handle(":app.updates/error", ({ state, text }, { message }) => ({
+  "apply-ops": ended,
+  dispatch: state["app-update"]?.["user-check?"]
+    ? [notice(":warn", text("update/failed", "The update failed: %1", [message]))]
+    : [],
+}));
+
+handle(":app.updates/downloaded", () => ({ "apply-ops": [{ p: [...path, ":ready?"], set: true }] }));
+handle(":app.updates/hide-ready", () => ({ "apply-ops": [{ p: [...path, ":ready?"], set: false }] }));
+handle(":app.updates/show-dialog", () => ({ "host/events": [[":updater/show-dialog"]] }));
