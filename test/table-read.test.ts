@@ -4,7 +4,7 @@ import { mailsTo } from "@service/test-client";
 import type { Page, Route } from "playwright-core";
 import { expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button, patient, sees } from "./gestures";
+import { button, patient, sees, typeAtEndOf } from "./gestures";
 import { paragraphsOf, Writer } from "./writer";
 
 /** Notes each clip that has played to its end. */
@@ -54,8 +54,16 @@ test("a fresh install reads a script in several voices, once more from its clips
     return heardBy(page);
   };
 
+  await typeAtEndOf(page, "Later.", " Or never.");
+  await button(page, "Undo").click();
   const clips = await readAll();
   expect(new Set(clips).size).toBe(4);
+  // The characters that a read adds are no step of the writer's.
+  const lastWords = async () => (await ada.texts(draft)).at(-1)![1];
+  await button(page, "Redo").click();
+  await expect.poll(lastWords).toBe("Later. Or never.");
+  await button(page, "Undo").click();
+  await expect.poll(lastWords).toBe("Later.");
   const sounds = await Promise.all(clips.map((url) => measure(page, url)));
   for (const [, amplitude] of sounds) expect(amplitude).toBeGreaterThan(0.05);
   const records = async () =>

@@ -68,14 +68,15 @@ export function TableReadDialogs() {
   const isNarrow = Boolean(useQuery(":window/narrow?"));
   const showsPanel = Boolean(useForm(":table-read/settings")?.["open?"]);
   const showsExports = Boolean(useRead("export-modal-open?"));
+  const status = useRead("play-status");
+  // A read that runs goes on without its panel, and is paused beside its paragraph.
+  const close =
+    status === ":playing" || status === ":loading"
+      ? event(":forms/toggle-off", { form: ":table-read/settings", flag: ":open?" })
+      : event(":table-read/toggle", { "close?": true });
   return (
     <>
-      <Dialog
-        noOverlay
-        isOpen={showsPanel}
-        title={text("table-read", "Table Read")}
-        close={event(":forms/toggle-off", { form: ":table-read/settings", flag: ":open?" })}
-      >
+      <Dialog noOverlay isOpen={showsPanel} title={text("table-read", "Table Read")} close={close}>
         <TableReadPanel />
       </Dialog>
       <Dialog

@@ -53,11 +53,14 @@ declare module "@client/core/loop/events" {
       readonly "paragraph-id": ParagraphId;
       readonly message: string;
       readonly "force?"?: boolean;
+      /** Only this paragraph is left out. */
+      readonly "goes-on?"?: boolean;
     };
     ":table-read.play/play": { readonly "next?"?: boolean; readonly "previous?"?: boolean };
     ":table-read.play/next-scene": { readonly "previous?"?: boolean };
     ":table-read.play/audio-url-loaded": OfUrl;
-    ":table-read.play/load-error": OfUrl & { readonly error?: string | null };
+    /** Notes the failure at the paragraph, which is no step to be undone. */
+    ":table-read.play/load-error": OfUrl & { readonly error?: string | null; readonly "undo?": true };
     ":table-read.play/audio-started": OfUrl;
     ":table-read.play/audio-ended": OfUrl;
     ":table-read.play/waited-too-long": { readonly "wait-id": string };

@@ -4,6 +4,7 @@ import { type AppEvent, event, type HandlerContext, handle } from "@client/core/
 import { editedScriptId } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 import { askService } from "@client/sync/ask-service";
+import { noteRemoteOps } from "@client/sync/remote-events";
 import { uploadUrl } from "@client/ui/asset-url";
 import { dict, equal, indexOfId, type Keyword, lookup } from "@model/data";
 import {
@@ -125,7 +126,7 @@ handle(":table-read/audios-ready", ({ state }, { audios, "read-id": readId }) =>
   const dropped = items.length < audios.length ? without(state, isLost) : {};
   const answers = {
     "on-loaded": event(":table-read.play/audio-url-loaded", {}),
-    "on-error": event(":table-read.play/load-error", {}),
+    "on-error": event(":table-read.play/load-error", { "undo?": true }),
   };
   return {
     ...dropped,
@@ -295,9 +296,10 @@ handle(":table-read.play/load-error", (context, { url, error = null }) => {
   const { retried, errored, "read-id": readId } = tableRead(state);
   if (!retried?.has(id) && !isListener(state) && paragraphById(state, id)) {
     const request = { "paragraph-ids": [id], provider: readingOf(state).provider, "read-id": readId };
+    const noted = [errorOp(item, error, now)];
     return {
-      "document-ops": [errorOp(item, error, now)],
-      "apply-ops": [adding(":retried", id), at(":items", id, null)],
+      "document-ops": noted,
+      "apply-ops": [...noteRemoteOps(state, noted), adding(":retried", id), at(":items", id, null)],
       "dispatch-after": [askService(context, ":table-read/generate", request, stop)],
     };
   }
@@ -321,15 +323,17 @@ handle(":table-read/backend-rejected", ({ state }, { "paragraph-id": id, message
   const read = tableRead(state);
   if (!told["read-id"] || told["read-id"] !== read["read-id"]) return undefined;
   const dropped = without(state, (each) => Boolean(told["force?"]) || each === id);
-  const notice = event(":notifications/show", { kind: ":warn", title: "Table Read stopped", message });
+  const goesOn = Boolean(told["goes-on?"]);
+  const title = goesOn ? "Some paragraphs could not be played." : "Table Read stopped";
+  const isKnown = read["stopped?"] || (goesOn && Boolean(read.errored?.size));
   return {
     ...dropped,
     "apply-ops": [
       ...(dropped["apply-ops"] ?? []),
-      ...changes({ "stopped?": true }),
+      ...(goesOn ? [] : changes({ "stopped?": true })),
       adding(":errored", id),
       adding(":rejected", id),
     ],
-    "dispatch-after": read["stopped?"] ? [] : [notice],
+    "dispatch-after": isKnown ? [] : [event(":notifications/show", { kind: ":warn", title, message })],
   };
 });

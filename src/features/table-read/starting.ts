@@ -121,7 +121,7 @@ handle(":table-read/prepare-audios", ({ state }, preparation) => {
     return start && { "dispatch-after": [event(":table-read/start", start)] };
   const isHeard = start && !start.mode;
   return {
-    "dispatch-first": [event(":outline/add-characters", { names: missing, "table-read-op?": true })],
+    "dispatch-first": [event(":outline/add-characters", { names: missing, "undo?": true })],
     "apply-ops": isHeard ? loading("Assigning voices...") : [],
     "dispatch-after": [
       event(":table-read/assign-voices", preparation),

@@ -15,7 +15,7 @@ import { recordKind } from "@service/storage/store";
 import { inTurn, keepSound, makeClip, soundFile } from "./clips";
 import { askedIds, openReading, reasonOf } from "./reads";
 import { refusedClip } from "./routes";
-import { RefusedText, SpeechFailure } from "./speech";
+import { RefusedText, SpeechFailure, UnreadableText } from "./speech";
 
 type ReadThrough = {
   readonly token: string;
@@ -95,6 +95,7 @@ async function* soundsOf(
   run: ReadThrough,
   reading: Reading,
   paragraphs: readonly Paragraph[],
+  leftOut: UnreadableText[],
 ) {
   const pause = await inTurn("background", () => service.speech.pause(0.2));
   for (const paragraph of paragraphs) {
@@ -104,20 +105,31 @@ async function* soundsOf(
     const order = { scriptId: run["script-id"], request, isDual: paragraph.kind === ":dual" };
     const id = await makeClip(service, { ...order, urgency: "background" }).catch((error: unknown) => {
       if (error instanceof RefusedText) return refusedClip(service);
+      if (error instanceof UnreadableText) return void leftOut.push(error);
       if (!(error instanceof SpeechFailure)) throw error;
       throw new SpeechFailure(`${error.message} It stopped at: "${request.text.slice(0, 80)}"`);
     });
+    if (!id) continue;
     yield await readFile(soundFile(service, id));
     yield pause;
   }
+  if (leftOut[0] && 2 * leftOut.length > paragraphs.length) throw leftOut[0];
 }
 
-async function record(service: Service, run: ReadThrough, sounds: AsyncIterable<Uint8Array>): Promise<void> {
+async function record(
+  service: Service,
+  run: ReadThrough,
+  reading: Reading,
+  paragraphs: readonly Paragraph[],
+): Promise<void> {
+  const leftOut: UnreadableText[] = [];
   try {
+    const sounds = soundsOf(service, run, reading, paragraphs, leftOut);
     await keepSound(service, run.token, run["script-id"], sounds);
     service.store.put(":read-throughs", run.token, { ...run, status: "done" });
     const link = `${service.url}/table_reads/${run.token}`;
-    mail(service, run, "Your table read is ready", `Listen to it or download it here:\n\n${link}`);
+    const note = leftOut[0] ? `\n\nParagraphs left out: ${leftOut.length}. ${leftOut[0].message}` : "";
+    mail(service, run, "Your table read is ready", `Listen to it or download it here:\n\n${link}${note}`);
   } catch (error) {
     // The next start tells the writer.
     if (service.store.isClosed()) return;
@@ -152,7 +164,7 @@ serveMessage(":table-read/read-through", (service, connection, payload) => {
       status: "running",
     });
     announce(service, run);
-    service.store.afterCommit(() => void record(service, run, soundsOf(service, run, reading, paragraphs)));
+    service.store.afterCommit(() => void record(service, run, reading, paragraphs));
   } catch (error) {
     connection.send(":table-read/exports-changed", { error: reasonOf(error) });
   }

@@ -44,18 +44,18 @@ async function scriptOf(texts: readonly string[], settings: Partial<Settings> = 
   return { service, ada, topic, request, generate };
 }
 
-test("the built-in voices refuse another script, and clips are no edit", async () => {
+test("the built-in voices leave out another script, and clips are no edit", async () => {
   const { service, ada, topic, request, generate } = await scriptOf(["...", "Привет, мир"]);
   const editedAt = (await ada.ask(topic))["last-edited-at"];
   expect(await generate()).toMatchObject([
     { audios: [{ "audio-id": expect.any(String) }] },
-    { message: "The built-in voices read English only." },
+    { message: "The built-in voices read English only.", "goes-on?": true },
   ]);
   expect((await ada.ask(topic))["last-edited-at"]).toEqual(editedAt);
   ada.send(":table-read/read-through", request);
   await expect
     .poll(() => mailsTo(service.dataDir, "ada@example.com").at(-1), { timeout: 30_000 })
-    .toContain("English only");
+    .toContain("Paragraphs left out: 1. The built-in voices read English only.");
 });
 
 /** A tenth of a second of silence at 24 kHz. */

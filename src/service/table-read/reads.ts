@@ -21,7 +21,7 @@ import { onDisconnect, serveAction, serveMessage } from "@service/requests/regis
 import { type Fields, fieldsOf, notFound, optionalId, Refusal } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
 import { audioIdOf, inTurn, makeClip } from "./clips";
-import { RefusedText, SpeechFailure } from "./speech";
+import { RefusedText, SpeechFailure, UnreadableText } from "./speech";
 
 /** The draft as it stands now; throws when the window may not write in it. */
 export function openReading(service: Service, connection: Connection, fields: Fields) {
@@ -138,8 +138,18 @@ async function generate(service: Service, connection: Connection, fields: Fields
   return { "paragraph-id": id, "audio-id": record["audio-id"], "refused?": isRefused };
 }
 
+type Read = {
+  readonly id: string | undefined;
+  done: Promise<void>;
+  /** Lines in another language, one after the other. */
+  unreadable: number;
+};
+
 /** A window's requests are answered in their order, until it starts another read or goes. */
-const reads = new Map<Connection, { readonly id: string | undefined; done: Promise<void> }>();
+const reads = new Map<Connection, Read>();
+
+/** After so many lines in a row there is nothing to be heard here. */
+const MOST_UNREADABLE = 5;
 
 onDisconnect((_, connection) => void reads.delete(connection));
 
@@ -147,7 +157,7 @@ serveMessage(":table-read/generate", (service, connection, payload) => {
   const fields = fieldsOf(payload);
   const readId = optionalId(fields, "read-id");
   const known = reads.get(connection);
-  const read = known && known.id === readId ? known : { id: readId, done: Promise.resolve() };
+  const read = known && known.id === readId ? known : { id: readId, done: Promise.resolve(), unreadable: 0 };
   reads.set(connection, read);
   const tell = (event: `:${string}`, told: object) => {
     if (!service.store.isClosed()) connection.send(event, { ...told, "read-id": readId });
@@ -157,14 +167,16 @@ serveMessage(":table-read/generate", (service, connection, payload) => {
       if (reads.get(connection) !== read || service.store.isClosed()) return;
       try {
         const audio = await generate(service, connection, fields, id);
+        read.unreadable = 0;
         tell(":table-read/audios-ready", { "paragraph-ids": [id], audios: [audio] });
       } catch (error) {
         if (service.store.isClosed()) return;
-        const force = error instanceof Refusal;
+        if (error instanceof UnreadableText) read.unreadable++;
         tell(":table-read/backend-rejected", {
           "paragraph-id": id,
           message: reasonOf(error),
-          "force?": force,
+          "force?": error instanceof Refusal,
+          "goes-on?": error instanceof UnreadableText && read.unreadable < MOST_UNREADABLE,
         });
       }
     });

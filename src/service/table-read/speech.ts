@@ -27,6 +27,9 @@ export interface Speech {
 /** Its message is for the writer. */
 export class SpeechFailure extends Error {}
 
+/** The engine doesn't know the language. The rest can still be heard. */
+export class UnreadableText extends SpeechFailure {}
+
 /** The provider won't read this text in any voice. */
 export class RefusedText extends SpeechFailure {}
 
@@ -75,7 +78,7 @@ export const builtInSpeech: Speech = {
   pause: (seconds) => sound({ ...telephone, seconds }),
   async speak({ text, voiceId }) {
     if (2 * count(text, /\p{Script=Latin}/gu) < count(text, /\p{L}/gu))
-      throw new SpeechFailure("The built-in voices read English only.");
+      throw new UnreadableText("The built-in voices read English only.");
     const [, , speaker, pitch] = builtIn.find(([id]) => id === voiceId) ?? builtIn[0];
     return sound({ ...telephone, text: plainEnglish(text), speaker, pitch });
   },

@@ -47,9 +47,10 @@ function Column({ id }: { readonly id: ParagraphId }) {
   const markers = useQuery(":comments/markers", id);
   const layout = useQuery(":comments-layout");
   const isOffered = useQuery(":comments/offered-id") === id;
-  const isShotList = useQuery(":sidebar-right")?.mode === ":shot-list-mode";
+  const mode = useQuery(":sidebar-right")?.mode;
   useSettling(id);
-  if (isShotList) return null;
+  // Both have marks of their own there.
+  if (mode === ":shot-list-mode" || mode === ":table-read") return null;
   const previewWidth = layout?.["beside-page?"] ? Math.min(512, layout["comment-mode-width"]) : 0;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the paragraph's menu away

@@ -5,11 +5,13 @@ import { whenHandled } from "@client/core/loop/when-handled";
 import { editedScriptId } from "@client/core/records/script-records";
 import { accountSetting } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
+import { noteRemoteOps } from "@client/sync/remote-events";
 import { type standardPalette, themeColor } from "@client/ui/styles/colors";
 import { type Keyword, setOf, ValueSet } from "@model/data";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import { orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import type { OperationList } from "@model/operations/squash";
 import { insertOp, moveOps, removeElementOps } from "@model/outline/beat-ops";
 import { cardPath, type ElementKind, isElementKind, listPath, setFieldOps } from "@model/outline/cards";
 import { setCardField } from "../beats/beat-events";
@@ -36,7 +38,8 @@ declare module "@client/core/loop/events" {
       /** Its card stays closed. */
       readonly "quiet?"?: boolean;
     };
-    ":outline/add-characters": { readonly names: readonly string[]; readonly "table-read-op?"?: boolean };
+    /** For a table read. The writer didn't do it, so it is no step to be undone. */
+    ":outline/add-characters": { readonly names: readonly string[]; readonly "undo?": true };
     /** A storyline, character or location. Its note stays. */
     ":board/remove-element": { readonly id: ParagraphId };
     ":board/toggle-location-ie": { readonly "location-id": ParagraphId };
@@ -146,7 +149,7 @@ handle(":outline/add-character", ({ state }, payload) => {
   return addElement(state, ":outline/character", fields, { to, isQuiet: given["quiet?"] });
 });
 
-handle(":outline/add-characters", ({ state }, { names, ...flags }) => {
+handle(":outline/add-characters", ({ state }, { names }) => {
   if (names.length === 0) return;
   const free = freeColors(state, "characters");
   const colorAt = (index: number) =>
@@ -156,7 +159,8 @@ handle(":outline/add-characters", ({ state }, { names, ...flags }) => {
   );
   const path = listPath("characters");
   const insertion = { path, "after-paragraph-id": orderIds(state, path).at(-1) ?? null, paragraphs: cards };
-  return { "document-ops": [[":insert-paragraphs-after", { ...insertion, ...flags }]] };
+  const operations: OperationList = [[":insert-paragraphs-after", { ...insertion, "table-read-op?": true }]];
+  return { "document-ops": operations, "apply-ops": noteRemoteOps(state, operations) };
 });
 
 handle(":board/remove-element", ({ state }, { id }) => {
