@@ -24,15 +24,14 @@ function instructionOf(fields: Fields): string {
 serveAction(":open-ai/alts-edit", async ({ store, account, ai }, params) => {
   const fields = fieldsOf(params);
   draftFor(store, account.id, requiredId(fields, "draft-id"), "author");
-  const content = `${instructionOf(fields)}\n\nThe paragraph:\n${optionalText(fields, "text", 20_000)}`;
+  const given = optionalText(fields, "text", 20_000);
+  const content = `${instructionOf(fields)}\n\nThe paragraph:\n${given}`;
   try {
     const answer = await ai.run({ account }, (model, signal) =>
       model.ask({ use: "default", system: SYSTEM, messages: [{ role: "user", content }], signal }),
     );
-    const text = answer
-      .replace(/<\/?select(ed|ion)>/g, "")
-      .replace(/\s*\n\s*/g, " ")
-      .trim();
+    const bare = answer.replace(/<\/?select(ed|ion)>/g, "").trim();
+    const text = given.includes("\n") ? bare : bare.replace(/\s*\n\s*/g, " ");
     if (!text) throw new ModelFailure("unusable");
     return { then: { text } };
   } catch (error) {

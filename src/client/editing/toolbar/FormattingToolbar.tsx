@@ -64,7 +64,12 @@ function MarksTool() {
 }
 
 /** Whose text the toolbar serves. */
-type Props = { readonly editor?: "script" | "note" | "stash"; readonly children?: ReactNode };
+type Props = {
+  readonly editor?: "script" | "note" | "stash";
+  /** Next to the bar, or above it where there is no room. */
+  readonly beside?: ReactNode;
+  readonly children?: ReactNode;
+};
 
 function useIsShown(editor: Props["editor"]): boolean {
   const isRendered = useQuery(":page/rendered?");
@@ -101,7 +106,7 @@ function useFading(): string | undefined {
 }
 
 /** The dark bar at the foot of whatever holds it. */
-export function FormattingToolbar({ editor = "script", children }: Props) {
+export function FormattingToolbar({ editor = "script", beside, children }: Props) {
   const { text } = useApp();
   const isShown = useIsShown(editor);
   const mayWrite = useQuery(":write-access?");
@@ -135,6 +140,7 @@ export function FormattingToolbar({ editor = "script", children }: Props) {
           {children}
         </Groups>
       </Bar>
+      {beside}
     </div>
   );
 }

@@ -145,8 +145,12 @@ function useFollowing() {
     const scroller = box.current;
     if (!scroller?.firstElementChild) return;
     let isAtEnd = true;
+    let top = 0;
+    // It may have grown again since it was scrolled, so only a way back up means that somebody reads there.
     const note = () => {
-      isAtEnd = scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight < 24;
+      const isNearEnd = scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight < 24;
+      isAtEnd = isNearEnd || (isAtEnd && scroller.scrollTop >= top);
+      top = scroller.scrollTop;
     };
     const growth = new ResizeObserver(() => isAtEnd && scroller.scrollTo({ top: scroller.scrollHeight }));
     growth.observe(scroller.firstElementChild);

@@ -101,7 +101,7 @@ export function NoteTools({ note, isNarrow }: Props & { readonly isNarrow: boole
       )}
       {mayAsk && isAsking && <QuestionInput note={note} />}
       {!isNarrow && (
-        <FormattingToolbar editor="note">
+        <FormattingToolbar editor="note" beside={mayAsk && <Placed at="ai/note-tools" />}>
           {mayWrite && isSource && (
             <Tool
               icon=":elements/quote"
@@ -110,12 +110,7 @@ export function NoteTools({ note, isNarrow }: Props & { readonly isNarrow: boole
               onClick={extract}
             />
           )}
-          {mayAsk && (
-            <>
-              <Placed at="ai/note-tools" />
-              <AskTool note={note} />
-            </>
-          )}
+          {mayAsk && <AskTool note={note} />}
         </FormattingToolbar>
       )}
     </>
