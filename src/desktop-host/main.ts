@@ -9,6 +9,7 @@ import { chromiumShell } from "./shell/chromium/chromium-shell";
 import { findChromium } from "./shell/chromium/find-chromium";
 import { hasZenity, zenityDialogs } from "./shell/chromium/zenity";
 import { startComponents } from "./start/components";
+import { reportCrash } from "./start/crash-reports";
 import type { Host } from "./start/host";
 import { openLog } from "./start/log";
 import { heardLaunch } from "./start/main-dispatch";
@@ -117,6 +118,13 @@ async function run(): Promise<void> {
   heard = (args) => heardLaunch(parts[":app.system/events"], args);
   for (const args of early) heard(args);
 
+  // The windows hold what the writer is typing, so a fault of the host must not take them down.
+  process.on("uncaughtException", (error) => {
+    log.error("Uncaught", error);
+    const { accountId } = parts[":app.system/event-loop"].state();
+    const { message, stack = "" } = error;
+    void reportCrash(host, { message, stack, account_id: accountId });
+  });
   const quit = () => shell.quit();
   process.on("SIGINT", quit).on("SIGTERM", quit);
 }

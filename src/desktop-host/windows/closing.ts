@@ -3,6 +3,7 @@
 
 import { type LoopState, windowWith, withWindow } from "@desktop-host/loop/loop-state";
 import { fieldsOf, type TopicContext, topic } from "@desktop-host/loop/topics";
+import { reportCrash } from "@desktop-host/start/crash-reports";
 
 const PATIENCE_MS = 15_000;
 
@@ -50,6 +51,8 @@ topic(":window/closed", ({ state, parts, event }): LoopState => {
 topic(":window/loading", (context) => withWindow(context.state, context.window().id, { isReady: false }));
 
 topic(":window/crashed", (context) => {
-  context.host.log.error("A window's page has crashed");
+  const { host, state } = context;
+  host.log.error("A window's page has crashed");
+  void reportCrash(host, { message: "A window's page has crashed", account_id: state.accountId });
   return withWindow(context.state, context.window().id, { isReady: false });
 });

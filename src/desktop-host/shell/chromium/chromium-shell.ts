@@ -7,6 +7,7 @@ import type { Connection } from "./connection";
 import { type DialogWindow, drawDialog, type OpenDialog, pageDialogs } from "./page-dialogs";
 import { calling } from "./page-scripts";
 import { printInWindow, printToPdf } from "./printing";
+import { allowLocalNetwork, answer, type Paused, type PrintedDocuments } from "./serving";
 import { type Launcher, openBySystem, registerLauncher, showInFileManager } from "./system";
 
 export type ChromiumShellOptions = BrowserOptions & {
@@ -23,21 +24,15 @@ export type ChromiumShellOptions = BrowserOptions & {
   readonly ended: () => void;
 };
 
-/** A window of the browser is told by the page that it starts with. */
-const startPage = (id: string): string => `data:text/html,<title>${id}</title>`;
+/** A window of the browser is told by the page that it starts with, which looks like a page still empty. */
+const startPage = (title: string, id: number): string =>
+  `data:text/html,${encodeURIComponent(`<title>${title}</title><body bgcolor="#F9FAFC" id="${id}">`)}`;
 
 const DIALOG_BINDING = "tellDialog";
 
+const MOST_FOR_CLOSING_MS = 60_000;
+
 const leavingSchemes = ["http:", "https:", "mailto:"];
-
-const localNetwork = ["local-network-access", "loopback-network", "local-network"];
-
-type Paused = {
-  readonly requestId: string;
-  readonly request: { readonly url: string; readonly method: string };
-  readonly frameId: string;
-  readonly resourceType: string;
-};
 
 /** Windows of the installed Chromium, driven over its control connection. */
 export function chromiumShell(options: ChromiumShellOptions): Shell {
@@ -45,6 +40,7 @@ export function chromiumShell(options: ChromiumShellOptions): Shell {
   const windows: ChromiumWindow[] = [];
   const themeListeners: (() => void)[] = [];
   /** What the next windows of the browser are for, by the page that each starts with. */
+  const documents: PrintedDocuments = new Map();
   const expected = new Map<string, (attached: Attached) => void>();
   /** By session; they hear what is pressed, and nothing when the window is closed. */
   const dialogs = new Map<string, (text: string | undefined) => void>();
@@ -74,13 +70,7 @@ export function chromiumShell(options: ChromiumShellOptions): Shell {
       await browser.ask("Fetch.failRequest", { requestId, errorReason: "Aborted" });
       return leave(request.url);
     }
-    const file = request.method === "GET" ? await files(request.url) : undefined;
-    await browser.ask("Fetch.fulfillRequest", {
-      requestId,
-      responseCode: file ? 200 : 404,
-      responseHeaders: Object.entries(file?.headers ?? {}).map(([name, value]) => ({ name, value })),
-      body: file?.content.toString("base64") ?? "",
-    });
+    await answer(browser, paused, files, documents);
   }
 
   function start(page: string): Connection {
@@ -125,11 +115,7 @@ export function chromiumShell(options: ChromiumShellOptions): Shell {
       browser.ask("Fetch.enable", {
         patterns: [{ urlPattern: `${origin}/*` }, { urlPattern: "*", resourceType: "Document" }],
       }),
-      ...localNetwork.map((name) =>
-        browser
-          .ask("Browser.setPermission", { origin, permission: { name }, setting: "granted" })
-          .catch(() => {}),
-      ),
+      allowLocalNetwork(browser, origin),
     ]);
     await browser.ask("Target.setDiscoverTargets", { discover: true });
     await browser.ask("Target.setAutoAttach", {
@@ -172,7 +158,7 @@ export function chromiumShell(options: ChromiumShellOptions): Shell {
 
   /** Opens a window of the browser and hands it over once it is there. */
   function newBrowserWindow(take: (attached: Attached, browser: Connection) => void): void {
-    const page = startPage(`window-${++windowCount}`);
+    const page = startPage(options.launcher.name, ++windowCount);
     expected.set(page, (attached) => take(attached, connection!));
     if (!connection) connection = start(page);
     else if (options.isHeadless) quiet(connection.ask("Target.createTarget", { url: page, newWindow: true }));
@@ -240,10 +226,11 @@ export function chromiumShell(options: ChromiumShellOptions): Shell {
     print: (document) =>
       new Promise((resolve, reject) => {
         newBrowserWindow(({ sessionId, targetInfo: { targetId } }, browser) => {
-          printInWindow(document, browser, { sessionId, targetId }).then(resolve, reject);
+          const page = { sessionId, targetId, origin, documents };
+          printInWindow(document, browser, page).then(resolve, reject);
         });
       }),
-    makePdf: (document) => printToPdf(document, options.program),
+    makePdf: (document) => printToPdf(document, options),
     openAddress: (address) =>
       openBySystem(address, (error) => log.error("No browser could be opened", error)),
     showInFolder: (path) =>
@@ -270,6 +257,10 @@ export function chromiumShell(options: ChromiumShellOptions): Shell {
       ),
     quit(task) {
       last = task;
+      // A window that stays open has called it off; closed later, it must not start an installation.
+      setTimeout(() => {
+        last = undefined;
+      }, MOST_FOR_CLOSING_MS).unref();
       for (const window of windows) window.close();
     },
   };

@@ -75,11 +75,13 @@ export function watchWindow(binding: string): void {
 
   window.addEventListener("contextmenu", (click) => click.preventDefault());
 
-  // New windows and tabs of the browser, its bookmarks, history, downloads, the page's source, saving the page.
+  // What the browser does with keys: windows and tabs, bookmarks, history, downloads, the page's source, its tools.
+  const alone = ["F1", "F7", "F12"];
   const plain = ["n", "t", "d", "h", "j", "u", "o", "s", "p"];
-  const shifted = ["n", "t", "o", "b", "d", "delete"];
+  const shifted = ["n", "t", "o", "b", "d", "delete", "i", "j", "c"];
   window.addEventListener("keydown", (press) => {
     const isCommand = press.ctrlKey || press.metaKey;
+    if (alone.includes(press.key)) press.preventDefault();
     if (!isCommand || press.altKey) return;
     if ((press.shiftKey ? shifted : plain).includes(press.key.toLowerCase())) press.preventDefault();
   });
