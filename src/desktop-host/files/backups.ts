@@ -3,6 +3,7 @@ import { fieldsOf, type TopicContext, textOf, topic } from "@desktop-host/loop/t
 import { type WindowEvent, windowEvent } from "@desktop-host/loop/window-events";
 import type { Host } from "@desktop-host/start/host";
 import { backupPath, setBackupPath, writeMarkdownCopy } from "./markdown-copies";
+import { documentsFolder } from "./places";
 import { newestSnapshot, readSnapshot, snapshotList, writeSnapshot } from "./snapshots";
 
 const MOST_WAITING_MS = 5000;
@@ -58,8 +59,8 @@ topic(":backups/fetch-list", ({ host, reply, inBackground }, payload) =>
 
 topic(":backups/choose-path", ({ host, reply, inBackground }) =>
   inBackground(async () => {
-    const folder = backupPath(host);
-    const chosen = await host.shell.dialogs.chooseFolder({ title: "Choose", ...(folder && { folder }) });
+    const folder = backupPath(host) ?? documentsFolder(host);
+    const chosen = await host.shell.dialogs.chooseFolder({ title: "Choose backup directory", folder });
     if (!chosen) return;
     try {
       await setBackupPath(host, chosen);

@@ -61,7 +61,10 @@ export interface Dialogs {
     readonly name: string;
   }): Promise<string | undefined>;
   chooseFolder(options: { readonly title: string; readonly folder?: string }): Promise<string | undefined>;
-  /** The index of the chosen button; nothing when the dialog is closed without one. */
+  /**
+   * The index of the chosen button. The first one of several must do no harm: some systems answer with it when the
+   * dialog is closed without a choice, others with nothing.
+   */
   ask(options: {
     readonly title: string;
     readonly message: string;

@@ -36,17 +36,18 @@ export const zenityDialogs: Dialogs = {
   },
   async ask({ title, message, buttons }) {
     const [first = "OK", second, ...others] = buttons;
-    const labels = [`--ok-label=${first}`, ...others.map((label) => `--extra-button=${label}`)];
-    const kind = second === undefined ? ["--info"] : ["--question", `--cancel-label=${second}`];
+    const isQuestion = second !== undefined;
     const { code, output } = await zenity(
-      ...kind,
+      ...(isQuestion ? ["--question", `--cancel-label=${first}`] : ["--info"]),
       "--no-markup",
       `--title=${title}`,
       `--text=${message}`,
-      ...labels,
+      `--ok-label=${isQuestion ? second : first}`,
+      ...others.map((label) => `--extra-button=${label}`),
     );
-    if (code === 0) return 0;
     const other = buttons.indexOf(output);
-    return other >= 0 ? other : second === undefined ? undefined : 1;
+    if (other >= 0) return other;
+    // Closing the question ends like its first button, which therefore must do no harm.
+    return isQuestion && code === 0 ? 1 : 0;
   },
 };
