@@ -1,8 +1,9 @@
 // A copy that is wanted back becomes a script of its own. The draft stays as it is.
-import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { displayTitle, type ScriptId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
+import { closeSettings } from "@features/settings/modal-events";
 import { minuteName, newestSnapshotsFirst, timeOfSnapshot } from "@model/backups/names";
 import { lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
@@ -115,14 +116,14 @@ handle(":backup/recovered", ({ text }, { "draft-id": id, title, "user-recovery?"
         "The last backup on this computer has other words than the draft. It is now a script of its own: “%1”.",
         [title],
       );
-  const open: AppEvent = event(":transition", { topic: topic(":drafts", id) });
+  const open = [closeSettings, event(":transition", { topic: topic(":drafts", id) })];
   return {
     dispatch: [
       event(":notifications/show", {
         "notification-id": `recovered ${id}`,
         kind: ":success",
         message,
-        button: { label: text("open", "Open"), event: open },
+        button: { label: text("open", "Open"), events: open },
         "disappear-after": isWanted ? 15_000 : null,
       }),
       event(":desk/fetch", { "force?": true }),
