@@ -2,6 +2,7 @@ import { fork } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { join } from "node:path";
+import { Message } from "./launch";
 
 const USUAL_PORT = 4230;
 
@@ -57,5 +58,5 @@ export async function localService(program: string, dataFolder: string): Promise
   }
   const running = runningAddress(dataFolder);
   if (running && complaint.includes("already uses the data folder")) return { url: running, async stop() {} };
-  throw new Error(`The service could not start. ${complaint}`);
+  throw new Message(`The service could not start. ${complaint.trim()}`);
 }

@@ -22,7 +22,6 @@ export type Attached = {
     readonly targetId: string;
     readonly type: string;
     readonly url: string;
-    readonly openerId?: string;
   };
 };
 
@@ -54,7 +53,6 @@ export interface ChromiumWindow extends ShellWindow {
   /** Takes over the browser's window as soon as it is there. */
   attach(attached: Attached, settings: WindowSettings): Promise<void>;
   readonly sessionId: () => string | undefined;
-  readonly targetId: () => string | undefined;
   readonly frameId: () => string | undefined;
   applyTheme(): void;
   /** Events of the browser about this window. */
@@ -153,17 +151,19 @@ export function chromiumWindow(
     "Page.frameStartedNavigating": ({ frameId: frame, url }: { frameId: string; url: string }) => {
       if (frame === frameId) goingTo = url;
     },
-    "Page.frameRequestedNavigation": ({ frameId: frame, url }: { frameId: string; url: string }) => {
-      if (frame === frameId) goingTo = url;
+    "Page.frameRequestedNavigation": (asked: { frameId: string; url: string; disposition: string }) => {
+      // Other dispositions leave this page where it is.
+      if (asked.frameId === frameId && asked.disposition === "currentTab") goingTo = asked.url;
     },
     // It became a download, or was refused.
     "Page.frameStoppedLoading": ({ frameId: frame }: { frameId: string }) => {
       if (frame === frameId) goingTo = undefined;
     },
-    "Page.frameNavigated": ({ frame }: { frame: { id: string; parentId?: string } }) => {
+    "Page.frameNavigated": ({ frame }: { frame: { url: string; parentId?: string } }) => {
       if (frame.parentId) return;
       goingTo = undefined;
-      listeners.loading();
+      // The page that the window starts with is none of the application's.
+      if (new URL(frame.url).origin === settings?.origin) listeners.loading();
     },
     "Page.loadEventFired": () => {
       // Without any gesture of the writer a page may not hold up its closing.
@@ -198,7 +198,6 @@ export function chromiumWindow(
   const window: ChromiumWindow = {
     id,
     sessionId: () => attached?.sessionId,
-    targetId: () => attached?.targetInfo.targetId,
     frameId: () => frameId,
     heard: (method, params) => heard[method]?.(params),
     applyTheme,

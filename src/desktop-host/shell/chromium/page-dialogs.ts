@@ -6,7 +6,7 @@ import { basename, dirname, join, resolve } from "node:path";
 import type { Dialogs } from "@desktop-host/shell/shell";
 
 /** What a dialog shows. `folders` and `path` belong to those that ask for a place. */
-type Shown = {
+export type DialogContent = {
   readonly title: string;
   readonly message?: string;
   readonly path?: string;
@@ -17,7 +17,7 @@ type Shown = {
 type Pressed = { readonly button?: number; readonly folder?: string; readonly path?: string };
 
 export interface DialogWindow {
-  show(content: Shown): void;
+  show(content: DialogContent): void;
   close(): void;
 }
 
@@ -25,7 +25,7 @@ export interface DialogWindow {
 export type OpenDialog = (pressed: (what: Pressed | undefined) => void) => DialogWindow;
 
 /** Runs in the dialog's page, so it has to stand alone. */
-export function drawDialog(content: Shown, binding: string): void {
+export function drawDialog(content: DialogContent, binding: string): void {
   const tell = (what: Pressed) =>
     (window as unknown as Record<string, (text: string) => void>)[binding]!(JSON.stringify(what));
   const make = (name: string, text = "") =>

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import type { PrintOptions } from "@desktop-host/shell/shell";
 import type { ClientFiles } from "@desktop-host/windows/client-files";
 import { startBrowser } from "./browser";
+import type { Attached } from "./chromium-window";
 import type { Connection } from "./connection";
 import { allowLocalNetwork, answer, type Paused, type PrintedDocuments } from "./serving";
 
@@ -66,15 +67,15 @@ export async function printToPdf(
 export async function printInWindow(
   { html, isLandscape }: PrintOptions,
   browser: Connection,
-  page: { sessionId: string; targetId: string; origin: string; documents: PrintedDocuments },
+  page: { attached: Attached; origin: string; documents: PrintedDocuments },
 ): Promise<void> {
-  const { sessionId, targetId } = page;
+  const { sessionId, targetInfo } = page.attached;
   try {
     const turned = isLandscape ? "<style>@page { size: landscape; }</style>" : "";
     await showDocument(browser, sessionId, { ...page, html: html + turned });
     // Answers when the dialog is closed.
     await browser.ask("Runtime.evaluate", { expression: "print()", userGesture: true }, sessionId);
   } finally {
-    await browser.ask("Target.closeTarget", { targetId }).catch(() => {});
+    await browser.ask("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});
   }
 }

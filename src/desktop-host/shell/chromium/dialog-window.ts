@@ -1,0 +1,66 @@
+import type { Attached } from "./chromium-window";
+import type { Connection } from "./connection";
+import { type DialogContent, drawDialog, type OpenDialog } from "./page-dialogs";
+import { calling } from "./page-scripts";
+
+const BINDING = "tellDialog";
+const size = { width: 560, height: 420 };
+
+/** Shows dialogs in windows of the browser. Each page has a binding of its own, which no other page gets. */
+export function dialogWindows(
+  browser: Connection,
+  newWindow: (take: (attached: Attached) => void) => void,
+): OpenDialog {
+  /** By session; they hear what is pressed, and nothing when the window is closed. */
+  const open = new Map<string, (text?: string) => void>();
+  browser.on<{ name: string; payload: string }>("Runtime.bindingCalled", ({ name, payload }, sessionId) => {
+    if (name === BINDING) open.get(sessionId ?? "")?.(payload);
+  });
+  browser.on<{ sessionId: string }>("Target.detachedFromTarget", ({ sessionId }) => {
+    open.get(sessionId)?.();
+    open.delete(sessionId);
+  });
+
+  return (pressed) => {
+    let content: DialogContent | undefined;
+    let attached: Attached | undefined;
+    let isClosed = false;
+
+    const ask = (method: string, params?: object) => browser.ask(method, params, attached!.sessionId);
+    const draw = () => {
+      if (!content || !attached) return;
+      ask("Runtime.evaluate", { expression: calling(drawDialog, content, BINDING) }).catch(() => {});
+    };
+    const close = () => {
+      isClosed = true;
+      const { targetId } = attached?.targetInfo ?? {};
+      if (targetId) browser.ask("Target.closeTarget", { targetId }).catch(() => {});
+    };
+
+    async function take(window: Attached): Promise<void> {
+      attached = window;
+      const { targetId } = window.targetInfo;
+      if (isClosed) return close();
+      open.set(window.sessionId, (text) => {
+        if (!isClosed) pressed(text === undefined ? undefined : JSON.parse(text));
+      });
+      await ask("Runtime.enable");
+      await ask("Runtime.addBinding", { name: BINDING });
+      await ask("Runtime.runIfWaitingForDebugger");
+      const { windowId } = await browser.ask<{ windowId: number }>("Browser.getWindowForTarget", {
+        targetId,
+      });
+      await browser.ask("Browser.setWindowBounds", { windowId, bounds: size });
+      draw();
+    }
+    newWindow((window) => void take(window).catch(() => pressed(undefined)));
+
+    return {
+      show(next) {
+        content = next;
+        draw();
+      },
+      close,
+    };
+  };
+}
