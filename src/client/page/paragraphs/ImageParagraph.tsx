@@ -101,13 +101,15 @@ export function ImageParagraph(props: Props) {
   const isSelected = useQuery(":selected?", id);
   const preview = useQuery(":paragraph/edit-info", id)?.["preview-url"];
   if (!preview && !imageId && paragraph["source-url"]) return <FailedUpload {...props} />;
+  const height = lines(paragraph["dims-printed"]?.lines ?? 1);
+  const aspectRatio = pixels?.join(" / ");
   const owner = templateId ? `templates/${templateId}` : `scripts/${scriptId}`;
   const url = preview ?? (imageId && uploadUrl(`/${owner}/${imageId}`));
   const tool = (label: string) => ({ size: 16, keepFocus: true, tooltip: label, "aria-label": label });
   return (
     <div
       className={classes("paragraph-image", isSelected && "is-selected", preview && "is-preview")}
-      style={{ height: lines(paragraph["dims-printed"]?.lines ?? 1), aspectRatio: pixels?.join(" / ") }}
+      style={pixels ? { width: `min(100%, ${height} * ${pixels[0] / pixels[1]})`, aspectRatio } : { height }}
     >
       {url && <img src={url} alt={paragraph.content?.t ?? ""} draggable={false} />}
       {preview && <LoadingDots />}
