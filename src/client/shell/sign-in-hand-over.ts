@@ -92,6 +92,11 @@ const viewState = (state: State) => ({
   view: isUiToggled(state, ":outline/board?") ? uiSetting(state, ":board-layout") : undefined,
 });
 
+/** Whether the service offers an installer for this system. Elsewhere its page says what else there is. */
+const hasBuildFor = (state: State): boolean =>
+  Boolean(serviceFacts(state["extra-data"])["download?"]) &&
+  [":mac", ":win"].includes(state["env-info"]?.platform ?? "");
+
 handle(":open-app-with-token", ({ state, text }, payload) => {
   const { token, "to-topic": given, "current-topic?": isCurrent } = payload ?? {};
   const target = given ?? (isCurrent ? state.topic : undefined);
@@ -106,7 +111,7 @@ handle(":open-app-with-token", ({ state, text }, payload) => {
     buttons: [
       {
         label: text("download/download", "Download"),
-        event: event(":open-link", { path: "/download" }),
+        event: hasBuildFor(state) ? event(":welcome/offer-app") : event(":open-link", { path: "/download" }),
         "primary-button?": true,
       },
     ],

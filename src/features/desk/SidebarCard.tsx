@@ -7,7 +7,6 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import type { IconId } from "@client/ui/icons/Icon";
 import { getIn } from "@model/data";
 import { appName } from "@model/product/build";
-import { serviceFacts } from "@model/product/service-facts";
 
 type Card = {
   readonly title: string;
@@ -48,11 +47,10 @@ function useUpdateCard(): Card | undefined {
 
 function useDesktopCard(): Card | undefined {
   const { text } = useApp();
-  const isDesktop = useQuery(":system/desktop?");
+  const isInApp = useQuery(":system/app?");
   const account = useQuery(":current-account");
-  const hasDownload = serviceFacts(useQuery(":extra-data"))["download?"];
   const isBusy = Boolean(getIn(useQuery(":mutation-status", ":account/login-token"), [":pending?"]));
-  if (isDesktop || !hasDownload || isGuest(account)) return undefined;
+  if (isInApp || isGuest(account)) return undefined;
   return {
     title: text("desk.cta.desktop/title", "%1 works best in the desktop app", [appName]),
     label: text("desk.cta.desktop/open", "Open in desktop app"),
