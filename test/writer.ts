@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { type Dict, dict, encode, type Keyword, lookup, type Path } from "@model/data";
+import { type Dict, dict, encode, type Keyword, lookup, type Path, setOf } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import type { Field } from "@model/document/rich-text";
@@ -36,7 +36,12 @@ export class Writer {
   ) {}
 
   static async signUp(product: Product, name = `Writer${++accounts}`): Promise<Writer> {
-    return new Writer(product, await signedUp(product, name), name);
+    const client = await signedUp(product, name);
+    // The guide for new writers would lie in the corner of every page.
+    await client.mutate(":account/update-settings", {
+      changes: [{ p: [":skills", ":acquired"], v: setOf(":getting-started-1/skill-center") }],
+    });
+    return new Writer(product, client, name);
   }
 
   /** Opens an address in a new browser in which the writer is signed in. */

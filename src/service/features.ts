@@ -78,6 +78,7 @@ import "./reviews/records";
 import "./statuses/script-status";
 import "./statuses/table-actions";
 import "./help/pages";
+import "./help/videos";
 import "./support/reports";
 import "./support/requests";
 import "./table-read/read-through";

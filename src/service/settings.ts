@@ -68,6 +68,8 @@ export type Settings = {
   /** Where writers can have their scripts copied. Without it there are no cloud backups. */
   readonly drive: DriveSettings | undefined;
   readonly cloudBackupSeconds: number;
+  /** A folder with the help videos, each an MP4 or WebM file with the name of its video. */
+  readonly helpVideoDir: string | undefined;
   /** Starts video meetings for a draft. Without one there are none. */
   readonly meetings: MeetingProvider | undefined;
   /** Where the codes of the month's challenge are entered, and where progress is shared under which account. */
@@ -140,6 +142,7 @@ export const defaultSettings = (): Settings => ({
   downloadUrl: undefined,
   drive: undefined,
   cloudBackupSeconds: 3600,
+  helpVideoDir: undefined,
   meetings: undefined,
   challenge: {},
   zotero: { url: "https://api.zotero.org" },
@@ -237,6 +240,7 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     downloadUrl: env["DOWNLOAD_URL"]?.replace(/\/+$/, "") || undefined,
     drive: driveFrom(env),
     cloudBackupSeconds: defaults.cloudBackupSeconds,
+    helpVideoDir: env["HELP_VIDEO_DIR"] ? resolve(env["HELP_VIDEO_DIR"]) : undefined,
     meetings: zoomProvider(env["ZOOM_CLIENT_ID"], env["ZOOM_CLIENT_SECRET"]),
     challenge: {
       sweepstakesUrl: provider("CHALLENGE_SWEEPSTAKES")?.url,

@@ -2,7 +2,7 @@ import { log } from "@client/core/errors/log";
 import { type Effects, effect } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { pageInputs } from "@client/core/start/page-inputs";
-import type { Video } from "@features/help/video-events";
+import type { Video } from "@features/help/videos/video-events";
 import { flavourId, introVideoId, iosAppAddress } from "@model/product/build";
 
 export type Link = {

@@ -11,6 +11,7 @@ import { docInfosOf } from "@client/editing/doc-infos";
 import { forkEffects } from "@client/sync/forks";
 import { hasUnsentWork } from "@client/sync/outbox";
 import { fetchScript } from "@client/sync/service-messages";
+import { automaticTour } from "@features/help/tours/automatic-start";
 import { dict, equal, getIn, lookup, type Path } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
 import type { TemplateFormat } from "@model/document/structure-template";
@@ -82,6 +83,7 @@ function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)
       : []),
     ...settingsOfFormat(state, scriptId!),
     event(":drafts/initial-view"),
+    ...whenHandled(automaticTour(state)),
     ...(state.edit?.["after-load"] ?? []),
   ];
 }

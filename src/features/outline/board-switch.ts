@@ -2,11 +2,10 @@
 
 import { event, handle } from "@client/core/loop/events";
 import { whenHandled } from "@client/core/loop/when-handled";
-import { isDocumentFlavour, isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
-import type { State } from "@client/core/state/state";
+import { isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
 import { isMasked } from "@client/editing/scrolling/page-window-lines";
 import { pageWindowPath } from "@client/editing/scrolling/page-window-state";
-import { getIn } from "@model/data";
+import { introductionTo } from "@features/help/videos/introductions";
 import { beatLinksOf } from "@model/document/beat-links";
 import { mainOrder } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -28,17 +27,6 @@ declare module "@client/core/loop/events" {
 const flag = ":outline/board?";
 const closeBoard = event(":ui/toggle", { flag, "close?": true });
 
-/** Writers of documents get the video about outlines of their kind until they have watched it. */
-function outlineVideo(state: State) {
-  const settings = state["current-account"]?.settings;
-  const vertical = getIn(settings, [":onboarding", ":vertical"]);
-  if (!isDocumentFlavour(state) || (vertical !== ":academic" && vertical !== ":creative")) return undefined;
-  const id = `${vertical}-outline` as const;
-  return (
-    !getIn(settings, [":videos", ":watched", id]) && event(":videos/open", { id, "confirm-close?": true })
-  );
-}
-
 handle(":outline/show-board", ({ state }, payload) => {
   const layout = payload?.layout;
   const { "scroll-top": scrollTop, "top-paragraph-id": topId } = state.edit?.["page/window"] ?? {};
@@ -52,7 +40,7 @@ handle(":outline/show-board", ({ state }, payload) => {
       // No key may go on writing in the hidden page.
       event(":focus/unset"),
       event(":board/recalc-column-width"),
-      outlineVideo(state),
+      introductionTo("outline", state),
     ),
     "set-url-params": {
       params: [

@@ -18,6 +18,8 @@ export interface ServiceFacts {
   /** It makes pictures of words, and videos of pictures. */
   readonly "pictures?"?: boolean;
   readonly "videos?"?: boolean;
+  /** The names of the help videos that it has. */
+  readonly "help-videos"?: readonly string[];
   readonly "sign-in-providers"?: readonly Provider[];
   readonly "captcha-site-key"?: string;
   /** The pages that somebody agrees to with an account. */

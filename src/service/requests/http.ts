@@ -1,4 +1,6 @@
+import { createReadStream } from "node:fs";
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { pipeline } from "node:stream/promises";
 import { promisify } from "node:util";
 import { gzip } from "node:zlib";
 import { framePolicy, pagePolicy } from "@engines/client-files/page-policy";
@@ -165,6 +167,13 @@ export function httpHandler(service: Service) {
     for (const [name, value] of Object.entries(answer.headers ?? {})) response.setHeader(name, value);
     const etag = answer.headers?.["etag"];
     if (etag && etag === headerOf(request, "if-none-match")) return void response.writeHead(304).end();
+    if (answer.part) {
+      const { path, start, end } = answer.part;
+      response.writeHead(answer.status ?? 200, { "content-length": end - start + 1 });
+      if (request.method === "HEAD") response.end();
+      else await pipeline(createReadStream(path, { start, end }), response);
+      return;
+    }
     let body = answer.file ?? Buffer.from(answer.page ?? encode(answer.body ?? {}));
     if (!answer.file && body.length > 4000 && /\bgzip\b/.test(headerOf(request, "accept-encoding") ?? "")) {
       body = await compress(body, { level: 2 });

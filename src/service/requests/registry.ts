@@ -80,6 +80,8 @@ export type HttpAnswer = {
   readonly page?: string;
   /** Sent as it is, under the type that the headers name. */
   readonly file?: Buffer;
+  /** The same of a file on the disk, from its first to its last byte, whatever its size. */
+  readonly part?: { readonly path: string; readonly start: number; readonly end: number };
   readonly headers?: Readonly<Record<string, string | readonly string[]>>;
 };
 

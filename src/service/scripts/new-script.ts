@@ -1,5 +1,6 @@
 import type { Document } from "@model/document/paragraph";
 import { firstDocument } from "@service/drafts/first-document";
+import type { Draft } from "@service/drafts/records";
 import { takeSnapshot } from "@service/drafts/snapshots";
 import { starterScripts } from "@service/drafts/starter-scripts";
 import { type HttpAnswer, serveRoute } from "@service/requests/registry";
@@ -35,13 +36,14 @@ type NewScript = {
   readonly fields: Partial<Script>;
   /** It belongs to its project alone: who leaves the project has no right to it, though they made it. */
   readonly isOwnerless?: boolean;
+  readonly draftInfo?: Draft["info"];
 };
 
 /** A script with its main draft, first document and first snapshot; its writer owns it. */
 export function createScript(
   service: Service,
   accountId: string,
-  { document, fields, isOwnerless }: NewScript,
+  { document, fields, isOwnerless, draftInfo = {} }: NewScript,
 ): Script {
   const { store, documents } = service;
   const now = new Date();
@@ -64,7 +66,7 @@ export function createScript(
       "created-by": accountId,
       "inserted-at": now,
       "tracking-base-id": null,
-      info: {},
+      info: draftInfo,
     });
     documents.create(draftId, document, accountId);
     takeSnapshot(service, draft, { accountId });

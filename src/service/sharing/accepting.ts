@@ -158,6 +158,8 @@ function copyFor(request: SignedIn, invitation: Invitation): Script {
   return createScript(request, account.id, {
     document,
     fields: { ...textFieldsOf(script), info: script.info },
+    // What the challenge teaches is offered in its drafts alone.
+    draftInfo: invitation.info["kest-month?"] ? { "kest-month?": true } : {},
   });
 }
 

@@ -1,41 +1,17 @@
-import { createReadStream } from "node:fs";
-import { stat } from "node:fs/promises";
-import { buffer } from "node:stream/consumers";
 import { REFUSED_CLIP_PATH } from "@model/table-read/reading";
+import { mediaAnswer } from "@service/requests/media";
 import { type HttpAnswer, type HttpRequest, serveRoute } from "@service/requests/registry";
 import { notFound } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
 import { makeClip, soundFile } from "./clips";
-
-/** First and last byte. Without an answer to ranges a player can't seek. */
-function rangeOf(header: string | undefined, size: number): readonly [number, number] | undefined {
-  const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? "") ?? [];
-  if (from) return [Number(from), Math.min(to ? Number(to) : size, size - 1)];
-  return to ? [Math.max(0, size - Number(to)), size - 1] : undefined;
-}
 
 async function soundAnswer(
   request: HttpRequest,
   id: string,
   more: HttpAnswer["headers"] = {},
 ): Promise<HttpAnswer> {
-  const file = soundFile(request, id);
-  const size = /^[0-9a-f]{40}$/.test(id) && (await stat(file).catch(() => undefined))?.size;
-  if (!size) throw notFound();
-  const range = rangeOf(request.range, size);
-  const [start, end] = range ?? [0, size - 1];
-  if (start > end) return { status: 416, headers: { "content-range": `bytes */${size}` } };
-  return {
-    status: range ? 206 : 200,
-    file: await buffer(createReadStream(file, { start, end })),
-    headers: {
-      "content-type": "audio/mpeg",
-      "accept-ranges": "bytes",
-      "cache-control": "private, max-age=3600",
-      ...(range && { "content-range": `bytes ${start}-${end}/${size}` }),
-      ...more,
-    },
-  };
+  if (!/^[0-9a-f]{40}$/.test(id)) throw notFound();
+  return mediaAnswer(request, soundFile(request, id), { "content-type": "audio/mpeg", ...more });
 }
 
 const fixedClip = (service: Service, text: string, voiceId?: string): Promise<string> =>

@@ -51,6 +51,8 @@ declare module "@client/core/loop/events" {
     /** The shown tab once more closes the sidebar. */
     ":sidebar-right/set-tab": TabChoice & { readonly "close?"?: boolean };
     ":sidebar-right/toggle-pin": Pinning;
+    /** As for the other side. The tab is the one that stands there when it opens again. */
+    ":sidebar-right/-unpin": { readonly tab: Keyword };
     ":sidebar-right/close-suggestions": null;
     ":sidebar-right/resize-start": { readonly x: number };
     ":sidebar-right/resize": { readonly x: number };
@@ -224,6 +226,18 @@ handle(":sidebar-right/set-tab", ({ state }, { tab, "close?": closes, "silent?":
     "apply-ops": changes("sidebar-right", { tab, mode: null, ...(!isSilent && { "open?": !closes }) }),
   };
 });
+
+handle(":sidebar-right/-unpin", ({ state }, { tab }) => ({
+  "dispatch-first": endOfMode(state),
+  "apply-ops": changes("sidebar-right", {
+    tab,
+    "last-tab": tab,
+    mode: null,
+    "unpinned?": true,
+    "open?": false,
+  }),
+  "dispatch-after": [recalculate],
+}));
 
 handle(":sidebar-right/close-suggestions", ({ state }) => {
   const { tab, "last-tab": last } = sidebarOf(state, "sidebar-right");

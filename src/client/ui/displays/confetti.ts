@@ -1,5 +1,7 @@
 export type ConfettiOptions = {
   readonly "particle-count"?: number;
+  /** The way they fly, in degrees: 90 is straight up. */
+  readonly angle?: number;
   /** The angle, in degrees, over which the pieces fly apart. */
   readonly spread?: number;
   /** Where they start, as parts of the window's width and height. */
@@ -23,9 +25,9 @@ export function playConfetti(window: Window, options: ConfettiOptions): void {
 
   const style = window.getComputedStyle(document.documentElement);
   const colors = accents.map((name) => style.getPropertyValue(name).trim()).filter(Boolean);
-  const { "particle-count": count = 100, spread = 70, origin = {} } = options;
+  const { "particle-count": count = 100, angle: way = 90, spread = 70, origin = {} } = options;
   const pieces = Array.from({ length: count }, (_, index) => {
-    const angle = ((-90 + (Math.random() - 0.5) * spread) * Math.PI) / 180;
+    const angle = ((-way + (Math.random() - 0.5) * spread) * Math.PI) / 180;
     const speed = 20 + Math.random() * 25;
     return {
       x: (origin.x ?? 0.5) * width,

@@ -52,7 +52,7 @@ declare module "@client/core/loop/events" {
     ":target-mode/stop": null;
     ":target-mode/check": Timed;
     ":target-mode/time-up": Timed;
-    ":target-mode/toggle-panel": null;
+    ":target-mode/toggle-panel": { readonly "open?"?: boolean };
     ":target-mode/pause": null;
     /** Goes on with the rest, or starts a goal that was reached anew. */
     ":target-mode/resume": null;
@@ -183,7 +183,9 @@ handle(":target-mode/take-break", ({ state, now }, { seconds }) =>
   changed(state, { "paused-at": now, "break-until": now + 1000 * seconds, "break-offer?": null }),
 );
 
-handle(":target-mode/toggle-panel", ({ state }) => changed(state, { "open?": !sprintOf(state)["open?"] }));
+handle(":target-mode/toggle-panel", ({ state }, asked) =>
+  changed(state, { "open?": asked?.["open?"] ?? !sprintOf(state)["open?"] }),
+);
 
 const showCounter = (state: State, isShown: boolean): Effects | undefined =>
   sprintOf(state)["running?"] ? changed(state, { "counter?": isShown }) : undefined;

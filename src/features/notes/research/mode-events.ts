@@ -4,6 +4,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { whenHandled } from "@client/core/loop/when-handled";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
+import { introductionTo } from "@features/help/videos/introductions";
 import type { ParagraphId } from "@model/document/rich-text";
 import { leaveNoteEffects, noteParam } from "../opening";
 import { knownParagraph, materialsPath, researchNoteId, selectedId, textsAt } from "../state";
@@ -46,6 +47,7 @@ handle(":research-mode/open", ({ state }, request = {}) => {
       request["clear-session?"] && storeMaterials(state, []),
       closesNote && event(":notes/select", { id: null }),
       note && event(":notes/select", { id: note.id, "research?": true }),
+      introductionTo("research", state),
     ),
   };
 });

@@ -1,0 +1,56 @@
+import { event, handle } from "@client/core/loop/events";
+import { uiSetting } from "@client/core/state/accessors";
+import { inFlavourTerms } from "@client/core/views/flavour-terms";
+import { query } from "@client/core/views/queries";
+import { fuzzySearch } from "@client/ui/lists/fuzzy";
+import { type Category, type OfferedSkill, offeredSkills } from "../tours/skills";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Narrows the list to the search text and the category that are chosen. */
+    ":sidebar.skills/filter": null;
+    ":sidebar.skills/un-filter": null;
+  }
+}
+
+declare module "@client/core/views/queries" {
+  interface Queries {
+    ":skills/filter": () => SkillFilter | null | undefined;
+  }
+}
+
+export type SkillFilter = {
+  readonly "active?": boolean;
+  readonly items: readonly OfferedSkill[];
+  readonly category: Category | null;
+};
+
+export const searchText = ":sidebar.skills/search";
+export const chosenCategory = ":sidebar.skills/category";
+
+const filterPath = [":ui", ":skills", ":sidebar", ":filter"] as const;
+
+query(":skills/filter", () => filterPath);
+
+const wordsOf = ({ label, subtitle, "search-terms": terms }: OfferedSkill): readonly (string | undefined)[] =>
+  [label, subtitle, ...(terms?.split(",") ?? [])].map((words) => words && inFlavourTerms(words));
+
+handle(":sidebar.skills/filter", ({ state }) => {
+  const text = String(uiSetting(state, searchText) ?? "").trim();
+  // Safe: only the chips of the Skill Center write there.
+  const category = (uiSetting(state, chosenCategory) ?? null) as Category | null;
+  const inCategory = offeredSkills(state).filter((skill) => !category || skill.category === category);
+  const found = text ? new Set(fuzzySearch(text, inCategory, wordsOf).map(({ item }) => item)) : undefined;
+  const filter: SkillFilter = {
+    "active?": true,
+    // In the order of the list, so that the groups stay where they are.
+    items: found ? inCategory.filter((skill) => found.has(skill)) : inCategory,
+    category,
+  };
+  return { "apply-ops": [{ p: filterPath, set: text || category ? filter : null }] };
+});
+
+handle(":sidebar.skills/un-filter", () => ({
+  "apply-ops": [{ p: filterPath, set: null }],
+  dispatch: [event(":ui/reset-values", { settings: [searchText, chosenCategory], "inputs?": true })],
+}));

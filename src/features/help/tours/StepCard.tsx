@@ -1,0 +1,110 @@
+import { event } from "@client/core/loop/events";
+import { inFlavourTerms } from "@client/core/views/flavour-terms";
+import { useApp, useQuery } from "@client/core/views/view";
+import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { ShortcutKeys } from "@client/ui/displays/ShortcutKeys";
+import { Icon } from "@client/ui/icons/Icon";
+import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
+import { classes } from "@client/ui/styles/colors";
+import { useLayoutEffect, useRef, useState } from "react";
+import type { Card, CardItem, Line } from "./skill";
+import { type Box, useTarget } from "./use-target";
+
+const Words = ({ line }: { readonly line: Line }) =>
+  typeof line === "string"
+    ? inFlavourTerms(line)
+    : line.map((part, index) =>
+        typeof part === "string" ? (
+          inFlavourTerms(part)
+        ) : (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a line never change their places
+          <em key={index}>{inFlavourTerms(part.em)}</em>
+        ),
+      );
+
+function Item({ item: [kind, value] }: { readonly item: CardItem }) {
+  switch (kind) {
+    case ":info":
+      return (
+        <p>
+          <Words line={value} />
+        </p>
+      );
+    case ":icon":
+      return <Icon icon={value} size={48} />;
+    case ":type":
+      return <code>{value}</code>;
+    case ":cta":
+      return <PrimaryButton onClick={value.event}>{value.label}</PrimaryButton>;
+    case ":shortcut":
+      return <ShortcutKeys chord={value} large />;
+  }
+}
+
+/** The corners that the card may take, the usual one first. */
+const corners = ["is-bottom is-right", "is-bottom is-left", "is-top is-right", "is-top is-left"] as const;
+type Corner = (typeof corners)[number];
+
+const MARGIN = 24;
+
+/** The first corner in which the card leaves its target free. */
+function freeCorner({ offsetWidth: width, offsetHeight: height }: HTMLElement, target: Box): Corner {
+  const covers = (corner: Corner) => {
+    const reachesX = corner.includes("right")
+      ? target.right > innerWidth - width - MARGIN
+      : target.left < width + MARGIN;
+    const reachesY = corner.includes("bottom")
+      ? target.bottom > innerHeight - height - MARGIN
+      : target.top < height + MARGIN;
+    return reachesX && reachesY;
+  };
+  return corners.find((corner) => !covers(corner)) ?? corners[0];
+}
+
+/** The shown card of the running tour. It keeps the last one while it slides out. */
+export function StepCard() {
+  const { text } = useApp();
+  const current = useQuery(":skills/current");
+  const isShown = Boolean(current?.["shown?"]);
+  const last = useRef<Card>(undefined);
+  if (current) last.current = current.step;
+  const card = last.current;
+  const box = useRef<HTMLElement>(null);
+  const target = useTarget(card?.cursor?.["element-id"]);
+  const [corner, setCorner] = useState<Corner>(corners[0]);
+  useLayoutEffect(() => {
+    if (isShown && target && box.current) setCorner(freeCorner(box.current, target));
+  }, [isShown, target]);
+  const skip =
+    card?.["skip-only-advances?"] || !card?.event
+      ? event(":skills/next-step", { "force?": true })
+      : card.event;
+  return (
+    <OverlayLayer isTopmost>
+      <section
+        ref={box}
+        aria-label={text("skills/guide", "Guide")}
+        // Dark in both themes, so that it can't be taken for a part of the page.
+        className={classes("step-card dark-mode", corner, isShown && "is-shown")}
+        inert={!isShown}
+        // A press leaves the keyboard in the text.
+        onMouseDown={(press) => press.preventDefault()}
+      >
+        <div className="step-card-items" aria-live="polite">
+          {card?.["card-items"].map((item, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: each card is drawn anew
+            <Item key={index} item={item} />
+          ))}
+        </div>
+        <footer>
+          <SecondaryButton small disabled={!card?.event} onClick={skip}>
+            {text("skills/skip-step", "Skip Step")}
+          </SecondaryButton>
+          <SecondaryButton small onClick={event(":skills/abort")}>
+            {text("skills/exit", "Exit Guide")}
+          </SecondaryButton>
+        </footer>
+      </section>
+    </OverlayLayer>
+  );
+}

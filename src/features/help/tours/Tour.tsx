@@ -1,0 +1,9 @@
+import { CursorGuide } from "./CursorGuide";
+import { StepCard } from "./StepCard";
+
+export const Tour = () => (
+  <>
+    <CursorGuide />
+    <StepCard />
+  </>
+);

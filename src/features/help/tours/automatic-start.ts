@@ -1,0 +1,27 @@
+import { type AppEvent, event } from "@client/core/loop/events";
+import { isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
+import { isGuest, isOnboarded } from "@client/core/state/account";
+import { accountSetting } from "@client/core/state/account-settings";
+import type { State } from "@client/core/state/state";
+import { getIn, type Keyword, ValueSet } from "@model/data";
+
+/** The tour that a writer gets without asking when a draft has loaded, until they have finished it. */
+export function automaticTour(state: State): AppEvent | undefined {
+  const account = state["current-account"];
+  const acquired = accountSetting(state, [":skills", ":acquired"]);
+  const has = (id: Keyword) => acquired instanceof ValueSet && acquired.has(id);
+  if (!account || getIn(state, [":ui", ":skills", ":current"])) return undefined;
+  const challenge = ":kest-month/open-all-beats";
+  if (getIn(state, [":edit", ":draft", ":info", ":kest-month?"]) && !has(challenge))
+    return event(":skills/start", { id: challenge, "intro?": true });
+  const introduction = ":getting-started-1/skill-center";
+  const isOffered =
+    isDocumentFlavour(state) &&
+    !isGuest(account) &&
+    isOnboarded(account) &&
+    !isNarrowWindow(state) &&
+    account.settings?.onboarding?.vertical !== ":academic";
+  return isOffered && !has(introduction)
+    ? event(":skills/start", { id: introduction, "intro?": true })
+    : undefined;
+}
