@@ -1,10 +1,10 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { inFlavourTerms } from "@client/core/views/flavour-terms";
 import { type Card, isVideo, type Tour } from "@features/help/tours/skill";
 import { skillTable } from "@features/help/tours/skills";
 import { type Dict, getIn, lookup, type Path, setOf } from "@model/data";
+import { inFlavourTerms } from "@model/product/flavour-terms";
 import { field, thenOf } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";

@@ -39,7 +39,7 @@ export class Writer {
     const client = await signedUp(product, name);
     // The guide for new writers would lie in the corner of every page.
     await client.mutate(":account/update-settings", {
-      changes: [{ p: [":skills", ":acquired"], v: setOf(":getting-started-1/skill-center") }],
+      changes: [{ p: [":skills", ":acquired"], v: setOf([":getting-started-1/skill-center"]) }],
     });
     return new Writer(product, client, name);
   }

@@ -1,11 +1,11 @@
 import { event } from "@client/core/loop/events";
-import { inFlavourTerms } from "@client/core/views/flavour-terms";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { ProgressRing } from "@client/ui/displays/Progress";
 import { Icon } from "@client/ui/icons/Icon";
 import { TextInput } from "@client/ui/inputs/TextInput";
 import { classes } from "@client/ui/styles/colors";
+import { inFlavourTerms } from "@model/product/flavour-terms";
 import { useId } from "react";
 import { isVideo, type Skill } from "../tours/skill";
 import { type Category, type OfferedSkill, skillById, skillCategories } from "../tours/skills";

@@ -1,8 +1,8 @@
 import { event, handle } from "@client/core/loop/events";
 import { uiSetting } from "@client/core/state/accessors";
-import { inFlavourTerms } from "@client/core/views/flavour-terms";
 import { query } from "@client/core/views/queries";
 import { fuzzySearch } from "@client/ui/lists/fuzzy";
+import { inFlavourTerms } from "@model/product/flavour-terms";
 import { type Category, type OfferedSkill, offeredSkills } from "../tours/skills";
 
 declare module "@client/core/loop/events" {

@@ -1,11 +1,11 @@
 import { event } from "@client/core/loop/events";
-import { inFlavourTerms } from "@client/core/views/flavour-terms";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { ShortcutKeys } from "@client/ui/displays/ShortcutKeys";
 import { Icon } from "@client/ui/icons/Icon";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
 import { classes } from "@client/ui/styles/colors";
+import { inFlavourTerms } from "@model/product/flavour-terms";
 import { useLayoutEffect, useRef, useState } from "react";
 import type { Card, CardItem, Line } from "./skill";
 import { type Box, useTarget } from "./use-target";

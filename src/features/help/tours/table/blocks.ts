@@ -14,7 +14,7 @@ export const blocks: SkillGroup = {
       subtitle: "Plan a document with cards before you write it.",
       time: 45,
       video: { id: "blocks", title: "How to Use Blocks" },
-      article: ["outline"],
+      article: ["outline", "start-an-outline"],
     },
     {
       id: ":outline/switch-to-board",
@@ -47,7 +47,7 @@ export const blocks: SkillGroup = {
       time: 60,
       prerequisites: howTo,
       video: { id: "blocks-and-columns", title: "Working With Blocks & Columns" },
-      article: ["outline"],
+      article: ["outline", "rearrange"],
     },
     {
       id: ":videos.outline/writing-blocks",
@@ -56,7 +56,7 @@ export const blocks: SkillGroup = {
       time: 45,
       prerequisites: howTo,
       video: { id: "writing-with-blocks", title: "Writing With Blocks" },
-      article: ["outline"],
+      article: ["outline", "contents"],
     },
     {
       id: ":videos.outline/move-delete",
@@ -65,7 +65,7 @@ export const blocks: SkillGroup = {
       time: 35,
       prerequisites: howTo,
       video: { id: "moving-blocks", title: "Moving and Deleting Blocks & Columns" },
-      article: ["outline"],
+      article: ["outline", "rearrange"],
     },
     {
       id: ":videos.outline/inbox",
@@ -74,7 +74,7 @@ export const blocks: SkillGroup = {
       time: 40,
       prerequisites: howTo,
       video: { id: "block-inbox", title: "The Block Inbox" },
-      article: ["outline"],
+      article: ["outline", "rearrange"],
     },
     {
       id: ":videos.outline/features",
@@ -83,7 +83,7 @@ export const blocks: SkillGroup = {
       time: 40,
       prerequisites: howTo,
       video: { id: "block-features", title: "Block Features" },
-      article: ["outline"],
+      article: ["outline", "what-a-card-holds"],
     },
     {
       id: ":videos.outline/connect",
@@ -92,7 +92,7 @@ export const blocks: SkillGroup = {
       time: 30,
       prerequisites: howTo,
       video: { id: "connecting-blocks", title: "Connecting and Disconnecting Blocks to Your Document" },
-      article: ["outline"],
+      article: ["outline", "blocks-and-your-text"],
     },
   ],
 };

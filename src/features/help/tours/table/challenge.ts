@@ -54,7 +54,7 @@ export const challenge: SkillGroup = {
       time: 170,
       prerequisites: opened,
       video: { id: "finish-the-story", title: "Finish the Story By Adding Beats" },
-      article: ["outline"],
+      article: ["outline", "rearrange"],
     },
     {
       id: ":kest-month.video/write-with-beats",
@@ -64,7 +64,7 @@ export const challenge: SkillGroup = {
       prerequisites: opened,
       "expanded?": true,
       video: { id: "write-with-beats", title: "Write the Script With Beats As Your Guide" },
-      article: ["outline"],
+      article: ["outline", "contents"],
     },
   ],
 };

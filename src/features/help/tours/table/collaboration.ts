@@ -15,7 +15,7 @@ export const collaborationGroup: SkillGroup = {
       subtitle: "Write in the same document at the same time.",
       time: 30,
       video: { id: "collaboration", title: "Intro to Collaboration" },
-      article: ["sharing"],
+      article: ["sharing", "share-a-draft"],
     },
     {
       id: ":videos.comments/intro",
@@ -23,7 +23,7 @@ export const collaborationGroup: SkillGroup = {
       subtitle: "Say something about a passage without touching it.",
       time: 60,
       video: { id: "comments", title: "Intro to Comments" },
-      article: ["comments"],
+      article: ["comments", "comment"],
     },
     readme,
     {
@@ -33,7 +33,7 @@ export const collaborationGroup: SkillGroup = {
       time: 25,
       prerequisites: comments,
       video: { id: "sorting-comments", title: "Tagging & Sorting Comments" },
-      article: ["comments"],
+      article: ["comments", "find-a-comment"],
     },
     {
       id: ":videos.comments/working",
@@ -42,7 +42,7 @@ export const collaborationGroup: SkillGroup = {
       time: 30,
       prerequisites: comments,
       video: { id: "working-with-comments", title: "Working with Comments" },
-      article: ["comments"],
+      article: ["comments", "comment"],
     },
     {
       id: ":videos.collab/add-remove",
@@ -51,7 +51,7 @@ export const collaborationGroup: SkillGroup = {
       time: 45,
       prerequisites: collaboration,
       video: { id: "collaborators", title: "Adding and Removing Collaborators" },
-      article: ["sharing"],
+      article: ["sharing", "roles"],
     },
     {
       id: ":videos.collab/contributions",
@@ -60,7 +60,7 @@ export const collaborationGroup: SkillGroup = {
       time: 45,
       prerequisites: collaboration,
       video: { id: "contributions", title: "Seeing Collaborators and Their Contributions" },
-      article: ["sharing"],
+      article: ["snapshots", "see-what-has-changed"],
     },
     {
       id: ":videos.collab/private-drafts",
@@ -69,7 +69,7 @@ export const collaborationGroup: SkillGroup = {
       time: 80,
       prerequisites: collaboration,
       video: { id: "private-drafts", title: "How to Create Private Drafts" },
-      article: ["copies"],
+      article: ["copies", "make-a-copy"],
     },
   ],
 };

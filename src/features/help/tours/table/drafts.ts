@@ -24,7 +24,7 @@ export const drafts: SkillGroup = {
       time: 120,
       prerequisites: branches,
       video: { id: "sharing-drafts", title: "How to Create Sharing Drafts" },
-      article: ["copies"],
+      article: ["copies", "make-a-copy"],
     },
     {
       id: ":videos.drafts/private-drafts",
@@ -33,7 +33,7 @@ export const drafts: SkillGroup = {
       time: 80,
       prerequisites: branches,
       video: { id: "private-drafts", title: "How to Create Private Drafts" },
-      article: ["copies"],
+      article: ["copies", "make-a-copy"],
     },
     {
       id: ":videos.drafts/saving",
@@ -41,7 +41,7 @@ export const drafts: SkillGroup = {
       subtitle: "Why nothing gets lost, and how to name a version.",
       time: 50,
       video: { id: "saving", title: "Saving Your Document and Filing Drafts" },
-      article: ["snapshots"],
+      article: ["snapshots", "take-a-snapshot"],
     },
     {
       id: ":drafts/save-and-history",
@@ -100,7 +100,7 @@ export const drafts: SkillGroup = {
       time: 60,
       prerequisites: saving,
       video: { id: "tracking-changes", title: "How to Track Changes" },
-      article: ["snapshots"],
+      article: ["snapshots", "see-what-has-changed"],
     },
     {
       id: ":drafts/track-changes",
@@ -136,7 +136,7 @@ export const drafts: SkillGroup = {
       time: 60,
       prerequisites: saving,
       video: { id: "reverting", title: "Working With Old Drafts & Revert Mode" },
-      article: ["snapshots"],
+      article: ["snapshots", "go-back"],
     },
   ],
 };

@@ -85,7 +85,7 @@ export const gettingStarted: SkillGroup = {
       subtitle: "What a document is made of, and where to find what you need.",
       time: 50,
       video: { id: "document-basics", title: "Understanding Document Basics" },
-      article: ["first-steps"],
+      article: ["first-steps", "start-writing"],
     },
     {
       id: ":videos.getting-started/customizing-xp",

@@ -50,7 +50,7 @@ export const notes: SkillGroup = {
       subtitle: "Everything that belongs to your document but not into it.",
       time: 45,
       video: { id: "notes", title: "Intro to Notes" },
-      article: ["notes"],
+      article: ["notes", "write-a-note"],
     },
     {
       id: ":notes/create-note",
@@ -74,7 +74,7 @@ export const notes: SkillGroup = {
       time: 45,
       prerequisites: howTo,
       video: { id: "linking-notes", title: "Organizing Your Notes with Links" },
-      article: ["notes"],
+      article: ["notes", "link-notes"],
     },
     {
       id: ":videos.notes/block-notes",
@@ -83,7 +83,7 @@ export const notes: SkillGroup = {
       time: 35,
       prerequisites: howTo,
       video: { id: "block-notes", title: "How to Use Block Notes" },
-      article: ["notes"],
+      article: ["outline", "what-a-card-holds"],
     },
   ],
 };
