@@ -113,12 +113,23 @@ describe("notes beside a document", () => {
     await row(page, "Footnotes").click();
     await page.locator(".reference-affix .note-field").nth(1).click();
     await page.keyboard.type("12-15");
-    await expect.poll(() => page.locator("#page-container").innerText(), patient).toContain("(Hale 12–15)");
+    const text = () => page.locator("#page-container").innerText();
+    await expect.poll(text, patient).toContain("(Hale 12–15)");
+    await typeAtEndOf(page, "Floods come.", "");
+    await press(page, "Shift+Home", "Control+c");
 
     await button(page, "Import").click();
     await choose(page, "Zotero");
     await page.getByRole("option", { name: "Hale" }).click();
     await row(page, "Floods").waitFor(patient);
+
+    await page.goto(`/drafts/${await writer.newDraft([[":general", "Elsewhere:"]])}`);
+    await typeAtEndOf(page, "Elsewhere:", " ");
+    await press(page, "Control+v");
+    await expect.poll(text, patient).toMatch(/Elsewhere: Floods come. \(Hale, 2019, pp. 12–15\)/);
+    await page.getByRole("tab", { name: "Notes" }).click(patient);
+    await row(page, "Footnotes").click();
+    await sees(page, "A remark");
   });
 
   test("notes are found, linked, asked about, deleted and brought back", async () => {

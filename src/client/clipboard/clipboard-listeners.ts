@@ -12,10 +12,11 @@ import type { FieldPlace } from "@client/selection/field-selection";
 import { isMacro } from "@client/selection/span";
 import { decode, equal, isKeyword, isRecord, nameOf } from "@model/data";
 import { mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
-import type { MarkRange } from "@model/document/rich-text";
+import { emptyRichText, type MarkRange, splitRichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { flavourId } from "@model/product/build";
 import {
+  type Contents,
   clipboardContents,
   copiedParagraphs,
   fillClipboard,
@@ -23,20 +24,25 @@ import {
   KIND_TYPE,
   OWN_TYPE,
 } from "./copy";
+import { bringFootnotes, FOOTNOTES_TYPE, footnoteContents } from "./footnotes";
 import { htmlToParagraphs } from "./html-reader";
 
-function ownData(encoded: string): Pick<Events[":paste"], "paragraphs" | "topic"> | undefined {
+function decoded(encoded: string): unknown {
   if (!encoded) return undefined;
   try {
-    const data = decode(encoded);
-    const { paragraphs, topic } = isRecord(data) ? data : ({} as Record<string, unknown>);
-    const isUsable =
-      Array.isArray(paragraphs) && paragraphs.some((each) => isRecord(each) && isKeyword(each["kind"]));
-    return isUsable ? { paragraphs, topic } : undefined;
+    return decode(encoded);
   } catch (error) {
-    log.warn("editor.clipboard", "Unreadable paragraphs; their text is pasted", error);
+    log.warn("editor.clipboard", "Unreadable data; the plain text is pasted", error);
     return undefined;
   }
+}
+
+function ownData(encoded: string): Pick<Events[":paste"], "paragraphs" | "topic"> | undefined {
+  const data = decoded(encoded);
+  const { paragraphs, topic } = isRecord(data) ? data : ({} as Record<string, unknown>);
+  const isUsable =
+    Array.isArray(paragraphs) && paragraphs.some((each) => isRecord(each) && isKeyword(each["kind"]));
+  return isUsable ? { paragraphs, topic } : undefined;
 }
 
 function readClipboard(data: DataTransfer) {
@@ -47,6 +53,7 @@ function readClipboard(data: DataTransfer) {
     .replace(/[^\S\n]/g, " ");
   return {
     ...ownData(data.getData(OWN_TYPE)),
+    footnotes: decoded(data.getData(FOOTNOTES_TYPE)),
     text: cleanText(lines),
     html: data.getData("text/html"),
     kind: kind.length > 1 && isKeyword(kind) ? kind : undefined,
@@ -92,9 +99,10 @@ export const fieldPasteHandler =
     } else if (line !== "") {
       const isEmpty = view.state.doc.content.size === 0;
       // What one of our fields has copied keeps its styles.
-      if (kind && cleanText(slice.content.textBetween(0, slice.content.size)) === line)
+      if (kind && cleanText(slice.content.textBetween(0, slice.content.size)) === line) {
+        if (pasted.footnotes) dispatch(bringFootnotes(pasted.footnotes, place["order-path"]));
         view.dispatch(view.state.tr.replaceSelection(slice).scrollIntoView());
-      else pasteText(view, line, takesHtml(place) ? lineMarks(pasted.html, line) : []);
+      } else pasteText(view, line, takesHtml(place) ? lineMarks(pasted.html, line) : []);
       if (kind && isEmpty) dispatch(event(":clipboard/take-kind", { ...place, kind }));
     }
     return true;
@@ -141,13 +149,20 @@ function copyParagraphs(system: System, copy: ClipboardEvent): void {
   );
 }
 
+/** What goes beside the selected text of a paragraph. */
+function besideText(state: State, { kind, content = emptyRichText }: Paragraph): Contents {
+  const { offset = 0, length = 0 } = state.edit?.tfm ?? {};
+  const [selected] = splitRichText(splitRichText(content, offset)[1], length);
+  return { [KIND_TYPE]: nameOf(kind), ...footnoteContents(state, [selected]) };
+}
+
 /** After the field's editor, which empties the clipboard before it writes its text. */
-function addKind(
+function addContents(
   { clipboardData: data, defaultPrevented: isWritten }: ClipboardEvent,
-  { kind }: Paragraph,
+  contents: Contents,
 ): void {
   if (!data || !isWritten) return;
-  data.setData(KIND_TYPE, nameOf(kind));
+  for (const [type, value] of Object.entries(contents)) data.setData(type, value);
   // The editor marks only text that begins with an element, and reads other text without its outer spaces.
   const html = data.getData("text/html");
   if (!html.includes("data-pm-slice"))
@@ -157,14 +172,16 @@ function addKind(
 listenOnPage((system) => {
   const { document } = system.platform.window;
   // Noted before the editor's turn, since a cut may take the event's target off the page.
-  let source: Paragraph | undefined;
+  let added: Contents | undefined;
   const beforeEditor = (copy: ClipboardEvent) => {
-    source = editedParagraph(system[":app-state"].value, copy);
+    const state = system[":app-state"].value;
+    const source = editedParagraph(state, copy);
+    added = source && besideText(state, source);
     copyParagraphs(system, copy);
   };
   for (const type of ["copy", "cut"] as const) {
     document.addEventListener(type, beforeEditor, true);
-    document.addEventListener(type, (copy) => source && addKind(copy, source));
+    document.addEventListener(type, (copy) => added && addContents(copy, added));
   }
   document.addEventListener("paste", (paste) => {
     if (!isMacro(system[":app-state"].value) || isInOtherField(paste) || !paste.clipboardData) return;

@@ -15,6 +15,7 @@ import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model
 import type { ParagraphId } from "@model/document/rich-text";
 import { FOOTNOTE_MARKER } from "@model/files/markdown-inline";
 import { paragraphsToMarkdown } from "@model/files/markdown-writer";
+import { footnoteContents } from "./footnotes";
 import { paragraphsToHtml } from "./html-writer";
 
 declare module "@client/core/loop/events" {
@@ -28,7 +29,7 @@ export const OWN_TYPE = "application/kestrane";
 /** The kind of the paragraph from which a piece of text was copied. */
 export const KIND_TYPE = "kestrane/kind";
 
-type Contents = Readonly<Record<string, string>>;
+export type Contents = Readonly<Record<string, string>>;
 
 declare module "@client/core/state/state" {
   interface EditState {
@@ -76,6 +77,10 @@ export const clipboardContents = (state: State, paragraphs: readonly Paragraph[]
   "text/plain": plainText(state, paragraphs),
   "text/html": paragraphsToHtml(paragraphs, imageFolder(state)),
   [OWN_TYPE]: encode({ topic: state.topic ?? null, paragraphs }),
+  ...footnoteContents(
+    state,
+    paragraphs.map(({ content }) => content),
+  ),
 });
 
 export function fillClipboard(copy: ClipboardEvent, contents: Contents): void {

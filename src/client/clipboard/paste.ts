@@ -24,11 +24,12 @@ import {
   stripRevisionMarks,
 } from "@model/document/rich-text";
 import { markdownToParagraphs, type ReadParagraph } from "@model/files/markdown-reader";
-import { paragraphPath } from "@model/operations/document-operations";
+import { applyDocumentOperations, paragraphPath } from "@model/operations/document-operations";
 import { splitParagraphOp } from "@model/operations/paragraph-ops";
 import { deletionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { checkedParagraphs } from "./checked-paragraphs";
+import { missingFootnoteOps } from "./footnotes";
 import { htmlToParagraphs } from "./html-reader";
 
 declare module "@client/core/loop/events" {
@@ -38,6 +39,8 @@ declare module "@client/core/loop/events" {
       /** As they were found under the application's own type, unchecked. */
       readonly paragraphs?: readonly unknown[];
       readonly topic?: unknown;
+      /** Those of the text, unchecked. */
+      readonly footnotes?: unknown;
       readonly text?: string;
       readonly html?: string;
       /** Of the paragraph from which the text was copied. */
@@ -236,11 +239,15 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
     const message = context.text("paste/refused", "Cannot paste paragraphs into %1", [refused]);
     return { dispatch: [event(":notifications/show", { "flash?": true, message })] };
   }
+  const footnoteOps = missingFootnoteOps(state, path, paste.footnotes);
+  const withFootnotes = applyDocumentOperations(state, footnoteOps);
   const isMove = recorded?.every(({ id }) => !paragraphById(state, id)) ?? false;
   const plain = defaultKind(state, path);
   const offered = kindsOffered(state, path);
   const given =
-    recorded && isMove ? recorded.map(withoutLockedPage) : newParagraphs(state, paste, plain, recorded);
+    recorded && isMove
+      ? recorded.map(withoutLockedPage)
+      : newParagraphs(withFootnotes, paste, plain, recorded);
   // What stood in the script can stand there again, whatever its kind.
   const fitting = given.flatMap((each) =>
     isMove && equal(path, state.edit?.clipboard?.["order-path"]) ? [each] : fitted(each, offered, plain),
@@ -251,9 +258,11 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
     const again = event(":paste", { ...place, "uploaded?": true });
     return { dispatch: [event(":paste/upload-remote-images", { "paste-params": again, paragraphs })] };
   }
-  if (!isOverSelection) return intoField(context, paste, { path, paragraphs, isMove });
+  const brought = { "document-ops": footnoteOps };
+  if (!isOverSelection) return mergeEffects(brought, intoField(context, paste, { path, paragraphs, isMove }));
   if (!paste.selection)
     return {
+      ...brought,
       "dispatch-after": [event(":selection/delete", { direction: ":down", replacement: paragraphs })],
     };
   const params = { "document-paste?": isOverSelection, selection: paste.selection };

@@ -6,10 +6,11 @@ import {
   type HoldsDocument,
   type OrderPath,
   orderIds,
+  orderParagraphs,
   type Paragraph,
 } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
-import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
+import { emptyRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { insertOp, type Operations, removeOps } from "@model/outline/beat-ops";
 import { setFieldOps } from "@model/outline/cards";
 import { bodyOf } from "./note-ops";
@@ -68,6 +69,59 @@ export function newFootnoteOps(references: readonly Paragraph[], annotation = ""
     ...(isCitation ? [insertOp(childOrder(footnote.id), null, references)] : []),
   ];
   return { id: footnote.id, ops };
+}
+
+/** With its references, as it goes onto the clipboard. */
+export type CarriedFootnote = {
+  readonly id: ParagraphId;
+  readonly content?: RichText;
+  readonly references: readonly object[];
+};
+
+/** The footnotes whose markers stand in these texts. */
+export function footnotesIn(
+  state: HoldsDocument,
+  texts: readonly (RichText | undefined)[],
+): readonly CarriedFootnote[] {
+  const ids = new Set(texts.flatMap((text) => text?.ms?.flatMap(({ marks }) => marks.footnote ?? []) ?? []));
+  return orderParagraphs(state, null, [...ids]).map(({ id, content }) => ({
+    id,
+    ...(content && { content }),
+    references: bodyOf(state, id).map((reference) => ({
+      "reference-id": reference["reference-id"],
+      kind: reference["reference/kind"],
+      work: citedWork(reference),
+      prefix: reference.prefix,
+      locator: reference.locator,
+      suffix: reference.suffix,
+    })),
+  }));
+}
+
+export function footnoteWithIdOps(
+  id: ParagraphId,
+  works: readonly Partial<Paragraph>[],
+  content: RichText,
+): Operations {
+  const references = works.map((work) =>
+    newParagraphOfKind(":reference", { "locator-kind": ":page", ...work }),
+  );
+  const isCitation = references.length > 0;
+  const fields = isCitation ? { ...citing(references), "paragraph-order": [] } : { content };
+  return [
+    insertOp(footnotesPath, null, [{ ...newParagraph(":footnote", fields), id }]),
+    ...(isCitation ? [insertOp(childOrder(id), null, references)] : []),
+  ];
+}
+
+/** A work that comes from outside: small, and nothing but plain data under plain names. */
+export function plainWork(value: unknown, depth = 0): unknown {
+  if (typeof value === "string") return value.slice(0, 2000);
+  if (typeof value !== "object" || value === null) return value;
+  if (depth > 4) return null;
+  if (Array.isArray(value)) return value.slice(0, 200).map((item) => plainWork(item, depth + 1));
+  const kept = Object.entries(value).filter(([name]) => /^(?!abstract$|note$)[a-z][\w-]{1,40}$/i.test(name));
+  return Object.fromEntries(kept.map(([name, item]) => [name, plainWork(item, depth + 1)]));
 }
 
 function citingOps(footnote: Paragraph, references: readonly Paragraph[]): Operations {

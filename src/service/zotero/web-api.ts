@@ -1,5 +1,6 @@
 // Zotero's Web API, version 3, as far as a mirror of one user's library needs it.
 import { isRecord } from "@model/data";
+import { plainWork } from "@model/notes/footnotes";
 import type { ZoteroCollection, ZoteroItem } from "@model/notes/types";
 import { fetchPublic } from "@service/outside/public-web";
 import type { Settings } from "@service/settings";
@@ -36,16 +37,6 @@ export const isItemKey = (key: unknown): key is string => typeof key === "string
 const fieldsIn = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});
 const listIn = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
-/** It goes into documents, so it must be small and hold nothing but plain data under plain names. */
-function plain(value: unknown, depth = 0): unknown {
-  if (typeof value === "string") return value.slice(0, 2000);
-  if (typeof value !== "object" || value === null) return value;
-  if (depth > 4) return null;
-  if (Array.isArray(value)) return value.slice(0, 200).map((item) => plain(item, depth + 1));
-  const kept = Object.entries(value).filter(([name]) => /^(?!abstract$|note$)[a-z][\w-]{1,40}$/i.test(name));
-  return Object.fromEntries(kept.map(([name, item]) => [name, plain(item, depth + 1)]));
-}
-
 const dataNames = {
   title: "title",
   contentType: "contentType",
@@ -58,13 +49,13 @@ function readItem(value: unknown) {
   if (!isItemKey(key)) return [];
   const fields = fieldsIn(data);
   const texts = Object.entries(dataNames).flatMap(([theirs, ours]) =>
-    typeof fields[theirs] === "string" ? [[ours, plain(fields[theirs])]] : [],
+    typeof fields[theirs] === "string" ? [[ours, plainWork(fields[theirs])]] : [],
   );
   const item: ZoteroItem = {
     key,
     version: Number(version) || 0,
     data: Object.fromEntries(texts),
-    csljson: plain(fieldsIn(csljson)),
+    csljson: plainWork(fieldsIn(csljson)),
   };
   return [{ ...item, "trashed?": Boolean(fields["deleted"]) }];
 }

@@ -1,0 +1,67 @@
+// Text takes its footnotes along into another document.
+import { event, handle } from "@client/core/loop/events";
+import { isDocumentFlavour } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { encode, equal, isRecord, isUuid } from "@model/data";
+import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { emptyRichText, type RichText } from "@model/document/rich-text";
+import { footnotesIn, footnoteWithIdOps, plainWork, shortCitation } from "@model/notes/footnotes";
+import type { Operations } from "@model/outline/beat-ops";
+import { checkedParagraphs } from "./checked-paragraphs";
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    /** Adds those that the document lacks. They are as the clipboard had them, unchecked. */
+    ":clipboard/bring-footnotes": { readonly footnotes: unknown; readonly "order-path": OrderPath };
+  }
+}
+
+export const FOOTNOTES_TYPE = "kestrane/footnotes";
+
+/** What goes onto the clipboard beside a text. */
+export function footnoteContents(
+  state: State,
+  texts: readonly (RichText | undefined)[],
+): Readonly<Record<string, string>> {
+  const footnotes = footnotesIn(state, texts);
+  return footnotes.length > 0 ? { [FOOTNOTES_TYPE]: encode(footnotes) } : {};
+}
+
+const textIn = (value: unknown): RichText => ({
+  t: isRecord(value) && typeof value["t"] === "string" ? value["t"].replace(/\s/g, " ").slice(0, 1000) : "",
+});
+
+function checkedReference(value: unknown): Partial<Paragraph>[] {
+  if (!isRecord(value)) return [];
+  const { "reference-id": id, prefix, locator, suffix, work, kind } = value;
+  const csljson = plainWork(work);
+  if (shortCitation(csljson) === undefined) return [];
+  return [
+    {
+      "reference-id": typeof id === "string" ? id.slice(0, 100) : "",
+      "reference/kind": kind === ":zotero" ? kind : ":webpage",
+      ...(kind === ":zotero" ? { "zotero-item": { csljson } } : { metadata: { csljson } }),
+      prefix: textIn(prefix),
+      locator: textIn(locator),
+      suffix: textIn(suffix),
+    },
+  ];
+}
+
+/** They keep their ids, so that a second paste means the same footnote, and a merge finds it again. */
+export function missingFootnoteOps(state: State, path: OrderPath, given: unknown): Operations {
+  if (!isDocumentFlavour(state) || !equal(path, mainOrder) || !Array.isArray(given)) return [];
+  return given.filter(isRecord).flatMap(({ id, content, references }) => {
+    if (!isUuid(id) || paragraphById(state, id)) return [];
+    const [checked] = checkedParagraphs(state, [{ kind: ":footnote", content }]);
+    const works = Array.isArray(references) ? references.flatMap(checkedReference) : [];
+    return footnoteWithIdOps(id, works, checked?.content ?? emptyRichText);
+  });
+}
+
+handle(":clipboard/bring-footnotes", ({ state }, { footnotes, "order-path": path }) => ({
+  "document-ops": missingFootnoteOps(state, path, footnotes),
+}));
+
+export const bringFootnotes = (footnotes: unknown, path: OrderPath) =>
+  event(":clipboard/bring-footnotes", { footnotes, "order-path": path });
