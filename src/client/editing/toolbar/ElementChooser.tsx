@@ -70,6 +70,7 @@ export function ElementChooser({ isInNote = false }: { readonly isInNote?: boole
   const isOpen = Boolean(useQuery(":element-mode/tfm?"));
   const isMacro = useQuery(":selection/macro?");
   const isDocument = useQuery(":plumetta?");
+  const isInSource = useQuery(":tfm/focus") === ":source-content";
   const button = useRef<HTMLButtonElement>(null);
   const current = choices.find((choice) => choice.kind === kind) ?? (kind && lookup(elementKindTable, kind));
   const close = event(":element-mode/toggle", { "close?": true });
@@ -128,7 +129,8 @@ export function ElementChooser({ isInNote = false }: { readonly isInNote?: boole
                 )}
               </button>
             ))}
-          {isInNote && <TurnIntoItems />}
+          {/* A source must keep its words. */}
+          {isInNote && !isInSource && <TurnIntoItems />}
         </div>
       </Popover>
     </>
