@@ -52,8 +52,8 @@ export const noteEntries: readonly CommandEntry[] = [
   inList("ArrowDown", event(":ui/inc", cursor), "Next note"),
   {
     ...keys("Mod+r"),
-    contexts: [":palette", ":ai-features?"],
-    event: event(":research/quick-start"),
+    "required-contexts": [":palette", ":ai-features?", ":drafts"],
+    event: event(":commands.palette/research"),
     "only-from-inputs": ["command-input"],
   },
   {

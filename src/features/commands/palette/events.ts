@@ -4,7 +4,7 @@ import { whenHandled } from "@client/core/loop/when-handled";
 import { isUiToggled } from "@client/core/state/accessors";
 import { eventsOf } from "../command-entry";
 import { paletteResults } from "./results";
-import { PALETTE_FLAG, PALETTE_ID, type PaletteState } from "./state";
+import { PALETTE_FLAG, PALETTE_ID, type PaletteState, paletteQuery } from "./state";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -12,6 +12,8 @@ declare module "@client/core/loop/events" {
     /** Leaves the step for the list of commands. */
     ":commands.palette/reset": null;
     ":commands.palette/select": { readonly idx: number };
+    /** Researches what is typed. */
+    ":commands.palette/research": null;
   }
 }
 
@@ -84,6 +86,13 @@ handle(":commands.palette/run-index", (context, { idx }) => {
     dispatch: [close, ...whenHandled(...eventsOf(context.state, row))],
   };
 });
+
+handle(":commands.palette/research", ({ state }) => ({
+  dispatch: [
+    event(":commands.palette/close"),
+    ...whenHandled(event(":research/quick-start", { question: paletteQuery(state) })),
+  ],
+}));
 
 handle(":commands/run-selected", ({ state }) => ({
   "dispatch-after": [event(":commands.palette/run-index", { idx: state.commands?.selected ?? 0 })],

@@ -92,6 +92,7 @@ const queryRows = ({ text }: Context, query: string): readonly CommandEntry[] =>
     event: event(":search/open", { term: query }),
   },
   {
+    ...keys("Mod+r"),
     "required-contexts": [":ai-features?", ":drafts"],
     icon: ":ui/sparkle",
     descs: [text("commands/research", "Start AI assisted research for '%1'", [query])],

@@ -53,7 +53,7 @@ declare module "@client/core/loop/events" {
     /** Gives the keyboard back to the note. */
     ":research/blur": null;
     ":research/delve-deeper": { readonly "open?"?: boolean };
-    /** Without a question it takes what is typed in the palette. */
+    /** Makes a note of the question; without one the writer types it there. */
     ":research/quick-start": { readonly question?: string };
     ":notes/run-prompt": OfNote & { readonly "prompt-key": PromptKey };
   }
