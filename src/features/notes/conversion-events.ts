@@ -62,9 +62,11 @@ handle(":notes/turn-into", ({ state, text }, request) => {
     });
     return asked ? undefined : { dispatch: [prompt] };
   }
+  const titleForBeat = (title: string) =>
+    `${text("notes/note-on", "Note on")} '${title || text("untitled", "Untitled")}'`;
   const { note, subject, ops } = turnIntoNoteOps(state, selection, {
     typedTitle,
-    titleForBeat: makesBeat ? (title) => `${text("notes/note-on", "Note on")} '${title}'` : undefined,
+    titleForBeat: makesBeat ? titleForBeat : undefined,
     keepsOrigin: delves,
   });
   const question = `please tell me more about '${subject}'. provide information in full sentences.`;

@@ -273,9 +273,15 @@ handle(":notes/open-bible-note", ({ state }, { id }) => {
   return { dispatch: [event(":transition", target)] };
 });
 
+/** On until the account has read what a brief is. */
+export const BRIEF_HINT = ":notes/first-brief?";
+
 function briefEvents(state: State, id: ParagraphId): readonly AppEvent[] {
   const item = [":briefing-notes", id];
-  return isSeen(state, item) ? [] : [event(":ui/mark-seen", { item })];
+  return [
+    ...(isSeen(state, item) ? [] : [event(":ui/mark-seen", { item })]),
+    ...(isSeen(state, BRIEF_HINT) ? [] : [event(":ui/toggle-on", { flag: BRIEF_HINT })]),
+  ];
 }
 
 handle(":notes/draft-opened", ({ state }, { "note-id": named, view }) => {

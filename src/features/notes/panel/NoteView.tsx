@@ -5,6 +5,7 @@ import { classes } from "@client/ui/styles/colors";
 import { isUuid } from "@model/data";
 import { childOrder, type Paragraph } from "@model/document/paragraph";
 import { isSourceContent, notesPath } from "@model/notes/note-ops";
+import { BRIEF_HINT } from "../opening";
 import { Spinner } from "../parts";
 import { FirstDraftBox } from "../research/FirstDraftBox";
 import { HIGHLIGHTED_FACT } from "../research/first-draft-events";
@@ -54,6 +55,23 @@ function FactTint() {
   return isUuid(id) && <style>{`.fact-${id} {background-color: var(--ai-wash)}`}</style>;
 }
 
+function BriefHint() {
+  const { text } = useApp();
+  if (!useQuery(":ui/toggled?", BRIEF_HINT)) return null;
+  const close = [event(":ui/toggle-off", { flag: BRIEF_HINT }), event(":ui/mark-seen", { item: BRIEF_HINT })];
+  return (
+    <div className="note-block note-hint">
+      {text(
+        "notes/brief-hint",
+        "This brief says what the draft is for. You find it again at the top of your notes.",
+      )}
+      <SecondaryButton small onClick={close}>
+        {text("got-it", "Got it")}
+      </SecondaryButton>
+    </div>
+  );
+}
+
 type Props = { readonly note: Paragraph; readonly isBible: boolean; readonly isLocked: boolean };
 
 export function NoteView({ note, isBible, isLocked }: Props) {
@@ -64,6 +82,7 @@ export function NoteView({ note, isBible, isLocked }: Props) {
   const isDraft = note["note-type"] === ":ai-draft";
   return (
     <>
+      {isLocked && !isBible && <BriefHint />}
       {isLocked && <p className="note-read-only">{text("read-only", "Read only")}</p>}
       {note.source && <SourceBlock note={note} />}
       {parentId && (
