@@ -8,8 +8,10 @@ declare module "@client/core/views/queries" {
     ":ai/enabled?": () => boolean;
     /** The same, and the service has a model for these too. */
     ":ai/makes?": (what: "pictures?" | "videos?") => boolean;
-    /** Where the text goes. */
-    ":ai/model-host": () => { readonly host?: string | null } | undefined;
+    /** Where the text goes, also that of a table read. */
+    ":ai/model-host": () =>
+      | { readonly host?: string | null; readonly "speech-host"?: string | null }
+      | undefined;
   }
 }
 

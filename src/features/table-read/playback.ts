@@ -2,6 +2,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { editedScriptId } from "@client/core/records/script-records";
+import { isChannelConnected } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { askService } from "@client/sync/ask-service";
 import { noteRemoteOps } from "@client/sync/remote-events";
@@ -296,7 +297,8 @@ handle(":table-read.play/load-error", (context, { url, error = null }) => {
   const { retried, errored, "read-id": readId } = tableRead(state);
   if (!retried?.has(id) && !isListener(state) && paragraphById(state, id)) {
     const request = { "paragraph-ids": [id], provider: readingOf(state).provider, "read-id": readId };
-    const noted = [errorOp(item, error, now)];
+    // Without a line the clip itself may be sound.
+    const noted = isChannelConnected(state) ? [errorOp(item, error, now)] : [];
     return {
       "document-ops": noted,
       "apply-ops": [...noteRemoteOps(state, noted), adding(":retried", id), at(":items", id, null)],

@@ -27,8 +27,11 @@ tellFacts(({ settings: { model } }) => ({
   "videos?": Boolean(model?.videoUrl),
 }));
 
-serveQuery(":ai/model-host", ({ settings: { model } }) =>
-  dict([[[":ai/model-host"], { host: model && URL.canParse(model.url) ? new URL(model.url).host : null }]]),
+const hostOf = (url: string | undefined): string | null =>
+  url && URL.canParse(url) ? new URL(url).host : null;
+
+serveQuery(":ai/model-host", ({ settings: { model, speech } }) =>
+  dict([[[":ai/model-host"], { host: hostOf(model?.url), "speech-host": hostOf(speech?.url) }]]),
 );
 
 const MOST_BYTES = 128 * 1024 * 1024;

@@ -15,11 +15,19 @@ function AccountSwitch({ label, setting }: { readonly label: string; readonly se
 
 function ModelNote() {
   const { text } = useApp();
-  const host = useQuery(":ai/model-host")?.host;
+  const { host, "speech-host": speechHost } = useQuery(":ai/model-host") ?? {};
+  const isDocument = useQuery(":plumetta?");
   const hasModel = serviceFacts(useQuery(":extra-data"))["model?"];
   const whereTo =
     host && text("settings.ai/host", "Text that you give to the assistant is sent to %1.", [host]);
-  return <p className="f7 muted mb3">{hasModel ? whereTo : text("ai/no-model", NO_MODEL)}</p>;
+  return (
+    <div className="f7 muted mb3">
+      <p>{hasModel ? whereTo : text("ai/no-model", NO_MODEL)}</p>
+      {speechHost && !isDocument && (
+        <p>{text("settings.ai/speech-host", "Text that a table read speaks is sent to %1.", [speechHost])}</p>
+      )}
+    </div>
+  );
 }
 
 function AiPanel() {

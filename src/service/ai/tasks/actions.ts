@@ -22,7 +22,15 @@ import { startBranchEdits } from "../edits/branch";
 import { customEditor } from "../edits/editor";
 import { type Model, ModelFailure } from "../model";
 import { type Asker, headOf, write } from "../writing";
-import { CUT_WARNING, commandText, contextOf, fitted, identifySection, type Section } from "./material";
+import {
+  CUT_WARNING,
+  commandText,
+  contextOf,
+  fitted,
+  identifySection,
+  type Section,
+  shortened,
+} from "./material";
 import type { SessionWriter } from "./session-writer";
 
 /** One command on its way through the steps of its kind. */
@@ -97,10 +105,8 @@ async function stream(task: Task, id: ParagraphId, prompt: Prompt): Promise<stri
 }
 
 const titleOf = ({ outputs }: Task): string =>
-  (outputs.get(":create-label") ?? "")
-    .split("\n")[0]!
-    .replace(/^[\s"'*#]+|[\s"'*]+$/g, "")
-    .slice(0, 80) || "Untitled";
+  shortened((outputs.get(":create-label") ?? "").split("\n")[0]!.replace(/^[\s"'*#]+|[\s"'*]+$/g, ""), 80) ||
+  "Untitled";
 
 const UNSOURCED = "The sources of this note were not looked up. Please check them before you rely on them.";
 

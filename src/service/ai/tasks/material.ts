@@ -20,6 +20,9 @@ export function fitted(text: string, room: number): Fitted {
   return { text: text.slice(0, end > 0 ? end : room), isCut: true };
 }
 
+/** Half an emoji would not survive being stored. */
+export const shortened = (title: string, length: number): string => [...title].slice(0, length).join("");
+
 /** The newest messages that fit, beginning with one of the writer's. */
 export function recentHistory(history: readonly Message[], room: number): readonly Message[] {
   const short = history.map((message) => ({ ...message, content: message.content.slice(0, room / 2) }));

@@ -13,7 +13,7 @@ import type { Model } from "../model";
 import { begin, end } from "../unfinished";
 import { type Asker, askerOf, Declined, headOf, mayGoOn, reasonOf } from "../writing";
 import { runAction, type Task } from "./actions";
-import { commandText, recentHistory } from "./material";
+import { commandText, recentHistory, shortened } from "./material";
 import { failSession, sessionWriter } from "./session-writer";
 
 const LONGEST_COMMAND = 5000;
@@ -83,7 +83,7 @@ async function runCommand(run: Running, command: RichText, tell: Tell): Promise<
         const kind = await chooseKind(model, signal, [...history, { role: "user", content: words }]);
         const session = sessionWriter(asker, sessionId);
         service.store.transaction(() => {
-          const stepId = session.addCommand(command, words.replace(/\s+/g, " ").trim().slice(0, 60));
+          const stepId = session.addCommand(command, shortened(words.replace(/\s+/g, " ").trim(), 60));
           if (kind.steps.length === 0)
             session.addItem(stepId, { kind: ":general", content: { t: WHAT_CAN_BE_ASKED } });
           begin(service, work);
