@@ -21,7 +21,8 @@ topic(":app/ready", (context, payload): LoopState => {
   window.send(
     windowEvent(":app/system-config", {
       "app-store?": host.isAppStore,
-      "reset?": host.isReset,
+      // Once: after a reload it would take what has been written since.
+      "reset?": host.isReset && !state.isReady,
       ...(host.osInfo && { "os-info": host.osInfo }),
       theme: host.shell.isDark() ? "night" : "day",
     }),

@@ -120,3 +120,15 @@ test("the menu follows what the window shows", async () => {
   await host.say([":menu/formatting-context", { "element-kind": ":list" }]);
   expect(host.events()).toHaveLength(sent);
 });
+
+test("a reset is asked for once, so that a reload takes no newer words", async () => {
+  const { say, events } = testHost({ isReset: true });
+  await say(ready);
+  await say([":window/loading"]);
+  await say(ready);
+  const configs = events().filter(([id]) => id === ":app/system-config");
+  expect(configs).toMatchObject([
+    [":app/system-config", { "reset?": true }],
+    [":app/system-config", { "reset?": false }],
+  ]);
+});

@@ -1,5 +1,4 @@
 import "./closing";
-import "./environment";
 import "./formatting-context";
 import "./sign-in";
 import "./updates";
