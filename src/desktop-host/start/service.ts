@@ -1,4 +1,4 @@
-import { fork } from "node:child_process";
+import { type ChildProcess, fork } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { join } from "node:path";
@@ -26,11 +26,13 @@ const runningAddress = (dataFolder: string): string | undefined => {
   return existsSync(file) ? readFileSync(file, "utf8").trim() : undefined;
 };
 
-/** The service of the data folder: the one that runs there already, else one that ends with this process. */
-export async function localService(program: string, dataFolder: string): Promise<LocalService> {
-  const port = (await isFree(USUAL_PORT)) ? USUAL_PORT : 0;
+type Started = { readonly child: ChildProcess; readonly url: string } | { readonly complaint: string };
+
+/** Starts the service and waits until it listens, or has said why it can't. */
+async function start(program: string, dataFolder: string, port: number): Promise<Started> {
   const environment = { PORT: String(port), ...process.env, DATA_DIR: dataFolder };
-  // Its messages are for whoever has started this: without a mail program they hold the sign-up's words.
+  // Its messages are for whoever has started this: without a mail program they hold the sign-up's words. In a group
+  // of its own it stays until the windows are closed, also after Ctrl+C.
   const child = fork(program, {
     env: environment,
     stdio: ["ignore", "inherit", "pipe", "ipc"],
@@ -41,22 +43,53 @@ export async function localService(program: string, dataFolder: string): Promise
     complaint += text;
   };
   child.stderr?.setEncoding("utf8").on("data", listen);
-  const ended = new Promise<void>((resolve) => child.once("exit", () => resolve()));
   const url = await new Promise<string | undefined>((resolve) => {
     child.once("message", (message) => resolve(String(message)));
-    void ended.then(() => resolve(undefined));
+    child.once("close", () => resolve(undefined));
   });
-  if (url) {
-    child.stderr?.off("data", listen).pipe(process.stderr);
-    return {
-      url,
-      stop() {
-        if (child.exitCode === null) child.kill("SIGTERM");
-        return ended;
-      },
-    };
+  if (!url) return { complaint: complaint.trim() };
+  child.stderr?.off("data", listen).pipe(process.stderr);
+  return { child, url };
+}
+
+const PAUSE_MS = 2000;
+
+/**
+ * The service of the data folder: the one that runs there already, else one that ends with this process. Should
+ * that one crash, it starts again.
+ */
+export async function localService(program: string, dataFolder: string): Promise<LocalService> {
+  const first = await start(program, dataFolder, (await isFree(USUAL_PORT)) ? USUAL_PORT : 0);
+  if ("complaint" in first) {
+    const running = runningAddress(dataFolder);
+    if (running && first.complaint.includes("already uses the data folder"))
+      return { url: running, stop: async () => {} };
+    throw new Message(`The service could not start. ${first.complaint}`);
   }
-  const running = runningAddress(dataFolder);
-  if (running && complaint.includes("already uses the data folder")) return { url: running, async stop() {} };
-  throw new Message(`The service could not start. ${complaint.trim()}`);
+  let { child } = first;
+  let isWanted = true;
+  const keep = () =>
+    child.once("exit", () => {
+      if (!isWanted) return;
+      setTimeout(async () => {
+        const again = isWanted
+          ? await start(program, dataFolder, Number(new URL(first.url).port))
+          : undefined;
+        if (again && "child" in again) {
+          child = again.child;
+          keep();
+        }
+      }, PAUSE_MS);
+    });
+  keep();
+  return {
+    url: first.url,
+    stop: () =>
+      new Promise((resolve) => {
+        isWanted = false;
+        if (child.exitCode !== null || child.signalCode !== null) return resolve();
+        child.once("exit", () => resolve());
+        child.kill("SIGTERM");
+      }),
+  };
 }

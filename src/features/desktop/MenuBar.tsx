@@ -25,6 +25,8 @@ export function MenuBar() {
   /** Gives the caret back to the text that had it before F10. */
   const leave = () => {
     setOpen(undefined);
+    // Nothing had it when the body did, which can't take it back.
+    if (document.activeElement?.matches(".menu-bar-item")) (document.activeElement as HTMLElement).blur();
     focusOf(before.current);
     before.current = null;
   };

@@ -6,6 +6,8 @@ import { isChannelConnected, isUiToggled, pageWindowTopParagraphId } from "@clie
 import type { State } from "@client/core/state/state";
 import { hasUnsentWork } from "@client/sync/outbox";
 import { backupRequest, openDraftCopy } from "@features/backups/request";
+import { draftCacheOnExit } from "@features/drafts/session";
+import { dict, type Path } from "@model/data";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -51,9 +53,9 @@ const positionOf = (state: State) =>
       ]
     : [];
 
-handle(":app/will-quit", ({ state, newId }, payload) => {
+handle(":app/will-quit", ({ state, newId }, { "cache-written?": isKept }) => {
   const copy = openDraftCopy(state);
-  if (copy && hasUnsentWork(state) && !payload["cache-written?"]) {
+  if (copy && !isKept) {
     const id = newId();
     return {
       "dispatch-first": positionOf(state),
@@ -70,8 +72,9 @@ handle(":app/will-quit", ({ state, newId }, payload) => {
       ],
     };
   }
+  // The disk has answered after all, but the window did not wait for it any more.
+  if (copy && !state.edit?.["closing-id"]) return;
   return {
-    "dispatch-first": payload["cache-written?"] ? [] : positionOf(state),
     "apply-ops": [
       { p: [":closing?"], set: null },
       { p: [":edit", ":closing-id"], set: null },
@@ -93,15 +96,17 @@ afterEachEvent((system) => {
 
 const close = event(":app/will-quit", { "cache-written?": true });
 
-// What follows a stored draft is written a moment later than the draft itself.
-handle(":app/work-kept", ({ state }) =>
-  state["closing?"]
-    ? {
-        "apply-ops": [{ p: [":closing?"], set: null }],
-        db: [{ event: [":db/flush"], then: close, "on-error": close }],
-      }
-    : undefined,
-);
+handle(":app/work-kept", ({ state }) => {
+  if (!state["closing?"]) return;
+  const cached = state.edit?.exit?.["no-cache?"] ? undefined : draftCacheOnExit(state);
+  return {
+    "apply-ops": [{ p: [":closing?"], set: null }],
+    // The next start can open the draft without the service, from this copy or from the stored work.
+    ...(cached
+      ? { "cache-write": { content: dict([[state.topic as Path, cached]]), then: close } }
+      : { db: [{ event: [":db/flush"], then: close, "on-error": close }] }),
+  };
+});
 
 // The disk does not answer. As its page goes, the window still leaves its edits in the local storage.
 handle(":app/close-timeout", ({ state }, { id }) =>

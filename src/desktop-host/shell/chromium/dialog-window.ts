@@ -4,7 +4,11 @@ import { type DialogContent, drawDialog, type OpenDialog } from "./page-dialogs"
 import { calling } from "./page-scripts";
 
 const BINDING = "tellDialog";
-const size = { width: 560, height: 420 };
+/** One that asks for a place has a list of folders. */
+const sizeFor = (content: DialogContent | undefined) => ({
+  width: 560,
+  height: content?.path === undefined ? 200 : 420,
+});
 
 /** Shows dialogs in windows of the browser. Each page has a binding of its own, which no other page gets. */
 export function dialogWindows(
@@ -50,7 +54,7 @@ export function dialogWindows(
       const { windowId } = await browser.ask<{ windowId: number }>("Browser.getWindowForTarget", {
         targetId,
       });
-      await browser.ask("Browser.setWindowBounds", { windowId, bounds: size });
+      await browser.ask("Browser.setWindowBounds", { windowId, bounds: sizeFor(content) });
       draw();
     }
     newWindow((window) => void take(window).catch(() => pressed(undefined)));
