@@ -53,6 +53,7 @@ component(":app.system/updates", {
     const feed = environment["UPDATE_FEED"];
     const folder = join(host.userFolder, "updates");
     let isBusy = false;
+    let isAsking = false;
     let file: string | undefined;
 
     const progress = (percent: number) => {
@@ -119,11 +120,15 @@ component(":app.system/updates", {
       },
       async showDialog() {
         log.info("update-already-shown");
-        if (!file) return;
-        const choice = await host.shell.dialogs.ask({
+        if (!file || isAsking) return;
+        isAsking = true;
+        const question = host.shell.dialogs.ask({
           title: "Application Update",
           message: "A new version has been downloaded.",
           buttons: ["Install later", "Install and restart now"],
+        });
+        const choice = await question.finally(() => {
+          isAsking = false;
         });
         if (choice === 1) install(host, file);
         else log.info("install-later");

@@ -1,5 +1,7 @@
 // A newer version of the desktop application: the host looks for it and fetches it.
+import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
+import type { State } from "@client/core/state/state";
 import { appName } from "@model/product/build";
 
 declare module "@client/core/loop/events" {
@@ -38,33 +40,32 @@ handle(":app.updates/progress", (_, { percent }) => ({
   "apply-ops": [{ p: [...path, ":percent"], set: percent }],
 }));
 
-/** Only the window whose writer asked tells how it went. */
-const ended = [
-  { p: [...path, ":user-check?"], set: false },
-  { p: [...path, ":percent"], set: 0 },
-];
+/** Only the window whose writer asked tells how it went, or one that can't go on without a newer version. */
+function ended({ "app-update": update }: State, kind: ":info" | ":warn", message: string): Effects {
+  return {
+    "apply-ops": [
+      { p: [...path, ":user-check?"], set: false },
+      { p: [...path, ":percent"], set: 0 },
+      ...(update?.["forced?"] ? [{ p: [...path, ":reason"], set: message }] : []),
+    ],
+    dispatch: update?.["user-check?"] ? [notice(kind, message)] : [],
+  };
+}
 
-handle(":app.updates/not-found", ({ state, text }) => ({
-  "apply-ops": ended,
-  dispatch: state["app-update"]?.["user-check?"]
-    ? [notice(":info", text("update/none", "%1 is up to date.", [appName]))]
-    : [],
+handle(":app.updates/not-found", ({ state, text }) =>
+  ended(state, ":info", text("update/none", "%1 is up to date.", [appName])),
+);
+handle(":app.updates/no-source", ({ state, text }) =>
+  ended(state, ":info", text("update/no-source", "No source for updates is set on this computer.")),
+);
+handle(":app.updates/error", ({ state, text }, { message }) =>
+  ended(state, ":warn", text("update/failed", "The update failed: %1", [message])),
+);
+
+handle(":app.updates/downloaded", ({ state }) => ({
+  "apply-ops": [{ p: [...path, ":ready?"], set: true }],
+  // The screen that waits for it has no button.
+  dispatch: state["app-update"]?.["forced?"] ? [event(":app.updates/show-dialog")] : [],
 }));
-
-handle(":app.updates/no-source", ({ state, text }) => ({
-  "apply-ops": ended,
-  dispatch: state["app-update"]?.["user-check?"]
-    ? [notice(":info", text("update/no-source", "No source for updates is set on this computer."))]
-    : [],
-}));
-
-handle(":app.updates/error", ({ state, text }, { message }) => ({
-  "apply-ops": ended,
-  dispatch: state["app-update"]?.["user-check?"]
-    ? [notice(":warn", text("update/failed", "The update failed: %1", [message]))]
-    : [],
-}));
-
-handle(":app.updates/downloaded", () => ({ "apply-ops": [{ p: [...path, ":ready?"], set: true }] }));
 handle(":app.updates/hide-ready", () => ({ "apply-ops": [{ p: [...path, ":ready?"], set: false }] }));
 handle(":app.updates/show-dialog", () => ({ "host/events": [[":updater/show-dialog"]] }));
