@@ -16,7 +16,7 @@ export function AppUpdate() {
     const choose = ({ metaKey, ctrlKey }: MouseEvent) =>
       dispatch(event(metaKey || ctrlKey ? ":app.updates/hide-ready" : ":app.updates/show-dialog"));
     return (
-      <ColorPill color="blue" hover className="flex-none ml2 pv1 ph2 nowrap" onClick={choose}>
+      <ColorPill color="blue" hover className="flex-s0 ml2 pv1 ph2" onClick={choose}>
         {text("update/available", "Update available")}
       </ColorPill>
     );
@@ -24,7 +24,7 @@ export function AppUpdate() {
   const percent = Math.trunc(update?.percent ?? 0);
   if (!update?.["user-check?"] || update["forced?"] || isDismissed || percent <= 0) return null;
   return (
-    <div className="flex-c flex-none gap2 ml2 f7 muted">
+    <div className="flex-c flex-s0 gap2 ml2 f7 muted">
       <ProgressRing fraction={percent / 100} radius={9} noText />
       {text("update/updating", "Updating...")}
       <IconButton
