@@ -30,7 +30,7 @@ function started() {
     const answers = () => running.events().filter(([id]) => id === answer);
     const before = answers().length;
     await running.say([topic, payload]);
-    await vi.waitFor(() => expect(answers().length).toBeGreaterThan(before));
+    await expect.poll(() => answers().length).toBeGreaterThan(before);
     return answers().at(-1)![1] as Record<string, unknown>;
   };
   return { ...running, folder, ask };
@@ -107,7 +107,7 @@ test("a closing window waits for its snapshot, but for no drive that is gone", a
   rmSync(folder, { recursive: true });
   writeFileSync(folder, "A file where the folder was");
   await say([":backups/create", { ...request, "close?": true }]);
-  await vi.waitFor(() => expect(shell.windows[0]!.isClosed()).toBe(true));
+  await expect.poll(() => shell.windows[0]!.isClosed()).toBe(true);
   expect(filesIn(join(host.userFolder, "snapshots", "ann", draft))).toHaveLength(1);
   expect(host.store.get("backups.missed")).toBeTypeOf("string");
 });

@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Tagged } from "@model/data";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { testHost } from "../test-host";
 
 const word = Buffer.from([0x50, 0x4b, 3, 4, 0xff, 0xfe, 0, 0x80]);
@@ -29,7 +29,7 @@ function started() {
   const save = async (payload: object, path: string | undefined, answer?: string) => {
     running.shell.answers.push(path);
     await running.say([":file/save", payload]);
-    if (answer) await vi.waitFor(() => expect(running.events().map(([id]) => id)).toContain(answer));
+    if (answer) await expect.poll(() => running.events().map(([id]) => id)).toContain(answer);
     return running.shell.asked.at(-1)![1] as { folder: string; name: string };
   };
   return { ...running, folder, save };
@@ -48,7 +48,7 @@ test.each([
   const { save, folder } = started();
   const path = join(folder, offered);
   expect((await save(payload, path)).name).toBe(offered);
-  await vi.waitFor(() => expect(readFileSync(path).equals(content)).toBe(true));
+  await expect.poll(() => existsSync(path) && readFileSync(path).equals(content)).toBe(true);
 });
 
 test("a file of the service arrives byte by byte, and the next export starts in its folder", async () => {
@@ -77,7 +77,7 @@ test("an ending that the writer left out replaces no other file", async () => {
   const { save, folder } = started();
   writeFileSync(join(folder, "a.txt"), "other");
   await save({ body: "new", ext: "txt" }, join(folder, "a"));
-  await vi.waitFor(() => expect(existsSync(join(folder, "a 2.txt"))).toBe(true));
+  await expect.poll(() => existsSync(join(folder, "a 2.txt"))).toBe(true);
   expect(readFileSync(join(folder, "a.txt"), "utf8")).toBe("other");
 });
 

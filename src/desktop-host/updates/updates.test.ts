@@ -3,7 +3,7 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { testHost } from "../test-host";
 import { isNewer } from "./feed";
 
@@ -31,7 +31,7 @@ function started(environment: Readonly<Record<string, string>> = {}) {
   const address = `http://127.0.0.1:${(source.address() as AddressInfo).port}/latest.json`;
   const running = testHost({ environment: { UPDATE_FEED: address, ...environment } });
   const heard = () => running.events().map(([id]) => id.replace(":app.updates/", ""));
-  const hears = (id: string) => vi.waitFor(() => expect(heard()).toContain(id));
+  const hears = (id: string) => expect.poll(heard).toContain(id);
   const kept = () => {
     const folder = join(running.host.userFolder, "updates");
     return existsSync(folder) ? readdirSync(folder) : [];
@@ -56,7 +56,9 @@ test("a newer version is fetched at the start and installed once the writer agre
   shell.answers.push(1);
   await say([":updater/show-dialog"]);
   await say([":window/close"]);
-  await vi.waitFor(() => expect(readFileSync(`${script}.done`, "utf8")).toBe(`${file}\n`));
+  await expect
+    .poll(() => existsSync(`${script}.done`) && readFileSync(`${script}.done`, "utf8"))
+    .toBe(`${file}\n`);
 });
 
 test("after a broken download the next check gets the whole file", async () => {

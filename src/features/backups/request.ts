@@ -1,5 +1,6 @@
 // The copy of a draft that the desktop host keeps on the writer's disk.
 import type { HostMessage } from "@client/core/channels/host";
+import { log } from "@client/core/errors/log";
 import { displayTitle, findScript, type ScriptId } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 import { imageFolder } from "@features/export/local-files";
@@ -17,6 +18,16 @@ export type DraftCopy = {
 /** Everybody who signs in on this computer has a place of their own. */
 export const backupAccount = (state: State) => ({ "account-id": state["current-account"]?.id });
 
+/** Nothing when it fails: neither the whole copy nor a closing window may wait for it. */
+function readableText(document: Document, scriptId: ScriptId | undefined): string | undefined {
+  try {
+    return documentMarkdownText({ document, "image-folder": imageFolder(scriptId) });
+  } catch (error) {
+    log.warn("editor.events.backup", "No readable copy", error);
+    return undefined;
+  }
+}
+
 /** With `close?` the host closes the window once the copy is on the disk. */
 export function backupRequest(
   state: State,
@@ -30,7 +41,7 @@ export function backupRequest(
     ...options,
     "draft-id": draftId,
     title: displayTitle(script || {}, "Untitled"),
-    markdown: documentMarkdownText({ document: plain, "image-folder": imageFolder(scriptId) }),
+    markdown: readableText(plain, scriptId),
     data: encode(plain),
   };
   return [":backups/create", request];

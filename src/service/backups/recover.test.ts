@@ -59,6 +59,16 @@ test("a stranger's backup shows nothing of the draft that it names", async () =>
   expect(await recover()).toBeFalsy();
 });
 
+test("a schedule comes back as a schedule", async () => {
+  const project = thenOf(await ada.mutate(":projects/create", { name: "Heat" }));
+  const schedule = thenOf(await ada.mutate(":projects/create-schedule", project))["schedule-master-id"];
+  const data = encode(await documentOf(ada, schedule));
+  for (const of of [{ "draft-id": schedule }, {}]) {
+    const made = thenOf(await ada.mutate(":backups/recover", { ...of, data, title: "Schedule" }));
+    expect(await ada.ask([":scripts", made["script-id"]])).toMatchObject({ info: { "schedule?": true } });
+  }
+});
+
 test.each([
   ["half a file", (text: string) => text.slice(0, text.length / 2)],
   ["no document", () => encode({ a: 1 })],
