@@ -23,5 +23,6 @@ test.each([
   ["", undefined],
   ["It is fine, so: __OK__", undefined],
   ["There is a big dog here.", undefined],
+  ['"A dog[__footnote__]."', "A dog[__footnote__]."],
   ["A dog[__footnote__]\n\nis here.\n", "A dog[__footnote__] is here."],
 ])("the answer %j", (answer, text) => expect(textAfter(given, answer)).toBe(text));

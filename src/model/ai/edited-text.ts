@@ -12,7 +12,9 @@ const footnoteCount = (text: string): number => text.split(FOOTNOTE_MARKER).leng
 
 /** The paragraph after this answer; nothing when the answer can't be used. */
 export function textAfter(given: string, answer: string): string | undefined {
-  const bare = answer.replace(/^\s*<paragraph>|<\/paragraph>\s*$/g, "").trim();
+  const whole = answer.replace(/^\s*<paragraph>|<\/paragraph>\s*$/g, "").trim();
+  // Some models put their answer into quotation marks.
+  const bare = given.trim().startsWith('"') ? whole : whole.replace(/^"([^"]*)"$/, "$1").trim();
   if (bare.replace(/[\s"'`“”‘’]|\.$/g, "").replace(/\.$/, "") === UNCHANGED) return given;
   if (!bare || bare.includes(UNCHANGED) || footnoteCount(bare) !== footnoteCount(given)) return undefined;
   // Far more than any rewording: the model has gone on writing.
