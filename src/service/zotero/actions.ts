@@ -1,8 +1,16 @@
 import { dict, type Path } from "@model/data";
 import { forgetWith } from "@service/accounts/forgetting";
-import { sheetPage } from "@service/accounts/sheet-page";
+import type { Account } from "@service/accounts/records";
+import { escapeHtml, sheetButtonClass, sheetPage } from "@service/accounts/sheet-page";
 import { hourlyLimit } from "@service/requests/limits";
-import { type SignedIn, serveAction, serveQuery, serveRoute } from "@service/requests/registry";
+import {
+  type HttpAnswer,
+  type HttpRequest,
+  type SignedIn,
+  serveAction,
+  serveQuery,
+  serveRoute,
+} from "@service/requests/registry";
 import { fieldsOf, optionalId, optionalText, refused, wholeNumber } from "@service/requests/request-checks";
 import { isGuest } from "@service/sharing/records";
 import { hashToken, sealed, unsealed } from "@service/storage/secrets";
@@ -81,28 +89,44 @@ serveAction(":zotero/authorize", async (request) => {
   return { then: { "authorize-url": `${client.url}/authorize?${query}` } };
 });
 
-serveRoute("GET /auth/zotero/callback", async (request) => {
+const consent = (account: Account): string => `<h1>Connect Zotero</h1>
+<p>Your Zotero library will be connected to this account: <b>${escapeHtml(account.email)}</b></p>
+<form method="post" class="sign-in-form"><button class="${sheetButtonClass}">Connect</button></form>`;
+
+/** Zotero sends the browser back, and the form of a browser that isn't signed in sends the same address again. */
+async function comeBack(request: HttpRequest, isConfirmed: boolean): Promise<HttpAnswer> {
   const { store, settings, query, visitor } = request;
-  const page = async (status: number, sentence: string) => ({
+  const page = async (content: string, status = 200) => ({
     status,
-    page: await sheetPage(settings, `<p>${sentence}</p>`),
+    page: await sheetPage(settings, content),
   });
-  const failure = () => page(400, "Zotero could not be connected. Please start again from your settings.");
+  const failure = () =>
+    page("<p>Zotero could not be connected. Please start again from your settings.</p>", 400);
   const given = {
     oauth_token: query.get("oauth_token") ?? "",
     oauth_verifier: query.get("oauth_verifier") ?? "",
   };
   const asked = store.get(":zotero-requests", hashToken(given.oauth_token));
+  const account = store.get(":accounts", asked?.["account-id"]);
   const client = settings.zotero.oauth;
-  if (!asked || !client) return failure();
-  store.remove(":zotero-requests", hashToken(given.oauth_token));
   // Somebody else's link must not connect this browser's library to their account.
-  if (asked["expires-at"] < new Date() || (visitor && visitor.id !== asked["account-id"])) return failure();
+  const isForeign = visitor && visitor.id !== account?.id;
+  if (asked && account && !visitor && !isConfirmed && asked["expires-at"] >= new Date())
+    return page(consent(account));
+  store.remove(":zotero-requests", hashToken(given.oauth_token));
+  if (!asked || !account || !client || isForeign || asked["expires-at"] < new Date()) return failure();
   const secret = unsealed(settings.dataDir, asked["sealed-secret"]);
   const granted = await askForToken(client, "access", given, secret).catch(() => undefined);
   if (!granted?.userId) return failure();
-  connect(request, asked["account-id"], { userId: granted.userId, key: granted.secret });
-  return page(200, "Zotero is connected. You can close this window.");
+  connect(request, account.id, { userId: granted.userId, key: granted.secret });
+  return page("<p>Zotero is connected. You can close this window.</p>");
+}
+
+serveRoute("GET /auth/zotero/callback", (request) => comeBack(request, false));
+// Zotero's token proves more than a page's own token would.
+serveRoute("POST /auth/zotero/callback", (request) => comeBack(request, true), {
+  "any-session?": true,
+  "plain-form?": true,
 });
 
 serveAction(":zotero/sync", async (request, params) => {

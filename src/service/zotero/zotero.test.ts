@@ -49,7 +49,11 @@ test("a library whose items share one version arrives whole, follows changes, an
 test("an approval at Zotero connects the account that asked, once", async () => {
   const client = await signedUp(service, "Eve");
   expect(thenOf(await client.mutate(":zotero/authorize"))["authorize-url"]).toContain("oauth_token=asked");
-  const comeBack = () => fetch(`${service.url}/auth/zotero/callback?oauth_token=asked&oauth_verifier=yes`);
-  expect([(await comeBack()).status, (await comeBack()).status]).toEqual([200, 400]);
+  const comeBack = (method: string) =>
+    fetch(`${service.url}/auth/zotero/callback?oauth_token=asked&oauth_verifier=yes`, { method });
+  // Whoever isn't signed in must see first whose account it is.
+  expect(await (await comeBack("GET")).text()).toContain("eve@example.com");
+  expect((await synced(client))[0]?.connection).toBeNull();
+  expect([(await comeBack("POST")).status, (await comeBack("POST")).status]).toEqual([200, 400]);
   expect((await synced(client)).at(-1)?.connection?.status).toBe("synced");
 });
