@@ -51,7 +51,7 @@ const noteEvents = ({ hasNotes, rootNoteId }: UsedTemplate): readonly AppEvent[]
     ? [
         event(":sidebar/open", { tab: ":notes", "pin?": true }),
         event(":notes/show-list", {}),
-        ...(rootNoteId ? [event(":notes/select", { id: rootNoteId, focus: ":title" })] : []),
+        ...(rootNoteId ? [event(":notes/select", { id: rootNoteId, focus: ":title-end" })] : []),
       ]
     : [];
 

@@ -5,7 +5,7 @@ import { useOpen } from "@client/ui/overlays/open-flag";
 import { Popover } from "@client/ui/overlays/Popover";
 import type { Paragraph } from "@model/document/paragraph";
 import { useRef, useState } from "react";
-import { useNoteKind } from "../note-kinds";
+import { BIBLE_ICON, useNoteKind } from "../note-kinds";
 import { noIds, SearchField, Title } from "../parts";
 import type { NoteLocation } from "../state";
 import { type Entry, isNoteEntry, matching } from "./arrange";
@@ -63,6 +63,8 @@ export function NotesDropdown(props: Props) {
   const { dispatch, text } = useApp();
   const trigger = useRef<HTMLButtonElement>(null);
   const flag = flagOf(location);
+  const { icon } = useNoteKind(note);
+  const isBible = useQuery(":paragraph/kind", note?.id) === undefined && note !== undefined;
   return (
     <>
       <button
@@ -72,7 +74,7 @@ export function NotesDropdown(props: Props) {
         aria-expanded={useOpen(flag)}
         onClick={() => dispatch(event(":ui/toggle", { flag }))}
       >
-        <Icon icon={useNoteKind(note).icon} size={14} noColor />
+        <Icon icon={isBible ? BIBLE_ICON : icon} size={14} noColor />
         <Title title={note ? (note.title?.t ?? "") : text("choose-one", "Choose one")} />
         <Icon icon=":caret/down" size={10} noColor />
       </button>
