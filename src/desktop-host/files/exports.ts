@@ -17,13 +17,16 @@ function extensionOf(payload: unknown): string {
   return named === "plain-text" ? "txt" : named.replace(/\W/g, "");
 }
 
+/** Of a name without its ending; disks take 255. */
+const MOST_BYTES = 220;
+
 function offeredName(payload: unknown, extension: string): string {
   const given = textOf(payload, "filename") ?? textOf(payload, "title") ?? "";
   const ending = `.${extension}`;
   const base = given.toLowerCase().endsWith(ending) ? given.slice(0, -ending.length) : given;
-  // A disk takes 255 bytes, and a letter may need four.
-  const safe = base.replace(/[\p{Cc}/\\:*?"<>|]/gu, "_").replace(/^\.+/, "");
-  return `${Array.from(safe).slice(0, 60).join("").trim() || "export"}${ending}`;
+  const letters = Array.from(base.replace(/[\p{Cc}/\\:*?"<>|]/gu, "_").replace(/^\.+/, ""));
+  while (Buffer.byteLength(letters.join("")) > MOST_BYTES) letters.pop();
+  return `${letters.join("").trim() || "export"}${ending}`;
 }
 
 /** The writer has agreed to replace what they chose, but no other file. */

@@ -3,7 +3,7 @@ import { isGuest } from "@client/core/state/account";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { SettingSwitch, SettingsHeading } from "@client/ui/displays/SettingRow";
-import { placeNotificationSection } from "@features/settings/registry";
+import { placeSettingsSection } from "@features/settings/registry";
 import { equal, getIn, nameOf } from "@model/data";
 import { type Weekday, weekdays } from "@model/journal/report-days";
 import "./report-days.css";
@@ -80,4 +80,4 @@ function ProgressReportSchedule() {
   );
 }
 
-placeNotificationSection(ProgressReportSchedule);
+placeSettingsSection(":account/notifications", ProgressReportSchedule);

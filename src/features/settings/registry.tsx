@@ -23,9 +23,6 @@ export function placeSettingsSection(tab: SettingsTab, view: ComponentType): voi
   whole.set(tab, withSections);
 }
 
-export const placeNotificationSection = (view: ComponentType): void =>
-  placeSettingsSection(":account/notifications", view);
-
 export const panelOf = (tab: SettingsTab): ComponentType | undefined => whole.get(tab) ?? panels.get(tab);
 
 let elementEntries: ComponentType | undefined;
