@@ -3,6 +3,7 @@ import type { MutationStatus } from "@client/core/records/mutate";
 import type { MutationId } from "@client/core/records/mutations";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { useFocusOnce } from "@client/ui/instance";
 import { useId, useState } from "react";
 
 type MessageFormProps = {
@@ -25,6 +26,7 @@ export function MessageForm({ action, send, cancel, cancelLabel, placeholder, ..
   const status = useQuery(":mutation-status", action) as MutationStatus | null | undefined;
   const [body, setBody] = useState(() => String(stored ?? ""));
   const ownId = useId();
+  const focusOnce = useFocusOnce<HTMLTextAreaElement>();
   const errorId = ids.errorId ?? ownId;
   const error = (status && "error" in status && (status.error as string)) || undefined;
   const details = text("support/more-details", "More details");
@@ -42,6 +44,7 @@ export function MessageForm({ action, send, cancel, cancelLabel, placeholder, ..
         </p>
       )}
       <textarea
+        ref={focusOnce}
         className="text-area field"
         rows={4}
         aria-label={details}

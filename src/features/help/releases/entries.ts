@@ -14,7 +14,7 @@ export const releaseNotes: readonly ReleaseNote[] = [
       {
         title: "The whole page.",
         description:
-          "Misspelled words are underlined in the language you write in. Click one to correct it or to keep it in your dictionary.",
+          "Misspelled words are underlined in the language you write in. Right-click one to correct it or to keep it.",
       },
     ],
   },
