@@ -8,6 +8,35 @@ const at = (time: string) => new Date(`${time}Z`);
 /** All releases, the newest first. The times are those of the history; one in the future would stay new for ever. */
 export const releaseNotes: readonly ReleaseNote[] = [
   {
+    "released-on": at("2026-12-26T20:16"),
+    title: "Guided tours 🧭",
+    apps: plumetta,
+    items: [
+      {
+        description:
+          "Open Skills in the right sidebar and be shown around, one short tour at a time. You can leave a tour whenever you like.",
+      },
+    ],
+  },
+  {
+    "released-on": at("2026-12-26T20:15"),
+    title: "The desktop app 🖥️",
+    label: "Big update",
+    "label-color": "blue",
+    items: [{ description: "Write in a window of its own, with backups on your computer." }],
+  },
+  {
+    "released-on": at("2026-12-26T19:59"),
+    title: "Help at hand 💡",
+    items: [
+      {
+        description:
+          "Press the question mark at the lower right to search the guides, report a problem or suggest something.",
+        more: "first-steps",
+      },
+    ],
+  },
+  {
     "released-on": at("2026-12-26T18:31"),
     title: "Spellcheck ✅",
     items: [
