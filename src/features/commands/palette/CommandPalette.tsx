@@ -1,12 +1,13 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
+import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
 import { stepListOf } from "@client/shell/palette-steps";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { ShortcutKeys } from "@client/ui/displays/ShortcutKeys";
 import { Icon } from "@client/ui/icons/Icon";
 import { useOpen } from "@client/ui/overlays/open-flag";
-import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
 import { keyCaptions } from "../shortcut-query";
 import { type PaletteRow, paletteResults } from "./results";
 import { PALETTE_FLAG } from "./state";
@@ -45,12 +46,19 @@ function Row({ row, idx, isSelected }: RowProps) {
   );
 }
 
+/** From the middle of the window to that of the page, which the sidebars push aside. */
+function wayToPage(): number {
+  const page = document.getElementById(PAGE_CONTAINER_ID)?.getBoundingClientRect();
+  return page?.width ? page.left + page.width / 2 - window.innerWidth / 2 : 0;
+}
+
 function Palette() {
   const { dispatch, text } = useApp();
   const state = useQuery(":commands/whole-state");
   const { query = "", selected = 0, step, "loading?": isFetching } = state.commands ?? {};
   const rows = paletteResults({ state, text });
   const isLoading = isFetching || (rows.length === 0 && step && stepListOf(step)?.isLoading?.(state));
+  const [shift] = useState(wayToPage);
   const input = useRef<HTMLInputElement>(null);
   // Opened again while it fades, the dialog is shown before its content is back.
   useLayoutEffect(() => input.current?.focus(), []);
@@ -60,7 +68,7 @@ function Palette() {
     dispatch(event(":commands.palette/reset"));
   };
   return (
-    <div className="command-palette">
+    <div className="command-palette" style={{ translate: `${shift}px` }}>
       <div className="palette-head">
         {step && <span className="palette-chip">{step.label}</span>}
         <input
