@@ -1,6 +1,8 @@
+import { newParagraph } from "@model/document/new-paragraph";
+import { beatsPath } from "@model/outline/cards";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, patient, press, sees } from "./gestures";
+import { button, patient, press, sees, typeAtEndOf } from "./gestures";
 import { Writer } from "./writer";
 
 let product: Product;
@@ -64,4 +66,45 @@ test("a writer renames a character and undoes it, and reaches that and more from
   await press(page, "Escape");
   await page.keyboard.type(" face");
   await expect.poll(texts, patient).toContain("the watch face.");
+});
+
+test("hits are shown on the board and in the text, and all are replaced while a co-writer types", async () => {
+  const writer = await Writer.signUp(product);
+  const other = await Writer.signUp(product);
+  const lines = Array.from({ length: 70 }, (_, line) => [":action", `Line ${line}.`] as const);
+  const draft = await writer.newDraft([[":action", "First rain."], ...lines]);
+  const beat = newParagraph(":outline/beat", { title: { t: "More rain" } });
+  await writer.edit(draft, [
+    ":insert-paragraphs-after",
+    { path: beatsPath, paragraphs: [beat], "after-paragraph-id": null },
+  ]);
+  await writer.share(draft, other);
+  const page = await writer.open(`/drafts/${draft}`);
+  const coWriters = await other.open(`/drafts/${draft}`);
+  await sees(page, "Line 1.");
+  await press(page, "Control+f");
+  await page.keyboard.type("rain");
+  await sees(page, "1 of 2");
+  await press(page, "ArrowUp");
+  await page.locator("#board-page .target").waitFor();
+  await press(page, "ArrowDown");
+  await page.locator("#page-container .target").waitFor();
+  // The page would go back to where it was left half a second after the board has closed.
+  await page.waitForTimeout(700);
+  expect(await page.locator("#page-container .target").isVisible()).toBe(true);
+
+  await typeAtEndOf(coWriters, "Line 2.", " Rain");
+  await sees(page, "1 of 3");
+  await press(page, "Control+r");
+  await page.keyboard.type("hail");
+  await Promise.all([
+    coWriters.keyboard.type(" falls on the roof.", { delay: 20 }),
+    press(page, "Shift+Enter"),
+  ]);
+  await sees(page, "Replaced 3 occurrences");
+  const texts = async () => (await writer.texts(draft)).map(([, each]) => each);
+  await expect.poll(async () => (await texts())[3], patient).toBe("Line 2. Hail falls on the roof.");
+  await button(page.locator("#search-panel"), "Undo").click();
+  await expect.poll(async () => (await texts())[3], patient).toBe("Line 2. Rain falls on the roof.");
+  expect((await texts())[0]).toBe("First rain.");
 });

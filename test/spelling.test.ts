@@ -14,6 +14,7 @@ test("a writer corrects a typo, walks through the others and adds a language", a
     [":scene", "INT. HOUSE - NIGHT"],
     [":action", "The clock is beautifull. Das Mädchen sees Zorblat."],
     [":action", "Letters they"],
+    [":character", "QWERTZA"],
   ]);
   const page = await writer.open(`/drafts/${draft}`);
   const marks = page.locator("#page-container .spelling");

@@ -1,7 +1,9 @@
 // What this folder brings into the client: queries, handlers and views register as they load.
+import { declareKeyboardMovers } from "@client/core/loop/late-code";
 import { placeOverEditor } from "@client/shell/places";
 import { GoToBox } from "./GoToBox";
 import "./key-events";
 import "./shortcut-query";
 
 placeOverEditor(GoToBox);
+declareKeyboardMovers(":search/open", ":commands.palette/open", ":comments/start-focused");

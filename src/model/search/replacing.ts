@@ -33,11 +33,15 @@ function coveringMarks({ ms = [] }: RichText, start: number, end: number): Marks
   return shared.length > 0 ? Object.fromEntries(shared) : undefined;
 }
 
-/** Puts a text in the place of a stretch, with the marks that covered all of it. */
+/**
+ * Puts a text in the place of a stretch, with the marks that covered all of it. The new text comes before the old one
+ * goes: a co-writer who is typing behind the stretch stays behind it.
+ */
 export function replacementChange(value: RichText, start: number, end: number, text: string): TextChange {
   const marks = coveringMarks(value, start, end);
   const insertion = text === "" ? [] : [{ p: start, i: text, ...(marks && { m: marks }) }];
-  return [...deletionOf(value, start, end), ...insertion];
+  const deletion = deletionOf(value, start, end).map((edit) => ({ ...edit, p: edit.p + text.length }));
+  return [...insertion, ...deletion];
 }
 
 function capitalized(text: string): string {

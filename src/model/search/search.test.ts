@@ -1,5 +1,6 @@
 import type { RichText } from "@model/document/rich-text";
 import { applyTextChange } from "@model/operations/text/text-change";
+import { transformTextChanges } from "@model/operations/text/transform-text";
 import { expect, test } from "vitest";
 import { type TermOptions, termFinder } from "./matching";
 import { inCaseOf, replacementChange } from "./replacing";
@@ -55,4 +56,14 @@ test("a replacement keeps the marks that cover all it replaces, but no change ma
     end: 4,
     marks: { link: "x" },
   });
+});
+
+test.each([
+  ["before", 2, "a x-dog!"],
+  ["behind", 5, "a dogx-!"],
+])("what a co-writer types %s the replaced word stays there", (_, p, t) => {
+  const value = { t: "a cat!" };
+  const replacing = replacementChange(value, 2, 5, "dog");
+  const [, typing] = transformTextChanges(replacing, [{ p, i: "x-" }]);
+  expect(applyTextChange(value, [...replacing, ...typing]).t).toBe(t);
 });

@@ -1,6 +1,6 @@
 // Whether the features' `late.ts` files are still on their way. `start/late-features.ts` brings them in.
 import type { Keyword } from "@model/data";
-import { handlerOf } from "./events";
+import { type EventId, handlerOf } from "./events";
 
 let isAwaited = false;
 const watchers = new Set<() => void>();
@@ -19,3 +19,12 @@ export function watchLateCode(changed: () => void): () => void {
 
 /** True also while the event's handler may yet come: the event would wait for it. */
 export const willBeHandled = (id: Keyword): boolean => isAwaited || handlerOf(id) !== undefined;
+
+const keyboardMovers = new Set<Keyword>();
+
+/** Names events that put the keyboard into another field. While they wait for the late code, the next keys wait too. */
+export function declareKeyboardMovers(...ids: readonly EventId[]): void {
+  for (const id of ids) keyboardMovers.add(id);
+}
+
+export const movesKeyboard = (id: Keyword): boolean => keyboardMovers.has(id);

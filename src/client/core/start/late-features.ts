@@ -2,12 +2,13 @@
 
 import type { System } from "../loop/components";
 import { type AppEvent, handlerOf } from "../loop/events";
-import { setAwaitsLateCode } from "../loop/late-code";
+import { movesKeyboard, setAwaitsLateCode } from "../loop/late-code";
 import { watchPaths } from "../loop/path-watchers";
 import { whenHandled } from "../loop/when-handled";
 import { type Transition, topicMethod } from "../routes/topics";
 import { applyToState } from "../state/app-state";
 import { query } from "../views/queries";
+import { holdKeys } from "../window/held-keys";
 import { installPageListeners } from "../window/page-listeners";
 import { startAdded } from "./start-system";
 
@@ -72,13 +73,19 @@ export function awaitFeatures(system: System): (beforeEvents: () => void) => voi
 
 /** Keeps the events that have no handler yet; the returned function takes the late code in. */
 export function awaitLateCode(system: System): () => void {
-  const release = keepEvents(system, isUnknown);
+  let releaseKeys: (() => void) | undefined;
+  const release = keepEvents(system, (next) => {
+    const waits = isUnknown(next);
+    if (waits && movesKeyboard(next[0])) releaseKeys ??= holdKeys(system.platform.window);
+    return waits;
+  });
   setAwaitsLateCode(true);
   return () => {
     const kept = release();
     // They may have been derived from a query that had no answer yet.
     system[":derived-queries"].children.clear();
     setAwaitsLateCode(false);
+    releaseKeys?.();
     handOn(system, kept);
   };
 }

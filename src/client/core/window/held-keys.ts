@@ -1,0 +1,62 @@
+// Keys for a field that is still on its way. Without this they would be typed into the script.
+
+/** Longer than this nobody types without seeing the words. */
+const MOST_MS = 3000;
+/** After its event a field may take some frames to come. */
+const FIELD_MS = 1000;
+const FRAME_MS = 16;
+const modifiers: ReadonlySet<string> = new Set(["Control", "Shift", "Alt", "AltGraph", "Meta"]);
+
+/** What a browser does with a key that nobody else has used, as far as a line of text needs it. */
+function pressAgain(document: Document, pressed: KeyboardEvent): void {
+  const target = document.activeElement ?? document.body;
+  const { key, ctrlKey, altKey, metaKey } = pressed;
+  if (!target.dispatchEvent(new KeyboardEvent("keydown", pressed))) return;
+  // With both Control and Alt a key has its third letter.
+  if (metaKey || ctrlKey !== altKey) return;
+  if (key === "Backspace") document.execCommand("delete");
+  else if ([...key].length === 1) document.execCommand("insertText", false, key);
+}
+
+/**
+ * Keeps the pressed keys. The returned function gives them, in their order, to the field that takes the keyboard from
+ * then on; when none does they go where they would have gone.
+ */
+export function holdKeys(window: Window): () => void {
+  const { document } = window;
+  const held: KeyboardEvent[] = [];
+  const holding = new AbortController();
+  const hold = (pressed: KeyboardEvent) => {
+    if (!pressed.isTrusted || pressed.isComposing || modifiers.has(pressed.key)) return;
+    pressed.preventDefault();
+    pressed.stopImmediatePropagation();
+    held.push(pressed);
+  };
+  const replay = () => {
+    const pressed = held.shift();
+    if (!pressed) return holding.abort();
+    pressAgain(document, pressed);
+    // Each key finds drawn what the one before has changed.
+    window.setTimeout(replay);
+  };
+  let isReleased = false;
+  const release = (wait: number) => {
+    if (isReleased) return;
+    isReleased = true;
+    const [before, until] = [document.activeElement, performance.now() + wait];
+    const giveBack = (last: Element | null) => {
+      const active = document.activeElement;
+      // On its way there the keyboard may pass through the text.
+      const hasArrived = active === last && active !== before && active !== document.body;
+      if (hasArrived || performance.now() >= until) replay();
+      else window.setTimeout(giveBack, FRAME_MS, active);
+    };
+    giveBack(before);
+  };
+  const { signal } = holding;
+  window.addEventListener("keydown", hold, { capture: true, signal });
+  // Whoever presses somewhere means to write there.
+  window.addEventListener("pointerdown", () => release(0), { capture: true, signal });
+  window.setTimeout(release, MOST_MS, 0);
+  return () => release(FIELD_MS);
+}
