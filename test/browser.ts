@@ -96,6 +96,12 @@ const types: Readonly<Record<string, string>> = {
   ".woff2": "font/woff2",
 };
 
+const stylesIn = (folder: string): string =>
+  readdirSync(folder, { recursive: true, encoding: "utf8" })
+    .filter((name) => name.endsWith(".css"))
+    .map((name) => `<link rel="stylesheet" href="/${name}">`)
+    .join("");
+
 /**
  * Opens one page (`controls.html`) or one module (`test/pages/fields.tsx`) alone, without the service. A
  * module finds an element with the id "app".
@@ -113,10 +119,7 @@ export async function openAlone(file: string, options: BrowserContextOptions = {
     await page.goto(`/${file}`);
     return page;
   }
-  const styles = readdirSync(folder, { recursive: true, encoding: "utf8" })
-    .filter((name) => name.endsWith(".css"))
-    .map((name) => `<link rel="stylesheet" href="/${name}">`);
-  const body = `<!doctype html><html lang="en">${styles.join("")}<div id="app"></div><script type="module" src="/page.js"></script>`;
+  const body = `<!doctype html><html lang="en">${stylesIn(folder)}<div id="app"></div><script type="module" src="/page.js"></script>`;
   await page
     .context()
     .route("http://localhost/", (route) => route.fulfill({ body, contentType: "text/html" }));
@@ -130,8 +133,11 @@ export async function reloadWith(page: Page, file: string): Promise<void> {
   await page.context().route(/\.(js|css)$/, (route) => {
     const { pathname } = new URL(route.request().url());
     const contentType = types[extname(pathname)]!;
-    if (/^\/assets\/client-.*\.js$/.test(pathname))
-      return route.fulfill({ body: 'import "/page.js";', contentType });
+    if (/^\/assets\/client-.*\.js$/.test(pathname)) {
+      // The features' styles come with their script, and here that is a part of the module.
+      const styles = `document.head.insertAdjacentHTML("beforeend", ${JSON.stringify(stylesIn(folder))});`;
+      return route.fulfill({ body: `import "/page.js"; ${styles}`, contentType });
+    }
     const path = join(folder, pathname);
     return existsSync(path) ? route.fulfill({ body: readFileSync(path), contentType }) : route.fallback();
   });

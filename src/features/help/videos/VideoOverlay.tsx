@@ -2,27 +2,37 @@ import { event } from "@client/core/loop/events";
 import { pageInputs } from "@client/core/start/page-inputs";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Modal } from "@client/ui/overlays/Modal";
+import { useState } from "react";
 import { PLAYER_ID } from "./video-events";
 
-export function VideoOverlay() {
+function Player({ path }: { readonly path: string }) {
   const { dispatch, text } = useApp();
-  const video = useQuery(":videos/state");
-  const close = event(":videos/close");
+  const [isLoading, setLoading] = useState(true);
   return (
-    <Modal open={Boolean(video?.["open?"])} shadowEvent={close}>
+    <>
+      {isLoading && <span className="loader" />}
+      {isLoading && <span role="status">{text("videos/loading", "Loading video...")}</span>}
+      {/* biome-ignore lint/a11y/useMediaCaption: the files are the deployment's, and have no captions beside them */}
+      <video
+        id={PLAYER_ID}
+        src={pageInputs(window).url(path)}
+        controls
+        style={{ opacity: isLoading ? 0 : 1 }}
+        onLoadedData={() => setLoading(false)}
+        onEnded={() => dispatch(event(":videos/ended"))}
+        onError={() => dispatch(event(":videos/failed"))}
+      />
+    </>
+  );
+}
+
+export function VideoOverlay() {
+  const video = useQuery(":videos/state");
+  return (
+    <Modal open={Boolean(video?.["open?"])} shadowEvent={event(":videos/close")}>
       {video && (
         <div className="help-video" style={{ width: video.width }}>
-          <span className="loader" />
-          <span>{text("videos/loading", "Loading video...")}</span>
-          {/* biome-ignore lint/a11y/useMediaCaption: the files are the deployment's, and have no captions beside them */}
-          <video
-            key={video.url}
-            id={PLAYER_ID}
-            src={pageInputs(window).url(video.url)}
-            controls
-            onEnded={() => dispatch(event(":videos/ended"))}
-            onError={() => dispatch(event(":videos/failed"))}
-          />
+          <Player key={video.url} path={video.url} />
         </div>
       )}
     </Modal>
