@@ -15,6 +15,7 @@ import "./ai/tasks/run";
 import "./cloud-backups/routes";
 import "./contacts/actions";
 import "./contacts/records";
+import "./developer/actions";
 import "./desk/desk";
 import "./desk/new-project";
 import "./desk/production-offer";

@@ -6,7 +6,7 @@ import { shownTranslationId } from "@client/core/state/translation-mode";
 import { viewFontOf } from "@client/core/views/view-format";
 import { getIn, type Path } from "@model/data";
 import type { EditorInfo } from "@model/document/lines/paragraph-lines";
-import { mainOrder } from "@model/document/paragraph";
+import { type Document, mainOrder } from "@model/document/paragraph";
 import { analyzerCommand } from "./messages";
 
 /** Safe as long as the type named here is what the feature that owns the place writes there. */
@@ -49,14 +49,22 @@ function viewOf(state: State) {
 const bibleCommand = (state: State) =>
   analyzerCommand(":analyzer/bible", { bible: { document: at(state, ":edit", ":bible", ":document") } });
 
-function loadDraft(state: State, payload: Events[":analyzer/init-order-path"]): Effects | undefined {
-  const given = payload.document ?? state.edit?.analysis?.document;
+/** What of the open draft the analyzer gets, with how this window shows it. */
+export function analysedDocument(state: State, asked?: Document) {
+  const given = asked ?? state.edit?.analysis?.document;
   const comparison = !given && showsDeletions(state) ? state.edit?.diff?.document : undefined;
   const document = given ?? comparison ?? state.document;
   if (!document) return undefined;
   const view = viewOf(state);
+  return { view, comparison, document: { ...document, format: { ...document.format, ...view } } };
+}
+
+function loadDraft(state: State, payload: Events[":analyzer/init-order-path"]): Effects | undefined {
+  const analysed = analysedDocument(state, payload.document);
+  if (!analysed) return undefined;
+  const { view, comparison, document } = analysed;
   const load = analyzerCommand(":analyzer/load-draft", {
-    document: { ...document, format: { ...document.format, ...view } },
+    document,
     draft: { "tracking-base-id": trackingBaseId(state) },
     "doc-infos": state["doc-infos"],
     "init?": true,

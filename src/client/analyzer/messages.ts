@@ -7,6 +7,7 @@ import type { DocInfo } from "@model/document/containers";
 import type { EditorInfo } from "@model/document/lines/paragraph-lines";
 import type { Document, OrderPath } from "@model/document/paragraph";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
+import type { DocumentDifference } from "@model/operations/rebuild-document";
 import type { DocumentOperation } from "@model/operations/types";
 import type { ScheduleChanges } from "@model/schedule/derivation/derive";
 import type { OffsetsByKey, TermOptions } from "@model/search/matching";
@@ -48,7 +49,7 @@ export interface Commands {
   ":analyzer.search/cancel": undefined;
   ":analyzer.notes/refs": object;
   ":analyzer.cheat/calculate": { readonly target: number | string };
-  /** Tells in the console whether the copy equals this document. */
+  /** Is answered with where the copy differs from this document. */
   ":analyzer.dev/compare": Document;
   ":analyzer.dev/crash": null;
 }
@@ -117,6 +118,7 @@ declare module "@client/core/loop/events" {
     ":analyzer/result": AnalyzerResult;
     /** The analysis of the first paragraphs, to show until the first result replaces it. */
     ":analyzer/first-pages": AnalysisDelta;
+    ":analyzer.dev/compared": { readonly difference: DocumentDifference | null };
     /** The lines of an edited paragraph, ahead of the analysis of its order. */
     ":analyzer/paragraph": {
       readonly "paragraph-id": ParagraphId;

@@ -3,7 +3,7 @@ declare module "@client/core/loop/events" {
     ":dev/inspect": null;
     ":dev/inspect-breadcrumbs": null;
     ":dev/download-state": null;
-    ":dev/reload-app": null;
+    ":dev/reload-app": { readonly "force?"?: boolean };
     ":dev/open-console": { readonly "force?"?: boolean };
     ":dev/reset-session": null;
   }

@@ -1,4 +1,5 @@
 import type { HttpFailure } from "@client/core/channels/backend-request";
+import type { System } from "@client/core/loop/components";
 import { effect, runnerOf } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { recordedForm, reportableState } from "@client/core/loop/recorded-events";
@@ -37,10 +38,15 @@ function writable(value: unknown, depth: number): unknown {
   }
 }
 
-effect("upload-state", ({ details, ...answers }, system) => {
+/** The state and the last events, without anything secret, in a form that can be written. */
+export function stateReport(system: System, details?: object): unknown {
   const state = reportableState(removeIn(system[":app-state"].value, [":edit", ":base-document"]));
   const breadcrumbs = system[":editor.system/!breadcrumbs"].events().map(recordedForm);
-  const params = writable({ ...state, ...details, breadcrumbs }, 2);
+  return writable({ ...state, ...details, breadcrumbs }, 2);
+}
+
+effect("upload-state", ({ details, ...answers }, system) => {
+  const params = stateReport(system, details);
   runnerOf("http")?.({ method: ":post", uri: "/debug/state", params, ...answers } as never, system);
 });
 

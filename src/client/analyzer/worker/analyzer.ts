@@ -1,8 +1,8 @@
 import type { WorkerMessage } from "@client/core/channels/worker-channel";
-import { log } from "@client/core/errors/log";
 import { type AppEvent, event } from "@client/core/loop/events";
-import { equal, InvariantError, nameOf } from "@model/data";
+import { InvariantError, nameOf } from "@model/data";
 import type { Document } from "@model/document/paragraph";
+import { documentDifference } from "@model/operations/rebuild-document";
 import type { Commands } from "../messages";
 import { OpenDraft } from "./open-draft";
 import { runSearch } from "./search-run";
@@ -52,12 +52,11 @@ export class Analyzer {
     ":analyzer.cheat/calculate": ({ target }) => {
       if (this.draft) this.post(event(":analyzer.cheat/result", this.draft.layoutTweak(Number(target))));
     },
-    ":analyzer.dev/compare": (document) =>
-      log.info(
-        "analyzer.system",
-        "The copy equals the document:",
-        equal(this.draft?.copy.document, document),
-      ),
+    ":analyzer.dev/compare": (document) => {
+      const copy = this.draft?.copy.document;
+      if (copy)
+        this.post(event(":analyzer.dev/compared", { difference: documentDifference(copy, document) }));
+    },
     ":analyzer.dev/crash": () => {
       throw new InvariantError("The analyzer was told to fail");
     },

@@ -64,6 +64,8 @@ export class Subscriptions {
     const isThere = getIn(reference.get(), [":remote/fetched-at"]) !== undefined;
     if (options["no-fetch?"] || (options["local-first?"] && isThere)) return reference;
     if (isDevelopment) this.check(question);
+    if (getIn(this.parts[":app-state"].value, [":desk/state", ":debug/log-subscriptions?"]))
+      log.info("editor.state.queries", "Remote subscription", question);
     const asked = this.askedAt.at(question);
     const now = this.platform.now();
     // An answer draws its views again, which must not ask for the next one: data without a lifetime would be
@@ -81,8 +83,6 @@ export class Subscriptions {
   private check(question: Question): void {
     if (question.length > 1 && (question[1] === null || question[1] === undefined))
       log.error("editor.state.queries", "Remote subscription to NIL id", question);
-    if (getIn(this.parts[":app-state"].value, [":desk/state", ":log-remote-subscriptions?"]))
-      log.warn("editor.state.queries", "Remote subscription call", question);
   }
 
   private warn(question: Question, chain: readonly Question[], options: SubscribeOptions): void {

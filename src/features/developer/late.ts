@@ -1,0 +1,2 @@
+import "./always-events";
+import "./admin-views";
