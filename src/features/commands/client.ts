@@ -6,4 +6,15 @@ import "./key-events";
 import "./shortcut-query";
 
 placeOverEditor(GoToBox);
-declareKeyboardMovers(":search/open", ":commands.palette/open", ":comments/start-focused");
+declareKeyboardMovers(
+  ":search/open",
+  ":commands.palette/open",
+  ":commands.step/go-to-beat",
+  ":commands.step/open-snapshot",
+  ":comments/start-focused",
+  ":comments/start-thread",
+  ":notes/create",
+  ":notes/show-list",
+  ":outline/add-beat",
+  ":snapshots/prepare-adding",
+);

@@ -9,7 +9,7 @@ import { paragraphById } from "@model/document/paragraph";
 import { type RichTextKey, richTextKeys } from "@model/document/paragraph-parts";
 import { applyTextChange } from "@model/operations/text/text-change";
 import type { TextChange, TextEdit } from "@model/operations/types";
-import { termFinder } from "@model/search/matching";
+import { termChecker } from "@model/search/matching";
 import { inCaseOf, replacementChange } from "@model/search/replacing";
 import { allTexts, currentPlace, freshIndex, hitsIn } from "./search-index";
 import {
@@ -45,7 +45,7 @@ type Replaced = {
 /** Gives the function that replaces chosen hits of one paragraph. Each is checked once more before it goes. */
 function replacer(state: State, term: string, isMany: boolean) {
   const search = searchOf(state);
-  const find = termFinder(termOptions(search, term));
+  const stands = termChecker(termOptions(search, term));
   const typed = String(uiSetting(state, REPLACE_TEXT) ?? "").replace(/[\r\n]+/g, " ");
   const textFor = (found: string) =>
     search["keep-replacement-case?"] ? typed : inCaseOf(found, typed, isMany);
@@ -53,8 +53,6 @@ function replacer(state: State, term: string, isMany: boolean) {
   return (id: string, chosen: readonly Hit[]): Replaced | undefined => {
     const paragraph = paragraphById(state, id);
     if (!paragraph) return undefined;
-    // A deleted paragraph is only shown; the document doesn't have it.
-    const present = paragraph.del ? undefined : find(paragraph);
     const changes: (readonly [RichTextKey, TextChange])[] = [];
     const left: Partial<Record<RichTextKey, number[]>> = {};
     let after = paragraph;
@@ -69,7 +67,8 @@ function replacer(state: State, term: string, isMany: boolean) {
         const end = offset + term.length;
         if (!chosen.some((hit) => hit.key === key && hit.offset === offset))
           left[key] = [...(left[key] ?? []), offset + shift];
-        else if (present?.[key]?.includes(offset)) {
+        // A deleted paragraph is only shown; the document doesn't have it.
+        else if (!paragraph.del && stands(value, offset)) {
           const text = textFor(value.t.slice(offset, end));
           change.unshift(...replacementChange(value, offset, end, text));
           shift += text.length - term.length;

@@ -62,6 +62,14 @@ test("replacing goes on with the next hit, and never finds its own words", () =>
   expect(text("a")).toBe("cats cats cats cats cats");
 });
 
+test("a replacement may begin like the next hit", () => {
+  const { app, text } = searching("a    b", " ");
+  app.dispatch(event(":search/set-term", { term: "  " }));
+  vi.runAllTimers();
+  for (const each of [one, one]) app.dispatch(each);
+  expect(text("a")).toBe("a  b");
+});
+
 test("the current hit stays on its word while others come", () => {
   const { app, counter, type } = searching("cat cat", "");
   for (const each of [inScript, next]) app.dispatch(each);

@@ -35,6 +35,16 @@ const isReference = (marks: Marks): boolean =>
 export const touchesReference = ({ ms }: RichText, start: number, end: number): boolean =>
   ms?.some((range) => range.start < end && range.end > start && isReference(range.marks)) ?? false;
 
+/** Gives the function that tells whether the term still stands at an offset. */
+export function termChecker(options: TermOptions): (value: RichText, offset: number) => boolean {
+  const { source, flags } = patternOf(options);
+  const pattern = new RegExp(source, flags.replace("g", "y"));
+  return (value, offset) => {
+    pattern.lastIndex = offset;
+    return pattern.test(value.t) && !touchesReference(value, offset, offset + options.term.length);
+  };
+}
+
 /** Gives the function that finds the hits of one paragraph; it answers nothing when there are none. */
 export function termFinder(options: TermOptions): (child: Searched | undefined) => OffsetsByKey | undefined {
   const { term, "skip-elements": skipped = [] } = options;
