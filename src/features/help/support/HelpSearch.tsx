@@ -13,11 +13,18 @@ import { type HelpEntry, SEARCH_ID } from "./support-events";
 
 const MOST_FOUND = 10;
 
+const textsOf = ({ title, description }: HelpEntry) => [title, description];
+
 /** Without a query all that have a title, else the best matches. */
 export function findArticles(query: string, articles: readonly HelpEntry[]): readonly HelpEntry[] {
   if (!query.trim()) return articles.filter(({ title }) => title);
-  const textsOf = ({ title, description }: HelpEntry) => [title, description];
-  return fuzzySearch(query, articles, textsOf, { limit: MOST_FOUND }).map(({ item }) => item);
+  const found = fuzzySearch(query, articles, textsOf, { limit: MOST_FOUND });
+  if (found.length > 0) return found.map(({ item }) => item);
+  // Of a whole question, such as "how do I export", only the long words tell what it is about.
+  const words = query.split(/\s+/).filter((word) => word.length > 3);
+  const byWord = words.flatMap((word) => fuzzySearch(word, articles, textsOf));
+  byWord.sort((a, b) => b.score - a.score);
+  return [...new Set(byWord.map(({ item }) => item))].slice(0, MOST_FOUND);
 }
 
 function useArticles() {

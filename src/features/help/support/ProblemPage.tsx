@@ -34,6 +34,7 @@ export function ProblemPage() {
   const { dispatch, text } = useApp();
   const chosen = useQuery(":ui/setting-value", ":support/problem");
   const title = useQuery(":ui/setting-value", ":support/title");
+  const isIdea = !chosen && title === text("support/request-feature", "Feature request");
   const choose = (problem: Problem) => {
     const subject =
       problem === ":other"
@@ -47,20 +48,24 @@ export function ProblemPage() {
       {!chosen && typeof title === "string" && title.trim() && (
         <p className="semibold">{text("support/subject", "Subject: %1", [title])}</p>
       )}
-      <p id="support-trouble">{text("support/what-trouble", "What are you having trouble with?")}</p>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a frame of its own */}
-      <div role="group" aria-labelledby="support-trouble" className="support-problems">
-        {(Object.keys(problems) as Problem[]).map((problem) => (
-          <SecondaryButton
-            key={problem}
-            aria-pressed={chosen === problem}
-            active={chosen === problem}
-            onClick={() => choose(problem)}
-          >
-            {translated(text, problems[problem].label)}
-          </SecondaryButton>
-        ))}
-      </div>
+      {!isIdea && (
+        <>
+          <p id="support-trouble">{text("support/what-trouble", "What are you having trouble with?")}</p>
+          {/* biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a frame of its own */}
+          <div role="group" aria-labelledby="support-trouble" className="support-problems">
+            {(Object.keys(problems) as Problem[]).map((problem) => (
+              <SecondaryButton
+                key={problem}
+                aria-pressed={chosen === problem}
+                active={chosen === problem}
+                onClick={() => choose(problem)}
+              >
+                {translated(text, problems[problem].label)}
+              </SecondaryButton>
+            ))}
+          </div>
+        </>
+      )}
       {chosen === ":script" && <Grant />}
       <MessageForm
         action=":support/send-message"

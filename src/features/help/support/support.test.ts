@@ -69,7 +69,7 @@ test("a search finds articles by their words, also misspelt, and a blank one lis
     { title: "", href: "3" },
   ];
   const found = (query: string) => findArticles(query, articles).map(({ href }) => href);
-  expect([found(" "), found("ofline"), found("invite"), found("zzz")]).toEqual([
+  expect([found(" "), found("ofline"), found("how do I invite her?"), found("zzz")]).toEqual([
     ["1", "2"],
     ["1"],
     ["2"],
