@@ -197,6 +197,9 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
   const [speech, voices] = [provider("SPEECH"), list("SPEECH_VOICES")];
   if (speech && voices.length === 0)
     throw new SettingsError("SPEECH_URL needs SPEECH_VOICES, a list of voices");
+  const supportAddress = env["SUPPORT_EMAIL"]?.trim() || undefined;
+  if (supportAddress && !/^[^\s@<>"&]+@[^\s@<>"&]+$/.test(supportAddress))
+    throw new SettingsError(`SUPPORT_EMAIL must be an email address, not "${supportAddress}"`);
   const port = number("PORT", defaults.port);
   if (port > 65535) throw new SettingsError(`PORT must be below 65536, not ${port}`);
   const trustedProxies = list("TRUSTED_PROXIES");
@@ -227,7 +230,7 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     weather: provider("WEATHER"),
     weatherIcons: env["WEATHER_ICON_URL"]?.replace(/\/+$/, "") || undefined,
     mailFrom: env["MAIL_FROM"] || defaults.mailFrom,
-    supportEmail: env["SUPPORT_EMAIL"]?.trim() || undefined,
+    supportEmail: supportAddress,
     helpUrl: webAddress("HELP_URL")?.replace(/\/+$/, ""),
     featureRequestsUrl: webAddress("FEATURE_REQUESTS_URL"),
     termsUrl: webAddress("TERMS_URL"),

@@ -209,7 +209,7 @@ export function httpHandler(service: Service) {
         throw new Refusal(404, { error: "Not found" });
       if (await sendStaticFile(settings.clientDir, url.pathname, request, response)) return undefined;
       const id = browserId ?? randomToken(18);
-      const page = await applicationPage(settings.clientDir, csrf.tokenFor(id), pageFactsOf(service, url));
+      const page = await applicationPage(settings, csrf.tokenFor(id), pageFactsOf(service, url));
       return {
         page,
         headers: {

@@ -6,6 +6,7 @@ import { promisify } from "node:util";
 import { brotliCompress, constants, gzip } from "node:zlib";
 import { fileTypes } from "@engines/client-files/types";
 import { encode } from "@model/data";
+import type { Settings } from "@service/settings";
 
 const isCompressible = (type: string): boolean => /^text|json|javascript|svg|ttf|wasm/.test(type);
 
@@ -81,14 +82,18 @@ export const styleSheetLinks = async (clientDir: string): Promise<string> =>
 
 /** The application page with this browser's token in it, and what the client has to know before it asks. */
 export async function applicationPage(
-  clientDir: string,
+  { clientDir, supportEmail }: Settings,
   csrfToken: string,
   extraData: object,
 ): Promise<string> {
   const built = await builtPage(clientDir);
   if (built === undefined) return MISSING;
   const literal = JSON.stringify(encode(extraData)).replaceAll("<", "\\u003c");
-  const page = built.replace(/window\.extraData = .*;/, () => `window.extraData = ${literal};`);
+  const page = built
+    .replace(/window\.extraData = .*;/, () => `window.extraData = ${literal};`)
+    .replace(/<p id="load-support">.*<\/p>/, (line) =>
+      supportEmail ? line.replaceAll(/[\w.-]+@[\w.-]+/g, () => supportEmail) : "",
+    );
   const meta = `<meta name="csrf-token" content="${csrfToken}">`;
   const existing = /<meta\s[^>]*name="csrf-token"[^>]*>/;
   return existing.test(page)

@@ -59,6 +59,8 @@ function SupportPanel() {
   const { dispatch, text } = useApp();
   const isIos = useQuery(":system/ios?");
   const page = String(useQuery(":ui/setting-value", ":support/page") ?? ":search");
+  // Without an account the service takes no messages.
+  const mayWrite = Boolean(useQuery(":current-account"));
   const Page = pages[page] ?? HelpSearch;
   return (
     <div className={classes("dialog-card support-panel", page !== ":problem" && "is-tall")}>
@@ -81,7 +83,7 @@ function SupportPanel() {
         />
       </header>
       <Page />
-      {page !== ":problem" && <Choices />}
+      {page !== ":problem" && mayWrite && <Choices />}
     </div>
   );
 }
