@@ -6,18 +6,8 @@ import { strFromU8, unzipSync } from "fflate";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button, patient, press, sees, typeAtEndOf } from "./gestures";
+import { button, drop, patient, press, sees, typeAtEndOf } from "./gestures";
 import { Writer } from "./writer";
-
-async function drop(page: Page, files: Readonly<Record<string, string | Uint8Array>>): Promise<void> {
-  const given = Object.entries(files).map(([name, content]) => [name, [...Buffer.from(content)]] as const);
-  const dataTransfer = await page.evaluateHandle((all) => {
-    const data = new DataTransfer();
-    for (const [name, bytes] of all) data.items.add(new File([new Uint8Array(bytes)], name));
-    return data;
-  }, given);
-  await page.locator(".desk-drop-zone").dispatchEvent("drop", { dataTransfer });
-}
 
 /** The file that the service builds for what the writer does. */
 async function built(page: Page, act: () => Promise<void>): Promise<Uint8Array> {

@@ -25,3 +25,14 @@ export async function typeAtEndOf(page: Page, text: string, typed: string): Prom
 /** Every view is drawn once more when the late code has come. */
 export const lateCode = (page: Page): Promise<unknown> =>
   page.waitForFunction(() => performance.getEntriesByName("late code").length > 0);
+
+/** Drops files on the desk. */
+export async function drop(page: Page, files: Readonly<Record<string, string | Uint8Array>>): Promise<void> {
+  const given = Object.entries(files).map(([name, content]) => [name, [...Buffer.from(content)]] as const);
+  const dataTransfer = await page.evaluateHandle((all) => {
+    const data = new DataTransfer();
+    for (const [name, bytes] of all) data.items.add(new File([new Uint8Array(bytes)], name));
+    return data;
+  }, given);
+  await page.locator(".desk-drop-zone").dispatchEvent("drop", { dataTransfer });
+}
