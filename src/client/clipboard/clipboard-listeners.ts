@@ -150,10 +150,11 @@ function copyParagraphs(system: System, copy: ClipboardEvent): void {
 }
 
 /** What goes beside the selected text of a paragraph. */
-function besideText(state: State, { kind, content = emptyRichText }: Paragraph): Contents {
+function besideText(state: State, paragraph: Paragraph): Contents {
+  const { kind, content = emptyRichText } = paragraph;
   const { offset = 0, length = 0 } = state.edit?.tfm ?? {};
   const [selected] = splitRichText(splitRichText(content, offset)[1], length);
-  return { [KIND_TYPE]: nameOf(kind), ...footnoteContents(state, [selected]) };
+  return { [KIND_TYPE]: nameOf(kind), ...footnoteContents(state, [{ ...paragraph, content: selected }]) };
 }
 
 /** After the field's editor, which empties the clipboard before it writes its text. */

@@ -77,10 +77,7 @@ export const clipboardContents = (state: State, paragraphs: readonly Paragraph[]
   "text/plain": plainText(state, paragraphs),
   "text/html": paragraphsToHtml(paragraphs, imageFolder(state)),
   [OWN_TYPE]: encode({ topic: state.topic ?? null, paragraphs }),
-  ...footnoteContents(
-    state,
-    paragraphs.map(({ content }) => content),
-  ),
+  ...footnoteContents(state, paragraphs),
 });
 
 export function fillClipboard(copy: ClipboardEvent, contents: Contents): void {

@@ -21,9 +21,9 @@ export const FOOTNOTES_TYPE = "kestrane/footnotes";
 /** What goes onto the clipboard beside a text. */
 export function footnoteContents(
   state: State,
-  texts: readonly (RichText | undefined)[],
+  paragraphs: readonly Paragraph[],
 ): Readonly<Record<string, string>> {
-  const footnotes = footnotesIn(state, texts);
+  const footnotes = footnotesIn(state, paragraphs);
   return footnotes.length > 0 ? { [FOOTNOTES_TYPE]: encode(footnotes) } : {};
 }
 

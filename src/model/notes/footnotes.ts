@@ -10,6 +10,7 @@ import {
   type Paragraph,
 } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
+import { footnoteIds } from "@model/document/paragraph-text";
 import { emptyRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { insertOp, type Operations, removeOps } from "@model/outline/beat-ops";
 import { setFieldOps } from "@model/outline/cards";
@@ -78,13 +79,12 @@ export type CarriedFootnote = {
   readonly references: readonly object[];
 };
 
-/** The footnotes whose markers stand in these texts. */
-export function footnotesIn(
+/** The footnotes whose markers stand in these paragraphs. */
+export const footnotesIn = (
   state: HoldsDocument,
-  texts: readonly (RichText | undefined)[],
-): readonly CarriedFootnote[] {
-  const ids = new Set(texts.flatMap((text) => text?.ms?.flatMap(({ marks }) => marks.footnote ?? []) ?? []));
-  return orderParagraphs(state, null, [...ids]).map(({ id, content }) => ({
+  paragraphs: readonly Paragraph[],
+): readonly CarriedFootnote[] =>
+  orderParagraphs(state, null, [...new Set(footnoteIds(paragraphs))]).map(({ id, content }) => ({
     id,
     ...(content && { content }),
     references: bodyOf(state, id).map((reference) => ({
@@ -96,7 +96,6 @@ export function footnotesIn(
       suffix: reference.suffix,
     })),
   }));
-}
 
 export function footnoteWithIdOps(
   id: ParagraphId,
