@@ -398,4 +398,11 @@ test("the title page keeps what is written on it", async () => {
   await page.getByRole("button", { name: "The novel Low Water, part 1!" }).waitFor();
   expect(await page.getByPlaceholder("Author").inputValue()).toBe("Ines Ortiz");
   await expect.poll(() => page.locator(".title-image img").evaluate(widthOf)).toBe(64);
+
+  // Nobody leaves the field before the page goes.
+  await page.getByPlaceholder("Subtitle").click();
+  await page.keyboard.type("A river");
+  await page.reload();
+  await page.getByLabel("Open title page").click();
+  await expect.poll(() => page.getByPlaceholder("Subtitle").inputValue()).toBe("A river");
 });

@@ -1,6 +1,7 @@
 // What this folder brings into the client: queries, handlers and views register as they load.
 import "./queries";
 import "./scripts/script-info";
+import "./scripts/unsent-changes";
 import "./topics";
 import "./database-index";
 import "./desk-queries";

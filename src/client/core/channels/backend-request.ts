@@ -6,6 +6,7 @@ import { effect } from "../loop/effects";
 import { type AppEvent, event, receivedEvent } from "../loop/events";
 import { receivedTopic } from "../routes/topics";
 import { pageInputs } from "../start/page-inputs";
+import { isPageClosing } from "../window/leaving";
 import { currentCsrfToken } from "./csrf-token";
 
 /** A request of a handler. Its answer comes back as `reply` in the payload of `then` or `on-error`. */
@@ -163,10 +164,18 @@ declare module "../loop/effects" {
   }
 }
 
+/** Browsers refuse to finish longer requests after a page has closed. */
+export const KEPT_ALIVE = 60_000;
+
+const outlivingPage = (options: RequestInit | undefined): RequestInit => ({
+  ...options,
+  keepalive: typeof options?.body === "string" && new Blob([options.body]).size < KEPT_ALIVE,
+});
+
 effect("http", (requests, system) => {
   const { window } = system.platform;
   const platform: RequestPlatform = {
-    fetch: (address, options) => window.fetch(address, options),
+    fetch: (address, options) => window.fetch(address, isPageClosing() ? outlivingPage(options) : options),
     url: pageInputs(window).url,
     version,
     csrfToken: () => currentCsrfToken(system),

@@ -5,6 +5,7 @@ import { component, kept } from "../loop/components";
 import { effect } from "../loop/effects";
 import { type AppEvent, event } from "../loop/events";
 import type { Topic } from "../routes/topics";
+import { leaveField } from "../window/leaving";
 
 const NAMESPACE = "editor.system.broadcast-channel";
 
@@ -135,7 +136,10 @@ component(":broadcast-channel", {
       tabId: newId(),
       openChannel: window.BroadcastChannel && ((name) => new window.BroadcastChannel(name)),
       dispatch: put,
-      goToDesk: () => put(event(":transition", { topic: [":desk"] })),
+      goToDesk: () => {
+        leaveField(window);
+        put(event(":transition", { topic: [":desk"] }));
+      },
     });
   },
   resume: kept,

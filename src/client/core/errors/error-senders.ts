@@ -1,12 +1,9 @@
 import { trackerHost, trackerKey, version } from "@model/product/build";
-import { backendRequest } from "../channels/backend-request";
+import { backendRequest, KEPT_ALIVE } from "../channels/backend-request";
 import { pageCsrfToken } from "../channels/csrf-token";
 import type { Components } from "../loop/components";
 import { pageInputs } from "../start/page-inputs";
 import type { SentException } from "./error-client";
-
-/** Browsers send no more than this after a page has closed. */
-const KEPT_ALIVE = 60_000;
 
 /**
  * Sends exceptions to the build's error-tracking service. Without one, the client's own service keeps the

@@ -53,9 +53,11 @@ declare module "../loop/effects" {
 export const unsentCommentPrefix = "unsent-comment/";
 /** The same for the layouts of call sheets. */
 export const unsentLayoutPrefix = "unsent-layout/";
+/** The same for what was written about a script. */
+export const unsentScriptPrefix = "unsent-script/";
 
 const isUnsentWork = (key: string): boolean =>
-  key.startsWith(unsentCommentPrefix) || key.startsWith(unsentLayoutPrefix);
+  [unsentCommentPrefix, unsentLayoutPrefix, unsentScriptPrefix].some((prefix) => key.startsWith(prefix));
 
 const TAB_FLAG = "use-session-storage";
 

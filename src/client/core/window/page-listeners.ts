@@ -4,6 +4,7 @@ import type { System } from "../loop/components";
 import { event, handle, receivedEvent } from "../loop/events";
 import { receivedTopic } from "../routes/topics";
 import { type UrlTarget, urlTarget } from "../state/initial-state";
+import { leaveField, leaveFieldOnClosing } from "./leaving";
 
 declare module "../loop/events" {
   interface Events {
@@ -38,9 +39,11 @@ function topicOf(state: unknown) {
 }
 
 listenOnPage(({ dispatch, platform: { window } }) => {
+  leaveFieldOnClosing(window);
   window.addEventListener("popstate", ({ state }) => {
     const topic = topicOf(state);
     if (!topic) return;
+    leaveField(window);
     // A schedule keeps its view in the address, which entering the topic writes anew.
     const query = new URLSearchParams(window.location.search);
     const target = query.has("board-id") && urlTarget(dict([...query]), undefined);

@@ -2,17 +2,11 @@ import { event, handle } from "@client/core/loop/events";
 import { isDeskTopic, refetchDesk } from "@client/core/records/desk-records";
 import { action } from "@client/core/records/mutations";
 import { changeScriptOps, editedScriptId, type ScriptId } from "@client/core/records/script-records";
-import { type Dict, entries, type Path } from "@model/data";
-
-type TextFields = { readonly [Field in "title" | "subtitle" | "written-by" | "genre" | "logline"]?: string };
+import { type Dict, entries, keywordOf, type Path } from "@model/data";
+import type { Change, TextFields } from "./unsent-changes";
 
 declare module "@client/core/records/mutations" {
   interface Mutations {
-    ":scripts/update": (change: {
-      readonly "script-id": ScriptId;
-      readonly fields?: TextFields;
-      readonly "info-changes"?: Dict<Path, unknown>;
-    }) => object;
     ":scripts/add-image": (to: { readonly "script-id": ScriptId }) => object;
   }
 }
@@ -35,33 +29,21 @@ declare module "@client/core/loop/events" {
   }
 }
 
-const unsaved = { "default-message": "The change could not be saved. Please try again." };
-
 handle(":scripts/update-info", (_, { "script-id": id, overrides }) => ({
-  "apply-ops": Array.from(entries(overrides), ([path, value]) => ({
-    p: [":scripts", id, ":info", ...path],
-    set: value,
-  })),
-  mutate: [
-    {
-      action: action(":scripts/update", { "script-id": id, "info-changes": overrides }),
-      queue: [":scripts", id],
-      "error-notice": unsaved,
-    },
+  "dispatch-first": [
+    event(":scripts/change", {
+      "script-id": id,
+      changes: Array.from(entries(overrides), ([path, value]): Change => [[":info", ...path], value]),
+    }),
   ],
 }));
 
 handle(":scripts/update-fields", (_, { "script-id": id, fields }) => ({
-  "apply-ops": Object.entries(fields).map(([name, value]) => ({
-    p: [":scripts", id, `:${name}`],
-    set: value,
-  })),
-  mutate: [
-    {
-      action: action(":scripts/update", { "script-id": id, fields }),
-      queue: [":scripts", id],
-      "error-notice": unsaved,
-    },
+  "dispatch-first": [
+    event(":scripts/change", {
+      "script-id": id,
+      changes: Object.entries(fields).map(([name, value]): Change => [[keywordOf(name)], value]),
+    }),
   ],
 }));
 

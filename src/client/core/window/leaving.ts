@@ -1,0 +1,22 @@
+let isClosing = false;
+
+/** From now on the browser drops what the page asks for, unless a request says that it must outlive the page. */
+export const isPageClosing = (): boolean => isClosing;
+
+/** Most fields hand over what was typed when they are left. One that goes away with its screen is never left. */
+export function leaveField({ document }: Window): void {
+  const field = document.activeElement;
+  if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) field.blur();
+}
+
+export function leaveFieldOnClosing(window: Window): void {
+  const close = () => {
+    isClosing = true;
+    leaveField(window);
+  };
+  // Before the others hear of it: they put the open draft away.
+  window.addEventListener("pagehide", close, { capture: true });
+  window.addEventListener("pageshow", () => {
+    isClosing = false;
+  });
+}

@@ -1,0 +1,79 @@
+import { type AppEvent, event } from "@client/core/loop/events";
+import type { State } from "@client/core/state/state";
+import { memoryStore, openLocalStorage } from "@client/core/storage/local-storage";
+import { testSystem } from "@client/core/test-system";
+import { dict, dictById, getIn } from "@model/data";
+import { expect, test } from "vitest";
+import "@client/core/records/mutate";
+import "./script-info";
+import "./unsent-changes";
+
+type Request = { readonly params: unknown; readonly then: AppEvent; readonly "on-error": AppEvent };
+
+/** A page of a writer; further ones share what the browser keeps. */
+function page(store = memoryStore()) {
+  const storage = openLocalStorage(store, memoryStore());
+  const keeping = ["keep", "drop", "check", "find"].map((name) => `script-changes/${name}`);
+  const system = testSystem({
+    given: { ":editor.system/storage": storage },
+    run: ["mutate", ...keeping],
+    state: {
+      "current-account": { id: "ada" },
+      "env-info": { channel: { "connected?": true } },
+      scripts: dictById([{ id: "s1", title: "Old" }]),
+    } as unknown as State,
+  });
+  const answer = (kind: "then" | "on-error", reply: object) => {
+    const [id, payload] = (system.effect("http") as Request)[kind];
+    system.dispatch([id, { ...(payload as object), reply }] as unknown as AppEvent);
+  };
+  const save = (value: string) =>
+    system.dispatch(
+      event(":scripts/update-info", {
+        "script-id": "s1",
+        overrides: dict([[[":title-page", ":contact", ":t"], value]]),
+      }),
+    );
+  return {
+    store,
+    save,
+    answer,
+    title: (title: string) =>
+      system.dispatch(event(":scripts/update-fields", { "script-id": "s1", fields: { title } })),
+    connect: () => system.dispatch(event(":scripts/send-unsent")),
+    sent: () => getIn((system.effect("http") as Request | undefined)?.params, [":mutation", 1]),
+    notices: () => system.events().filter(([id]) => id === ":notifications/show").length,
+  };
+}
+
+test("what was written about a script without a line is sent by the next page, each place with its newest words", () => {
+  const first = page();
+  first.title("New");
+  first.answer("on-error", { status: 0 });
+  first.save("Call me");
+  first.answer("on-error", { status: 0 });
+  first.title("Newer"); // the page closes before the answer
+  expect(first.notices()).toBe(0);
+
+  const second = page(first.store);
+  second.connect();
+  expect(second.sent()).toEqual({
+    "script-id": "s1",
+    fields: { title: "Newer" },
+    "info-changes": dict([[[":title-page", ":contact", ":t"], "Call me"]]),
+  });
+  second.answer("then", {});
+  const third = page(first.store);
+  third.connect();
+  expect(third.sent()).toBeUndefined();
+});
+
+test("a change that the service refuses is told and not tried again", () => {
+  const first = page();
+  first.title("New");
+  first.answer("on-error", { status: 422 });
+  expect(first.notices()).toBe(1);
+  const second = page(first.store);
+  second.connect();
+  expect(second.sent()).toBeUndefined();
+});
