@@ -156,16 +156,11 @@ export const releaseNotes: readonly ReleaseNote[] = [
   {
     "released-on": at("2026-12-26T18:06"),
     title: "Table read 🎧",
+    apps: kestrane,
     items: [
       {
         description: "Hear your script, with a voice for each character, and export the reading as an MP3.",
         more: "assistant",
-        "exclude-apps": plumetta,
-      },
-      {
-        description: "Hear your text read aloud, and export the reading as an MP3.",
-        more: "assistant",
-        "exclude-apps": kestrane,
       },
     ],
   },
@@ -188,7 +183,8 @@ export const releaseNotes: readonly ReleaseNote[] = [
         description: "Bring in Fountain, FDX, Word, Markdown and PDF files.",
         more: "files",
       },
-      { description: "Take your text out as PDF, Word, ePub and more." },
+      { description: "Take your script out as PDF, Fountain or FDX.", "exclude-apps": plumetta },
+      { description: "Take your document out as Word, ePub, PDF or Markdown.", "exclude-apps": kestrane },
     ],
   },
   {
