@@ -161,7 +161,7 @@ test("a copy made for the challenge begins with its tour", async () => {
   const accepted = await guest.client.mutate(":invitations/accept", { token: field(made, "token") });
   const page = await guest.open(`/drafts/${thenOf(accepted)["draft-id"]}`);
   await walk(page, challenge, byControls(page), true);
-  await page.locator(".skill-center").getByText("Video 1").waitFor(patient);
+  await page.locator(".skill-center").getByText("Finish the Story").waitFor(patient);
 });
 
 /** A moment of a grey canvas, as the browser itself records it. */

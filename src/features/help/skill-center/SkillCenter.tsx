@@ -19,10 +19,10 @@ const useHas = () => {
   return (id: unknown): boolean => Boolean(acquired?.has(id));
 };
 
-/** How long it takes, or how many clicks. Nobody knows how fast somebody reads. */
-function effortOf(skill: Skill, isRead: boolean): string {
-  if (isVideo(skill)) return isRead ? "" : `${skill.time} sec`;
-  return skill.time === undefined ? `${skill.clicks} clicks` : `${skill.time} sec`;
+/** How long it takes, or how many clicks. */
+function effortOf(skill: Skill): string {
+  if (isVideo(skill) || skill.time !== undefined) return `${skill.time} sec`;
+  return skill.clicks === 1 ? "1 click" : `${skill.clicks} clicks`;
 }
 
 type CardProps = { readonly skill: Skill; readonly celebration?: Celebration | null | undefined };
@@ -39,7 +39,7 @@ export function SkillCard({ skill, celebration }: CardProps) {
   const isDone = has(id);
   const isUnlocked = !isDone && prerequisites?.every(has);
   const isRead = isVideo(skill) && !hasVideo;
-  const isOpen = isVideo(skill) && skill["expanded?"] && !isDone ? true : Boolean(isHovered);
+  const isOpen = isHovered || (isVideo(skill) && skill["expanded?"] && !isDone);
   const open = () => dispatch(event(":ui/toggle", { flag: hover, "open?": true }));
   const close = () => dispatch(event(":ui/toggle", { flag: hover, "close?": true }));
   return (
@@ -51,6 +51,8 @@ export function SkillCard({ skill, celebration }: CardProps) {
         celebration && `is-celebrated is-${celebration.slice(1)}`,
       )}
       aria-describedby={about}
+      // The caret stays in the text, where many of them begin.
+      onMouseDown={(press) => press.preventDefault()}
       onPointerEnter={open}
       onPointerLeave={({ pointerType }) => pointerType !== "touch" && close()}
       onFocus={open}
@@ -58,7 +60,7 @@ export function SkillCard({ skill, celebration }: CardProps) {
       onClick={() => dispatch(event(isVideo(skill) ? ":skills/watch-video" : ":skills/start", { id }))}
     >
       <span className="skill-title">
-        {inFlavourTerms(label)}
+        {inFlavourTerms(isRead ? skill.video.title : label)}
         {(celebration || (showsAll && isDone)) && (
           <span role="img" aria-label={text("skills/done", "Learned")} className="skill-badge">
             <Icon icon=":ui/check" size={10} noColor />
@@ -71,7 +73,7 @@ export function SkillCard({ skill, celebration }: CardProps) {
           size={10}
           noColor
         />
-        {isRead ? text("skills/article", "Article") : effortOf(skill, isRead)}
+        {isRead ? text("skills/article", "Article") : effortOf(skill)}
       </span>
       <span id={about} className={classes("skill-about", isOpen && "is-open")}>
         <span>

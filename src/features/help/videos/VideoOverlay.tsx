@@ -15,6 +15,7 @@ function Player({ path }: { readonly path: string }) {
       {/* biome-ignore lint/a11y/useMediaCaption: the files are the deployment's, and have no captions beside them */}
       <video
         id={PLAYER_ID}
+        aria-label={text("videos/help-video", "Help video")}
         src={pageInputs(window).url(path)}
         controls
         style={{ opacity: isLoading ? 0 : 1 }}
@@ -29,7 +30,7 @@ function Player({ path }: { readonly path: string }) {
 export function VideoOverlay() {
   const video = useQuery(":videos/state");
   return (
-    <Modal open={Boolean(video?.["open?"])} shadowEvent={event(":videos/close")}>
+    <Modal open={Boolean(video?.["open?"])} shadowEvent={event(":videos/close")} aria-labelledby={PLAYER_ID}>
       {video && (
         <div className="help-video" style={{ width: video.width }}>
           <Player key={video.url} path={video.url} />
