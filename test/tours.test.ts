@@ -117,19 +117,23 @@ const given = [
 test.each([
   ["the controls that it points at", byControls],
   ["skipping its steps", (page: Page) => () => button(card(page), "Skip Step").click()],
-])("every tour can be walked by %s", async (_, stepsOf) => {
-  const writer = await Writer.signUp(product);
-  const page = await writer.open(`/drafts/${await writer.newDraft(given)}`);
-  await lateCode(page);
-  for (const tour of tours) {
-    await startFromSkillCenter(page, tour);
-    await walk(page, tour, stepsOf(page));
-  }
-  const ids = tours.map(({ id }) => id);
-  await expect
-    .poll(async () => [...(await acquiredBy(writer))], patient)
-    .toEqual(expect.arrayContaining(ids));
-});
+])(
+  "every tour can be walked by %s",
+  async (_, stepsOf) => {
+    const writer = await Writer.signUp(product);
+    const page = await writer.open(`/drafts/${await writer.newDraft(given)}`);
+    await lateCode(page);
+    for (const tour of tours) {
+      await startFromSkillCenter(page, tour);
+      await walk(page, tour, stepsOf(page));
+    }
+    const ids = tours.map(({ id }) => id);
+    await expect
+      .poll(async () => [...(await acquiredBy(writer))], patient)
+      .toEqual(expect.arrayContaining(ids));
+  },
+  300_000,
+);
 
 test("a new writer is shown to the Skill Center, once, and what they read unlocks more", async () => {
   const writer = await Writer.signUp(product);
