@@ -2,6 +2,7 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { TextFormatBubble } from "@client/editing/toolbar/TextFormatBubble";
 import { surfaceStyle } from "@client/page/paragraphs/paragraph-box";
+import type { Surface } from "@client/page/queries";
 import { SelectionKeys } from "@client/selection/SelectionKeys";
 import { classes } from "@client/ui/styles/colors";
 import type { MouseEvent, ReactNode } from "react";
@@ -19,6 +20,14 @@ export const PageStandIn = () => (
     <TextFormatBubble />
   </>
 );
+
+const SMALLEST_TEXT = 13;
+
+/** The page shrinks with its room, but a note beside it wraps its lines and so can stay readable. */
+function readable(surface: Surface): Surface {
+  const factor = Math.max(1, SMALLEST_TEXT / surface.fontSize);
+  return { ...surface, fontSize: surface.fontSize * factor, lineHeight: surface.lineHeight * factor };
+}
 
 type Props = {
   readonly id: ShownId | undefined;
@@ -45,7 +54,7 @@ export function NotePanel({ id, place, children }: Props) {
           "note-contents",
           surface.isDocument ? fontClass : "script-Inter is-beside-screenplay",
         )}
-        style={surfaceStyle(surface)}
+        style={surfaceStyle(readable(surface))}
       >
         {id && !isNarrow && <NoteTitle id={id} />}
         {id === ":footnote" && <FootnotesView />}
