@@ -184,7 +184,7 @@ export const releaseNotes: readonly ReleaseNote[] = [
         more: "files",
       },
       { description: "Take your script out as PDF, Fountain or FDX.", "exclude-apps": plumetta },
-      { description: "Take your document out as Word, ePub, PDF or Markdown.", "exclude-apps": kestrane },
+      { description: "Take your document out as Word, ePub or Markdown.", "exclude-apps": kestrane },
     ],
   },
   {
