@@ -83,6 +83,7 @@ test("a scheduler designs a template, fills in a day, prints it and sends its si
   await sheet.getByText("Day 2 of 2").click();
   await tile("Callout").press("Enter");
   await sheet.getByPlaceholder("Message...").pressSequentially("Life jackets");
+  await sheet.getByLabel("Crew Call").fill("6:45");
   await page.reload();
 
   await openEntry(page, "Call Sheet");
@@ -91,7 +92,7 @@ test("a scheduler designs a template, fills in a day, prints it and sends its si
   await sheet.locator("img").waitFor();
   const [paper, ...more] = await printed(page);
   expect(more).toEqual([]);
-  expect(paper).toMatch(/06:30.*Boat.*Chapel.*Mara WF 5:45 AM.*Jon SWF 6:00 AM/s);
+  expect(paper).toMatch(/06:45.*Boat.*Chapel.*Mara WF 5:45 AM.*Jon SWF 6:00 AM/s);
   expect(paper).not.toMatch(/Oops|ATTENTION/);
   await button(page.locator("#call-sheet-modal"), "Close").click();
 
