@@ -145,13 +145,16 @@ function goTo({ state }: HandlerContext, index: SearchIndex, position: number): 
 
 handle(":analyzer.search/done", (context, { id }) => {
   const { state } = context;
-  if (id !== searchOf(state).id) return;
+  const { id: running, "replace-next": next } = searchOf(state);
+  if (id !== running) return;
   const index = buildIndex(state);
   // Somebody who has gone back to the text meanwhile keeps their place.
   const first = focusedId(state)
     ? { "apply-ops": indexOps(state, index, placeAt(state, index, 0)) }
     : goTo(context, index, 0);
-  return mergeEffects({ "apply-ops": searchOps({ "loading?": false }) }, first);
+  return mergeEffects({ "apply-ops": searchOps({ "loading?": false, "replace-next": null }) }, first, {
+    "dispatch-after": next ? [event(next)] : [],
+  });
 });
 
 handle(":search/next-result", (context, payload) => {

@@ -20,6 +20,7 @@ import {
   isNewestStep,
   REPLACE_TEXT,
   resetOps,
+  type SearchState,
   searchOf,
   searchOps,
   termOptions,
@@ -104,12 +105,16 @@ function replacingEffects(state: State, replaced: readonly Replaced[]): Effects 
   };
 }
 
+/** Pressed before the hits are there, it replaces once they are. */
+const replacingLater = (state: State, pressed: SearchState["replace-next"]): Effects | undefined =>
+  searchOf(state)["loading?"] ? { "apply-ops": searchOps({ "replace-next": pressed }) } : undefined;
+
 handle(":search/replace-one", ({ state }) => {
   const { term } = searchOf(state);
   const index = freshIndex(state);
   const place = index && currentPlace(state, index);
   const replaced = term && place && replacer(state, term, false)(place.hit.id, [place.hit]);
-  if (!replaced) return;
+  if (!replaced) return replacingLater(state, ":search/replace-one");
   const effects = replacingEffects(state, [replaced]);
   return {
     ...effects,
@@ -120,8 +125,8 @@ handle(":search/replace-one", ({ state }) => {
 
 handle(":search/replace-all", ({ state }) => {
   const { term } = searchOf(state);
-  const rows = freshIndex(state)?.rows ?? [];
-  if (!term) return;
+  const rows = freshIndex(state)?.rows;
+  if (!term || !rows) return replacingLater(state, ":search/replace-all");
   const replace = replacer(state, term, true);
   // Comments are other people's words, and no paragraphs.
   const replaced = rows.flatMap(({ id }) => replace(id, hitsIn(state, id)) ?? []);

@@ -96,6 +96,15 @@ test("all of a tab is replaced, then all the rest but the comment; the button un
   ]);
 });
 
+test("what is pressed before the hits are there waits for them", () => {
+  const { app, text } = searching("cow cow", "dog");
+  app.dispatch(event(":search/set-term", { term: "cow" }));
+  app.dispatch(all);
+  expect(text("a")).toBe("cow cow");
+  vi.runAllTimers();
+  expect(text("a")).toBe("dog dog");
+});
+
 test("a refused replacement leaves the hits alone", () => {
   const { app, text, counter } = searching("cat", "dog", { "readonly?": true });
   for (const each of [next, one, all]) app.dispatch(each);

@@ -57,6 +57,8 @@ export type SearchState = {
   readonly current?: Hit | null;
   /** The position of the current hit among those of the tab. */
   readonly selected?: number;
+  /** What to do with the hits as soon as they are there. */
+  readonly "replace-next"?: ":search/replace-one" | ":search/replace-all" | null;
   readonly "replaced-count"?: number | null;
   /** The step of the history that replaced them. */
   readonly "replace-step"?: UndoEntry["change"] | null;
@@ -124,6 +126,7 @@ export const resetOps = (state: State): readonly PathOperation[] => {
     filtered: null,
     current: null,
     selected: 0,
+    "replace-next": null,
     "replaced-count": null,
     "replace-step": null,
   });
