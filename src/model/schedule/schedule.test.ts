@@ -333,7 +333,9 @@ describe("publishing", () => {
       "complexity-score": { pages: 0.125, ext: 0.1, night: 0.25 },
     });
     expect(["Mary", "John", "Ann"].map((name) => it.resource(name)["int-id"])).toEqual([1, 2, 3]);
-    it.become(published(it.state, taggedScript([["INT. BAR - DAY", "MARY", "BOB"]]), {}, "second"));
+    // The second scene stands for a beat that nobody has written yet.
+    const script = taggedScript([["INT. BAR - DAY", "MARY", "BOB"], [""]]);
+    it.become(published(it.state, script, {}, "second"));
     expect(
       scheduleResources(it.state)
         .filter((each) => each["tag-kind"] === ":tag/cast")

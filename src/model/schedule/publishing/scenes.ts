@@ -3,6 +3,7 @@ import { analyseDocument } from "@model/document/analysis/analyse-document";
 import { navigationItem } from "@model/document/analysis/analysis-readers";
 import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
 import { type Document, orderParagraphs, paragraphById } from "@model/document/paragraph";
+import { richTextKeys } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
 import { pageCountOfLines } from "@model/document/screenplay/page-eighths";
 import { type Breakdown, productionTagCounts, type TagCounts } from "@model/production/breakdown";
@@ -48,7 +49,15 @@ function shotsByScene(
   return byScene;
 }
 
-/** The scenes that aren't omitted, measured as they are printed. */
+const hasWords = (document: Document, ids: readonly ParagraphId[]): boolean =>
+  orderParagraphs({ document }, null, ids).some((paragraph) =>
+    richTextKeys(paragraph).some((key) => paragraph[key]?.t.trim()),
+  );
+
+/**
+ * The scenes that aren't omitted, measured as they are printed. The board puts an empty heading into the script for
+ * each beat that isn't written yet; there is nothing to shoot.
+ */
 export function publishedScenes(
   document: Document,
   tags: readonly ProductionTag[],
@@ -56,7 +65,10 @@ export function publishedScenes(
 ): readonly PublishedScene[] {
   const analysis = mergeAnalysis(null, analyseDocument({ document }, { "analyzer?": true }));
   const shots = shotsByScene(document, breakdown);
-  return Array.from(breakdown["nav-items"].keys(), (id) => {
+  const written = Array.from(breakdown["nav-items"]).filter(
+    ([id, scene]) => shots.has(id) || hasWords(document, scene["paragraph-ids"]),
+  );
+  return written.map(([id]) => {
     const heading: SceneHeading = paragraphById({ document }, id)!;
     // A scene that heads a beat is listed under that beat.
     const item = navigationItem(analysis, id) ?? navigationItem(analysis, heading["beat-id"] ?? id);
