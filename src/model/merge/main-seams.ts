@@ -22,29 +22,63 @@ function followersOnlyIn(own: Document, other: Document, id: ParagraphId): Order
 const wentAcross = (part: string, id: ParagraphId, whole: Document, cut: Document): boolean =>
   part !== "" && textOf(whole, id).includes(part) && !textOf(cut, id).includes(part);
 
-/** Only a half that holds nothing of its own goes. */
+const wordsOf = (text: string): readonly string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+
+function withoutWords(words: readonly string[], taken: readonly string[]): readonly string[] {
+  const left = new Map<string, number>();
+  for (const word of taken) left.set(word, (left.get(word) ?? 0) + 1);
+  return words.filter((word) => {
+    const count = left.get(word) ?? 0;
+    left.set(word, count - 1);
+    return count <= 0;
+  });
+}
+
+/** The same, where the text was reworded since: at least half of its words went across. */
+function mostlyWentAcross(part: string, id: ParagraphId, whole: Document, cut: Document): boolean {
+  const words = wordsOf(part);
+  const went = withoutWords(wordsOf(textOf(whole, id)), wordsOf(textOf(cut, id)));
+  return words.length > 0 && withoutWords(words, went).length <= words.length / 2;
+}
+
+/** What the main draft split off the paragraph. */
 function splitOff({ base, main, branch }: Versions, id: ParagraphId): Order {
   return followersOnlyIn(main, base, id).filter((half) => {
     const part = textOf(main, half);
     const isBare = !lookup(main.paragraphs, half)?.alts?.length && !placesIn(branch).homes.has(half);
-    return isBare && wentAcross(part, id, base, main) && textOf(branch, id).includes(part);
+    return isBare && (wentAcross(part, id, base, main) || mostlyWentAcross(part, id, base, main));
   });
 }
 
 function joinedOn({ base, main, branch }: Versions, id: ParagraphId): Order {
-  return followersOnlyIn(base, main, id).filter(
-    (half) => placesIn(branch).homes.has(half) && wentAcross(textOf(base, half), id, main, base),
-  );
+  return followersOnlyIn(base, main, id).filter((half) => {
+    const part = textOf(base, half);
+    const wasJoined = wentAcross(part, id, main, base) || mostlyWentAcross(part, id, main, base);
+    return wasJoined && placesIn(branch).homes.has(half);
+  });
 }
+
+export type MainSeams = {
+  /** Each with the paragraph that it was split off. */
+  readonly doubled: ReadonlyMap<ParagraphId, ParagraphId>;
+  /** Those of them in which the main draft wrote something of its own. */
+  readonly reworded: ReadonlySet<ParagraphId>;
+  readonly missing: Order;
+};
 
 export function mainSeams(
   versions: Versions,
   { conflicts }: BranchChanges,
   actions: ReadonlyMap<ParagraphId, MergeAction>,
-): { readonly doubled: Order; readonly missing: Order } {
+): MainSeams {
+  const { base, main } = versions;
   const replaced = [...conflicts].filter((id) => takesBranch(actions.get(id)));
+  const doubled = new Map(replaced.flatMap((id) => splitOff(versions, id).map((half) => [half, id])));
+  const isOld = ([half, id]: readonly [ParagraphId, ParagraphId]) =>
+    wentAcross(textOf(main, half), id, base, main);
   return {
-    doubled: replaced.flatMap((id) => splitOff(versions, id)),
+    doubled,
+    reworded: new Set([...doubled].filter((each) => !isOld(each)).map(([half]) => half)),
     missing: replaced.flatMap((id) => joinedOn(versions, id)),
   };
 }

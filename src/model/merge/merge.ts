@@ -131,7 +131,13 @@ export function mergedDocument(
   const actions = settledActions(changes, decisions, strategy);
   const paragraphs = mergedParagraphs(versions, actions);
   const added = alternates(versions, changes, actions, makeId);
-  const { missing, doubled } = mainSeams(versions, changes, actions);
+  const { missing, doubled: halves, reworded } = mainSeams(versions, changes, actions);
+  const doubled = [...halves.keys()];
+  for (const half of reworded) {
+    const whole = halves.get(half)!;
+    const alternate = alternateOf(lookup(main.paragraphs, half)!, whole, makeId());
+    added.set(whole, [...(added.get(whole) ?? []), alternate]);
+  }
   const decided = arrange(versions, changes, actions, missing, doubled);
   const footnotes = [...decided.standing]
     .flatMap((id) => [paragraphs.get(id)!, ...(added.get(id) ?? [])].flatMap(footnotesOf))
