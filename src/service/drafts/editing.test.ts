@@ -154,6 +154,7 @@ async function grantsOf(draft: string): Promise<{ readonly collaborators: readon
 
 const id = randomUUID();
 const action = { id, kind: ":action", content: { t: "" } };
+const standing = { ...action, id: randomUUID() };
 const change = [{ p: 0, i: "x" }];
 
 test.each<[string, unknown]>([
@@ -203,12 +204,19 @@ test.each<[string, unknown]>([
     "a missing place",
     [":insert-paragraphs-after", { paragraphs: [action], "after-paragraph-id": randomUUID() }],
   ],
+  ["a paragraph that is there already", [":insert-paragraphs-after", { paragraphs: [standing] }]],
+  [
+    "a paragraph's second place in one order",
+    [":insert-paragraphs-after", { paragraphs: [standing], "only-refs?": true }],
+  ],
 ])("refuses %s", async (_, operation) => {
   const { draft } = await newScript(ada);
   const { document } = (await open(ada, draft))!;
   const own = document["paragraph-order"][0]!;
   const named = JSON.parse(
-    JSON.stringify(operation).replace(`"paragraph-id":"${id}"`, `"paragraph-id":"${own}"`),
+    JSON.stringify(operation)
+      .replace(`"paragraph-id":"${id}"`, `"paragraph-id":"${own}"`)
+      .replace(standing.id, own),
   );
   ada.send(":editor/opss", envelope(draft, 1, named));
   await ada.next(":backend/request-fork");

@@ -5,6 +5,7 @@ import { applyDocumentOperations, opsParagraphIds } from "@model/operations/docu
 import { rebaseEnvelope } from "@model/operations/transform";
 import type { DocumentOperation } from "@model/operations/types";
 import { isStorable } from "@service/requests/request-checks";
+import { doublesParagraph } from "./doubled-paragraphs";
 
 type Operations = readonly DocumentOperation[];
 
@@ -51,6 +52,8 @@ export function applied(document: Document, operations: Operations): Document {
   } catch (error) {
     throw new Conflict("The operations don't fit the document", { cause: error });
   }
+  if (doublesParagraph(document, changed, operations))
+    throw new Conflict("The operations bring a paragraph that is there already");
   if (!isSoundAfter(changed, operations)) throw new Conflict("The operations would damage the document");
   return changed;
 }

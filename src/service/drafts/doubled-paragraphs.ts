@@ -1,0 +1,71 @@
+import { getIn, indexOfId, lookup } from "@model/data";
+import { type Document, mainOrder, type OrderPath } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import { isArranging, rearrangementOf } from "@model/operations/pairs/arrange-paragraphs";
+import type { DocumentOperation } from "@model/operations/types";
+
+type Operations = readonly DocumentOperation[];
+type Ids = readonly ParagraphId[];
+
+/** Where an operation puts paragraphs. */
+function placing(operation: DocumentOperation): { readonly path: OrderPath; readonly ids: Ids } | undefined {
+  if (operation[0] === ":split") {
+    const path = operation[1]["order-path"];
+    return { path: path?.length ? path : mainOrder, ids: [operation[1].paragraph.id] };
+  }
+  const { ids, to } = isArranging(operation) ? rearrangementOf(operation) : {};
+  return ids && to && { path: to.path, ids };
+}
+
+function stateOfParagraphs(operation: DocumentOperation): { readonly come?: Ids; readonly go?: Ids } {
+  const [kind, params] = operation;
+  switch (kind) {
+    case ":insert-paragraphs-after":
+      return params["only-refs?"] ? {} : { come: params.paragraphs.map(({ id }) => id) };
+    case ":remove-paragraphs-after":
+      return params["only-refs?"] ? {} : { go: params.paragraphs.map(({ id }) => id) };
+    case ":split":
+    case ":cards/add":
+      return { come: [params.paragraph.id] };
+    case ":merge":
+    case ":cards/remove":
+      return { go: [params.paragraph.id] };
+    default:
+      return {};
+  }
+}
+
+/** Whether a paragraph comes that is there already: what was typed in it since would be replaced. */
+function replacesParagraph({ paragraphs }: Document, operations: Operations): boolean {
+  const isThere = new Map<ParagraphId, boolean>();
+  return operations.some((operation) => {
+    const { come = [], go = [] } = stateOfParagraphs(operation);
+    if (come.some((id) => isThere.get(id) ?? lookup(paragraphs, id)?.id !== undefined)) return true;
+    for (const id of come) isThere.set(id, true);
+    for (const id of go) isThere.set(id, false);
+    return false;
+  });
+}
+
+function standsTwice(order: unknown, ids: Ids): boolean {
+  if (!Array.isArray(order)) return false;
+  if (ids.length < 8)
+    return ids.some((id) => {
+      const first = indexOfId(order, id);
+      return first >= 0 && indexOfId(order, id, first + 1) >= 0;
+    });
+  const counted = new Set(ids);
+  const seen = new Set<unknown>();
+  return order.some((id) => counted.has(id) && seen.size === seen.add(id).size);
+}
+
+/**
+ * Whether the operations give the document a paragraph a second time. Its text would show twice, and whoever deleted
+ * one of the two would lose both.
+ */
+export const doublesParagraph = (before: Document, after: Document, operations: Operations): boolean =>
+  replacesParagraph(before, operations) ||
+  operations.some((operation) => {
+    const placed = placing(operation);
+    return placed !== undefined && standsTwice(getIn({ document: after }, placed.path), placed.ids);
+  });
