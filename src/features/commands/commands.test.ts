@@ -12,6 +12,7 @@ import { eventsOf } from "./command-entry";
 import { commandGroups } from "./command-groups";
 import "./key-events";
 import { matchShortcut } from "./match-shortcut";
+import { paletteResults } from "./palette/results";
 import "./shortcut-query";
 
 afterEach(() => vi.useRealTimers());
@@ -33,6 +34,7 @@ const facts = {
   checking: [[":edit", ":format-check", ":enabled?"], true],
   palette: toggle(":ui.commands/modal"),
   searching: toggle(":search/open?"),
+  learning: [[":ui", ":skills", ":current", ":id"], ":cmd-k"],
 } as const satisfies Record<string, Fact>;
 
 const places: Record<string, KeyPlace> = {
@@ -148,6 +150,25 @@ test("a button shows the keys of its platform", () => {
   const redo = (situation: string) => windowIn(situation).ask(question(":commands/shortcut", ":format/redo"));
   expect([redo(""), redo("mac")]).toMatchObject([{ key: "y" }, { key: "z", "shift?": true }]);
 });
+
+test.each(["theme dark", "follow system"])(
+  "the tour of the palette finds %j first, also when it is set",
+  (typed) => {
+    bring(":settings/display-mode");
+    const first = (situation: string, mode: string) => {
+      const state = setIn(
+        windowIn(situation).state,
+        [":current-account", ":settings", ":view", ":display-mode"],
+        mode,
+      );
+      const asked = setIn(state, [":commands"], { query: typed });
+      return paletteResults({ state: asked, text: (_, english) => english })[0]?.event;
+    };
+    const mode = typed === "theme dark" ? "night" : "system";
+    for (const set of ["night", "system"] as const)
+      expect(first("documents learning", set)).toEqual([":settings/display-mode", { mode }]);
+  },
+);
 
 test("a key that has to be held runs only if it stays down", () => {
   vi.useFakeTimers();
