@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { signInLink } from "@model/account/sign-in-link";
@@ -11,7 +12,7 @@ import { hasScreen, openScreen } from "./screen";
 import { Writer } from "./writer";
 
 const dataDir = mkdtempSync(join(tmpdir(), "data-"));
-const screen = hasScreen ? await openScreen() : undefined;
+const screen = hasScreen ? await openScreen("kestranepro-desktop") : undefined;
 const patience = { timeout: 90_000, interval: 300 };
 let application: ChildProcess | undefined;
 
@@ -23,7 +24,7 @@ afterAll(() => {
 
 /** Runs the command as a writer does. The process that it returns leads a group. */
 function desktop(...args: readonly string[]): ChildProcess {
-  const command = ["run", "--silent", "desktop", "--", "--data", dataDir, ...args];
+  const command = ["run", "--silent", "desktop", "--", "--flavour", "kestrane", "--data", dataDir, ...args];
   return spawn("npm", command, { cwd: root, env: screen!.environment, stdio: "inherit", detached: true });
 }
 
@@ -39,20 +40,48 @@ async function service(): Promise<Product> {
   return { url: readFileSync(file, "utf8"), dataDir } as Product;
 }
 
-const isBackup = (name: string) => name.endsWith("snapshot");
+/** Ends the service and keeps it from coming back. Returns how to let it. */
+async function stopService(): Promise<() => void> {
+  const isService = (pid: string) => {
+    try {
+      const read = (name: string) => readFileSync(`/proc/${pid}/${name}`, "utf8");
+      return read("cmdline").includes("service/main.js") && read("environ").includes(`DATA_DIR=${dataDir}\0`);
+    } catch {
+      return false; // It is somebody else's, or has just ended.
+    }
+  };
+  process.kill(Number(readdirSync("/proc").filter(Number).find(isService)), "SIGKILL");
+  const blocker = createServer((connection) => connection.destroy());
+  const listen = () =>
+    new Promise<boolean>((resolve) => {
+      blocker.once("error", () => resolve(false));
+      blocker.listen(Number(screen!.environment.PORT), "127.0.0.1", () => resolve(true));
+    });
+  await expect.poll(listen, patience).toBe(true);
+  return () => blocker.close();
+}
+
+const filesIn = (folder: string, ending: string) =>
+  readdirSync(folder, { recursive: true, encoding: "utf8" }).filter((name) => name.endsWith(ending));
 
 test.skipIf(!hasScreen)(
-  "a writer signs in by a link, writes, uses the menu, and finds every word after closing",
+  "a writer signs in by a link, writes in two windows, makes a PDF offline and finds every word after closing",
   async () => {
-    const { press, type, titles, home } = screen!;
+    const { press, type, titles, activate, click, home } = screen!;
     application = desktop();
     const writer = await Writer.signUp(await service());
-    const { draft } = await newScript(writer.client, { title: "Winter" });
-    await expect.poll(titles, patience).toContain("Plumetta");
+    const { draft: winter } = await newScript(writer.client, { title: "Winter" });
+    const { draft: summer } = await newScript(writer.client, { title: "Summer" });
+    const textsOf = async (id: string) =>
+      (await writer.texts(id)).map(([kind, text]) => `${kind} ${text}`).join("|");
+    await expect.poll(titles, patience).toContain("Kestrane");
 
-    const { token } = thenOf(await writer.client.mutate(":account/login-token"));
-    const link = signInLink({ token: String(token), "to-topic": [":drafts", draft] });
-    expect(await ended(desktop(link))).toBe(0);
+    // The tests themselves are of the other flavour.
+    const follow = async (id: string, token?: unknown) => {
+      const link = signInLink({ token: String(token), "to-topic": [":drafts", id] });
+      expect(await ended(desktop(link.replace(/^\w+/, "kestranepro")))).toBe(0);
+    };
+    await follow(winter, thenOf(await writer.client.mutate(":account/login-token"))["token"]);
     // Nobody in the application has asked for the link, so it wants a word first.
     const enter = async () => {
       await press("Return");
@@ -60,30 +89,64 @@ test.skipIf(!hasScreen)(
     };
     await expect.poll(enter, { ...patience, interval: 1500 }).toContain("Winter");
 
-    const texts = async () => (await writer.texts(draft)).map(([kind, text]) => `${kind} ${text}`).join("|");
-    const write = async () => {
-      await type("a");
-      return texts();
+    /** Until a window has started, it takes no keys. */
+    const write = async (letter: string) => {
+      const tryIt = async () => {
+        await press("Escape");
+        await click(620, 400);
+        await type(letter);
+        return textsOf(winter);
+      };
+      await expect.poll(tryIt, { ...patience, interval: 1000 }).toMatch(new RegExp(` .*${letter}`, "i"));
     };
-    await expect.poll(write, { ...patience, interval: 1000 }).toContain("a");
+    await write("a");
     await press("Return");
-    await type("A heading");
-    // Format, Paragraph type, Heading 1
-    await press("F10", "Right", "Right", "Right", "Down", "Right", "Return");
-    await expect.poll(texts, patience).toContain(":heading-1 A heading");
-    await press("Return");
+    await type("A step");
+    // Format, Element, Shot
+    await press("F10", "Right", "Right", "Right", "Down", "Down", "Down", "Right");
+    await press("Down", "Down", "Down", "Down", "Down", "Return");
+    await expect.poll(() => textsOf(winter), patience).toMatch(/:shot a step/i);
+
+    // The home button opens the desk in a second window, from which the writer returns to the first script.
+    await click(28, 52, "shift");
+    await expect.poll(titles, patience).toMatch(/^Kestrane$/m);
+    await follow(summer);
+    await expect.poll(titles, patience).toContain("Summer");
+    await activate("^Kestrane$");
+    const open = async () => {
+      await press("ctrl+g");
+      return titles();
+    };
+    await expect.poll(open, { ...patience, interval: 3000 }).toContain("Winter");
+    await write("z");
+
+    const letServiceStart = await stopService();
+    const exported = async () => {
+      await press("Return");
+      return filesIn(home, ".pdf").length;
+    };
+    await press("ctrl+e");
+    await expect.poll(exported, { ...patience, interval: 2000 }).toBe(1);
+    letServiceStart();
+
+    await press("Escape");
+    await click(620, 400);
     await type("The last words");
     await press("alt+F4");
+    await expect.poll(async () => (await titles()).trim().split("\n").length, patience).toBe(1);
+    await press("alt+F4");
     expect(await ended(application)).toBe(0);
+    const backups = filesIn(join(home, "data"), "snapshot");
+    for (const id of [winter, summer]) expect(backups.some((file) => file.includes(id))).toBe(true);
 
-    const kept = readdirSync(join(home, "data"), { recursive: true, encoding: "utf8" }).filter(isBackup);
-    expect(kept).toHaveLength(1);
     application = desktop();
     await service();
-    await expect.poll(titles, patience).toContain("Winter");
-    expect(await texts()).toContain("The last words");
+    await expect.poll(titles, patience).toMatch(/Summer|Winter/);
+    // What the service had no time to take waits on this machine until its draft is opened.
+    await follow(winter);
+    await expect.poll(() => textsOf(winter), patience).toContain("The last words");
     process.kill(-application.pid!, "SIGTERM");
     await ended(application);
   },
-  300_000,
+  400_000,
 );

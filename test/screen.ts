@@ -29,7 +29,7 @@ const freePort = (): Promise<number> =>
   });
 
 /** A screen with a window manager and a home of its own, so that nothing is registered for the person here. */
-export async function openScreen() {
+export async function openScreen(windowClass: string) {
   const home = mkdtempSync(join(tmpdir(), "screen-"));
   const server = spawn("Xvfb", ["-displayfd", "3", "-screen", "0", "1400x900x24"], {
     stdio: ["ignore", "ignore", "ignore", "pipe"],
@@ -50,6 +50,7 @@ export async function openScreen() {
     PORT: String(await freePort()),
   };
   const manager: ChildProcess = spawn("openbox", [], { env: environment, stdio: "ignore" });
+  const windows = ["search", "--onlyvisible", "--class", windowClass];
   const xdotool = async (...args: readonly string[]): Promise<string> =>
     (await run("xdotool", args, { env: environment })).stdout;
   return {
@@ -60,10 +61,19 @@ export async function openScreen() {
     /** The titles of the open windows. */
     titles: async (): Promise<string> => {
       try {
-        return await xdotool("search", "--onlyvisible", "--class", "plumetta-desktop", "getwindowname", "%@");
+        return await xdotool(...windows, "getwindowname", "%@");
       } catch {
         return ""; // It fails when there is none.
       }
+    },
+    activate: (title: string) =>
+      xdotool("search", "--onlyvisible", "--name", title, "windowactivate", "--sync"),
+    /** At a place of the active window. */
+    async click(x: number, y: number, held?: "shift") {
+      const window = (await xdotool("getactivewindow")).trim();
+      await xdotool("mousemove", "--window", window, String(x), String(y));
+      const click = ["click", "1"];
+      await xdotool(...(held ? ["keydown", held, ...click, "keyup", held] : click));
     },
     close() {
       manager.kill();

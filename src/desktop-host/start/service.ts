@@ -66,21 +66,18 @@ export async function localService(program: string, dataFolder: string): Promise
       return { url: running, stop: async () => {} };
     throw new Message(`The service could not start. ${first.complaint}`);
   }
+  const port = Number(new URL(first.url).port);
   let { child } = first;
   let isWanted = true;
-  const keep = () =>
-    child.once("exit", () => {
-      if (!isWanted) return;
-      setTimeout(async () => {
-        const again = isWanted
-          ? await start(program, dataFolder, Number(new URL(first.url).port))
-          : undefined;
-        if (again && "child" in again) {
-          child = again.child;
-          keep();
-        }
-      }, PAUSE_MS);
-    });
+  const startAgain = async () => {
+    const again = isWanted ? await start(program, dataFolder, port) : undefined;
+    if (!again) return;
+    // Something else may hold its port for a while.
+    if ("complaint" in again) return void setTimeout(startAgain, PAUSE_MS);
+    child = again.child;
+    keep();
+  };
+  const keep = () => child.once("exit", () => setTimeout(startAgain, PAUSE_MS));
   keep();
   return {
     url: first.url,

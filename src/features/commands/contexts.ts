@@ -108,7 +108,9 @@ const tests = {
     getIn(state, [":edit", ":outline", ":beat-id"]) || focused(state)?.kind === ":outline/beat",
   "breakdown-mode": at(":edit", ":breakdown-mode", ":open?"),
   "format-check": ({ edit }) => edit?.["format-check"]?.["enabled?"],
-  "export-open": at(":edit", ":doc-menu", ":export-open?"),
+  // A prompt above the dialog has the keys to itself.
+  "export-open": (state) =>
+    getIn(state, [":edit", ":doc-menu", ":export-open?"]) && !getIn(state, [":edit", ":ui", ":prompt"]),
   support: at(":edit", ":sidebar", ":support-open?"),
   palette: toggled(":ui.commands/modal"),
   searching: toggled(":search/open?"),

@@ -3,6 +3,7 @@ import { Menu } from "@client/ui/overlays/Menu";
 import { Popover } from "@client/ui/overlays/Popover";
 import { classes } from "@client/ui/styles/colors";
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { menuItems } from "./app-menu";
 import "./menu-bar.css";
 
@@ -51,8 +52,10 @@ export function MenuBar() {
       const next = (current + step + menus.length) % menus.length;
       focusOf(buttons.current[next]);
       if (open !== undefined) setOpen(next);
-    } else if (key.key === "ArrowDown" && open === undefined) setOpen(current);
-    else if (key.key === "Escape" && open === undefined) leave();
+    } else if (key.key === "ArrowDown" && open === undefined) {
+      // At once: the next key must already find the menu.
+      flushSync(() => setOpen(current));
+    } else if (key.key === "Escape" && open === undefined) leave();
     else return;
     key.preventDefault();
     key.stopPropagation();

@@ -75,16 +75,22 @@ export function watchWindow(binding: string): void {
 
   window.addEventListener("contextmenu", (click) => click.preventDefault());
 
-  // What the browser does with keys: windows and tabs, bookmarks, history, downloads, the page's source, its tools.
-  const alone = ["F1", "F7", "F12"];
-  const plain = ["n", "t", "d", "h", "j", "u", "o", "s", "p"];
-  const shifted = ["n", "t", "o", "b", "d", "delete", "i", "j", "c"];
-  window.addEventListener("keydown", (press) => {
-    const isCommand = press.ctrlKey || press.metaKey;
-    if (alone.includes(press.key)) press.preventDefault();
-    if (!isCommand || press.altKey) return;
-    if ((press.shiftKey ? shifted : plain).includes(press.key.toLowerCase())) press.preventDefault();
-  });
+  // What the browser does with keys: its windows and tabs, bookmarks, history, downloads, search, tools and printing.
+  const alone = ["F1", "F3", "F7", "F12"];
+  const plain = ["f", "g", "n", "t", "d", "h", "j", "u", "o", "s", "p"];
+  const shifted = ["g", "n", "t", "o", "b", "d", "delete", "i", "j", "c"];
+  const isOfBrowser = (press: KeyboardEvent) => {
+    if (alone.includes(press.key)) return true;
+    const keys = press.shiftKey ? shifted : plain;
+    return (press.ctrlKey || press.metaKey) && !press.altKey && keys.includes(press.key.toLowerCase());
+  };
+  const keep = (press: KeyboardEvent) => {
+    if (!isOfBrowser(press)) return;
+    // Added now, it comes after every listener of the page, which may want the key and leaves a prevented one alone.
+    const prevent = (same: KeyboardEvent) => same === press && same.preventDefault();
+    window.addEventListener("keydown", prevent, { once: true });
+  };
+  window.addEventListener("keydown", keep, { capture: true });
 }
 
 /** The text of a function with its arguments, to be run in a page. */
