@@ -16,9 +16,11 @@ export type Stage = {
   withService(work: () => Promise<void>): Promise<void>;
 };
 
-/** Reports that are made for support, although nothing went wrong. */
+/** Reports that are made for support, although nothing went wrong. Without a line the spelling can't be fetched. */
 export const isIntended = (report: string): boolean =>
-  /remove-paragraphs-after--too-many|Cannot paste into|backend--unexpected-ack/.test(report);
+  /remove-paragraphs-after--too-many|Cannot paste into|backend--unexpected-ack|spellcheck--failed/.test(
+    report,
+  );
 
 /** A writer's hands in one window. */
 export class Player {

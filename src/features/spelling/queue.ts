@@ -1,5 +1,7 @@
 // Paragraphs go to the checker in batches, one batch at a time.
 import { event, handle } from "@client/core/loop/events";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { isChannelConnected } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { dict, equal, indexOfId, setOf } from "@model/data";
@@ -25,6 +27,8 @@ declare module "@client/core/loop/events" {
     ":spellcheck/enqueue": { readonly ids: readonly ParagraphId[] };
     /** Has the dictionary loaded, and begins. */
     ":spellcheck/begin": null;
+    /** A checker that couldn't be fetched is there for whoever comes back online. */
+    ":spellcheck/try-again": null;
   }
 }
 
@@ -186,3 +190,11 @@ handle(":spellcheck/failed", ({ state, text }, { message: reason }) => {
     ],
   };
 });
+
+afterChangesOf([[":env-info", ":channel", ":connected?"]], event(":spellcheck/try-again"));
+
+handle(":spellcheck/try-again", ({ state }) =>
+  isChannelConnected(state) && state.spelling?.["failed?"] && state.edit?.spellcheck
+    ? { dispatch: [event(":spellcheck/init")] }
+    : undefined,
+);

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
+import { applyToState } from "@client/core/state/app-state";
 import { testSystem } from "@client/core/test-system";
 import "@client/editing/paragraphs/operation-events";
 import { dictById } from "@model/data";
@@ -82,4 +83,18 @@ test.each([
   const selection = { offset: 0, length: word.length };
   app.dispatch(event(":spellcheck/correct", { "paragraph-id": "p0", selection, word, suggestion: "ok" }));
   expect(textOf(app.state, "p0")).toBe(text);
+});
+
+test("a checker that couldn't be fetched without a line is asked again with the next one", () => {
+  const { app, answer, underlined } = checking(["aq"]);
+  app.dispatch(event(":spellcheck/failed", { message: "worker--not-loaded" }));
+  app.dispatch(event(":spellcheck/try-again"));
+  vi.runAllTimers();
+  answer();
+  expect(underlined()).toEqual([]);
+  applyToState(app.system, [{ p: [":env-info", ":channel", ":connected?"], set: true }]);
+  app.dispatch(event(":spellcheck/try-again"));
+  vi.runAllTimers();
+  answer();
+  expect(underlined()).toEqual(["aq"]);
 });
