@@ -18,6 +18,8 @@ type StepList = {
     context: Pick<HandlerContext, "state" | "text">,
     params: unknown,
   ) => readonly StepChoice[];
+  /** The choices follow from what is typed, and aren't searched for it again. */
+  readonly isSearched?: true;
   readonly isLoading?: (state: State) => boolean;
 };
 

@@ -1,11 +1,11 @@
 import type { HandlerContext } from "@client/core/loop/events";
 import { willBeHandled } from "@client/core/loop/late-code";
+import { isFeatureEnabled } from "@client/core/state/feature-flags";
 import type { EnvInfo, State } from "@client/core/state/state";
 import { flavourId } from "@model/product/build";
 import { type CommandEntry, type CommandGroup, eventsOf } from "./command-entry";
 import { commandGroups } from "./command-groups";
 import { type CommandContext, isActive, specificity } from "./contexts";
-import { hasFeature } from "./feature-flags";
 
 type Context = Pick<HandlerContext, "state" | "text">;
 
@@ -41,7 +41,7 @@ function applies(state: State, entry: CommandEntry): boolean {
     (!contexts?.length || contexts.some(holds)) &&
     (entry["required-contexts"]?.every(holds) ?? true) &&
     (!matches || Boolean(matches(state))) &&
-    (!flag || hasFeature(state, flag)) &&
+    (!flag || isFeatureEnabled(state, flag)) &&
     existsIn(state["env-info"], entry) &&
     canRun(state, entry)
   );

@@ -3,8 +3,8 @@ import type { PlatformName } from "@client/core/start/environment";
 import type { State } from "@client/core/state/state";
 import type { Keyword } from "@model/data";
 import type { FlavourId } from "@model/product/build";
+import type { FeatureFlag } from "@model/product/feature-flags";
 import type { CommandContext } from "./contexts";
-import type { FeatureFlag } from "./feature-flags";
 
 export type Modifiers = {
   readonly "meta?"?: boolean;

@@ -76,16 +76,13 @@ const bring = (...ids: readonly (EventId | undefined)[]) => {
 
 test("every group is whole", () => {
   const sizes = commandGroups.map(({ entries }) => entries.length);
-  expect(sizes).toEqual([15, 21, 19, 36, 187, 30, 14, 24, 4, 12, 3, 13, 2, 8]);
+  expect(sizes).toEqual([15, 21, 19, 36, 189, 30, 14, 24, 4, 12, 3, 13, 2, 8]);
 });
 
 test("a key is left alone until its feature is there", () => {
   expect(runs("", "Ctrl+e")).toBeUndefined();
-  bring(":export-dialog/toggle", ":outline/show-board");
+  bring(":export-dialog/toggle");
   expect(runs("", "Ctrl+e")).toBe(":export-dialog/toggle");
-  expect(runs("", "Ctrl+Alt+b#66")).toBeUndefined();
-  bring(":outline/add-beat");
-  expect(runs("", "Ctrl+Alt+b#66")).toBe(":outline/show-board");
 });
 
 // The last column says whether the event runs.
@@ -104,6 +101,9 @@ const cases: readonly (readonly [string, string, string, EventId, boolean])[] = 
   ["", "Ctrl+y", "text", ":redo", true],
   ["mac", "Meta+Alt+ß#83", "text", ":snapshots/prepare-adding", true],
   ["caret", "Ctrl+2", "text", ":paragraphs/set-kind-num", true],
+  ["caret", "Ctrl+Alt+a#65", "text", ":alts/create", true],
+  ["caret documents", "Ctrl+Alt+a#65", "text", ":alts/create", false],
+  ["caret", "Ctrl+Alt+h#72", "text", ":history/open", true],
   ["caret choosing", "Ctrl+2", "text", ":element-mode/key", true],
   ["desk", "Ctrl+2", "body", ":paragraphs/set-kind-num", false],
   ["", "Ctrl+d", "text", ":focus-mode/toggle", true],

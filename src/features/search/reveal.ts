@@ -38,7 +38,6 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
       return whenHandled(toText, scrollTo(id));
     case ":stash":
       return whenHandled(
-        event(":sidebar-right/open", { tab: ":stash" }),
         event(":stash/edit", { id: owner, "open?": true, "no-focus?": true }),
         showsBoard && event(":outline/hide-board"),
       );
@@ -63,7 +62,10 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
         event(":comments/open", { "comment-id": id, "scroll?": true }),
       );
     case ":footnotes":
-      return [];
+      return whenHandled(
+        toText,
+        event(":notes/select", { id: ":footnote", focus: ":none", "focus-paragraph-id": id }),
+      );
   }
 }
 

@@ -91,11 +91,11 @@ function alternatesItem({ text }: App, { id }: Paragraph): Entry {
     }),
     entry(event(":alts/create", own), {
       label: text("element-menu/save-alt", "Save as Alt"),
-      shortcut: withAlt("a"),
+      "shortcut-id": ":alts/save",
     }),
     entry(event(":history/open", own), {
       label: text("element-menu/show-history", "Show History"),
-      shortcut: withAlt("h"),
+      "shortcut-id": ":history/paragraph",
     }),
   ];
   // Without the panel an alternate could be saved but never seen.
@@ -112,12 +112,11 @@ function beatItems(app: App, { id, "beat-id": beatId }: Paragraph): readonly Ent
       entry(event(":outline.beats/disconnect", { "paragraph-id": id }), {
         label: text("element-menu/disconnect-beat", "Disconnect beat"),
         icon: ":ui/block",
-        shortcut: withAlt("b"),
       }),
     entry(event(":outline.beats/add-connected", { "paragraph-id": id }), {
       label: beatId ? text("element-menu/open-beat", "Open beat") : text("element-menu/add-beat", "Add beat"),
       icon: ":ui/block",
-      shortcut: { key: beatId ? "o" : "b", "mod?": true, "shift?": true },
+      shortcut: { key: "b", "mod?": true, "shift?": true },
     }),
   ];
 }
@@ -192,7 +191,9 @@ export function paragraphMenuItems(app: App, paragraph: Paragraph, orderPath: Or
       entry(event(":table-read/play-from", { "paragraph-id": id, "once?": true }), {
         label: text("element-menu/read", "Read paragraph"),
         icon: ":phosphor/user-sound",
-        shortcut: withAlt("r"),
+        "shortcut-id": answerNow(app, ":settings/value", [":table-reads?"])
+          ? ":table-read/read-paragraph"
+          : undefined,
       }),
     ...beatItems(app, paragraph),
     entry(event(":comments/start-focused", { "paragraph-id": id }), {

@@ -239,9 +239,14 @@ function MoreTools() {
   );
 }
 
+/** Stands in the way of the assistant's own buttons until it has been pressed once. */
 function LearnAboutAi() {
   const isWatched = getIn(useQuery(":current-account"), [":settings", ":videos", ":watched", ":ai"]);
-  if (isWatched || !handlerOf(":videos/open") || !isPlaced("ai-edits")) return null;
+  const mayWrite = useQuery(":write-access?");
+  const mayAsk = useQuery(":ai/enabled?") && mayWrite;
+  const isDocument = useQuery(":plumetta?");
+  if (isWatched || !(isDocument || mayAsk) || !handlerOf(":videos/open") || !isPlaced("ai-edits"))
+    return null;
   return (
     <SecondaryButton small icon=":phosphor/lightbulb" onClick={event(":videos/open", { id: ":ai" })}>
       Learn about AI
@@ -346,7 +351,7 @@ export function EditorToolbar() {
       {isOnText && <MoreTools />}
       <Placed at="active-chat" />
       {isOnText && !isDocument && <Placed at="table-read" />}
-      {isDocument && !isSnapshot && <LearnAboutAi />}
+      {!isSnapshot && <LearnAboutAi />}
       {!isBible && <SnapshotsMenu where={where} />}
       {isReverting && handlerOf(":revert-mode/?revert-all!") && (
         <SecondaryButton small onClick={event(":revert-mode/?revert-all!")}>

@@ -5,7 +5,6 @@ import { phrases } from "../phrases";
 
 const panel = (kind: Keyword): CommandEntry => ({
   event: event(":doc-menu/open-panel", { kind }),
-  "feature-flag": ":settings",
 });
 
 export const documentSettingEntries: readonly CommandEntry[] = [
@@ -21,6 +20,7 @@ export const documentSettingEntries: readonly CommandEntry[] = [
     ...panel(":page"),
     descs: ["Document Formatting"],
     apps: ["kestranepro"],
+    icon: ":settings/layout",
     "icon-size": 16,
   },
   { ...keys("Mod+Shift+i"), contexts: [":editing"], ...panel(":info"), descs: ["Document info"] },

@@ -2,7 +2,7 @@ import { type AppEvent, event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import type { StyleMark } from "@client/editing/events";
 import { currentOrder, focusedId } from "@client/editing/focus/focus-ops";
-import type { Keyword } from "@model/data";
+import { type Keyword, nameOf } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { type CommandEntry, keys, keysByCode } from "../command-entry";
@@ -20,6 +20,7 @@ const style = (chord: string, mark: StyleMark, id: Keyword, ...descs: readonly s
   "required-contexts": [":editing", ":focused"],
   event: event(":focus/format", { format: [mark] }),
   descs,
+  icon: `:format/${nameOf(mark)}`,
   "icon-size": 14,
   "shortcut-id": id,
 });
@@ -27,6 +28,14 @@ const style = (chord: string, mark: StyleMark, id: Keyword, ...descs: readonly s
 const insertImage = {
   event: event(":images/add"),
   descs: ["Insert image below", "Add image below", "Upload image"],
+};
+
+/** In documents the assistant has these keys. */
+const saveAlternate: CommandEntry = {
+  "required-contexts": [":editing", ":focused"],
+  event: forFocused((paragraph) => event(":alts/create", paragraph)),
+  descs: ["Save paragraph as alternate", "Add alternate paragraph", "Add paragraph alts"],
+  "shortcut-id": ":alts/save",
 };
 
 const copyInApp = (code: number, label: string, cuts: boolean): CommandEntry => ({
@@ -101,6 +110,7 @@ export const editEntries: readonly CommandEntry[] = [
     event: event(":selection/center-paragraph"),
     descs: ["Align: center", "Center paragraph"],
     apps: ["kestranepro"],
+    icon: ":format/align-center",
     "icon-size": 14,
     "shortcut-id": ":format/center",
   },
@@ -109,14 +119,18 @@ export const editEntries: readonly CommandEntry[] = [
     event: event(":footnotes/insert", { "from-command?": true }),
     descs: ["Insert footnote", "Add footnote"],
     apps: ["plumetta"],
+    icon: ":format/footnote",
     "icon-size": 14,
   },
+  { ...saveAlternate, ...keysByCode("Mod+Alt", 65, "a"), apps: ["kestranepro"] },
+  { ...saveAlternate, apps: ["plumetta"] },
   {
+    ...keysByCode("Mod+Alt", 72, "h"),
     "required-contexts": [":editing", ":focused"],
-    event: forFocused((paragraph) => event(":alts/create", paragraph)),
-    descs: ["Save paragraph as alternate", "Add alternate paragraph", "Add paragraph alts"],
-    "feature-flag": ":alternates",
-    "shortcut-id": ":alts/save",
+    event: event(":history/open", {}),
+    descs: ["Show paragraph history"],
+    "no-focus-recovery?": true,
+    "shortcut-id": ":history/paragraph",
   },
   {
     "required-contexts": [":editing", ":focused", ":main-draft?"],
@@ -139,7 +153,6 @@ export const editEntries: readonly CommandEntry[] = [
     "required-contexts": [":editing", ":focused", ":paragraph/has-alts"],
     event: event(":history/open", { tab: ":alts" }),
     descs: ["Open paragraph alternates"],
-    "feature-flag": ":alternates",
     "no-focus-recovery?": true,
   },
   {

@@ -35,14 +35,12 @@ export const generalEntries: readonly CommandEntry[] = [
         "disappear-after": 3000,
       }),
     ],
-    "feature-flag": ":support",
     "hide?": true,
   },
   {
     ...keys("Mod+,"),
     event: event(":ui/toggle-on", { flag: ":settings/modal-open?" }),
     descs: phrases(["Open", "Change", "Update"], ["settings", "all settings", "preferences"]),
-    "feature-flag": ":settings",
     "shortcut-id": ":settings/open-modal",
   },
   {
@@ -82,7 +80,6 @@ export const generalEntries: readonly CommandEntry[] = [
         "step-info": { label: "Search in knowledge base", placeholder: "What you are trying to do?" },
         typed: isActive(state, ":palette") ? state.commands?.query : undefined,
       }),
-    "feature-flag": ":support",
     "descs-fn": (query) => `Search knowledge base for '${query}'`,
     label: "Search term in knowledge base",
   },

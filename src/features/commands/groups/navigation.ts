@@ -23,6 +23,7 @@ const inText = { "required-contexts": [":editing", ":focused"], "hide?": true } 
 const revisedSection = (which: string): CommandEntry => ({
   "required-contexts": [":editing", ":revisions"],
   descs: phrases([`Jump to ${which}`], ["revised", "changed", "edited"], ["section"]),
+  icon: which === "next" ? ":caret/down" : ":caret/up",
   "icon-size": 12,
   "no-focus-recovery?": true,
 });

@@ -29,6 +29,7 @@ export const paletteEntries: readonly CommandEntry[] = [
     events: [event(":ui/toggle-on", { flag: menuFlags.link }), close],
     descs: ["Add Link"],
     "from-inputs": ["command-input"],
+    icon: ":ui/link",
     "icon-size": 14,
   },
   inPalette("ArrowUp", previous),

@@ -164,6 +164,7 @@ export const snapshotEntries: readonly CommandEntry[] = [
     ...inHistory,
     event: event(":snapshots/next-hunk"),
     descs: ["Next changed section"],
+    icon: ":caret/down",
     "icon-size": 12,
   },
   {
@@ -171,6 +172,7 @@ export const snapshotEntries: readonly CommandEntry[] = [
     ...inHistory,
     event: event(":snapshots/next-hunk", { "prev?": true }),
     descs: ["Previous changed section"],
+    icon: ":caret/up",
     "icon-size": 12,
   },
   {
@@ -178,7 +180,6 @@ export const snapshotEntries: readonly CommandEntry[] = [
     ...inHistory,
     event: event(":ui/toggle", { flag: changesMenu }),
     descs: ["Show change highlight options", "Show change highlight menu"],
-    "feature-flag": ":snapshots",
   },
   compared("n", ":none", "none"),
   compared("v", ":this-version", "in this snapshot"),
@@ -204,24 +205,28 @@ export const snapshotEntries: readonly CommandEntry[] = [
     ...inChangesTab,
     event: event(":snapshots/step-change", { "previous?": false, "wrap-snapshot?": true }),
     descs: ["Next change"],
+    icon: ":caret/down",
   },
   {
     key: "k",
     ...inChangesTab,
     event: event(":snapshots/step-change", { "previous?": true, "wrap-snapshot?": true }),
     descs: ["Previous change"],
+    icon: ":caret/up",
   },
   {
     ...keys("Shift+j"),
     ...inChangesTab,
     event: event(":snapshots/step-snapshot", { "next?": true }),
     descs: ["Next snapshot"],
+    icon: ":caret/down",
   },
   {
     ...keys("Shift+k"),
     ...inChangesTab,
     event: event(":snapshots/step-snapshot", { "next?": false }),
     descs: ["Previous snapshot"],
+    icon: ":caret/up",
   },
   { ...keys("Shift+R"), ...inHistory, event: event(":snapshots/enable-revert-mode") },
   {

@@ -22,8 +22,6 @@ const sidebarTab = (side: "sidebar" | "sidebar-right", tab: Keyword): CommandEnt
   "match-fn": () => sidebarTabs.has(tab),
 });
 
-const cycling = { "feature-flag": ":board", "desktop?": true } as const;
-
 export const viewEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+="),
@@ -102,7 +100,7 @@ export const viewEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+Shift+d"),
     events: [event(":sidebar/toggle"), event(":sidebar/set-tab", { tab: ":dev" })],
-    "feature-flag": ":developer-tools",
+    contexts: [":admin?"],
     "hide?": true,
     "shortcut-id": ":sidebar/toggle",
   },
@@ -111,7 +109,6 @@ export const viewEntries: readonly CommandEntry[] = [
     contexts: [":page"],
     event: event(":outline/show-board", {}),
     descs: ["Open board", "Open outline view", "Open white board"],
-    "feature-flag": ":board",
     "shortcut-id": ":outline/board",
   },
   {
@@ -119,7 +116,6 @@ export const viewEntries: readonly CommandEntry[] = [
     contexts: [":outlining", ":page"],
     event: event(":outline/show-board", { layout: ":treatment" }),
     descs: ["Open outline", "Open treatment"],
-    "feature-flag": ":board",
     "shortcut-id": ":outline/treatment",
   },
   {
@@ -147,14 +143,14 @@ export const viewEntries: readonly CommandEntry[] = [
   {
     ...keys("Meta+Alt+ArrowRight"),
     "key-code": 39,
-    ...cycling,
+    "desktop?": true,
     event: event(":view/cycle-view", {}),
     descs: ["Next view", "Change view", "Cycle view"],
   },
   {
     ...keys("Meta+Alt+ArrowLeft"),
     "key-code": 37,
-    ...cycling,
+    "desktop?": true,
     event: event(":view/cycle-view", { "previous?": true }),
     descs: ["Previous view", "Change view", "Cycle view"],
   },

@@ -107,6 +107,9 @@ function Palette() {
           aria-label={text("commands/list", "Commands")}
           className="palette-list"
         >
+          {rows.length === 0 && (
+            <p className="muted pa3">{text("support/empty-search", "No results found.")}</p>
+          )}
           {rows.map((row, idx) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a row is known by its position
             <Row key={idx} row={row} idx={idx} isSelected={idx === selected} />

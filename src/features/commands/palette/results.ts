@@ -114,9 +114,10 @@ export function paletteResults(context: Context): readonly PaletteRow[] {
   const step = context.state.commands?.step;
   const rows = haystack(context);
   if (query === "") return step ? rows : rows.slice(0, DEFAULT_ROWS);
-  const found = fuzzySearch(query, rows, ({ descs }) => descs).map(({ item }) =>
-    withMatchedDesc(query, item),
-  );
+  const found =
+    step && stepListOf(step)?.isSearched
+      ? rows
+      : fuzzySearch(query, rows, ({ descs }) => descs).map(({ item }) => withMatchedDesc(query, item));
   const made = [
     ...(step?.name === ":scripts" ? [] : scriptRows(context, query)),
     ...noteRows(context, query),

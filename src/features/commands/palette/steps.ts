@@ -4,6 +4,7 @@ import { topic } from "@client/core/routes/topics";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { definePaletteStep, openStep } from "@client/shell/palette-steps";
+import { findArticles } from "@features/help/support/HelpSearch";
 import { fetchIndex, topicDraftId } from "@features/snapshots/records";
 import { snapshotName } from "@features/snapshots/texts";
 import { lookup, values } from "@model/data";
@@ -108,8 +109,9 @@ handle(":commands.step/open-snapshot", ({ state }, { "step-info": info }) => {
 });
 
 definePaletteStep(":knowledge-base", {
+  isSearched: true,
   choices: ({ state }) =>
-    (state.edit?.["support/articles"] ?? []).map(({ title, href }) => ({
+    findArticles(paletteQuery(state), state.edit?.["support/articles"] ?? []).map(({ title, href }) => ({
       label: title,
       event: event(":open-link", { href, target: "_blank" }),
     })),
