@@ -1,5 +1,5 @@
 import { dict, entries, getIn, type Path } from "@model/data";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import "./mutate";
 import "./remote-data";
 import { type AppEvent, event, handle } from "../loop/events";
@@ -67,21 +67,31 @@ function client() {
 test.each([
   ["on its way", false],
   ["answered", true],
-])("a fetch that a save has crossed, which is %s, doesn't bring the old title back", (_, isAnswered) => {
-  const { system, fetch, answer, title } = client();
-  system.dispatch(event(":remote/loaded", { "pushed-updates": dict([[path, { id: "s1", title: "New" }]]) }));
-  fetch({ "force?": true });
-  const save = { action: action(":test/act", "New"), queue: path };
-  system.dispatch(event(":mutate", save));
-  if (isAnswered) system.dispatch(event(":mutate/done", save));
-  system.dispatch(event(":remote/loaded", { path, reply: dict([[path, { id: "s1", title: "Old" }]]) }));
-  expect(title()).toBe("New");
+])(
+  "a fetch that a save has crossed, which is %s, doesn't bring the old title back, and is repeated",
+  (_, isAnswered) => {
+    vi.useFakeTimers();
+    const { system, fetch, answer, title, sent } = client();
+    system.dispatch(
+      event(":remote/loaded", { "pushed-updates": dict([[path, { id: "s1", title: "New" }]]) }),
+    );
+    fetch({ "force?": true });
+    const save = { action: action(":test/act", "New"), queue: path };
+    system.dispatch(event(":mutate", save));
+    if (isAnswered) system.dispatch(event(":mutate/done", save));
+    const reply = dict([[path, { id: "s1", title: "Old" }]]);
+    system.dispatch(event(":remote/loaded", { path, remote: question(":test/record"), reply }));
+    expect(title()).toBe("New");
 
-  if (!isAnswered) system.dispatch(event(":mutate/done", save));
-  fetch({ "force?": true });
-  answer({ id: "s1", title: "A co-writer's" });
-  expect(title()).toBe("A co-writer's");
-});
+    if (!isAnswered) system.dispatch(event(":mutate/done", save));
+    const before = sent();
+    vi.runAllTimers();
+    vi.useRealTimers();
+    expect(sent()).toBe(before + 1);
+    answer({ id: "s1", title: "A co-writer's" });
+    expect(title()).toBe("A co-writer's");
+  },
+);
 
 test("two views read the cache once, fetch once and are told together", () => {
   const { system, fetch, cacheHas, answer, followed, sent, title } = client();

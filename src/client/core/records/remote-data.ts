@@ -98,6 +98,7 @@ effect("subscribe", (fetches, { dispatch }) => {
 
 const PAUSE_AFTER_ERROR = 750;
 const FURTHER_PAUSE = 500;
+const PAUSE_AFTER_SAVE = 1000;
 
 const bookkeepingAt = (state: State, path: Path): Bookkeeping => {
   const value = getIn(state, path);
@@ -195,10 +196,13 @@ handle(":remote/loaded", ({ state, now }, loaded) => {
   );
   const events = released.map((next) => withEntry(next, ":subscription/data", received));
 
+  const isCrossed =
+    path !== undefined &&
+    Boolean(lookup(data, path)) &&
+    isCrossedBySave(state, path, loaded["answered-saves"]);
   const stored = Array.from(entries(data), ([at, value]): PathOperation => {
     const isAsked = path !== undefined && equal(at, path);
-    if (isAsked && value && isCrossedBySave(state, at, loaded["answered-saves"]))
-      return { p: at, set: getIn(state, at) };
+    if (isAsked && isCrossed) return { p: at, set: getIn(state, at) };
     return { p: at, set: isAsked ? value : withRunning(value, getIn(state, at)) };
   });
   const settled: Bookkeeping = {
@@ -213,6 +217,16 @@ handle(":remote/loaded", ({ state, now }, loaded) => {
   const account = [...entries(received)].find(([at]) => equal(at, [":current-account"]))?.[1];
   return {
     "apply-ops": [...stored, ...(path ? setAll(path, settled) : [])],
+    // What it says of others' changes is still wanted.
+    dispatch:
+      isCrossed && loaded.remote
+        ? [
+            {
+              event: event(":remote/fetch", { path, remote: loaded.remote, "force?": true }),
+              "delay-ms": PAUSE_AFTER_SAVE,
+            },
+          ]
+        : [],
     ...(loaded["no-cache?"] ? {} : { "cache-write": { content: data } }),
     ...(getIn(account, [":confirmed-at"])
       ? { storage: { items: dict([["current-account", account]]) } }
