@@ -1,8 +1,10 @@
 import { event } from "@client/core/loop/events";
+import { isWritingRole } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { SettingsHeading } from "@client/ui/displays/SettingRow";
+import { Icon } from "@client/ui/icons/Icon";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { NoteCategory } from "@model/notes/types";
@@ -59,19 +61,30 @@ function CategoryRow({ category }: { readonly category: NoteCategory }) {
   );
 }
 
+/** They belong to the script, so a right to one draft isn't enough to change them. */
 export function CategoriesEditor() {
   const { text } = useApp();
+  const mayEdit = isWritingRole(useQuery(":scripts/known", useQuery(":edited-script-id"))?.role);
   return (
     <>
       <SettingsHeading label={text("notes/categories", "Categories")}>
-        <SecondaryButton icon=":ui/plus" onClick={event(":scripts.notes/new-category")}>
-          {text("new", "New")}
-        </SecondaryButton>
+        {mayEdit && (
+          <SecondaryButton icon=":ui/plus" onClick={event(":scripts.notes/new-category")}>
+            {text("new", "New")}
+          </SecondaryButton>
+        )}
       </SettingsHeading>
       <ul className="category-rows">
-        {useQuery(":notes/categories").map((category) => (
-          <CategoryRow key={category.id} category={category} />
-        ))}
+        {useQuery(":notes/categories").map((category) =>
+          mayEdit ? (
+            <CategoryRow key={category.id} category={category} />
+          ) : (
+            <li key={category.id} className="category-row">
+              <Icon icon={categoryIcon(category)} size={16} color=":muted" />
+              {category.name || text("untitled", "Untitled")}
+            </li>
+          ),
+        )}
       </ul>
     </>
   );
