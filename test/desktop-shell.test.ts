@@ -6,7 +6,7 @@ import type { ShellWindow, WindowListeners } from "@desktop-host/shell/shell";
 import { silentLog } from "@desktop-host/start/log";
 import { clientFiles } from "@desktop-host/windows/client-files";
 import { afterAll, expect, test } from "vitest";
-import { chromium } from "../scripts/chromium.js";
+import { chromiumWithoutSandbox } from "./without-sandbox";
 
 // Windows without a screen: what Chromium itself does with a page of ours.
 
@@ -38,7 +38,7 @@ writeFileSync(join(folder, "bin/xdg-open"), `#!/bin/sh\necho "$1" >> "${opened}"
 process.env["PATH"] = `${join(folder, "bin")}:${process.env["PATH"]}`;
 
 const shell = chromiumShell({
-  program: chromium(),
+  program: chromiumWithoutSandbox(folder),
   profile: join(folder, "profile"),
   windowClass: "test",
   isHeadless: true,

@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Readable } from "node:stream";
 import { promisify } from "node:util";
+import { chromiumWithoutSandbox } from "./without-sandbox";
 
 const run = promisify(execFile);
 
@@ -48,6 +49,7 @@ export async function openScreen(windowClass: string) {
     XDG_CACHE_HOME: join(home, "cache"),
     XDG_RUNTIME_DIR: home,
     PORT: String(await freePort()),
+    CHROMIUM_PATH: chromiumWithoutSandbox(home),
   };
   const manager: ChildProcess = spawn("openbox", [], { env: environment, stdio: "ignore" });
   const windows = ["search", "--onlyvisible", "--class", windowClass];

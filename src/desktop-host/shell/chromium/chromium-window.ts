@@ -11,6 +11,8 @@ import {
   deliver,
   installBridge,
   PAGE_BINDING,
+  readScreen,
+  type Screen,
   WATCH_BINDING,
   WATCH_WORLD,
   watchWindow,
@@ -82,6 +84,7 @@ export function chromiumWindow(
   let watchContexts = new Set<number>();
   /** Where the page is going: its dialog then asks about a navigation, not about closing. */
   let goingTo: string | undefined;
+  let isPlaced = false;
   let isGone = false;
   let isClosing = false;
 
@@ -117,6 +120,22 @@ export function chromiumWindow(
 
   async function setPlace({ x, y, width, height }: Bounds): Promise<void> {
     await setBounds({ width, height, ...(x === undefined || y === undefined ? {} : { left: x, top: y }) });
+  }
+
+  /** A screen that was there at the last start may be gone, with the window's place on it. */
+  async function bringBack(): Promise<void> {
+    const answer = await ask<{ result: { value?: Screen } }>("Runtime.evaluate", {
+      expression: `(${readScreen})()`,
+      returnByValue: true,
+    });
+    const screen = answer?.result.value;
+    // Of several screens a page knows only the one that it is on.
+    if (!screen || screen.isExtended || wanted.x === undefined || wanted.y === undefined) return;
+    const width = Math.min(bounds.width, screen.width);
+    const height = Math.min(bounds.height, screen.height);
+    const x = Math.max(screen.left, Math.min(wanted.x, screen.left + screen.width - width));
+    const y = Math.max(screen.top, Math.min(wanted.y, screen.top + screen.height - height));
+    if (x !== wanted.x || y !== wanted.y) await setPlace({ x, y, width, height });
   }
 
   /** Closes the window when the application agrees. */
@@ -168,6 +187,8 @@ export function chromiumWindow(
     "Page.loadEventFired": () => {
       // Without any gesture of the writer a page may not hold up its closing.
       void ask("Runtime.evaluate", { expression: "0", userGesture: true });
+      if (!isPlaced) void bringBack();
+      isPlaced = true;
     },
     "Page.javascriptDialogOpening": async ({ type, url }: { type: string; url: string }) => {
       const answer = (accept: boolean) => ask("Page.handleJavaScriptDialog", { accept });

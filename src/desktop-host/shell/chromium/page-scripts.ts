@@ -93,6 +93,30 @@ export function watchWindow(binding: string): void {
   window.addEventListener("keydown", keep, { capture: true });
 }
 
+export type Screen = {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+  /** There are others beside it. */
+  readonly isExtended: boolean;
+};
+
+export function readScreen(): Screen {
+  const screen = window.screen as globalThis.Screen & {
+    availLeft?: number;
+    availTop?: number;
+    isExtended?: boolean;
+  };
+  return {
+    left: screen.availLeft ?? 0,
+    top: screen.availTop ?? 0,
+    width: screen.availWidth,
+    height: screen.availHeight,
+    isExtended: screen.isExtended ?? false,
+  };
+}
+
 /** The text of a function with its arguments, to be run in a page. */
 export const calling = <Args extends readonly unknown[]>(
   run: (...args: Args) => void,

@@ -17,9 +17,14 @@ async function showDocument(
 ): Promise<void> {
   const url = `${origin}/printed/${randomUUID()}`;
   documents.set(url, html);
+  // Not just its load event: until the page has ended loading, "print" returns without doing anything.
   const loaded = new Promise<void>((resolve) => {
-    browser.on("Page.loadEventFired", (_, session) => {
-      if (session === sessionId) resolve();
+    let shown: string | undefined;
+    browser.on<{ frame: { id: string; url: string } }>("Page.frameNavigated", ({ frame }) => {
+      if (frame.url === url) shown = frame.id;
+    });
+    browser.on<{ frameId: string }>("Page.frameStoppedLoading", ({ frameId }) => {
+      if (frameId === shown) resolve();
     });
   });
   await browser.ask("Page.enable", {}, sessionId);
@@ -63,6 +68,9 @@ export async function printToPdf(
   }
 }
 
+/** Ends when the dialog is closed. */
+const PRINT = "new Promise((done) => setTimeout(() => { print(); done(); }, 100))";
+
 /** Shows the document with the system's print dialog, and closes it once that is done with. */
 export async function printInWindow(
   { html, isLandscape }: PrintOptions,
@@ -73,8 +81,7 @@ export async function printInWindow(
   try {
     const turned = isLandscape ? "<style>@page { size: landscape; }</style>" : "";
     await showDocument(browser, sessionId, { ...page, html: html + turned });
-    // Answers when the dialog is closed.
-    await browser.ask("Runtime.evaluate", { expression: "print()", userGesture: true }, sessionId);
+    await browser.ask("Runtime.evaluate", { expression: PRINT, awaitPromise: true }, sessionId);
   } finally {
     await browser.ask("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});
   }
