@@ -1,11 +1,12 @@
 import { event } from "@client/core/loop/events";
 import type { MutationRequest } from "@client/core/records/mutate";
 import type { State } from "@client/core/state/state";
+import { memoryStore, openLocalStorage } from "@client/core/storage/local-storage";
 import { testSystem } from "@client/core/test-system";
 import { question } from "@client/core/views/queries";
 import type { CommentNews, CommentRecord } from "@model/comments/records";
 import { highlightCopy } from "@model/comments/records";
-import { dictById, setOf, size } from "@model/data";
+import { dictById, lookup, setOf, size } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import type { CommentFilter } from "./state";
 import { commentById, commentsOf, indexEntryOf } from "./state";
@@ -20,6 +21,7 @@ import "./queries";
 import "./sidebar/events";
 import "./thread/change-events";
 import "./thread/open-events";
+import "./unfinished";
 import "./unsent";
 
 beforeEach(() => {
@@ -123,6 +125,33 @@ test("a refused comment returns to its composer, on the selected words and not t
     content: { t: "Why?" },
     "paragraph-id": "a",
   });
+});
+
+test("half a comment and an answer come back with their draft, and not once they are sent", () => {
+  const storage = openLocalStorage(memoryStore(), memoryStore());
+  const run = ["storage", "comments/find-unfinished"];
+  const open = () => {
+    const { state } = draftWith(stored("root"));
+    const window = testSystem({ state, run, given: { ":editor.system/storage": storage } });
+    window.dispatch(event(":comments/find-unfinished"));
+    return window;
+  };
+  const first = open();
+  first.dispatch(event(":comments/start-focused"));
+  first.dispatch(event(":comments/set-new-content", { content: { t: "Why" } }));
+  const answer = { "comment-id": "root", "reply?": true, content: { t: "Bec" } };
+  first.dispatch(event(":comments/set-new-content", answer));
+
+  const second = open();
+  const { "new-comment": written, replies } = commentsOf(second.state);
+  expect([written?.content.t, written?.["paragraph-id"], lookup(replies, "root")?.t]).toEqual([
+    "Why",
+    "a",
+    "Bec",
+  ]);
+  second.dispatch(event(":comments/submit", {}));
+  second.dispatch(event(":comments/submit", answer));
+  expect(storage.keys().filter((key) => key.startsWith("unfinished"))).toEqual([]);
 });
 
 test("a refused resolve is taken back", () => {

@@ -20,6 +20,7 @@ import "./tags/events";
 import "./thread/change-events";
 import "./thread/open-events";
 import "./thread/typing";
+import "./unfinished";
 import "./unsent";
 import "./markers/markers.css";
 

@@ -74,7 +74,12 @@ handle(":comments/reload-for-draft", ({ state }, asked) => {
       { p: [":edit"], unset: ":chat" },
       { p: path, set: {} },
     ],
-    dispatch: [fetch, event(":comments/reindex"), event(":comments/resume-unsent")],
+    dispatch: [
+      fetch,
+      event(":comments/reindex"),
+      event(":comments/resume-unsent"),
+      event(":comments/find-unfinished"),
+    ],
   };
 });
 

@@ -24,6 +24,8 @@ export type NewComment = {
   /** Beside its paragraph, in a dialog, or in the row of a view that shows a paragraph's threads. */
   readonly place: ":page" | ":modal" | ":row";
   readonly "change-id"?: number;
+  /** Begun before the draft was opened: its input doesn't ask for the keyboard. */
+  readonly "found-again?"?: boolean;
 };
 
 export type TagChoice = { readonly id: string; readonly label?: string; readonly untagged?: boolean };

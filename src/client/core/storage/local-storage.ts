@@ -51,13 +51,17 @@ declare module "../loop/effects" {
 
 /** Begins the keys of comments that the service hasn't got. They name their account and wait for its next login. */
 export const unsentCommentPrefix = "unsent-comment/";
+/** The same for comments that are still being written. */
+export const unfinishedCommentPrefix = "unfinished-comment/";
 /** The same for the layouts of call sheets. */
 export const unsentLayoutPrefix = "unsent-layout/";
 /** The same for what was written about a script. */
 export const unsentScriptPrefix = "unsent-script/";
 
 const isUnsentWork = (key: string): boolean =>
-  [unsentCommentPrefix, unsentLayoutPrefix, unsentScriptPrefix].some((prefix) => key.startsWith(prefix));
+  [unsentCommentPrefix, unfinishedCommentPrefix, unsentLayoutPrefix, unsentScriptPrefix].some((prefix) =>
+    key.startsWith(prefix),
+  );
 
 const TAB_FLAG = "use-session-storage";
 

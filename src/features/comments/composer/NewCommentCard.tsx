@@ -24,7 +24,7 @@ export function NewCommentCard() {
         choose={(visibility) => event(":comments/set-new-visibility", { visibility })}
       />
       <CommentContexts contexts={commentContexts(written.info.paragraphs)} />
-      <NewCommentRow key={written.id} takesFocus />
+      <NewCommentRow key={written.id} takesFocus={!written["found-again?"]} />
     </article>
   );
 }

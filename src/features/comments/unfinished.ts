@@ -1,0 +1,96 @@
+// What is being written about a draft comes back with it: after a reload, and when the writer had to leave.
+import { effect } from "@client/core/loop/effects";
+import { event, handle } from "@client/core/loop/events";
+import { followState } from "@client/core/loop/state-followers";
+import type { State } from "@client/core/state/state";
+import { unfinishedCommentPrefix } from "@client/core/storage/local-storage";
+import { isBlankComment } from "@model/comments/records";
+import { dict, entries, merge } from "@model/data";
+import type { RichText } from "@model/document/rich-text";
+import { chatOf, chatOps } from "./chat/state";
+import { recalculate } from "./composer/write-events";
+import { type CommentsState, commentsOf, commentsOps } from "./state";
+
+type Unfinished = Pick<CommentsState, "new-comment" | "editing" | "replies"> & { readonly chat?: RichText };
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":comments/keep-unfinished": null;
+    /** Follows the opening of a draft's comments. */
+    ":comments/find-unfinished": null;
+    ":comments/unfinished-found": { readonly found: Unfinished };
+  }
+}
+
+declare module "@client/core/loop/effects" {
+  interface Effects {
+    /** Reads what was kept under a key. */
+    readonly "comments/find-unfinished"?: string;
+  }
+}
+
+const unfinishedOf = (state: State): Unfinished => {
+  const { "new-comment": written, editing, replies } = commentsOf(state);
+  return { "new-comment": written, editing, replies, chat: chatOf(state).draft };
+};
+
+function storageKey(state: State): string {
+  const { "draft-id": draftId, "review-id": reviewId = "" } = commentsOf(state);
+  return `${unfinishedCommentPrefix}${state["current-account"]?.id}/${draftId}/${reviewId}`;
+}
+
+function hasChanged(before: State, now: State): boolean {
+  const [known, own] = [commentsOf(before), commentsOf(now)];
+  if (known === own && before.edit?.chat === now.edit?.chat) return false;
+  // Leaving a draft empties the state, not what was kept of it.
+  if (!own["draft-id"] || storageKey(before) !== storageKey(now)) return false;
+  const [old, texts] = [unfinishedOf(before), unfinishedOf(now)];
+  return (Object.keys(texts) as (keyof Unfinished)[]).some((name) => old[name] !== texts[name]);
+}
+
+followState((before, now) => [hasChanged(before, now) && event(":comments/keep-unfinished")]);
+
+handle(":comments/keep-unfinished", ({ state }) => {
+  const { "new-comment": written, editing, replies, chat } = unfinishedOf(state);
+  const answers = [...entries(replies)].filter(([, content]) => !isBlankComment(content));
+  const kept: Unfinished = {
+    ...(written && !isBlankComment(written.content) && { "new-comment": written }),
+    ...(editing && !isBlankComment(editing.content) && { editing }),
+    ...(answers.length > 0 && { replies: dict(answers) }),
+    ...(!isBlankComment(chat) && { chat }),
+  };
+  const value = Object.keys(kept).length > 0 ? kept : null;
+  return { storage: { items: dict([[storageKey(state), value]]) } };
+});
+
+handle(":comments/find-unfinished", ({ state }) => ({ "comments/find-unfinished": storageKey(state) }));
+
+effect("comments/find-unfinished", (key, system) => {
+  // Safe: only this module writes these keys.
+  const found = system[":editor.system/storage"].read(key) as Unfinished | null;
+  if (found) system.dispatch(event(":comments/unfinished-found", { found }));
+});
+
+handle(":comments/unfinished-found", ({ state, text }, { found }) => {
+  const own = commentsOf(state);
+  const { "new-comment": written, editing, replies, chat } = found;
+  const copy = {
+    label: text("comments/copy-text", "Copy text"),
+    event: event(":clipboard/copy", { text: editing?.content.t ?? "" }),
+  };
+  const message = text("comments/edit-error", "Your change was not saved");
+  return {
+    "apply-ops": [
+      ...commentsOps({
+        // Writing goes on in the script, where the caret returns to.
+        ...(written && !own["new-comment"] && { "new-comment": { ...written, "found-again?": true } }),
+        replies: merge(replies, own.replies),
+      }),
+      ...(chat && !chatOf(state).draft ? chatOps({ draft: chat }) : []),
+    ],
+    dispatch: [
+      recalculate,
+      ...(editing ? [event(":notifications/show", { kind: ":warn", message, button: copy })] : []),
+    ],
+  };
+});
