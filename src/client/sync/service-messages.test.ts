@@ -1,3 +1,4 @@
+import "@client/core/errors/crash-events";
 import { event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import type { State } from "@client/core/state/state";
@@ -36,6 +37,12 @@ test("an upgrade is forced once", () => {
   expect(after(inDraft, forced, forced)(":crashed")).toEqual([
     { title: "Upgrading App", message: "Reload to continue." },
   ]);
+});
+
+test("the way back to the desk brings an outdated page its newer version", () => {
+  const app = testSystem({ state: { "app-update": { "forced?": true } } });
+  app.dispatch(event(":crash/back-to-desk"));
+  expect(app.effect("reload")).toBe(true);
 });
 
 test("only the open draft's being archived leads to the main draft", () => {

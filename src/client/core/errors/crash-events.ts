@@ -245,7 +245,12 @@ handle(":crash/support-message-sent", (_, answer) => ({
   dispatch: [supportNotice(answer)],
 }));
 
-handle(":crash/back-to-desk", () => ({
-  "apply-ops": [{ p: [":crash"], set: null }],
-  dispatch: [event(":transition", { topic: topic(":desk") })],
-}));
+handle(":crash/back-to-desk", ({ state }) =>
+  // An outdated page can only wait there for an update that a reload would bring.
+  at(state, ":app-update", ":forced?")
+    ? { reload: true }
+    : {
+        "apply-ops": [{ p: [":crash"], set: null }],
+        dispatch: [event(":transition", { topic: topic(":desk") })],
+      },
+);
