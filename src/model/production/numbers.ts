@@ -126,6 +126,8 @@ export const typedDialogueNumberOps = (speech: Paragraph, typed: string): Operat
     "dialogue-number": typed.trim() ? parseNumberText(typed.trim().slice(0, 20)) : null,
   });
 
+const OMITTED = "OMITTED";
+
 type Omission = {
   readonly operations: Operations;
   readonly placeholder: Paragraph;
@@ -148,7 +150,7 @@ export function omitScene(
   const ids = scene.map(({ id }) => id);
   const { "scene-number": number, "locked-page": page } = heading;
   const bare = newParagraph(":scene", {
-    content: { t: "OMITTED" },
+    content: { t: OMITTED },
     "omitted?": true,
     "omitted-scene-id": heading.id,
     ...(number && { "scene-number": number }),
@@ -185,6 +187,14 @@ function takeOverOps(scene: readonly Paragraph[], placeholder: Paragraph | undef
   ];
 }
 
+/** One that somebody has written in stays, as a heading of its own. */
+function removePlaceholderOps(placeholder: Paragraph): Operations {
+  if (placeholder.content?.t.trim() === OMITTED)
+    return [[":remove-paragraphs-after", { path: mainOrder, paragraphs: [placeholder] }]];
+  const links = ["omitted?", "omitted-scene-id", "placeholder-for-stash", "scene-number"] as const;
+  return changeFields(placeholder, Object.fromEntries(links.map((key) => [key, null])));
+}
+
 /** Brings an omitted scene back in place of its placeholder; nothing when its stash item is gone. */
 export function unOmitScene(state: HoldsDocument, stashId: ParagraphId) {
   const item = paragraphById(state, stashId);
@@ -200,10 +210,7 @@ export function unOmitScene(state: HoldsDocument, stashId: ParagraphId) {
     "stash-item-id": stashId,
   })!;
   const scene = orderParagraphs(state, childOrder(stashId));
-  const removal: Operations =
-    placeholder && scene.length > 0
-      ? [[":remove-paragraphs-after", { path: mainOrder, paragraphs: [placeholder] }]]
-      : [];
+  const removal = placeholder && scene.length > 0 ? removePlaceholderOps(placeholder) : [];
   return {
     placeholder,
     heading: scene[0],

@@ -183,11 +183,17 @@ test("an omitted scene leaves its number behind, and comes back as it was", () =
   ]);
   expect(numbers(omitted)).toEqual(numbers(state));
   expect(changelogBetween(state.document, omitted.document)).toMatch(/omitted.*PIER/is);
-  const back = after(
-    omitted,
-    unOmitScene(omitted, placeholder["placeholder-for-stash"]!)!.effects["document-ops"],
-  );
-  expect(orderParagraphs(back)).toMatchObject(orderParagraphs(state));
+  const bringBack = (held: Held) =>
+    after(held, unOmitScene(held, placeholder["placeholder-for-stash"]!)!.effects["document-ops"]);
+  expect(orderParagraphs(bringBack(omitted))).toMatchObject(orderParagraphs(state));
+
+  const change = [{ p: 7, i: " for now" }];
+  const written = after(omitted, [[":change-content", { "paragraph-id": placeholder.id, change }]]);
+  const both = orderParagraphs(bringBack(written)).slice(1, 3);
+  expect(both).toMatchObject([
+    { content: { t: "OMITTED for now" }, "omitted?": null },
+    { content: { t: "EXT. PIER" }, "scene-number": { base: 2 } },
+  ]);
 });
 
 function locked<State extends Held>(state: State): State {
