@@ -61,7 +61,13 @@ if (values.replay) {
     for (let seed = Number(values.from); seed < Number(values.from) + Number(values.sessions); seed++) {
       const mode = modes.find((each) => each === values.mode) ?? modes[seed % modes.length]!;
       const steps = randomSteps(seed, mode, Number(values.steps));
-      const session: Session = { flavour, mode, size: seed % 4 === 3 ? 40 : 1, steps };
+      const session: Session = {
+        flavour,
+        mode,
+        size: seed % 4 === 3 ? 40 : 1,
+        steps,
+        marksChanges: seed % 5 === 1,
+      };
       const name = `${FOLDER}/${flavour}-${seed}`;
       const fault = await play(product, session, name);
       if (fault) {

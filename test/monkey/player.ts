@@ -1,5 +1,6 @@
 import type { CDPSession, Page } from "playwright-core";
 import type { Writer } from "../writer";
+import { doDeed } from "./deeds";
 import { installProbe, locate, locateElement } from "./probe";
 import { type Action, isCounted, type Point } from "./steps";
 
@@ -18,7 +19,7 @@ export type Stage = {
 
 /** Reports that are made for support, although nothing went wrong. Without a line the spelling can't be fetched. */
 export const isIntended = (report: string): boolean =>
-  /remove-paragraphs-after--too-many|Cannot paste into|backend--unexpected-ack|spellcheck--failed/.test(
+  /remove-paragraphs-after--too-many|Cannot paste into|backend--unexpected-ack|page-lock--stale|spans multiple pages|spellcheck--failed/.test(
     report,
   );
 
@@ -93,6 +94,8 @@ export class Player {
         const place = await page.evaluate(locateElement, [action[1], action[2]] as const);
         return place && mouse.click(...place);
       }
+      case "deed":
+        return page.evaluate(doDeed, [action[1], action[2], action[3]] as const);
       case "scroll":
         await mouse.move(page.viewportSize()!.width / 2, 360);
         return mouse.wheel(0, action[1]);

@@ -77,6 +77,11 @@ export function installProbe(): void {
     ({ key }) => {
       if (!/[\u4e00-\u9fff]/.test(key) || document.body.textContent.includes(key)) return;
       if (JSON.stringify(probe.system?.[":app-state"].value.document).includes(key)) return;
+      // A co-writer may have removed the paragraph while the key was down.
+      const events = probe.system?.[":editor.system/!breadcrumbs"]
+        .events()
+        .map((each) => JSON.stringify(each));
+      if (events?.some((told) => told.includes(key) && told.includes('"remote?":true'))) return;
       const holder = document.activeElement?.cloneNode() as Element | undefined; // as the original is
       console.error(`Not typed: ${key} in ${holder?.outerHTML}\n${trail()}`);
     },

@@ -1,4 +1,5 @@
 import { type Random, randomOf } from "@model/operations/random";
+import { type Deed, deeds } from "./deeds";
 
 /**
  * What a session proves besides equal texts. "adding": two writers delete nothing, so each letter is there once.
@@ -22,6 +23,7 @@ export type Action =
   /** Clicks one of the visible elements of that selector, chosen by a number from 0 to 99. */
   | readonly ["pick", selector: string, which: number]
   | readonly ["right-click", at: Point]
+  | readonly ["deed", deed: Deed, first: number, second: number]
   | readonly ["resize", width: number]
   | readonly ["scroll", pixels: number]
   /** How long the writer's messages are on their way from now on, in milliseconds. */
@@ -80,7 +82,9 @@ function choices(random: Random, mode: Mode): readonly Choice[] {
       () => ["click", point(), 2 + below(2)],
       () => (once(4) ? press("Control+a") : repeat(3, "Shift+ArrowDown")),
     ])();
+  const deed = (all: readonly Deed[]): Action => ["deed", pick(all), below(100), below(100)];
   const adding: Choice[] = [
+    [4, () => [deed(deeds.keeping), click()]],
     [24, () => [typing()]],
     [3, () => [["compose", some(3, letter).join("")]]],
     [2, () => [["button", pick(["Bold", "Italic"])]]],
@@ -117,6 +121,7 @@ function choices(random: Random, mode: Mode): readonly Choice[] {
     [5, () => [press("Control+v")]],
     [3, () => [press("Control+Alt+u")]],
     [1, () => [press("Escape", "ArrowDown")]],
+    [2, () => [deed(deeds.removing), click()]],
     [2, () => [["button", pick(["Undo", "Redo"])]]],
     [
       3,

@@ -1,0 +1,273 @@
+// What every feature does to a draft, by two writers at once and at random. A longer run:
+// SEEDS=200 npx vitest run src/features-together.test.ts
+import { randomUUID } from "node:crypto";
+import { runSearch } from "@client/analyzer/worker/search-run";
+import type { WorkerMessage } from "@client/core/channels/worker-channel";
+import { type AppEvent, event } from "@client/core/loop/events";
+import { applyToState } from "@client/core/state/app-state";
+import { storedDraft, TestBrowser, type TestWindow } from "@client/sync/test-window";
+import { type Keyword, lookup, mapValues, setIn } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { allOrderPaths } from "@model/document/orders";
+import { type Document, mainOrder, orderIds, orderParagraphs } from "@model/document/paragraph";
+import { richTextKeys } from "@model/document/paragraph-parts";
+import { type ParagraphId, stripAuthorMarks } from "@model/document/rich-text";
+import { type Random, randomOf } from "@model/operations/random";
+import { documentDifference } from "@model/operations/rebuild-document";
+import { plainDocument } from "@model/operations/text/strip-change-marks";
+import { documentProblems } from "@model/operations/validation";
+import { createTaggingOps } from "@model/production/tagging-ops";
+import { newScript, signedUp, type TestClient, testService } from "@service/test-client";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import "./features";
+import "./late";
+
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 60_000 });
+
+let service: Awaited<ReturnType<typeof testService>>;
+let client: TestClient;
+
+beforeAll(async () => {
+  for (const level of ["debug", "info", "warn"] as const) vi.spyOn(console, level).mockReturnValue();
+  service = await testService();
+  client = await signedUp(service, "Ada");
+});
+afterAll(() => service.close());
+
+const FIRST_LETTER = 0x4e00;
+const isCounted = (letter: string) => letter >= "\u4e00" && letter <= "\u9fff";
+
+const script: readonly (readonly [Keyword, string])[] = [
+  [":scene", "INT. HALL - DAY"],
+  [":action", "Rain ticks on the roof of the tide house, and the lamp swings over the table."],
+  [":character", "NORA"],
+  [":dialogue", "Late again, and the road went under an hour ago."],
+  [":character", "IVO"],
+  [":dialogue", "Twice a day."],
+  [":scene", "EXT. PIER - NIGHT"],
+  [":action", "The lamp goes out."],
+  [":scene", "INT. BOAT - NIGHT"],
+  [":action", "Nora rows. The tide takes the house."],
+];
+
+type Doing = { readonly window: TestWindow; readonly random: Random; readonly document: Document };
+
+const send = ({ window }: Doing, ...events: readonly AppEvent[]) => {
+  for (const each of events) window.app.dispatch(each);
+};
+
+function anyParagraph({ random, document }: Doing) {
+  const paragraphs = orderParagraphs({ document });
+  return random.pick(paragraphs);
+}
+const anyBeat = ({ random, document }: Doing): ParagraphId | undefined =>
+  random.pick([...(document.outline?.beats ?? []), undefined]);
+
+/** Each leaves all letters in the document. */
+const deeds: Readonly<Record<string, (doing: Doing) => void>> = {
+  "replace all": (doing) => {
+    const term = doing.random.pick(["the", "a", "lamp", "e t"]);
+    send(
+      doing,
+      event(":search/open", { term }),
+      event(":ui/set-value", {
+        setting: ":search/replace-text",
+        value: doing.random.pick(["", "the", "one", "lamps"]),
+      }),
+      event(":search/replace-all"),
+    );
+    const { id } = doing.window.state.edit?.search ?? {};
+    send(doing, event(":search/start", { id: id! }), event(":search/close"));
+  },
+  "correct a word": (doing) => {
+    const { id, content } = anyParagraph(doing);
+    const found = /[a-z]+/i.exec(content?.t ?? "");
+    if (!found) return;
+    const selection = { offset: found.index, length: found[0].length };
+    const word = { "paragraph-id": id, selection, word: found[0] };
+    send(doing, event(":spellcheck/correct", { ...word, suggestion: "word" }));
+  },
+  "beats from scenes": (doing) => send(doing, event(":outline.beats/add-missing-scene-beats")),
+  "board template": (doing) => send(doing, event(":outline.beats/add-template", { template: ":three-act" })),
+  "new beat": (doing) =>
+    send(doing, event(":outline/add-beat", { "beat-id": anyBeat(doing), "force-connect?": true })),
+  "move a beat": (doing) => {
+    const [from, to] = [anyBeat(doing), anyBeat(doing)];
+    if (from) send(doing, event(":board/drop-beat", { "from-id": from, "to-id": to }));
+  },
+  "unlink a beat": (doing) => {
+    const beat = anyBeat(doing);
+    if (beat) send(doing, event(":outline.beats/disconnect", { "beat-id": beat }));
+  },
+  "remove a beat": (doing) => {
+    const beat = anyBeat(doing);
+    if (beat) send(doing, event(":outline.beats/remove", { "beat-id": beat, "keep-script?": true }));
+  },
+  "tag a word": (doing) => {
+    const { id, content } = anyParagraph(doing);
+    const found = /[a-z]{3,}/i.exec(content?.t ?? "");
+    if (!found) return;
+    const words = {
+      "paragraph-id": id,
+      field: ":content",
+      offset: found.index,
+      length: found[0].length,
+      text: found[0],
+    } as const;
+    doing.window.write(...createTaggingOps(randomUUID(), randomUUID(), words));
+  },
+  "number scenes": (doing) => send(doing, event(":scenes/assign-numbers")),
+  "number dialogue": (doing) => send(doing, event(":scenes/add-dialog-numbers")),
+  "lock pages": (doing) => send(doing, event(":production/lock-pages")),
+  "unlock pages": (doing) => send(doing, event(":production/unlock-pages")),
+  omit: (doing) => {
+    const { id, kind } = anyParagraph(doing);
+    if (kind === ":scene")
+      send(doing, event(":scenes/omit", { "paragraph-id": id, "order-path": mainOrder }));
+  },
+  "return a stash": (doing) => {
+    const stash = doing.random.pick([...(doing.document.stash ?? []), undefined]);
+    if (stash) send(doing, event(":stash/return-to-script", { "stash-id": stash }));
+  },
+  footnote: (doing) => {
+    const { id } = anyParagraph(doing);
+    send(doing, event(":footnotes/insert", { "paragraph-id": id, position: 0 }));
+  },
+  "page break": (doing) =>
+    send(doing, event(":paragraphs/page-break", { "paragraph-id": anyParagraph(doing).id })),
+  split: (doing) => {
+    const { id, kind, content } = anyParagraph(doing);
+    const offset = doing.random.below((content?.t.length ?? 0) + 1);
+    if (kind !== ":dual")
+      send(
+        doing,
+        event(":split-paragraph-at", { "paragraph-id": id, "order-path": mainOrder, offset } as never),
+      );
+  },
+};
+
+/** They remove paragraphs, and a co-writer's letter that is on its way there goes too. */
+const removals: typeof deeds = {
+  "bring back": (doing) => {
+    const stash = doing.random.pick([...(doing.document.stash ?? []), undefined]);
+    if (stash) send(doing, event(":scenes/un-omit", { "stash-id": stash }));
+  },
+  "put a beat away": (doing) => {
+    const beat = anyBeat(doing);
+    if (beat) send(doing, event(":board/drop-beat", { "from-id": beat, "inbox?": true }));
+  },
+  "make a dual": (doing) =>
+    send(doing, event(":dual/create", { "paragraph-id": anyParagraph(doing).id, "order-path": mainOrder })),
+  "break a dual": (doing) => {
+    const { id, kind } = anyParagraph(doing);
+    if (kind === ":dual") send(doing, event(":dual/break", { "paragraph-id": id, "order-path": mainOrder }));
+  },
+};
+
+/** All that is written, without what repeats it: alternates, the titles of beats and the names of elements. */
+function lettersOf(document: Document): string {
+  const ids = new Set(
+    allOrderPaths(document)
+      .filter((path) => path.at(-1) !== ":alts" && path[1] !== ":outline" && path[1] !== ":production")
+      .flatMap((path) => orderIds({ document }, path)),
+  );
+  const texts = [...ids].flatMap((id) => {
+    const paragraph = lookup(document.paragraphs, id);
+    return paragraph ? richTextKeys(paragraph).map((key) => paragraph[key]?.t ?? "") : [];
+  });
+  return [...texts.join("")].filter(isCounted).sort().join("");
+}
+
+async function start(isTracked: boolean) {
+  const { draft } = await newScript(client);
+  const browsers = await Promise.all([1, 2].map(() => TestBrowser.of(client)));
+  const windows = await Promise.all(browsers.map((browser) => browser.open(draft)));
+  const first = orderParagraphs(windows[0]!.state);
+  const paragraphs = script.map(([kind, t]) => newParagraph(kind, { content: { t } }));
+  windows[0]!.write(
+    [":insert-paragraphs-after", { path: mainOrder, "after-paragraph-id": null, paragraphs }],
+    [":remove-paragraphs-after", { path: mainOrder, paragraphs: first }],
+  );
+  for (const window of windows) {
+    await window.settled();
+    await window.until(() => orderIds(window.state).length === script.length);
+    applyToState(window.app.system, [
+      { p: [":env-info", ":app"], set: "kestranepro" },
+      ...(isTracked ? [{ p: [":edit", ":draft", ":tracking-base-id"], set: "base" }] : []),
+    ]);
+    const post = ([topic, request]: WorkerMessage) => {
+      if (topic === ":analyzer.search/start")
+        runSearch(request as never, window.app.state, "kestranepro", window.app.dispatch);
+    };
+    Object.assign(window.app.system, { ":analyzer": { post } });
+  }
+  return { draft, windows };
+}
+
+/** Without what a window sets for itself, and without who wrote what, which it notes only while it marks changes. */
+const comparable = (document: Document): Document => {
+  const plain = plainDocument(document);
+  const paragraphs = mapValues(plain.paragraphs, (each) =>
+    each.content ? { ...each, content: stripAuthorMarks(each.content) } : each,
+  );
+  return setIn({ ...plain, paragraphs }, [":format", ":short-breaks?"], false);
+};
+
+/** A writer may be late for a word, and a page lock for its page. */
+const isExpected = (problem: unknown) =>
+  problem === "spellcheck--word-not-selected" || problem === "page-lock--stale-locked-pages";
+
+const seeds = Array.from({ length: Number(process.env["SEEDS"] ?? 4) }, (_, k) => k + 1);
+
+test.each(seeds)("no feature loses or doubles what a co-writer types (%i)", async (seed) => {
+  const random = randomOf(seed);
+  const { draft, windows } = await start(seed % 2 === 0);
+  const done: string[] = [];
+  let typed = "";
+  try {
+    for (let turn = 0; turn < 60; turn++) {
+      const at = random.below(2);
+      const window = windows[at]!;
+      const doing = { window, random, document: window.state.document! };
+      const choice = random.below(9);
+      if (choice < 3) {
+        const { id, content, kind } = anyParagraph(doing);
+        const letter = String.fromCharCode(FIRST_LETTER + typed.length);
+        if (kind === ":dual") continue;
+        typed += letter;
+        done.push(`${at} types ${letter} in ${kind} "${content?.t.slice(0, 20)}"`);
+        // Inside of a word that a co-writer replaces, it would go with that.
+        const p = random.once(2) ? 0 : (content?.t.length ?? 0);
+        window.write([
+          ":change-content",
+          { "paragraph-id": id, field: ":content", change: [{ p, i: letter }] },
+        ]);
+      } else if (choice < 5) await new Promise((resolve) => setTimeout(resolve, random.below(30)));
+      else if (random.once(8)) {
+        const deed = random.pick(Object.keys(removals));
+        done.push(`${at}: ${deed}`);
+        for (const each of windows) await each.settled();
+        removals[deed]!({ ...doing, document: window.state.document! });
+        for (const each of windows) await each.settled();
+      } else {
+        const deed = random.pick(Object.keys(deeds));
+        done.push(`${at}: ${deed}`);
+        deeds[deed]!(doing);
+      }
+    }
+    for (const window of windows) await window.settled();
+    const { document, "change-id": head } = await storedDraft(client, draft);
+    for (const window of windows) {
+      await window.until(() => window.isSettled && window.state.outbox?.["base-id"] === head);
+      expect(documentDifference(comparable(window.state.document!), comparable(document))).toBeNull();
+    }
+    expect(lettersOf(document)).toBe(typed);
+    expect(documentProblems({ document })).toEqual([]);
+    expect(windows.flatMap((window) => window.problems).filter((each) => !isExpected(each))).toEqual([]);
+  } catch (error) {
+    const problems = windows.flatMap((window) => window.problems).map(String);
+    throw new Error([`Seed ${seed}`, ...done, ...problems].join("\n"), { cause: error });
+  } finally {
+    for (const window of windows) window.crash();
+  }
+});
