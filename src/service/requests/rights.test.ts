@@ -1,9 +1,19 @@
 import { randomUUID } from "node:crypto";
+import { join } from "node:path";
 import { type Dict, encode, entries, type Keyword, keys, type Path } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { PIECE_LENGTH, socketPath } from "@model/product/realtime-protocol";
 import { log } from "@service/log";
-import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
+import {
+  field,
+  newScript,
+  share,
+  signedUp,
+  type TestClient,
+  testService,
+  thenOf,
+} from "@service/test-client";
+import Database from "libsql";
 import { io } from "socket.io-client";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { servedIds } from "./registry";
@@ -154,6 +164,80 @@ test("with another account's ids, in all fields or in one, nothing is shown and 
   await ada.next(":backend/ack");
   check(":backend/remote-ops", await answersOf(eve));
   expect(failures).not.toHaveBeenCalled();
+});
+
+/** Every record and every change of a draft, by its key. */
+async function storedRecords(): Promise<Map<string, string>> {
+  const stored = new Map<string, string>();
+  await service.restart(() => {
+    const db = new Database(join(service.dataDir, "service.db"));
+    const keep = (query: string) => {
+      for (const { key, value } of db.prepare(query).all() as { key: string; value: string }[])
+        stored.set(key, value);
+    };
+    keep("SELECT kind || ' ' || id AS key, value FROM records");
+    keep("SELECT 'change ' || draft_id || ' ' || change_id AS key, draft_id || ops AS value FROM changes");
+    db.close();
+  });
+  await Promise.all([ada, eve].map((client) => client.next(":backend/connected")));
+  return stored;
+}
+
+/** Those of the kinds that only few requests take. */
+async function furtherBelongings(client: TestClient, own: Readonly<Record<string, unknown>>) {
+  const template = { description: SECRET, template: { beats: [] } };
+  const named = { ...own, name: SECRET, label: SECRET, description: SECRET };
+  return {
+    "contact-id": await made(client, "contact-id", ":contacts/create", named),
+    "group-id": await made(client, "group-id", ":contact-groups/create", named),
+    "api-key-id": await made(client, "api-key-id", ":api-keys/create", named),
+    "distro-id": await made(client, "distro-id", ":production.distro/prepare", named),
+    "template-id": await made(client, "template-id", ":templates/new-outline", template),
+    "branch-id": await made(client, "copy-id", ":drafts/fork", named),
+  };
+}
+
+const reading = [":comment-marks", ":comment-readings", ":snapshot-analyses"];
+
+test.each([
+  ["stranger", []],
+  ["reader", reading],
+  ["commenter", [...reading, ":comments", ":custom-tags", ":notifications"]],
+  ["reviewer", [":reviews"]],
+] as const)("whatever a %s asks for, no more than %j changes", async (who, kinds) => {
+  const { ids: usual, opss } = await belongings(ada, SECRET);
+  const shared = { ...usual, ...(await furtherBelongings(ada, usual)) };
+  const ids: Record<string, unknown> = { ...shared };
+  if (who === "reviewer") {
+    const link = { "draft-id": shared["draft-id"], "full?": true, context: "", "link?": true };
+    const token = /"~:token","([^"]+)"/.exec(encode((await ada.mutate(":reviews/create", link)).body))![1];
+    ids["review-id"] = thenOf(await eve.mutate(":reviews/start", { token }))["review-id"];
+  } else if (who !== "stranger") {
+    await share(ada, eve, { "project-id": shared["project-id"] }, who === "reader" ? "readonly" : "comment");
+  }
+  const before = await storedRecords();
+
+  const { actions, messages } = servedIds();
+  for (const id of actions.filter((each) => !/^:(accounts?|support)\//.test(each)))
+    await eve.mutate(id, requestWith(ids, opss));
+  await eve.post("/scripts", ids);
+  for (const id of messages) {
+    eve.send(id, requestWith(ids, opss));
+    await answersOf(eve);
+  }
+
+  const after = await storedRecords();
+  const names = Object.values(shared)
+    .flat()
+    .map(String)
+    .filter((id) => !id.startsWith(":"));
+  const changed = [...new Set([...before.keys(), ...after.keys()])].filter((key) => {
+    const text = `${key} ${before.get(key) ?? after.get(key)}`;
+    return before.get(key) !== after.get(key) && names.some((id) => text.includes(id));
+  });
+  expect([...new Set(changed.map((key) => key.split(" ")[0]))].sort()).toEqual([...kinds].sort());
+  const comment = after.get(`:comments ${shared["comment-id"]}`);
+  expect([comment?.includes(SECRET), comment?.includes("deleted")]).toEqual([true, false]);
 });
 
 const roles = ["readonly", "comment", "author", "admin"] as const;
