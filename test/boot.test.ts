@@ -73,8 +73,9 @@ describe("code that comes after the first screen", () => {
     const { page, writes } = await visit();
     await page.goto("/login");
     await page.waitForFunction(() =>
-      Object.values(window.laterFiles!)
-        .flat()
+      Object.entries(window.laterFiles!)
+        // Only administrators get these.
+        .flatMap(([name, files]) => (["CompareView", "DeveloperTools"].includes(name) ? [] : files))
         .every((file) => performance.getEntriesByName(location.origin + file).length > 0),
     );
     await page.waitForLoadState("networkidle");
