@@ -45,6 +45,7 @@ effect("forget-login", ({ token }, system) => {
   // Another tab may have signed in anew since this one did.
   if ((storage.read("auth-token") ?? token) === token) storage.clearAll();
   storage.use(":local");
+  system[":editor.system/!breadcrumbs"].clear();
 });
 
 export const readWork = (account: Account | null, then: AppEvent): Effects => ({

@@ -113,6 +113,19 @@ test("a second guest draft keeps the token of the first", () => {
   expect(page.count(":transition")).toBe(2);
 });
 
+test("whoever signs in next can't report what the last writer did", () => {
+  const storage = openLocalStorage(memoryStore(), memoryStore());
+  const page = testSystem({
+    state: signedIn,
+    run: ["forget-login"],
+    given: { ":editor.system/storage": storage },
+  });
+  page.dispatch(event(":settings/set", { p: [":note"], v: "Ann's own" }));
+  expect(JSON.stringify(page.events())).toContain("Ann's own");
+  page.dispatch(event(":logout/complete", {}));
+  expect(JSON.stringify(page.events())).not.toContain("Ann's own");
+});
+
 test("settings reach the service in their order, also after a failure", () => {
   const page = client(signedIn);
   for (const v of [1, 2, 3]) page.dispatch(event(":settings/set", { p: [":view", ":page-zoom"], v }));

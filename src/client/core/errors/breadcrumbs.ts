@@ -9,6 +9,8 @@ export interface Breadcrumbs {
   add(event: AppEvent): void;
   /** Oldest first. */
   events(): readonly AppEvent[];
+  /** What somebody has done isn't for the next one who signs in here. */
+  clear(): void;
 }
 
 declare module "../loop/components" {
@@ -30,6 +32,10 @@ export function breadcrumbRing(capacity = CAPACITY): Breadcrumbs {
     },
     // Payloads are searched for secrets only here, since almost no event is ever reported.
     events: () => [...ring.slice(oldest), ...ring.slice(0, oldest)].map(recordedForm),
+    clear() {
+      ring.length = 0;
+      oldest = 0;
+    },
   };
 }
 

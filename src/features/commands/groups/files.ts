@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import type { ExportFormat } from "@model/files/export-form";
+import { flavourId } from "@model/product/build";
 import { type CommandEntry, keys, keysByCode } from "../command-entry";
 import { phrases } from "../phrases";
 
@@ -54,11 +55,11 @@ export const fileEntries: readonly CommandEntry[] = [
     contexts: [":document"],
     "excluded-contexts": [":review"],
     event: event(":scripts/quick-export"),
-    descs: ["Quick export...", "Quick export as PDF..."],
+    descs: flavourId === "plumetta" ? ["Quick export..."] : ["Quick export...", "Quick export as PDF..."],
   },
-  exportAs("p", ":pdf", "Export PDF..."),
+  { ...exportAs("p", ":pdf", "Export PDF..."), apps: ["kestranepro"] },
   exportAs("f", ":fountain", "Export Fountain..."),
-  exportAs("d", ":fdx", "Export Final Draft..."),
+  { ...exportAs("d", ":fdx", "Export Final Draft..."), apps: ["kestranepro"] },
   {
     key: "Enter",
     contexts: [":export-open"],

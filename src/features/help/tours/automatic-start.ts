@@ -10,7 +10,8 @@ export function automaticTour(state: State): AppEvent | undefined {
   const account = state["current-account"];
   const acquired = accountSetting(state, [":skills", ":acquired"]);
   const has = (id: Keyword) => acquired instanceof ValueSet && acquired.has(id);
-  if (!account || getIn(state, [":ui", ":skills", ":current"])) return undefined;
+  // A narrow window lacks most of the controls that a tour points at.
+  if (!account || isNarrowWindow(state) || getIn(state, [":ui", ":skills", ":current"])) return undefined;
   const challenge = ":kest-month/open-all-beats";
   if (getIn(state, [":edit", ":draft", ":info", ":kest-month?"]) && !has(challenge))
     return event(":skills/start", { id: challenge, "intro?": true });
@@ -19,7 +20,6 @@ export function automaticTour(state: State): AppEvent | undefined {
     isDocumentFlavour(state) &&
     !isGuest(account) &&
     isOnboarded(account) &&
-    !isNarrowWindow(state) &&
     account.settings?.onboarding?.vertical !== ":academic";
   return isOffered && !has(introduction)
     ? event(":skills/start", { id: introduction, "intro?": true })

@@ -6,6 +6,7 @@ import { getIn, setOf } from "@model/data";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import "@client/ui/interface-state";
 import "@features/account/settings";
+import { automaticTour } from "./automatic-start";
 import { skillById } from "./skills";
 import { ends } from "./tour-events";
 import "../videos/video-events";
@@ -81,6 +82,19 @@ test.each<[string, `:${string}`, number, AppEvent, boolean]>([
   ["any theme", ":cmd-k", 1, event(":settings/display-mode", { mode: "system" }), true],
 ])("%s ends the card %s %i: %o is %s", (_, id, index, did, isStep) => {
   expect(ends(stepOf(id, index)!, did)).toBe(isStep);
+});
+
+test.each<[string, object, boolean, string | undefined]>([
+  ["a document", {}, false, ":getting-started-1/skill-center"],
+  ["a draft of the challenge", { "kest-month?": true }, false, ":kest-month/open-all-beats"],
+  ["a phone, which lacks the controls", { "kest-month?": true }, true, undefined],
+])("%s begins with its tour", (_, info, isNarrow, id) => {
+  const state = {
+    "current-account": { id: "a", settings: { onboarding: { "completed?": true } } },
+    "env-info": { app: "plumetta", window: { "narrow?": isNarrow } },
+    edit: { draft: { info } },
+  } as unknown as State;
+  expect(getIn(automaticTour(state), [1, ":id"])).toBe(id);
 });
 
 test("a tour follows what the writer does, gives way to the next one, and teaches at its end", () => {
