@@ -311,6 +311,9 @@ function loadedVersions(state: State): Versions {
   };
 }
 
+/** What a copy without the script has changed, it has changed on the board. */
+const isOfBoard = (state: State): boolean => copyOf(state)?.info?.["excerpt-config"]?.["script?"] === false;
+
 function firstChoices(state: State, { hunks: all }: Review): readonly AppEvent[] {
   const hunks = all.get(null) ?? [];
   const unread = hunks.filter((hunk) => !hunk["seen?"]).length;
@@ -318,7 +321,7 @@ function firstChoices(state: State, { hunks: all }: Review): readonly AppEvent[]
   const mode = uiSetting(state, MODE) ?? (isSplit ? ":split" : ":combined");
   const order = unread === 0 || unread === hunks.length ? ":paragraph-order" : ":latest-first";
   return [
-    event(":ui/toggle-off", { flag: BOARD }),
+    event(isOfBoard(state) ? ":ui/toggle-on" : ":ui/toggle-off", { flag: BOARD }),
     event(":ui/set-value", { setting: MODE, value: mode }),
     event(":ui/set-value", { setting: HUNK_ORDER, value: order }),
   ];
@@ -367,7 +370,7 @@ handle(":merge/snapshots-loaded", (context) => {
   } catch (error) {
     return comparisonFailed(context, error);
   }
-  const [first] = review.hunks.get(null) ?? [];
+  const [first] = review.hunks.get(isOfBoard(state) ? ":board" : null) ?? [];
   return {
     "apply-ops": [
       ...mergeChanges({ versions: review.versions, "loaded-branch": review.versions.branch, state: ":done" }),

@@ -225,7 +225,11 @@ export function SidePanel({ review, subdocId }: PanelProps) {
     <aside className="merge-panel" aria-label={text("changes", "Changes")}>
       <div className="subdoc-list">
         <SubdocRow id={null} title={title} />
-        {touchesBoard(review) && <SubdocRow id=":board" />}
+        {touchesBoard(review) && (
+          <SubdocRow id=":board">
+            <small className="yellow-70">{text("merge/edited", "Edited")}</small>
+          </SubdocRow>
+        )}
         <SubdocList />
       </div>
       <Hunks review={review} subdocId={subdocId} />

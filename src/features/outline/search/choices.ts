@@ -106,12 +106,11 @@ export function choicesFor(
   const all = linkable(state, text, !mode["note-link?"]).filter(
     ({ card, kind }) => card?.id !== mode["paragraph-id"] && !(isDocument && isElementKind(kind)),
   );
-  if (query === "") {
-    if (mode["filter?"]) return all.filter(({ kind }) => kind !== ":document/note");
+  const isMatch = ({ label }: Choice) => label.toLowerCase().includes(query.toLowerCase());
+  if (mode["filter?"]) return all.filter((choice) => choice.kind !== ":document/note" && isMatch(choice));
+  if (query === "")
     return mode["note-link?"] || isDocument ? all : all.filter(({ kind }) => isElementKind(kind));
-  }
-  const matches = all.filter(({ label }) => label.toLowerCase().includes(query.toLowerCase()));
-  if (mode["filter?"]) return matches.filter(({ kind }) => kind === ":outline/beat");
+  const matches = all.filter(isMatch);
   if (query.trim() === "") return matches;
   if (mode["note-link?"]) return [...matches, ...notesToCreate(state, text, query)];
   return matches.length > 0 || isDocument ? matches : elementsToCreate(text, query);
