@@ -1,17 +1,18 @@
 import type { Keyword } from "@model/data";
 import { handlerOf } from "./events";
 
-/** The event ids that a source file declares. */
-function declaredEvents(source: string): readonly Keyword[] {
-  const ids: Keyword[] = [];
-  const starts = source.matchAll(/^ *interface Events (?:extends .*)?\{/gm);
+/** The keys that a source file adds to an interface which the features share. */
+function declaredIn(source: string, name: string): readonly string[] {
+  const ids: string[] = [];
+  const starts = source.matchAll(new RegExp(`^ *(?:export )?interface ${name} (?:extends .*)?\\{`, "gm"));
   for (const { index, 0: start } of starts) {
-    // An id stands right inside the interface; deeper keys belong to its payload.
+    // A key stands right inside the interface; deeper ones belong to its value.
     let depth = 1;
-    for (const [token, id] of source
+    for (const [token, quoted, plain] of source
       .slice(index + start.length)
-      .matchAll(/"(:[^"\s]+)"(?=:)|[{}]|\/\*[\s\S]*?\*\//g)) {
-      if (id && depth === 1) ids.push(id as Keyword);
+      .matchAll(/"([^"\s]+)"(?=\??:|\()|^ +(?:readonly )?([\w-]+)(?=\??:)|[{}]|\/\*[\s\S]*?\*\//gm)) {
+      const id = quoted ?? plain;
+      if (id && depth === 1) ids.push(id);
       else if (token === "{") depth += 1;
       else if (token === "}") depth -= 1;
       if (depth === 0) break;
@@ -20,13 +21,18 @@ function declaredEvents(source: string): readonly Keyword[] {
   return ids;
 }
 
-/** Events that somebody declared and nobody handles, from the sources of this build. */
-export function missingHandlers(): readonly Keyword[] {
+/** All keys of such an interface, from the sources of this build. */
+export function declaredKeys(name: string): readonly string[] {
   const sources = import.meta.glob<string>(["/src/**/*.{ts,tsx}", "!**/*.test.*", "!**/test-*"], {
     query: "?raw",
     import: "default",
     eager: true,
   });
-  const declared = new Set(Object.values(sources).flatMap(declaredEvents));
-  return [...declared].filter((id) => !handlerOf(id)).sort();
+  return [...new Set(Object.values(sources).flatMap((source) => declaredIn(source, name)))].sort();
 }
+
+/** Events that somebody declared and nobody handles. */
+export const missingHandlers = (): readonly Keyword[] =>
+  declaredKeys("Events")
+    .map((id) => id as Keyword)
+    .filter((id) => !handlerOf(id));
