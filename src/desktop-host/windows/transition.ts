@@ -1,6 +1,6 @@
 import { type LoopState, type WindowRecord, windowWith, withWindow } from "@desktop-host/loop/loop-state";
 import { fieldsOf, type TopicContext, topic } from "@desktop-host/loop/topics";
-import { windowEvent } from "@desktop-host/loop/window-events";
+import { type WindowEvent, windowEvent } from "@desktop-host/loop/window-events";
 import { equal, isKeyword, type Keyword } from "@model/data";
 
 type Topic = readonly [kind: Keyword, ...elements: unknown[]];
@@ -13,6 +13,10 @@ const isTopic = (value: unknown): value is Topic => Array.isArray(value) && isKe
 /** A draft is written in one window; of anything else there may be several. */
 const shows = ({ topic: shown }: WindowRecord, wanted: Topic): boolean =>
   wanted[0] === ":drafts" && shown?.[0] === ":drafts" && shown[1] === wanted[1];
+
+/** What was to follow the transition. Safe: a window's client wrote it, and it goes back to one. */
+const eventsIn = (values: readonly unknown[]) =>
+  values.filter((value) => Array.isArray(value) && isKeyword(value[0])) as WindowEvent[];
 
 /** Tells a window to go there. The other window was the host's part, and would open a browser's tab now. */
 function go(window: WindowRecord, payload: Readonly<Record<string, unknown>>): void {
@@ -47,15 +51,20 @@ topic(":transition", (context, sent) => {
   if (!isTopic(wanted)) throw new Error("A transition without a topic");
   const sender = windowWith(state, event.windowId);
 
-  // After a reload the sender is still known to show the topic, and must get its answer.
-  const other = state.windows.find((window) => window !== sender && shows(window, wanted));
+  // A window that starts or reloads is known to show its topic already, and must get its answer.
+  const isOwn = sender && shows(sender, wanted) && payload["new-window?"] !== true;
+  const other = isOwn
+    ? undefined
+    : state.windows.find((window) => window !== sender && shows(window, wanted));
   if (other) {
     if (payload["close-current?"] === true) sender?.window.close();
     other.window.focus();
     // A window that has just opened needs a screen of its own.
     if (sender && payload["init?"]) go(sender, { ...payload, topic: [":desk"] });
-    const mustGo = payload["force?"] || payload["then"] || payload["dispatch"] || payload["url-query"];
-    if (!mustGo && equal(other.topic, wanted)) return;
+    if (!payload["force?"] && !payload["url-query"] && equal(other.topic, wanted)) {
+      other.send(...eventsIn([payload["dispatch"], [payload["then"]]].flat()));
+      return;
+    }
     go(other, { ...payload, "init?": false });
     return withWindow(state, other.id, { topic: wanted });
   }

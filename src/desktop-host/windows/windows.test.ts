@@ -81,6 +81,14 @@ test("a draft that another window shows comes forward there; after a reload a wi
   expect(asked(host).at(-1)).toEqual([":transition", { topic: draft("d1"), "init?": true, "app-ok?": true }]);
 });
 
+test("a second window that is wanted for the same draft shows it too", async () => {
+  const host = testHost();
+  await host.say([":transition", { topic: draft("d1") }]);
+  await host.say([":transition", { topic: draft("d1"), "new-window?": true, "url-query": "?view=board" }]);
+  await host.say([":transition", { topic: draft("d1"), "init?": true }], 1);
+  expect(asked(host, 1)).toEqual([[":transition", { topic: draft("d1"), "init?": true, "app-ok?": true }]]);
+});
+
 test("only links of the web and of mail are opened", async () => {
   const { say, shell } = testHost();
   for (const href of [
