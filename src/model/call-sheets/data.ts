@@ -2,7 +2,6 @@
 import { type Dict, dictById, entries, lookup } from "@model/data";
 import { formatDateLong, formatDateShort } from "@model/document/dates";
 import type { ParagraphId } from "@model/document/rich-text";
-import { capitalised } from "@model/document/screenplay/scene-heading";
 import { calendarDateOf, dateAt } from "@model/schedule/dates";
 import { derivedOf, resourceUse } from "@model/schedule/derivation/result";
 import {
@@ -23,6 +22,7 @@ import {
   dayNotice,
   daySettingOrDefault,
 } from "@model/schedule/lookups";
+import { resourceName } from "@model/schedule/row-values";
 import type { Board, Day, DayNotice, IsoDate, KeyContact, Resource } from "@model/schedule/types";
 import {
   type BannerRow,
@@ -72,7 +72,7 @@ function talentRow(source: ReportSource, resource: Resource, status: string) {
   return {
     id: resource.id,
     "int-id": resource["int-id"],
-    role: dashIfBlank(capitalised(resource.content?.t ?? "")),
+    role: dashIfBlank(resourceName(resource)),
     name: dashIfBlank(name),
     contact: dashIfBlank([phone, email].filter((each) => each?.trim()).join(" - ")),
     status,

@@ -7,7 +7,7 @@ import { setOf } from "@model/data";
 import { clockText, formatDateMdy } from "@model/document/dates";
 import { calendarDateOf, toIsoDate } from "@model/schedule/dates";
 import type { ScheduleSettings, SettingKey } from "@model/schedule/types";
-import { DEFAULT_DAY_START, parseDuration } from "@model/schedule/values";
+import { DEFAULT_DAY_START, DEFAULT_MINUTES_PER_PAGE, parseDuration } from "@model/schedule/values";
 import { useId } from "react";
 
 type ShootingSettingsProps = {
@@ -82,7 +82,7 @@ export function ShootingSettings({
         {!withoutBaseHours && (
           <MinutesField
             label={baseHoursLabel ?? text("schedule/base-hours-per-page", "Base Hours Per Page")}
-            minutes={settings["base-minutes-per-page"]}
+            minutes={settings["base-minutes-per-page"] ?? DEFAULT_MINUTES_PER_PAGE}
             onChange={(minutes) => onChange(":base-minutes-per-page", minutes)}
           />
         )}

@@ -269,7 +269,8 @@ for (const [id, months] of [
   [":schedule.views/next-month", 1],
 ] as const) {
   handle(id, ({ state, now }) => {
-    const shown = calendarDateOf(activeView(state).date ?? dateAt(now));
+    const date = activeView(state).date ?? firstSubject(state, ":calendar").date ?? dateAt(now);
+    const shown = calendarDateOf(date);
     return changingView(state, { date: shown.add({ months }).toString() });
   });
 }
