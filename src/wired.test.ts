@@ -2,7 +2,8 @@
 // What one part of the product asks of another must be there: a button whose event nobody handles hides without
 // a word, and a request that nobody serves leaves its view empty.
 import { runnerOf } from "@client/core/loop/effects";
-import { declaredKeys, missingHandlers } from "@client/core/loop/missing-handlers";
+import { handlerOf } from "@client/core/loop/events";
+import { declaredKeys } from "@client/core/loop/missing-handlers";
 import { type QuerySpec, specOf } from "@client/core/views/queries";
 import type { Keyword } from "@model/data";
 import { servedIds } from "@service/requests/registry";
@@ -16,14 +17,16 @@ beforeAll(async () => {
   await import("@service/features");
 }, 300_000);
 
-const queries = () => declaredKeys("Queries").map((id) => id as Keyword);
+/** The ids among the keys of such an interface, without those of the page that shows all controls. */
+const declared = (name: string) =>
+  declaredKeys(name).flatMap((id) => (/^:(?!controls\/)/.test(id) ? [id as Keyword] : []));
 
 test("every declared event has a handler, every effect a runner and every query an answer", () => {
-  expect(missingHandlers().filter((id) => !id.startsWith(":controls/"))).toEqual([]);
+  expect(declared("Events").filter((id) => !handlerOf(id))).toEqual([]);
   // The loop itself dispatches.
   const effects = declaredKeys("Effects").filter((key) => !key.startsWith("dispatch"));
   expect(effects.filter((key) => !runnerOf(key))).toEqual([]);
-  expect(queries().filter((id) => !specOf(id))).toEqual([]);
+  expect(declared("Queries").filter((id) => !specOf(id))).toEqual([]);
 });
 
 /** What a query asks the service, whatever its arguments. */
@@ -41,7 +44,6 @@ test("the service answers whatever a window can ask for", () => {
   const served = servedIds();
   const lacking = (asked: readonly (string | undefined)[], ids: readonly Keyword[]) =>
     asked.filter((id) => id !== undefined && !ids.includes(id as Keyword));
-  const mutations = declaredKeys("Mutations").filter((id) => id.startsWith(":"));
-  expect(lacking(mutations, served.actions)).toEqual([]);
-  expect(lacking(queries().map(remoteId), served.queries)).toEqual([]);
+  expect(lacking(declared("Mutations"), served.actions)).toEqual([]);
+  expect(lacking(declared("Queries").map(remoteId), served.queries)).toEqual([]);
 });
