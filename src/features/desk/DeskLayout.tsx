@@ -8,7 +8,7 @@ import { Modal } from "@client/ui/overlays/Modal";
 import { classes } from "@client/ui/styles/colors";
 import { print } from "@model/data";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
-import { DeskSidebar } from "./DeskSidebar";
+import { DeskSidebar, HelpEntries } from "./DeskSidebar";
 import { Dashboard } from "./dashboard/Dashboard";
 import { DropZone } from "./imports/DropZone";
 import { ScriptListHeader, ScriptSection } from "./lists/ScriptSection";
@@ -100,6 +100,7 @@ function Dialogs() {
 function TabContent() {
   const { text } = useApp();
   const tab = useQuery(":desk/tab");
+  const isNarrow = useQuery(":window/narrow?");
   if (tab === ":projects") {
     return (
       <Page header={<ProjectsHeader />} keepsHeader>
@@ -110,6 +111,7 @@ function TabContent() {
   if (tab === ":account" || tab === ":settings") {
     return (
       <Page header={<h1>{text("account", "Account")}</h1>}>
+        {isNarrow && <HelpEntries />}
         <Placed at="account/page" />
       </Page>
     );

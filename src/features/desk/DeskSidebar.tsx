@@ -16,35 +16,40 @@ import { scriptIcon } from "./scripts/script-parts";
 
 const MOST_QUICKLINKS = 5;
 
-export function DeskSidebar() {
+export const DeskSidebar = () => (
+  <aside id="desk-sidebar" className="desk-side">
+    <AccountMenu />
+    <TabEntries />
+    <HelpEntries />
+    <Quicklinks />
+    <Placed at="desk/sidebar-card" />
+  </aside>
+);
+
+/** A phone has no sidebar, and shows them with the account. */
+export function HelpEntries() {
   const { dispatch, text } = useApp();
   return (
-    <aside id="desk-sidebar" className="desk-side">
-      <AccountMenu />
-      <TabEntries />
-      <ul className="desk-entries">
-        {handlerOf(":support/open") && (
-          <Entry
-            label={text("desk/support", "support")}
-            icon=":phosphor/question"
-            onClick={(click) =>
-              dispatch(click.altKey ? event(":desk/activate-support") : event(":support/open"))
-            }
-          />
-        )}
-        {handlerOf(":desk/show-release-notes") && (
-          <Entry
-            label={text("desk/whats-new", "What's new?")}
-            icon=":phosphor/confetti"
-            onClick={() => dispatch(event(":desk/show-release-notes"))}
-          >
-            <NewReleases />
-          </Entry>
-        )}
-      </ul>
-      <Quicklinks />
-      <Placed at="desk/sidebar-card" />
-    </aside>
+    <ul className="desk-entries">
+      {handlerOf(":support/open") && (
+        <Entry
+          label={text("desk/support", "support")}
+          icon=":phosphor/question"
+          onClick={(click) =>
+            dispatch(click.altKey ? event(":desk/activate-support") : event(":support/open"))
+          }
+        />
+      )}
+      {handlerOf(":desk/show-release-notes") && (
+        <Entry
+          label={text("desk/whats-new", "What's new?")}
+          icon=":phosphor/confetti"
+          onClick={() => dispatch(event(":desk/show-release-notes"))}
+        >
+          <NewReleases />
+        </Entry>
+      )}
+    </ul>
   );
 }
 
