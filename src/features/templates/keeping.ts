@@ -19,6 +19,7 @@ import {
   type StructureTemplate,
   templateFromDocument,
 } from "@model/document/structure-template";
+import { plainDocument } from "@model/operations/text/strip-change-marks";
 import { findTemplate } from "./lists";
 
 type Of = { readonly "template-id": string };
@@ -108,7 +109,10 @@ function create({ state, text }: HandlerContext, asked: (name: Named) => Action)
 }
 
 // Safe: the two types describe one info, each as far as its readers need it.
-const holdingScript = (state: State) => state as Parameters<typeof templateFromDocument>[0];
+const holdingScript = (state: State) =>
+  ({ ...state, document: state.document && plainDocument(state.document) }) as Parameters<
+    typeof templateFromDocument
+  >[0];
 
 handle(":template/new", (context) => {
   const template = templateFromDocument(holdingScript(context.state));

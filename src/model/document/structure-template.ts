@@ -10,7 +10,14 @@ import {
   replaceMarkReferences,
   replaceParagraphReferences,
 } from "./replace-references";
-import { emptyRichText, type ParagraphId, stripAuthorMarks, stripRevisionMarks } from "./rich-text";
+import {
+  deleteText,
+  emptyRichText,
+  type ParagraphId,
+  type RichText,
+  stripAuthorMarks,
+  stripRevisionMarks,
+} from "./rich-text";
 
 export type NoteCategory = {
   readonly id: string;
@@ -164,9 +171,17 @@ const CHILD_FIELDS = [
   "dims-printed",
 ] as const;
 
-/** A script's own numbers, locks and versions mean nothing in another one. */
+/** A script's own numbers, locks, versions and talks with the assistant are no business of another one. */
 const SCRIPT_FIELDS = [
   "alts",
+  "session-alts",
+  "ai-edit-sessions",
+  "pattern",
+  "pattern-data",
+  "translations",
+  "tts",
+  "dialogue-number",
+  "breakdown-status",
   "scene-number",
   "temp-scene-number",
   "locked-page",
@@ -177,6 +192,12 @@ const SCRIPT_FIELDS = [
   "int-id",
   "final-draft-id",
 ] as const;
+
+/** The footnotes stay behind, and a star that leads nowhere would be in the way. */
+const withoutFootnotes = (text: RichText): RichText =>
+  (text.ms ?? [])
+    .filter(({ marks }) => marks.footnote)
+    .reduceRight((rest, { start, end }) => deleteText(rest, start, end - start), text);
 
 const select = <Key extends keyof Paragraph>(paragraph: Paragraph, names: readonly Key[]) =>
   Object.fromEntries(
@@ -246,7 +267,7 @@ export function copyDocumentWithIds(state: HoldsScript, options: StructureOption
     if (!options["include-outline?"]) delete copied["beat-id"];
     for (const field of richTextKeys(copied)) {
       const text = copied[field];
-      if (text) copied[field] = stripAuthorMarks(stripRevisionMarks(text));
+      if (text) copied[field] = stripAuthorMarks(stripRevisionMarks(withoutFootnotes(text)));
     }
     return copied;
   };
@@ -260,7 +281,11 @@ export function copyDocumentWithIds(state: HoldsScript, options: StructureOption
         return [{ ...select(copied, NOTE_FIELDS), id: copied.id, paragraphs: inlineChildren(id, [id]) }];
       })
     : undefined;
-  const lines = options["include-main-order?"] ? orderParagraphs(state).map(copyLine) : undefined;
+  const lines = options["include-main-order?"]
+    ? orderParagraphs(state)
+        .filter((paragraph) => !paragraph["placeholder-for-stash"])
+        .map(copyLine)
+    : undefined;
   const noteId = options["set-note-id?"] ? options["note-id"] : undefined;
   const format = options["include-format?"] ? templateFromDocument(state)?.format : undefined;
   const names = [...(beats ?? []), ...(notes ?? []), ...(lines ?? [])].flatMap(namesIn);

@@ -85,3 +85,22 @@ test.each([true, false])(
     });
   },
 );
+
+test("a template takes over the text, and nothing that belongs to its script alone", () => {
+  const footnote = newParagraph(":footnote", { content: { t: "Ask Ann." } });
+  const marks = { footnote: footnote.id };
+  const line = newParagraph(":action", {
+    content: { t: "Fog*.", ms: [{ start: 3, end: 4, marks }] },
+    alts: [newId()],
+    "session-alts": [newId()],
+    "ai-edit-sessions": dict([["s", null]]),
+  });
+  const omitted = newParagraph(":scene", { content: { t: "OMITTED" }, "placeholder-for-stash": newId() });
+  const source = {
+    paragraphs: dictById([line, omitted, footnote]),
+    "paragraph-order": [line.id, omitted.id],
+    footnotes: [footnote.id],
+  };
+  const { "main-order": lines } = copyDocumentWithIds({ document: source }, { "include-main-order?": true });
+  expect(lines?.map(({ id: _, ...fields }) => fields)).toEqual([{ kind: ":action", content: { t: "Fog." } }]);
+});

@@ -6,7 +6,7 @@ import type { FlavourId } from "@model/product/build";
 import { foreignDocument, soundDocument } from "@service/imports/imported-document";
 import { type SignedIn, serveAction } from "@service/requests/registry";
 import { fieldsOf, optionalId, optionalText, receive, refused } from "@service/requests/request-checks";
-import { createScript, textFieldsOf } from "@service/scripts/new-script";
+import { copiedInfo, createScript, textFieldsOf } from "@service/scripts/new-script";
 import { draftFor } from "@service/sharing/access";
 import { implies } from "@service/sharing/records";
 
@@ -48,7 +48,7 @@ serveAction(":backups/recover", (request, params) => {
     document,
     fields: {
       ...(copied && textFieldsOf(copied)),
-      info: copied?.info ?? (document.schedule ? { "schedule?": true } : {}),
+      info: copied ? copiedInfo(copied) : document.schedule ? { "schedule?": true } : {},
       title: optionalText(fields, "title", 2000),
     },
   });

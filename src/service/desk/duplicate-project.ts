@@ -1,5 +1,4 @@
-import { createScript, textFieldsOf } from "@service/scripts/new-script";
-import type { Script } from "@service/scripts/records";
+import { copiedInfo, createScript, textFieldsOf } from "@service/scripts/new-script";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import type { Project } from "./records";
@@ -14,8 +13,6 @@ function copyFolders({ store }: Service, source: Project, target: Project): Read
   }
   return ids;
 }
-
-const withoutRecipients = ({ distro: _, ...info }: Script["info"]): Script["info"] => info;
 
 /**
  * Fills a new project with the folders, settings and main drafts of another; people, talk, history and the
@@ -32,7 +29,7 @@ export function copyProjectInto(service: Service, source: Project, target: Proje
       document: documents.head(script["master-id"]).document,
       fields: {
         ...textFieldsOf(script),
-        info: withoutRecipients(script.info),
+        info: copiedInfo(script),
         "project-id": target.id,
         "folder-id": folderIds.get(script["folder-id"]) ?? null,
       },

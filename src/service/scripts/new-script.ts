@@ -31,6 +31,9 @@ export const textFieldsOf = (fields: Fields): Partial<Pick<Script, (typeof TEXT_
     ]),
   );
 
+/** What a copy takes over of a script's info: not whom the script is sent to. */
+export const copiedInfo = ({ info: { distro: _, ...info } }: Script): Script["info"] => info;
+
 type NewScript = {
   readonly document: Document;
   readonly fields: Partial<Script>;
@@ -119,7 +122,7 @@ serveRoute("POST /scripts", (request) => {
       }),
       ...(copied && textFieldsOf(copied)),
       info: {
-        ...(copied ?? start)?.info,
+        ...(copied ? copiedInfo(copied) : start?.info),
         ...(typeof pageTarget === "number" && { "page-target": pageTarget }),
       },
       ...textFieldsOf(fields),
