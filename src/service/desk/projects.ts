@@ -1,4 +1,5 @@
 import { dict, type Path } from "@model/data";
+import { takeTagsAlong } from "@service/production/moved-tags";
 import { type ActionReply, type SignedIn, serveAction, serveQuery } from "@service/requests/registry";
 import {
   fieldsOf,
@@ -221,6 +222,10 @@ serveAction(":scripts/move-to-project", (request, params) => {
     throw new Refusal(422, { "backend.mutations/error": "You don't have the rights to do this." });
   const project = projectFor(request, account.id, requiredId(fields, "project-id"), "author");
   if (script["project-id"] === project.id) return {};
-  const moved = store.put(":scripts", script.id, { ...script, "project-id": project.id, "folder-id": null });
+  const moved = store.transaction(() => {
+    const change = { scriptId: script.id, from: script["project-id"], to: project.id, accountId: account.id };
+    takeTagsAlong(request, change);
+    return store.put(":scripts", script.id, { ...script, "project-id": project.id, "folder-id": null });
+  });
   return withProject(request, project, scriptEntries(request, account.id, moved));
 });

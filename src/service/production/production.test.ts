@@ -2,8 +2,10 @@ import { randomUUID } from "node:crypto";
 import { type Dict, lookup, type Path } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document } from "@model/document/paragraph";
+import type { DocumentOperation } from "@model/operations/types";
 import { documentTaggings, taggingTitle } from "@model/production/taggings";
 import { sortProductionTags } from "@model/production/tags";
+import { taggingsOrder } from "@model/production/types";
 import { testModel } from "@service/ai/test-model";
 import {
   field,
@@ -45,19 +47,23 @@ async function head(draft: string) {
   return lookup(data as Dict<Path, unknown>, topic) as { document: Document; "change-id": number };
 }
 
+async function edit(draft: string, ...operations: readonly DocumentOperation[]): Promise<void> {
+  ada.send(":editor/opss", {
+    topic: [":drafts", draft],
+    "envelope-id": randomUUID(),
+    "base-id": (await head(draft))["change-id"],
+    opss: [operations],
+    "join?": true,
+  });
+  await ada.next(":backend/ack");
+}
+
 async function addScene(draft: string, title: string, action: string): Promise<string> {
   const paragraphs = [
     newParagraph(":scene", { content: { t: title } }),
     newParagraph(":action", { content: { t: action } }),
   ];
-  ada.send(":editor/opss", {
-    topic: [":drafts", draft],
-    "envelope-id": randomUUID(),
-    "base-id": (await head(draft))["change-id"],
-    opss: [[[":insert-paragraphs-after", { paragraphs, "after-paragraph-id": null }]]],
-    "join?": true,
-  });
-  await ada.next(":backend/ack");
+  await edit(draft, [":insert-paragraphs-after", { paragraphs, "after-paragraph-id": null }]);
   return paragraphs[0]!.id;
 }
 
@@ -89,6 +95,35 @@ test("categories and revisions are made once, and only by writers", async () => 
   expect(field(field(first["info"], "production"), "revision-order")).toHaveLength(24);
   await initRevisions(ada);
   expect((await seen())["info"]).toEqual(first["info"]);
+});
+
+test("a script that comes to another project keeps its breakdown, under the categories there", async () => {
+  const { draft, script } = await newEpisode();
+  const tagsOf = async (id: string) =>
+    sortProductionTags((await ada.ask([":scripts", id]))["project-production"] ?? {});
+  const addTag = (id: string, label: string) =>
+    ada.mutate(":production/add-tag", { "script-id": id, "tag-id": randomUUID(), "info-changes": { label } });
+  await addTag(script, "Boats");
+  const tags = (await tagsOf(script)).filter(({ label }) => label === "Cast" || label === "Boats");
+  const paragraphs = tags.map((tag) => ({
+    ...newParagraph(":production/tagging", { content: { t: String(tag.label) } }),
+    "tag-id": tag.id,
+  }));
+  await edit(draft, [":insert-paragraphs-after", { path: taggingsOrder, paragraphs }]);
+
+  const other = await newEpisode();
+  await addTag(other.script, "Props");
+  const place = { "project-id": other.project };
+  const copy = await newScript(ada, { ...place, "script-id": script });
+  await ada.mutate(":scripts/move-to-project", { ...place, "script-id": script });
+  const there = await tagsOf(other.script);
+  for (const id of [draft, copy.draft]) {
+    const found = documentTaggings(await head(id)).map(
+      (tagging) => there.find((tag) => tag.id === tagging["tag-id"])?.label,
+    );
+    expect(found).toEqual(["Cast", "Boats"]);
+  }
+  expect(there.filter(({ label }) => label === "Cast" || label === "Boats")).toHaveLength(2);
 });
 
 test("the model's findings are tagged where the scene has their words, and a reader starts no run", async () => {

@@ -3,6 +3,7 @@ import { firstDocument } from "@service/drafts/first-document";
 import type { Draft } from "@service/drafts/records";
 import { takeSnapshot } from "@service/drafts/snapshots";
 import { starterScripts } from "@service/drafts/starter-scripts";
+import { takeTagsAlong } from "@service/production/moved-tags";
 import { type HttpAnswer, serveRoute } from "@service/requests/registry";
 import {
   type Fields,
@@ -128,6 +129,12 @@ serveRoute("POST /scripts", (request) => {
       ...textFieldsOf(fields),
       ...place,
     },
+  });
+  takeTagsAlong(request, {
+    scriptId: script.id,
+    from: copied?.["project-id"],
+    to: script["project-id"],
+    accountId: account.id,
   });
   keepUserSettings(request, account.id, script.id, start?.userSettings);
   return createdAnswer(script);
