@@ -1,8 +1,11 @@
 // What the browser's database holds of the desk's drafts.
 
 import { event, handle } from "@client/core/loop/events";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { isDeskTopic } from "@client/core/records/desk-records";
 import { draftToOpen, hasDraft, type Script } from "@client/core/records/script-records";
 import { type Topic, topic } from "@client/core/routes/topics";
+import { isChannelConnected } from "@client/core/state/accessors";
 import type { AccountSettings } from "@client/core/state/account";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
@@ -12,6 +15,7 @@ import type { DraftId } from "@model/document/paragraph";
 declare module "@client/core/loop/events" {
   interface Events {
     ":desk/index-database": null;
+    ":desk/line-changed": null;
     ":desk/work-found": { readonly data?: readonly Topic[] };
     /** The offline cache may have another copy of the draft now. */
     ":db/add-cache": { readonly item: readonly [":drafts", DraftId] };
@@ -63,9 +67,24 @@ handle(":desk/index-database", ({ state }) => {
   };
 });
 
-handle(":desk/work-found", (_, payload) => ({
-  "apply-ops": [{ p: workPath, set: (payload?.data ?? []).map((found) => found[1]) }],
-}));
+handle(":desk/work-found", ({ state }, payload) => {
+  const topics = payload?.data ?? [];
+  return {
+    "apply-ops": [{ p: workPath, set: topics.map((found) => found[1]) }],
+    // What a window left behind needs no window to arrive; a draft's own record is sent by opening it.
+    dispatch: isChannelConnected(state)
+      ? topics.map((found) => event(":sync/send-left-work", { topic: found }))
+      : [],
+  };
+});
+
+afterChangesOf([[":env-info", ":channel", ":connected?"]], event(":desk/line-changed"));
+
+handle(":desk/line-changed", ({ state }) =>
+  isChannelConnected(state) && isDeskTopic(state.topic)
+    ? { dispatch: [event(":desk/index-database")] }
+    : undefined,
+);
 
 handle(":db/add-cache", (_, { item }) => ({
   db: [
