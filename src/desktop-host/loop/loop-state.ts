@@ -18,6 +18,8 @@ export interface WindowRecord {
   lastHeard(): number;
   /** Its client has started, and can be asked. */
   readonly isReady?: boolean;
+  /** When its page has last crashed, in milliseconds since 1970. */
+  readonly crashedAt?: number;
   /** What the window shows: a kind with its arguments. */
   readonly topic?: readonly unknown[];
   readonly menu?: MenuContext;

@@ -2,6 +2,7 @@ import { type ChildProcess, fork } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import { Message } from "./launch";
 
 const USUAL_PORT = 4230;
@@ -26,7 +27,8 @@ const runningAddress = (dataFolder: string): string | undefined => {
   return existsSync(file) ? readFileSync(file, "utf8").trim() : undefined;
 };
 
-type Started = { readonly child: ChildProcess; readonly url: string } | { readonly complaint: string };
+type Running = { readonly child: ChildProcess; readonly url: string };
+type Started = Running | { readonly complaint: string };
 
 /** Starts the service and waits until it listens, or has said why it can't. */
 async function start(program: string, dataFolder: string, port: number): Promise<Started> {
@@ -52,6 +54,34 @@ async function start(program: string, dataFolder: string, port: number): Promise
   return { child, url };
 }
 
+const answers = (url: string): Promise<boolean> =>
+  fetch(`${url}/hello`, { signal: AbortSignal.timeout(5000) }).then(
+    ({ ok }) => ok,
+    () => false,
+  );
+
+const MOST_TRIES = 20;
+const TRY_AGAIN_MS = 500;
+
+/** Starts the service, or gives the address of the one that has the data folder already. */
+async function startOrJoin(program: string, dataFolder: string): Promise<Running | { joined: string }> {
+  let port = (await isFree(USUAL_PORT)) ? USUAL_PORT : 0;
+  for (let count = 1; ; count++) {
+    const started = await start(program, dataFolder, port);
+    if (!("complaint" in started)) return started;
+    const { complaint } = started;
+    const isInUse = complaint.includes("already uses the data folder");
+    const running = isInUse ? runningAddress(dataFolder) : undefined;
+    if (running && (await answers(running))) return { joined: running };
+    // Another program was faster to take the port.
+    const isTaken = port !== 0 && complaint.includes(`Port ${port} is taken`);
+    if (isTaken) port = 0;
+    // The service of an application that was killed needs a moment to end.
+    else if (isInUse && count < MOST_TRIES) await pause(TRY_AGAIN_MS);
+    else throw new Message(`The service could not start. ${complaint}`);
+  }
+}
+
 const PAUSE_MS = 2000;
 
 /**
@@ -59,13 +89,8 @@ const PAUSE_MS = 2000;
  * that one crash, it starts again.
  */
 export async function localService(program: string, dataFolder: string): Promise<LocalService> {
-  const first = await start(program, dataFolder, (await isFree(USUAL_PORT)) ? USUAL_PORT : 0);
-  if ("complaint" in first) {
-    const running = runningAddress(dataFolder);
-    if (running && first.complaint.includes("already uses the data folder"))
-      return { url: running, stop: async () => {} };
-    throw new Message(`The service could not start. ${first.complaint}`);
-  }
+  const first = await startOrJoin(program, dataFolder);
+  if ("joined" in first) return { url: first.joined, stop: async () => {} };
   const port = Number(new URL(first.url).port);
   let { child } = first;
   let isWanted = true;

@@ -50,9 +50,16 @@ topic(":window/closed", ({ state, parts, event }): LoopState => {
 
 topic(":window/loading", (context) => withWindow(context.state, context.window().id, { isReady: false }));
 
+/** A page that crashes again so soon would do so for ever. */
+const RETRY_MS = 30_000;
+
 topic(":window/crashed", (context) => {
   const { host, state } = context;
+  const { id, window, crashedAt = 0 } = context.window();
   host.log.error("A window's page has crashed");
   void reportCrash(host, { message: "A window's page has crashed", account_id: state.accountId });
-  return withWindow(context.state, context.window().id, { isReady: false });
+  const now = Date.now();
+  // What the writer typed is stored, so the window simply comes back.
+  if (now - crashedAt > RETRY_MS) window.reload();
+  return withWindow(state, id, { isReady: false, crashedAt: now });
 });

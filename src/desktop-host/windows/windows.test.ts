@@ -40,6 +40,17 @@ test.each([
   expect(host.shell.windows[0]!.isClosed()).toBe(true);
 });
 
+test("a crashed page is loaded again, but not for ever", async () => {
+  const { say, settle, shell } = testHost();
+  const [window] = shell.windows;
+  await say(ready);
+  for (const _ of [1, 2]) {
+    window!.options.listeners.crashed();
+    await settle();
+  }
+  expect(window!.done).toEqual(["reload"]);
+});
+
 test("a link waits for the first window, and a later one takes its place", async () => {
   const host = testHost({ args: ["--dev", "plumetta://drafts/1"] });
   heardLaunch(host.parts[":app.system/events"], ["plumetta://drafts/2/"]);
