@@ -16,7 +16,8 @@ import { field, newScript, signedUp, type TestClient, testService, thenOf } from
 import { afterAll, expect, test } from "vitest";
 import "@client/ui/interface-state";
 import "./late";
-import { scheduleTags } from "./state";
+import { scheduleTags, shownBoardId } from "./state";
+import { activeView } from "./views/view-state";
 
 let service: Awaited<ReturnType<typeof testService>>;
 let client: TestClient;
@@ -138,4 +139,12 @@ test("every kind of edit changes the schedule, is taken by the service and reach
     event(":schedule/duplicate-board", board),
   );
   await expect.poll(() => other.state.document).toEqual(window.state.document);
+});
+
+test("a calendar without a date turns from the month of the shoot", async () => {
+  const board = { "board-id": shownBoardId(window.state)! };
+  await edits(event(":schedule/set-setting", { ...board, key: ":shooting-date", value: "2031-03-10" }));
+  expect(activeView(window.state).date).toBeUndefined();
+  window.app.dispatch(event(":schedule.views/next-month"));
+  expect(activeView(window.state).date).toBe("2031-04-10");
 });

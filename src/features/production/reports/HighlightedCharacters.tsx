@@ -9,8 +9,9 @@ import { mainModalContent } from "@client/ui/overlays/MainModal";
 import { themeColor } from "@client/ui/styles/colors";
 import { keywordOf, lookup, setOf, ValueSet } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
-import { type Document, orderParagraphs } from "@model/document/paragraph";
-import type { ParagraphId } from "@model/document/rich-text";
+import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { characterParts } from "@model/document/paragraph-parts";
+import type { ParagraphId, RichText } from "@model/document/rich-text";
 import { characterList } from "@model/document/screenplay/characters";
 import { useFollowedDocument } from "../modes/state";
 import { shadeOf } from "../tags/TagLabel";
@@ -88,15 +89,33 @@ function HighlightModal() {
 
 const speechKinds = new Set([":character", ":dialogue", ":parens"]);
 
+/** The parts of a paragraph that somebody speaks, as selectors within it. */
+function speechParts(
+  paragraph: Paragraph,
+  analysis: Analysis | undefined,
+): readonly (readonly [speaker: string | undefined, part: string])[] {
+  if (paragraph.kind === ":dual") {
+    const speakerOf = (cue: RichText | undefined) => characterParts(cue?.t ?? "")["character/name"];
+    return [
+      [speakerOf(paragraph.character), ' [data-field-area=":content"]'],
+      [speakerOf(paragraph["right-character"]), ' [data-field-area=":right-content"]'],
+    ];
+  }
+  const speaker = lookup(analysis?.paragraphs, paragraph.id)?.["character-name"]?.toLowerCase();
+  return speechKinds.has(paragraph.kind) ? [[speaker, ""]] : [];
+}
+
 query(":highlight-characters/style", (names) => ({
   inputs: [question(":richtext/document"), question(":analysis"), question(":page/rendered-ids")],
   derive(document: Document | undefined, analysis: Analysis | undefined, ids: readonly ParagraphId[] = []) {
     const colors = new Map(characterList({ document }).map(({ name, color }) => [name, color]));
-    const rules = orderParagraphs({ document }, null, ids).map(({ id, kind }) => {
-      const name = lookup(analysis?.paragraphs, id)?.["character-name"]?.toLowerCase();
-      if (!name || !names.has(name) || !speechKinds.has(kind)) return "";
-      return `#${CSS.escape(`p${id}-text`)}{background-color:${shadeOf(keywordOf(themeColor(colors.get(name) ?? "yellow")), 10)}}`;
-    });
+    const rules = orderParagraphs({ document }, null, ids).flatMap((paragraph) =>
+      speechParts(paragraph, analysis).map(([name, part]) => {
+        if (!name || !names.has(name)) return "";
+        const color = shadeOf(keywordOf(themeColor(colors.get(name) ?? "yellow")), 10);
+        return `#${CSS.escape(`p${paragraph.id}-text`)}${part}{background-color:${color}}`;
+      }),
+    );
     return rules.join("");
   },
 }));
