@@ -59,3 +59,18 @@ test("a writer asks a question, has the draft proofread and merges the result", 
   await button(page, "Editing Active").click();
   await button(page, "Merge into Main").waitFor(patient);
 });
+
+test("a screenwriter reads about the assistant once, and then starts its live edits from the toolbar", async () => {
+  const model = await testModel(() => "__OK__");
+  onTestFinished(model.close);
+  const product = await startProduct({ flavour: "kestrane", environment: model.env });
+  const ann = await Writer.signUp(product, "Ann");
+  await ann.client.mutate(":account/update-settings", { changes: [{ p: [":ai-features?"], v: true }] });
+  const page = await ann.open(`/drafts/${await ann.newDraft([[":action", "It barks."]])}`);
+  const article = page.context().waitForEvent("page", patient);
+  await button(page, "Learn about AI").click(patient);
+  await sees(await article, "The assistant");
+  await button(page, "Start Live Editor").click(patient);
+  await sees(page, "Editing Active");
+  expect(await button(page, "Learn about AI").count()).toBe(0);
+});

@@ -1,5 +1,4 @@
 import { event } from "@client/core/loop/events";
-import { willBeHandled } from "@client/core/loop/late-code";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
@@ -21,11 +20,9 @@ function NoAccess() {
       <p className="semibold">
         {text("page/no-script-access", "This draft doesn't have access to the script")}
       </p>
-      {willBeHandled(":outline/show-board") && (
-        <SecondaryButton onClick={event(":outline/show-board")}>
-          {text("page/open-board", "Open Board")}
-        </SecondaryButton>
-      )}
+      <SecondaryButton onClick={event(":outline/show-board")}>
+        {text("page/open-board", "Open Board")}
+      </SecondaryButton>
     </div>
   );
 }

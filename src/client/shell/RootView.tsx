@@ -177,12 +177,8 @@ export function RootView() {
         {isDevelopment && <Placed at="developer-tools" />}
         <NoticeLayer />
         <ViewBoundary failed={(retry) => <CrashScreen crash={crash} retry={retry} />}>
-          <Placed at="always" />
-          {(kind === ":reviews-pre" || kind === ":reviews") && <Placed at="try-signup-form" />}
-          <Placed at="interface" />
           <ContextMenu />
           <Placed at="cursor-guide" />
-          <Placed at="panel" />
           {modalsOfWindow()}
           <MainModal />
           <Placed at="help-video" />

@@ -9,11 +9,7 @@ import type { AuxMode } from "./layout/layout-state";
 /** Where the features put their views into the window. */
 export type Place =
   | "developer-tools"
-  | "always"
-  | "try-signup-form"
-  | "interface"
   | "cursor-guide"
-  | "panel"
   | "help-video"
   | "narrow-layout"
   | "navigation-bar"
@@ -24,11 +20,9 @@ export type Place =
   | "app-sign-in"
   // In the navigation bar.
   | "menu-bar"
-  | "window-buttons"
   | "notifications-button"
   | "writing-challenge"
   | "schedule-crumb"
-  | "live-collaboration"
   // In the toolbar; the two menus hang on the open draft and on the viewed snapshot.
   | "new-branch-menu"
   | "snapshot-menu"
@@ -47,7 +41,6 @@ export type Place =
   // Beside and below the page. The pin of a floating right sidebar lies over the top right corner of these.
   | `aux${AuxMode}`
   | "research-note"
-  | "status-widget"
   | "bottom-bar"
   | "bottom-buttons"
   // The tabs of a narrow window, and the bars that three of them have in place of the draft's.

@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { query, question } from "@client/core/views/queries";
 import { useApp, useQuery } from "@client/core/views/view";
 import type { PageWindow } from "@client/editing/scrolling/page-window-state";
@@ -80,15 +80,13 @@ export function PageCorner() {
           {isScreenplay && <PageIndicator />}
         </div>
       ) : null}
-      {handlerOf(":support/toggle") && (
-        <IconButton
-          icon=":sidebar/support"
-          size={24}
-          hoverColor=":primary"
-          tooltip={{ label: text("support/find-help", "Find help"), placement: ":left" }}
-          onClick={event(":support/toggle")}
-        />
-      )}
+      <IconButton
+        icon=":sidebar/support"
+        size={24}
+        hoverColor=":primary"
+        tooltip={{ label: text("support/find-help", "Find help"), placement: ":left" }}
+        onClick={event(":support/toggle")}
+      />
     </div>
   );
 }

@@ -116,7 +116,7 @@ const tests = {
   searching: toggled(":search/open?"),
   "changes-menu": toggled(":snapshots/changes-menu-open"),
   "ai-research": toggled(":notes/ai-research?"),
-  "notes-list": (state) => (uiSetting(state, ":notes.list/view") ?? ":list") === ":list",
+  "notes-list": (state) => sidebarTab(":notes")(state) || uiSetting(state, ":mobile/editor-tab") === ":notes",
   "sidebar/changes": sidebarTab(":changes"),
   "sidebar/drafts": sidebarTab(":drafts"),
   "comments-open": ({ edit }) => edit?.comments?.["open-comment-id"],

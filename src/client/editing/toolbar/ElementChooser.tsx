@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { textBoxOf } from "@client/richtext/text-offsets";
@@ -37,7 +37,6 @@ export const kindLabel = (text: Text, { label }: { readonly label?: string }): s
 
 function TurnIntoItems() {
   const { dispatch, text } = useApp();
-  if (!handlerOf(":notes/turn-into")) return null;
   const item = (icon: IconId, label: string, isBeat: boolean) => (
     <button
       type="button"

@@ -1,5 +1,4 @@
 import { event } from "@client/core/loop/events";
-import { willBeHandled } from "@client/core/loop/late-code";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Popover } from "@client/ui/overlays/Popover";
 import { classes } from "@client/ui/styles/colors";
@@ -17,6 +16,7 @@ import {
   MarksButton,
   MarksMenu,
   useHasMarks,
+  useMayComment,
 } from "./selection-tools";
 import { Bar, Groups, Tool } from "./Tool";
 
@@ -115,6 +115,7 @@ export function FormattingToolbar({ editor = "script", beside, children }: Props
   const fading = useFading();
   const hasMarks = useHasMarks();
   const isMerge = useQuery(":merge/view?");
+  const mayComment = useMayComment();
   const offCentre = (useQuery(":comments-layout")?.width ?? 0) - (useQuery(":left-gutter")?.width ?? 0);
   if (!isShown) return null;
   const isScript = editor === "script";
@@ -132,11 +133,9 @@ export function FormattingToolbar({ editor = "script", beside, children }: Props
           {mayWrite && <FormatButtons withPalette noUpperCase={isNote || isDocument} />}
           <ClipboardButtons noStash={editor === "stash"} />
           {(isMerge || (isScript && !isDocument && hasMarks)) && <MarksTool />}
-          {isScript && isDocument && mayWrite && willBeHandled(":footnotes/request") && (
-            <InsertButton what="footnote" />
-          )}
+          {isScript && isDocument && mayWrite && <InsertButton what="footnote" />}
           {isScript && isDocument && mayWrite && hasAi && <EditWithAi />}
-          {isScript && willBeHandled(":comments/start-focused") && !isMerge && <CommentButton />}
+          {isScript && mayComment && !isMerge && <CommentButton />}
           {children}
         </Groups>
       </Bar>

@@ -1,5 +1,4 @@
 import { event } from "@client/core/loop/events";
-import { willBeHandled } from "@client/core/loop/late-code";
 import { useApp, useQuery } from "@client/core/views/view";
 import { textBoxOf } from "@client/richtext/text-offsets";
 import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
@@ -18,6 +17,7 @@ import {
   MarksButton,
   MarksMenu,
   useHasMarks,
+  useMayComment,
 } from "./selection-tools";
 import { Bar, Groups, Tool } from "./Tool";
 
@@ -87,14 +87,15 @@ function MainRow() {
   const isDocument = useQuery(":plumetta?");
   const hasMarks = useHasMarks();
   const isMerge = useQuery(":merge/view?");
+  const mayComment = useMayComment();
   return (
     <Groups>
       {mayWrite && <FormatButtons noUpperCase={isDocument} />}
       <ClipboardButtons />
       {hasMarks && <MarksButton />}
-      {isDocument && mayWrite && willBeHandled(":footnotes/request") && <InsertButton what="footnote" />}
+      {isDocument && mayWrite && <InsertButton what="footnote" />}
       {isDocument && mayWrite && hasAi && <EditWithAi />}
-      {willBeHandled(":comments/start-focused") && !isMerge && <CommentButton />}
+      {mayComment && !isMerge && <CommentButton />}
     </Groups>
   );
 }

@@ -1,5 +1,4 @@
 import { event } from "@client/core/loop/events";
-import { willBeHandled } from "@client/core/loop/late-code";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { menuFlags } from "../format-events";
@@ -32,7 +31,7 @@ export function ClipboardButtons({ noStash }: { readonly noStash?: boolean }) {
           onClick={copyParagraphs(true)}
         />
       )}
-      {mayWrite && !noStash && !isBoardShown && willBeHandled(":stash/selection") && (
+      {mayWrite && !noStash && !isBoardShown && (
         <Tool
           icon=":phosphor/stack-plus"
           label={text("stash", "Stash")}
@@ -150,6 +149,9 @@ export function InsertButton({ what }: { readonly what: keyof typeof paragraphTo
     <Tool icon={icon} label={text(key, label)} disabled={!useQuery(":tfm/has-text?")} onClick={event(id)} />
   );
 }
+
+/** Whoever may only read is offered no comment. Until the comments' code has come nobody knows. */
+export const useMayComment = (): boolean => useQuery(":comments/may-comment?") !== false;
 
 export function CommentButton() {
   const { text } = useApp();

@@ -1,4 +1,4 @@
-import { type AppEvent, event, handlerOf } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
 import { whenHandled } from "@client/core/loop/when-handled";
 import { useApp, useQuery } from "@client/core/views/view";
 import { StaticText } from "@client/richtext/StaticText";
@@ -43,10 +43,9 @@ function Tools({ orderPath, paragraph, isReadOnly }: Props) {
   const { id, "source-content-id": sourceId } = paragraph;
   const isResearching = useQuery(":research-mode/open?");
   const mainNoteId = useQuery(":research-mode/note-id");
-  const tool = (icon: IconId, label: string, click: AppEvent) =>
-    handlerOf(click[0]) && (
-      <IconButton icon={icon} size={16} keepFocus tooltip={label} aria-label={label} onClick={click} />
-    );
+  const tool = (icon: IconId, label: string, click: AppEvent) => (
+    <IconButton icon={icon} size={16} keepFocus tooltip={label} aria-label={label} onClick={click} />
+  );
   const place = { "order-path": orderPath };
   return (
     <div className="image-menu">

@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Checkbox } from "@client/ui/inputs/Checkbox";
 import { dict } from "@model/data";
@@ -36,7 +36,7 @@ function Check({ paragraph, isReadOnly }: Omit<Props, "width" | "lineHeight">) {
 function DialogueNumber({ paragraph, isReadOnly }: Omit<Props, "width" | "lineHeight">) {
   const { dispatch, text } = useApp();
   const number = dialogueNumberText(paragraph);
-  if (!number || isReadOnly || !handlerOf(":scenes/change-dialog-number")) return number;
+  if (!number || isReadOnly) return number;
   return (
     <input
       key={number}

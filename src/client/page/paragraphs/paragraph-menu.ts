@@ -1,5 +1,4 @@
 import { type AppEvent, event } from "@client/core/loop/events";
-import { willBeHandled } from "@client/core/loop/late-code";
 import { type App, answerNow } from "@client/core/views/view";
 import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
 import { kindIcon, kindLabel } from "@client/editing/toolbar/ElementChooser";
@@ -11,9 +10,7 @@ import { mainOrder, type OrderPath, type Paragraph } from "@model/document/parag
 
 type Entry = MenuItem | false | null | undefined;
 
-/** An entry is there once its feature is. */
-const entry = (click: AppEvent, item: MenuItem): Entry =>
-  willBeHandled(click[0]) && { ...item, "on-click": click };
+const entry = (click: AppEvent, item: MenuItem): MenuItem => ({ ...item, "on-click": click });
 
 const withAlt = (key: string) => ({ key, "mod?": true, "alt?": true });
 

@@ -11,7 +11,7 @@ import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
 import { lookup } from "@model/data";
 import { isSnapshotTopic } from "../frame-queries";
-import { newWindowIfShift } from "../offered-menu-items";
+import { newWindowIfShift } from "../menu-entries";
 import { Placed } from "../places";
 import { useOpenScript } from "../use-open-script";
 import { projectScripts } from "./script-lists";

@@ -1,5 +1,4 @@
-import { type AppEvent, event, handlerOf } from "@client/core/loop/events";
-import { willBeHandled } from "@client/core/loop/late-code";
+import { type AppEvent, event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
@@ -14,8 +13,8 @@ import type { DraftId } from "@model/document/paragraph";
 import { namedSnapshots, newestFirst, type Snapshot } from "@model/snapshots/snapshots";
 import type { ReactNode } from "react";
 import { isSnapshotTopic } from "../frame-queries";
-import { newWindowIfShift, offered } from "../offered-menu-items";
-import { isPlaced, type Place, Placed } from "../places";
+import { menuEntry, newWindowIfShift } from "../menu-entries";
+import { type Place, Placed } from "../places";
 import { useSidebar } from "../sidebar/Sidebar";
 import { type KnownDraft, useDraftsOf, useOpenScript } from "../use-open-script";
 import { branchCopies } from "./toolbar-drafts";
@@ -27,10 +26,14 @@ const toMerge = (id: DraftId): AppEvent => event(":merge/preflight", { "draft-id
 const dayOf = (snapshot: Snapshot): string =>
   snapshot["taken-at"].toLocaleDateString("en-US", { month: "short", day: "2-digit", year: "numeric" });
 
-const placedMenu = (place: Place, label?: string): MenuButtonProps | undefined =>
-  isPlaced(place)
-    ? { rawElement: <Placed at={place} />, popoverFlag: `:toolbar/${place}`, "aria-label": label }
-    : undefined;
+const placedMenu = (place: Place, label: string): MenuButtonProps => ({
+  rawElement: <Placed at={place} />,
+  popoverFlag: `:toolbar/${place}`,
+  "aria-label": label,
+});
+
+/** Until it is known, everyone may. */
+const useMayWrite = (): boolean => useQuery(":write-access?") !== false;
 
 type ChipProps = {
   readonly icon: IconId;
@@ -77,7 +80,8 @@ const Step = ({ isMerging = false }: { readonly isMerging?: boolean }) => (
 
 function useBranchMenu(copy: KnownDraft | undefined, isDraftOnly: boolean): MenuButtonProps | undefined {
   const { text } = useApp();
-  if (!copy) return undefined;
+  const mayWrite = useMayWrite();
+  if (!copy || !mayWrite) return undefined;
   const of = { "draft-id": copy.id };
   const rename = event(":ui.prompt/open", {
     message: text("drafts/rename-prompt", 'Rename "%1"', [copy.description?.slice(0, 20)]),
@@ -85,24 +89,22 @@ function useBranchMenu(copy: KnownDraft | undefined, isDraftOnly: boolean): Menu
     then: event(":drafts/rename", of),
   });
   const items: MenuItems = [
-    willBeHandled(":drafts/rename") && offered(text("rename", "Rename"), ":phosphor/note-pencil", rename),
+    menuEntry(text("rename", "Rename"), ":phosphor/note-pencil", rename),
     !isDraftOnly &&
-      offered(text("drafts/merge-copy", "Merge Branch Copy"), ":snapshots/merge", toMerge(copy.id)),
+      menuEntry(text("drafts/merge-copy", "Merge Branch Copy"), ":snapshots/merge", toMerge(copy.id)),
     !copy["published?"] &&
-      offered(
+      menuEntry(
         text("drafts/unhide", "Unhide to collaborators"),
         ":phosphor/eye",
         event(":drafts/publish", of),
       ),
-    offered(
+    menuEntry(
       text("drafts/archive-copy", "Archive Branch Copy"),
       ":snapshots/archive",
       event(":drafts/toggle-archived", of),
     ),
   ];
-  return items.some(Boolean)
-    ? { items, "aria-label": text("drafts/copy-menu", "Branch copy menu") }
-    : undefined;
+  return { items, "aria-label": text("drafts/copy-menu", "Branch copy menu") };
 }
 
 function MoreDrafts({ drafts }: { readonly drafts: readonly KnownDraft[] }) {
@@ -165,9 +167,9 @@ function Drafts({ where }: Where) {
   const { text } = useApp();
   const isMergeHovered = useOpen(mergeHovered);
   const branchMenu = useBranchMenu(shown, isDraftOnly);
+  const mayWrite = useMayWrite();
   const isMainCurrent = isOnMain && !isSnapshot;
   const isCopyCurrent = !isOnMain && !isSnapshot;
-  const newBranch = placedMenu("new-branch-menu");
   return (
     <>
       {!isBible && (
@@ -183,7 +185,8 @@ function Drafts({ where }: Where) {
           }
           menu={
             isMainCurrent &&
-            newBranch && { ...newBranch, "aria-label": text("drafts/new-copy", "New Branch Copy") }
+            mayWrite &&
+            placedMenu("new-branch-menu", text("drafts/new-copy", "New Branch Copy"))
           }
         />
       )}
@@ -216,18 +219,19 @@ function MoreTools() {
   const isDocument = useQuery(":plumetta?");
   const items = [
     !isDocument &&
-      offered(
+      menuEntry(
         text("format-check", "Format Check"),
         ":phosphor/list-magnifying-glass",
         event(":format-check/enable"),
       ),
     useQuery(":feature-enabled?", ":translation-mode") &&
-      offered(
+      menuEntry(
         text("translation-mode", "Translation Mode"),
         ":phosphor/translate",
         event(":translation-mode/toggle", {}),
       ),
-    offered(text("chat/start", "Start a chat"), ":phosphor/chats-circle", event(":chat/open-active")),
+    useQuery(":comments/may-comment?") !== false &&
+      menuEntry(text("chat/start", "Start a chat"), ":phosphor/chats-circle", event(":chat/open-active")),
   ];
   return (
     <>
@@ -245,8 +249,7 @@ function LearnAboutAi() {
   const mayWrite = useQuery(":write-access?");
   const mayAsk = useQuery(":ai/enabled?") && mayWrite;
   const isDocument = useQuery(":plumetta?");
-  if (isWatched || !(isDocument || mayAsk) || !handlerOf(":videos/open") || !isPlaced("ai-edits"))
-    return null;
+  if (isWatched || !(isDocument || mayAsk)) return null;
   return (
     <SecondaryButton small icon=":phosphor/lightbulb" onClick={event(":videos/open", { id: ":ai" })}>
       Learn about AI
@@ -256,7 +259,8 @@ function LearnAboutAi() {
 
 function SnapshotsMenu({ where: { open, isSnapshot, snapshots, viewed } }: Where) {
   const { dispatch, text } = useApp();
-  if (!open || !willBeHandled(":snapshots/open-version")) return null;
+  const mayWrite = useMayWrite();
+  if (!open) return null;
   const named = namedSnapshots(newestFirst(snapshots)).slice(0, 16);
   const title = text("snapshots", "Snapshots");
   const itemOf = (snapshot: Snapshot): MenuItem => ({
@@ -275,15 +279,17 @@ function SnapshotsMenu({ where: { open, isSnapshot, snapshots, viewed } }: Where
   });
   const items = [
     isSnapshot
-      ? offered(
+      ? menuEntry(
           text("snapshots/back", "Back to current version"),
           ":phosphor/fast-forward",
           event(":snapshots/back-to-draft", {}),
         )
-      : offered(text("snapshots/add", "Save new Snapshot"), ":ui/plus", event(":snapshots/add")),
+      : mayWrite &&
+        menuEntry(text("snapshots/add", "Save new Snapshot"), ":ui/plus", event(":snapshots/add")),
     named.length > 0 && { label: title, "header?": true },
     ...named.map(itemOf),
   ];
+  if (!items.some(Boolean)) return null;
   return (
     <MenuButton icon=":phosphor/clock-counter-clockwise" aria-label={title} maxWidth={256} items={items} />
   );
@@ -353,17 +359,12 @@ export function EditorToolbar() {
       {isOnText && !isDocument && <Placed at="table-read" />}
       {!isSnapshot && <LearnAboutAi />}
       {!isBible && <SnapshotsMenu where={where} />}
-      {isReverting && handlerOf(":revert-mode/?revert-all!") && (
+      {isReverting && (
         <SecondaryButton small onClick={event(":revert-mode/?revert-all!")}>
           Reset to this Snapshot
         </SecondaryButton>
       )}
-      {open &&
-        !isOnMain &&
-        !isDraftOnly &&
-        !isSnapshot &&
-        !open["merged-at"] &&
-        handlerOf(":merge/preflight") && <MergeButton id={open.id} />}
+      {open && !isOnMain && !isDraftOnly && !isSnapshot && !open["merged-at"] && <MergeButton id={open.id} />}
       {!isBoard && <Placed at="editor-bar-end" />}
     </div>
   );

@@ -5,7 +5,7 @@ import { Menu } from "@client/ui/overlays/Menu";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { Popover } from "@client/ui/overlays/Popover";
 import { useRef } from "react";
-import { newWindowIfShift } from "../offered-menu-items";
+import { newWindowIfShift } from "../menu-entries";
 import { NavButton } from "./NavButton";
 import { recentDrafts } from "./script-lists";
 

@@ -1,5 +1,4 @@
 import { event } from "@client/core/loop/events";
-import { willBeHandled } from "@client/core/loop/late-code";
 import { isDeskTopic, refetchDesk } from "@client/core/records/desk-records";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
@@ -9,7 +8,7 @@ import { useEscape } from "@client/ui/overlays/escape";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { classes } from "@client/ui/styles/colors";
 import type { Keyword } from "@model/data";
-import { offered } from "../offered-menu-items";
+import { menuEntry } from "../menu-entries";
 import { isPlaced, Placed, placeView } from "../places";
 import { useDraftsOf, useOpenScript } from "../use-open-script";
 import { NarrowWritingBars } from "./NarrowWritingBars";
@@ -73,7 +72,6 @@ function DeskBars() {
   return (
     <>
       <header className="narrow-bar is-top">
-        <Placed at="window-buttons" />
         <h1 className="f4 semibold ml2 mr-auto">
           {tab.name === "documents" ? text("scripts", "Scripts") : tab.label}
         </h1>
@@ -145,19 +143,19 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
     (copy ? copy.description : script?.title)?.trim() || text("untitled-script", "Untitled script");
   const draftKind = copy ? text("branch-copy", "Branch Copy") : text("main-draft", "Main Draft");
   const exports = [
-    offered(
+    menuEntry(
       text("export/pdf", "Export PDF"),
       ":phosphor/file-pdf",
       event(":scripts/quick-export", { format: ":pdf" }),
     ),
     hasTableRead &&
-      offered(
+      menuEntry(
         text("table-read", "Table Read"),
         ":phosphor/play",
         event(":table-read/toggle", { "open?": true }),
       ),
     hasTableRead &&
-      offered(
+      menuEntry(
         text("table-read/exports", "Table Read exports"),
         ":phosphor/user-sound",
         event(":table-read/toggle-export-modal"),
@@ -184,14 +182,14 @@ function DraftRow({ panel }: { readonly panel: unknown }) {
         </b>
         <small>{isReview ? text("review", "Review") : draftKind}</small>
       </button>
-      {!isReadonly && willBeHandled(":share-modal/toggle") && (
+      {!isReadonly && (
         <IconButton
           icon=":ui/follow"
           aria-label={text("share", "Share")}
           onClick={event(":share-modal/toggle")}
         />
       )}
-      {!isDocument && !isReview && exports.some(Boolean) && (
+      {!isDocument && !isReview && (
         <MenuButton
           icon=":sidebar/export"
           size={24}
@@ -226,7 +224,6 @@ function EditorBars() {
   return (
     <>
       <header className={classes("narrow-bar is-top", !isShown && "is-away")} inert={!isShown}>
-        <Placed at="window-buttons" />
         {hasOwnBar ? <Placed at={`narrow-bar:${tab}`} /> : <DraftRow panel={panel} />}
       </header>
       {panel ? (

@@ -1,5 +1,4 @@
 import { event } from "@client/core/loop/events";
-import { willBeHandled } from "@client/core/loop/late-code";
 import { useApp, useQuery } from "@client/core/views/view";
 import { menuFlags } from "@client/editing/format-events";
 import { ElementChooser } from "@client/editing/toolbar/ElementChooser";
@@ -9,7 +8,6 @@ import { ClipboardButtons, CommentButton } from "@client/editing/toolbar/selecti
 import { Groups, keepCaret } from "@client/editing/toolbar/Tool";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { useOpen } from "@client/ui/overlays/open-flag";
-import { Placed } from "../places";
 import { NarrowSelectionTools } from "./NarrowSelectionTools";
 import { SyncWarning } from "./SyncDot";
 
@@ -38,11 +36,10 @@ export function NarrowWritingBars() {
           className="narrow-bar is-top is-formats"
           onMouseDown={keepCaret}
         >
-          <Placed at="window-buttons" />
           <Groups>
             <FormatButtons withPalette noUpperCase={isNote || isDocument} />
             <ClipboardButtons noStash={isStash} />
-            {willBeHandled(":comments/start-focused") && <CommentButton />}
+            <CommentButton />
           </Groups>
           <SyncWarning />
         </div>

@@ -1,5 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
-import { willBeHandled } from "@client/core/loop/late-code";
+import { event } from "@client/core/loop/events";
 import { isDeskTopic } from "@client/core/records/desk-records";
 import { isGuest } from "@client/core/state/account";
 import { useApp, useQuery } from "@client/core/views/view";
@@ -11,8 +10,8 @@ import { classes } from "@client/ui/styles/colors";
 import { getIn } from "@model/data";
 import { type MouseEvent, useRef } from "react";
 import { isSnapshotTopic } from "../frame-queries";
-import { offered } from "../offered-menu-items";
-import { isPlaced, Placed, placeView } from "../places";
+import { menuEntry } from "../menu-entries";
+import { Placed, placeView } from "../places";
 import { useOpenScript } from "../use-open-script";
 import { AppUpdate } from "./AppUpdate";
 import { Breadcrumbs } from "./Breadcrumbs";
@@ -32,8 +31,7 @@ function OpenInApp() {
   const { text } = useApp();
   const isInApp = useQuery(":env-info")?.["app?"];
   const account = useQuery(":current-account");
-  // There is an app to open only where its side of the sign-in is built in.
-  if (isInApp || isGuest(account) || !handlerOf(":app/request-signin")) return null;
+  if (isInApp || isGuest(account)) return null;
   return (
     <NavButton
       icon=":ui/app"
@@ -47,7 +45,6 @@ function SearchButton({ isDesk }: { readonly isDesk: boolean }) {
   const { text } = useApp();
   const isSearching = useOpen(":search/open?");
   const isActive = useOpen(":ui.commands/modal") || isSearching;
-  if (!willBeHandled(":commands.palette/open")) return null;
   return (
     <NavButton
       icon=":phosphor/magnifying-glass"
@@ -81,7 +78,7 @@ function ViewSwitch() {
         ? text("nav/write", "Write")
         : text("nav/script", "Script"),
   };
-  const board: ViewButton | false = Boolean(hasOutline && isPlaced("board")) && {
+  const board: ViewButton | false = Boolean(hasOutline) && {
     view: ":board",
     label: isBible
       ? text("nav/season-overview", "Season Overview")
@@ -89,9 +86,12 @@ function ViewSwitch() {
         ? outline
         : text("nav/beats", "Beats"),
   };
-  const treatment: ViewButton | false = !isBible &&
-    isPlaced("board") && { view: ":treatment", label: outline, disabled: topic?.[0] !== ":drafts" };
-  const research: ViewButton | false = isPlaced("research") && {
+  const treatment: ViewButton | false = !isBible && {
+    view: ":treatment",
+    label: outline,
+    disabled: topic?.[0] !== ":drafts",
+  };
+  const research: ViewButton = {
     view: ":research",
     label: text("nav/develop", "Develop"),
     disabled: isSnapshotTopic(topic),
@@ -132,31 +132,31 @@ function MoreMenu() {
   const isTeacher = Boolean(useQuery(":current-account")?.["teacher?"]);
   const isDistributed = Boolean(getIn(useOpenScript(), [":info", ":distro", ":enabled?"]));
   const items = [
-    offered(
+    menuEntry(
       isSchedule ? text("nav/export", "Export...") : text("nav/export-file", "Export file..."),
       ":phosphor/download-simple",
       event(":export-dialog/toggle"),
       { "shortcut-id": ":export/open" },
     ),
-    offered(
+    menuEntry(
       text("nav/manage-collaborators", "Manage Collaborators..."),
       ":phosphor/users",
       event(":share-modal/toggle"),
     ),
     !isSchedule &&
-      offered(
+      menuEntry(
         text("nav/create-template", "Create Template..."),
         ":settings/templates",
         event(":outline.templates/start"),
       ),
     isTeacher &&
-      offered(
+      menuEntry(
         text("nav/create-assignment", "Create Assignment..."),
         ":phosphor/chalkboard-teacher",
         event(":ui/toggle-on", { flag: ":assignment/modal-open?" }),
       ),
     (isSchedule || (!isDocument && isDistributed)) &&
-      offered(
+      menuEntry(
         isSchedule
           ? text("nav/distribute", "Distribute...")
           : text("nav/distribute-script", "Distribute script..."),
@@ -164,7 +164,6 @@ function MoreMenu() {
         event(":production.distro/open"),
       ),
   ];
-  if (!items.some(Boolean)) return null;
   return (
     <MenuButton
       id="nav-bar-more-button"
@@ -216,9 +215,8 @@ function EditorTools() {
   const isReview = useQuery(":review-or-pre?");
   return (
     <>
-      {!isDocument && <Placed at="live-collaboration" />}
       <CollaboratorAvatars />
-      {!isReadonly && willBeHandled(":share-modal/toggle") && (
+      {!isReadonly && (
         <IconButton
           id="nav-bar-share-button"
           keepFocus
@@ -229,7 +227,7 @@ function EditorTools() {
           onClick={event(":share-modal/toggle")}
         />
       )}
-      {!isDocument && !isReview && willBeHandled(":reports/set-tab") && (
+      {!isDocument && !isReview && (
         <NavButton
           icon=":sidebar/status"
           label={text("reports", "Reports")}
@@ -287,7 +285,6 @@ function NavigationBar() {
       onMouseDown={stop}
     >
       <div className="nav-group">
-        <Placed at="window-buttons" />
         <HomeButton isDesk={isDesk} />
         <OpenInApp />
         <SearchButton isDesk={isDesk} />

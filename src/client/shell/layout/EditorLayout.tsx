@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
 import { FormattingToolbar } from "@client/editing/toolbar/FormattingToolbar";
@@ -54,7 +54,6 @@ function BottomDrawer() {
             tooltip={{ label, placement: ":right" }}
             onClick={event(":focus-mode/toggle", {})}
           />
-          <Placed at="status-widget" />
         </div>
       )}
       <FormattingToolbar />
@@ -93,7 +92,7 @@ function CutBanner() {
 function ArchivedPill() {
   const { text } = useApp();
   const { id, "archived?": isArchived } = useQuery(":edited-draft") ?? {};
-  if (!id || !isArchived || !handlerOf(":drafts/toggle-archived")) return null;
+  if (!id || !isArchived) return null;
   return (
     <div className="archived-pill">
       <SecondaryButton
@@ -185,6 +184,7 @@ function EditorLayout() {
             {body ? <Placed at={body} /> : <PageContainer />}
             <ArchivedPill />
             <Placed at="search/panel" />
+            <Placed at="formats/check" />
             <CutBanner />
             {!isNarrow && !body && <BottomDrawer />}
           </div>

@@ -82,5 +82,6 @@ export const generalEntries: readonly CommandEntry[] = [
       }),
     "descs-fn": (query) => `Search knowledge base for '${query}'`,
     label: "Search term in knowledge base",
+    icon: ":phosphor/question",
   },
 ];

@@ -28,6 +28,7 @@ export const noteEntries: readonly CommandEntry[] = [
   {
     ...keysByCode("Mod+Alt", 78, "n"),
     "required-contexts": [":document"],
+    "excluded-contexts": [":readonly?"],
     event: event(":notes/create"),
     descs: ["Start new note...", "Create note", "Insert note"],
     "no-focus-recovery?": true,

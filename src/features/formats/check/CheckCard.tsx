@@ -1,6 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { placeOverEditor } from "@client/shell/places";
+import { placeView } from "@client/shell/places";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { ShortcutKeys } from "@client/ui/displays/ShortcutKeys";
@@ -95,4 +95,4 @@ function CheckCard() {
   );
 }
 
-placeOverEditor(CheckCard);
+placeView("formats/check", CheckCard);

@@ -1,6 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { offered } from "@client/shell/offered-menu-items";
+import { menuEntry } from "@client/shell/menu-entries";
 import { placeView } from "@client/shell/places";
 import { useOpenScript } from "@client/shell/use-open-script";
 import { IconButton } from "@client/ui/buttons/IconButton";
@@ -23,14 +23,14 @@ function useScheduleEntries() {
   const label = hasSchedule
     ? text("schedule/update", "Update Schedule...")
     : text("schedule/publish", "Publish Schedule");
-  const publish = offered(label, ":phosphor/calendar-plus", event(":schedule.sync/open-publish-modal"), {
+  const publish = menuEntry(label, ":phosphor/calendar-plus", event(":schedule.sync/open-publish-modal"), {
     "disabled?": Boolean(isDisabled),
   });
   const open = event(":breakdown-mode/open-schedule", { "new-window?": true });
   return [
     publish && separator,
     publish,
-    hasSchedule && offered(text("schedule/open", "Open Schedule"), ":phosphor/calendar", open),
+    hasSchedule && menuEntry(text("schedule/open", "Open Schedule"), ":phosphor/calendar", open),
   ];
 }
 
@@ -49,19 +49,19 @@ function ProductionMenu() {
     ":shot-list-mode": text("production/shot-list-mode", "Shot List Mode"),
   };
   const modeEntry = (mode: ProductionMode) =>
-    offered(labels[mode], icons[mode], event(":nav-bar/production-mode", { mode, "from-menu?": true }));
+    menuEntry(labels[mode], icons[mode], event(":nav-bar/production-mode", { mode, "from-menu?": true }));
   const items = [
     modeEntry(":breakdown-mode"),
     modeEntry(":shot-list-mode"),
     separator,
-    offered(
+    menuEntry(
       text("production/manage-breakdown", "Manage breakdown"),
       ":phosphor/list-bullets",
       event(":breakdown-mode/manage-elements"),
     ),
     ...scheduleEntries,
     separator,
-    offered(
+    menuEntry(
       text("production/settings", "Production Settings"),
       ":phosphor/gear-six",
       event(":settings/open", { tab: ":production", "open?": true }),

@@ -1,4 +1,5 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
+import { isWritingRole } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { timeAgo } from "@client/core/views/time-text";
 import { useClock } from "@client/core/views/use-clock";
@@ -15,7 +16,7 @@ import type { DraftId } from "@model/document/paragraph";
 import { foldAutosaves, isNamed } from "@model/snapshots/snapshots";
 import { type ReactElement, useState } from "react";
 import { ChangeMarksMenu } from "../tracking/ChangeMarksMenu";
-import { makesCopies, useBranchCopyMenu } from "./menus";
+import { useBranchCopyMenu } from "./menus";
 import { CardSnapshotRow, useWhoIs } from "./snapshot-rows";
 
 type CardProps = { readonly draft: KnownDraft; readonly isMain: boolean; readonly name: string };
@@ -38,19 +39,21 @@ export function DraftKind({ isMain }: { readonly isMain: boolean }) {
 
 function useCardMenu({ draft, isMain, name }: CardProps): MenuItems {
   const { text } = useApp();
+  const mayWrite = isWritingRole(useQuery(":snapshots/my-role"));
   const of = { "draft-id": draft.id };
   const rename = event(":ui.prompt/open", {
     message: text("drafts/rename-prompt", 'Rename "%1"', [name.slice(0, 20)]),
     input: { "value-key": ":drafts/name", "default-value": name },
     then: event(":drafts/rename", of),
   });
+  if (!mayWrite) return [];
   return [
-    handlerOf(":drafts/rename") && { label: text("rename", "Rename"), "on-click": rename },
-    handlerOf(":drafts/publish") && {
+    { label: text("rename", "Rename"), "on-click": rename },
+    {
       label: text("drafts/publish", "Publish to collaborators"),
       ...(!isMain && !draft["published?"] && { "on-click": event(":drafts/publish", of) }),
     },
-    handlerOf(":drafts/toggle-archived") && {
+    {
       label: draft["archived?"]
         ? text("drafts/unarchive", "Unarchive Branch")
         : text("drafts/archive", "Archive Branch"),
@@ -140,7 +143,7 @@ function CardActions({ draft, isMain, isOpen }: CardProps & { readonly isOpen: b
       >
         {text("snapshot", "Snapshot")}
       </SecondaryButton>
-      {isMain && makesCopies() && (
+      {isMain && (
         <MenuButton
           icon=":phosphor/copy-simple"
           background=":ui-off"
@@ -151,7 +154,7 @@ function CardActions({ draft, isMain, isOpen }: CardProps & { readonly isOpen: b
           items={copyItems}
         />
       )}
-      {!isMain && handlerOf(":merge/preflight") && (
+      {!isMain && (
         <Hinted hint={mergeHint}>
           <SecondaryButton
             small
@@ -163,7 +166,7 @@ function CardActions({ draft, isMain, isOpen }: CardProps & { readonly isOpen: b
           </SecondaryButton>
         </Hinted>
       )}
-      {!isMain && !draft["published?"] && handlerOf(":drafts/publish") && (
+      {!isMain && !draft["published?"] && (
         <Hinted hint={isOpen && text("drafts/unhide-info", "Make visible to everyone in the document")}>
           <SecondaryButton
             small

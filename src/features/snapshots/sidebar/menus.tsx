@@ -1,8 +1,8 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { isWritingRole } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
-import { offered } from "@client/shell/offered-menu-items";
+import { menuEntry } from "@client/shell/menu-entries";
 import { placeView } from "@client/shell/places";
 import { useOpenScript } from "@client/shell/use-open-script";
 import { Menu } from "@client/ui/overlays/Menu";
@@ -27,9 +27,6 @@ const comparingWithCurrent = ({ id, "draft-id": draftId }: Snapshot) =>
 
 const editing = (snapshot: Snapshot) =>
   event(":snapshots/open-revision-config", { ...ofSnapshot(snapshot), intent: ":editing" });
-
-/** Branch copies are offered where they can be made. */
-export const makesCopies = (): boolean => handlerOf(":drafts/private-copy") !== undefined;
 
 function comparedName({ description, "revision-color": color, "taken-at": time }: Snapshot): string {
   if (description) return `"${description}"`;
@@ -106,11 +103,10 @@ export function useCardSnapshotMenu(snapshot: Snapshot): MenuItems {
       label: text("snapshots/remove-name", "Remove name and revision color"),
       "on-click": removal,
     },
-    mayWrite &&
-      makesCopies() && {
-        label: text("snapshots/copy-to-branch", "Copy to new Branch Copy"),
-        ...(isOfMain && { "on-click": event(":snapshots/copy-to-branch", of) }),
-      },
+    mayWrite && {
+      label: text("snapshots/copy-to-branch", "Copy to new Branch Copy"),
+      ...(isOfMain && { "on-click": event(":snapshots/copy-to-branch", of) }),
+    },
     separator,
     mayWrite && marking,
     {
@@ -128,7 +124,7 @@ export function useBranchCopyMenu(draftId: DraftId): MenuItems {
   const isLive = useQuery(":ai.edits/live-btn-state");
   const live = { mode: ":ai.edits.mode/live" } as const;
   return [
-    offered(
+    menuEntry(
       text("drafts/private-copy", "Private Copy for Me"),
       ":phosphor/lock-simple",
       event(":drafts/private-copy", { "draft-id": draftId }),
@@ -136,24 +132,24 @@ export function useBranchCopyMenu(draftId: DraftId): MenuItems {
         description: text("drafts/private-copy-info", "You can invite collaborators later"),
       },
     ),
-    offered(
+    menuEntry(
       text("drafts/shared-copy", "Share Copy With Collaborators"),
       ":ui/users",
       event(":snapshots/start-working-copy", { topic: topic(":drafts", draftId), "draft-id": draftId }),
     ),
     hasAssistant &&
       isDocument &&
-      offered(
+      menuEntry(
         text("ai-edits", "AI Edits"),
         ":ui/magic_wand",
         event(":ai.edits/open", { mode: ":ai.edits.mode/branch" }),
       ),
     hasAssistant &&
       !isLive &&
-      offered(text("ai-edits/live", "AI Edits – Live"), ":page/bolt", event(":ai.edits/open", live)),
+      menuEntry(text("ai-edits/live", "AI Edits – Live"), ":page/bolt", event(":ai.edits/open", live)),
     hasAssistant &&
       Boolean(isLive) &&
-      offered(
+      menuEntry(
         text("ai-edits/finish", "Finish Live Edits"),
         ":page/bolt",
         event(":ai.edits/start-fork", live),
