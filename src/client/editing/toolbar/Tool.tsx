@@ -17,7 +17,7 @@ export function Tool({ label, shortcut, ...button }: ToolProps) {
     <IconButton
       keepFocus
       size={20}
-      aria-label={label}
+      aria-label={typeof button.caption === "string" ? button.caption : label}
       tooltip={button["aria-expanded"] ? undefined : { label, shortcut, placement: ":top" }}
       {...button}
     />

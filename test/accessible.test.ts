@@ -1,0 +1,92 @@
+import { readFileSync } from "node:fs";
+import { createRequire } from "node:module";
+import type axe from "axe-core";
+import type { Locator, Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { startProduct } from "./browser";
+import { button, lateCode, patient, press } from "./gestures";
+import { publishedSchedule } from "./published-schedule";
+import { Writer } from "./writer";
+
+const script = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
+
+/** What keeps somebody with a screen reader or weak eyes out of the screen. */
+async function barriers(page: Page): Promise<readonly string[]> {
+  await page.waitForTimeout(400); // What slides in is transparent until it has its place.
+  await page.evaluate(script);
+  return page.evaluate(async () => {
+    const { run } = (window as unknown as { axe: typeof axe }).axe;
+    // The colours of a call sheet are its template's.
+    const { violations } = await run({ exclude: [[".call-page"]] } as axe.ElementContext, {
+      runOnly: ["wcag2a", "wcag2aa", "wcag21a", "wcag21aa"],
+      // Pinching would enlarge the bars, not the text, which has a zoom of its own.
+      rules: { "meta-viewport": { enabled: false } },
+    });
+    return violations.flatMap(({ id, nodes }) => nodes.slice(0, 5).map(({ html }) => `${id}: ${html}`));
+  });
+}
+
+test.each(["kestrane", "plumetta"] as const)(
+  "every screen of %s is open to all",
+  {
+    timeout: 500_000,
+  },
+  async (flavour) => {
+    const product = await startProduct({ flavour });
+    const found: Record<string, readonly string[]> = {};
+    const check = async (screen: string, page: Page) => {
+      const all = await barriers(page);
+      if (all.length > 0) found[screen] = all;
+    };
+    const visitor = await product.open("/");
+    await visitor.getByLabel("Email address").waitFor(patient);
+    await check("sign-up", visitor);
+
+    const writer = await Writer.signUp(product);
+    const draft = await writer.newDraft([
+      [flavour === "kestrane" ? ":scene" : ":h1", "INT. HARBOUR"],
+      [flavour === "kestrane" ? ":action" : ":general", "Rain on the window."],
+    ]);
+    const page = await writer.open("/desk");
+    const goTo = async (screen: string, path: string, shown: string) => {
+      await page.goto(path);
+      await page.locator(shown).first().waitFor(patient);
+      await lateCode(page);
+      await check(screen, page);
+    };
+    const click = async (screen: string, control: Locator) => {
+      await control.click(patient);
+      await check(screen, page);
+    };
+    await goTo("desk", "/desk/scripts", ".desk-title");
+    await goTo("draft", `/drafts/${draft}`, "#page-container .paragraph-text");
+    for (const name of ["Drafts", "Comments", "Notes", "Reviews", "Contents"])
+      await click(name, page.getByRole("tab", { name, exact: true }));
+    await page.locator("#sidebar-right-btn").click();
+    for (const name of ["Status", "Stash"]) await click(name, page.getByRole("tab", { name, exact: true }));
+    for (const [screen, keys] of [
+      ["search", "Control+f"],
+      ["palette", "Control+k"],
+      ["export", "Control+e"],
+    ] as const) {
+      await press(page, keys);
+      await check(screen, page);
+      await press(page, "Escape");
+    }
+    await click("share", button(page, "Share"));
+    await press(page, "Escape");
+    await click("settings menu", button(page, "Settings"));
+    await click("settings", button(page, "All Settings"));
+    await goTo("board", `/drafts/${draft}?view=board`, "#board-page");
+    if (flavour === "kestrane") {
+      const { schedule } = await publishedSchedule(writer, [
+        ["INT. PIER - DAY", "MARA"],
+        ["EXT. BOAT - NIGHT", "JON"],
+      ]);
+      await goTo("schedule", `/drafts/${schedule}`, "table");
+      for (const name of ["Calendar", "DOOD", "Cast", "Call Sheet"])
+        await click(name, page.locator(".schedule-entry").getByText(name, { exact: true }));
+    }
+    expect(found).toEqual({});
+  },
+);
