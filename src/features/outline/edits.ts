@@ -1,6 +1,6 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event } from "@client/core/loop/events";
-import { isUiToggled, uiSetting } from "@client/core/state/accessors";
+import { isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import { currentOrder, focusedId, focusOps } from "@client/editing/focus/focus-ops";
@@ -27,6 +27,8 @@ export function outlineEdit(state: State, operations: Operations): Effects {
 export const asLayout = (setting: unknown): BoardLayout =>
   setting === ":arc" || setting === ":treatment" ? setting : ":columns";
 
-/** Nothing while the page shows. */
+/** Nothing while the page shows: always in a narrow window, also when a wide one left the draft on its board. */
 export const shownLayout = (state: State): BoardLayout | undefined =>
-  isUiToggled(state, ":outline/board?") ? asLayout(uiSetting(state, ":board-layout")) : undefined;
+  isUiToggled(state, ":outline/board?") && !isNarrowWindow(state)
+    ? asLayout(uiSetting(state, ":board-layout"))
+    : undefined;

@@ -25,9 +25,11 @@ export function ProjectsHeader() {
   const isPlumetta = useQuery(":plumetta?");
   const isShowrunner = useQuery(":showrunner?");
   const isNarrow = useQuery(":window/narrow?");
+  const hasProjects = useQuery(":desk/projects").length > 0;
   if (!project) {
     // A wide window has the button in its navigation bar, a narrow one the title.
     if (!isNarrow) return <h1>{text("projects", "Projects")}</h1>;
+    if (!hasProjects) return null; // the list itself offers it
     return (
       <SecondaryButton icon=":ui/plus" fullWidth onClick={event(":projects/new")}>
         {text("desk/new-project", "New Project")}

@@ -1,6 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { isNarrowWindow, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { dict, type Keyword, lookup } from "@model/data";
@@ -93,7 +94,10 @@ declare module "@client/core/loop/events" {
 function enterNewBeat(state: State, beat: Paragraph, scene: Paragraph | undefined, how: AddBeat): Effects {
   const layout = shownLayout(state);
   const id = beat.id;
-  if (how["from-sidebar?"] || (!layout && !scene)) {
+  // On a phone the page is hidden behind the contents, and what is typed there would be lost.
+  const isPageHidden =
+    isNarrowWindow(state) && (uiSetting(state, ":mobile/editor-tab") ?? ":document") !== ":document";
+  if (how["from-sidebar?"] || isPageHidden || (!layout && !scene)) {
     const select = { "beat-id": id, "inbox?": !scene, "focus?": true };
     return { "dispatch-after": [event(":nav-outline/select-item", select)] };
   }

@@ -1,7 +1,7 @@
 // Menus are built when they open, so that a card or row holds nothing for them.
 
 import { type AppEvent, event, type HandlerContext, handle, handlerOf } from "@client/core/loop/events";
-import { isDocumentFlavour } from "@client/core/state/accessors";
+import { isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
 import type { App } from "@client/core/views/view";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
 import { isAiEnabled } from "@features/ai/enabled";
@@ -316,11 +316,12 @@ const contentsEntries: Builder = (context, beat) => {
       entry(text("board/open-note", "Open note"), event(":outline/open-card-note", { "card-id": id }), {
         icon: ":cards/note",
       }),
-    entry(
-      text("board/open-in-board", "Open beat in board"),
-      event(":outline/open-card", { "card-id": id, "show-board?": true }),
-      { icon: ":beats/board" },
-    ),
+    !isNarrowWindow(state) &&
+      entry(
+        text("board/open-in-board", "Open beat in board"),
+        event(":outline/open-card", { "card-id": id, "show-board?": true }),
+        { icon: ":beats/board" },
+      ),
     separator,
     mayWrite && !isDocumentFlavour(state) && entry(text("edit", "Edit"), select, { icon: ":ui/edit" }),
     entry(text("board/focus-script", "Focus script on beat"), event(":page/mask", { "item-id": id }), {

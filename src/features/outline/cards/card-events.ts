@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { whenHandled } from "@client/core/loop/when-handled";
+import { isNarrowWindow } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import { caretEffects, focusedId, focusOps } from "@client/editing/focus/focus-ops";
@@ -88,6 +89,10 @@ const openCard = (state: State, card: Paragraph, caret: FocusPosition | undefine
 handle(":outline/open-card", ({ state }, { "show-board?": showsBoard, ...how }) => {
   const card = knownCard(state, how["card-id"]);
   if (!card) return;
+  if (isNarrowWindow(state) && isBeat(card)) {
+    const select = { "beat-id": card.id, "inbox?": !isOnBoard(state, card.id), "open?": true };
+    return { "dispatch-after": [event(":nav-outline/select-item", select)] };
+  }
   if (showsBoard && shownLayout(state) !== ":columns")
     return { "dispatch-after": [event(":outline/show-board"), event(":outline/open-card", how)] };
   const isWritten =
