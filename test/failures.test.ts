@@ -66,7 +66,7 @@ test("a crash shows its screen, leaves reports without secrets, and the writer g
   await button(page, "I require assistance").click();
   await page.getByRole("textbox").fill("It happened at the desk");
   await button(page, "Send").click();
-  await page.getByText("Thank you! Your message has been sent to support.").waitFor();
+  await page.getByText("Thank you! Your message has been saved.").waitFor();
   await expect.poll(() => reports("error"), patient).toContain("Assert failed: flag");
   await expect.poll(() => reports("state"), patient).toContain("login/submit");
   expect(reports("error")).toContain("login/submit");

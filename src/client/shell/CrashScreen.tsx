@@ -64,7 +64,9 @@ export function CrashScreen({ crash, retry }: CrashScreenProps) {
         )}
         {crash?.["support-message-sent?"] && (
           <p className="mb3" role="status">
-            {text("crash/message-sent-thanks", "Thank you! Your message has been sent to support.")}
+            {crash["support-message-kept?"]
+              ? text("crash/message-kept-thanks", "Thank you! Your message has been saved.")
+              : text("crash/message-sent-thanks", "Thank you! Your message has been sent to support.")}
           </p>
         )}
         {!isFormOpen && (

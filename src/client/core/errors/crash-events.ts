@@ -19,6 +19,8 @@ export type CrashData = {
   readonly "unsupported-browser?"?: boolean;
   readonly "support-form-open?"?: boolean;
   readonly "support-message-sent?"?: boolean;
+  /** It waits where the service runs. */
+  readonly "support-message-kept?"?: boolean;
 };
 
 export type CrashDetails = { readonly [entry: string]: unknown };
@@ -240,6 +242,7 @@ handle(":crash/support-message-sent", (_, answer) => ({
   "apply-ops": [
     { p: [":crash", ":support-form-open?"], set: false },
     { p: [":crash", ":support-message-sent?"], set: true },
+    { p: [":crash", ":support-message-kept?"], set: answer["mailed?"] === false },
   ],
   "dispatch-after": [emptyForm],
   dispatch: [supportNotice(answer)],
