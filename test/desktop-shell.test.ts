@@ -38,6 +38,7 @@ writeFileSync(join(folder, "bin/xdg-open"), `#!/bin/sh\necho "$1" >> "${opened}"
 process.env["PATH"] = `${join(folder, "bin")}:${process.env["PATH"]}`;
 
 const shell = chromiumShell({
+  theme: "system",
   program: chromiumWithoutSandbox(folder),
   profile: join(folder, "profile"),
   windowClass: "test",

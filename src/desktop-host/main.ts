@@ -13,7 +13,7 @@ import { type Log, openLog } from "./start/log";
 import { heardLaunch } from "./start/main-dispatch";
 import { osInfoOf } from "./start/os-info";
 import { type LocalService, localService } from "./start/service";
-import { openSettingsStore } from "./start/settings-store";
+import { openSettingsStore, type SettingsStore, storedTheme } from "./start/settings-store";
 import { becomeOnlyInstance, type FurtherLaunch, privateFolder } from "./start/single-instance";
 import { clientFiles } from "./windows/client-files";
 
@@ -28,7 +28,7 @@ function chromium(isHeadless: boolean): string {
   return program;
 }
 
-async function openShell(launch: Launch, log: Log) {
+async function openShell(launch: Launch, log: Log, store: SettingsStore) {
   const { applicationFolder, isHeadless, userFolder } = launch;
   const windowClass = `${flavourId}-desktop`;
   const origin = `http://${flavourId}.localhost`;
@@ -50,6 +50,7 @@ async function openShell(launch: Launch, log: Log) {
       command: launch.command,
     },
     dataHome: launch.dataHome,
+    theme: storedTheme(store),
     async ended(hasShown) {
       if (!hasShown) console.error("Chromium has ended without opening a window.");
       await service?.stop();
@@ -77,10 +78,11 @@ async function run(): Promise<void> {
   }
   process.once("exit", release);
 
+  const store = openSettingsStore(join(userFolder, "settings.json"), log);
   const host: Host = {
-    ...(await openShell(launch, log)),
+    ...(await openShell(launch, log, store)),
     log,
-    store: openSettingsStore(join(userFolder, "settings.json"), log),
+    store,
     args: links,
     isDevelopment,
     isReset: launch.isReset,

@@ -38,10 +38,12 @@ function started() {
 
 test("a backup is written twice, and only its account finds it again", async () => {
   const { ask, folder, host } = started();
+  const copyOfNow = () => join("Plumetta Backups", "Mon Film - Act 1_2", `${minuteName(new Date())}.md`);
+  const earliest = copyOfNow();
   const { file } = await ask(":backups/create", request, ":backup/created");
   expect(readFileSync(String(file), "utf8")).toBe(request.data);
-  const copy = join("Plumetta Backups", "Mon Film - Act 1_2", `${minuteName(new Date())}.md`);
-  expect(filesIn(folder)).toEqual([copy]);
+  // The minute may have turned meanwhile.
+  expect([[earliest], [copyOfNow()]]).toContainEqual(filesIn(folder));
 
   const listFor = async (account: string) => {
     const { list } = await ask(":backups/fetch-list", { "account-id": account }, ":backup/list");

@@ -72,6 +72,8 @@ export interface Dialogs {
   }): Promise<number | undefined>;
 }
 
+export type Theme = "light" | "dark" | "system";
+
 export type PrintOptions = { readonly html: string; readonly isLandscape: boolean };
 
 /** What the host needs from the desktop around it. Nothing here holds up the windows. */
@@ -88,7 +90,7 @@ export interface Shell {
   openAddress(address: string): void;
   showInFolder(path: string): void;
   isDark(): boolean;
-  setTheme(theme: "light" | "dark" | "system"): void;
+  setTheme(theme: Theme): void;
   /** The listener learns whenever `isDark` has changed. */
   onThemeChange(listener: () => void): void;
   setCookie(cookie: { readonly url: string; readonly name: string; readonly value: string }): Promise<void>;

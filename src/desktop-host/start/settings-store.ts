@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync, renameSync } from "node:fs";
 import { dirname } from "node:path";
 import { replaceFile } from "@desktop-host/files/replace-file";
+import type { Theme } from "@desktop-host/shell/shell";
 import { isRecord } from "@model/data";
 import type { Log } from "./log";
 
@@ -47,4 +48,10 @@ export function settingsInMemory(values: Record<string, unknown> = {}): Settings
     get: (name) => kept.get(name),
     set: (name, value) => void (value === undefined ? kept.delete(name) : kept.set(name, value)),
   };
+}
+
+/** The last choice of the writer, with which the first window starts: a dark one must not begin with a flash. */
+export function storedTheme(store: SettingsStore): Theme {
+  const theme = store.get("theme");
+  return theme === "light" || theme === "dark" ? theme : "system";
 }

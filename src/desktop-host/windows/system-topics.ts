@@ -1,8 +1,11 @@
+import { statSync } from "node:fs";
+import { dirname, isAbsolute } from "node:path";
 import { errorEvent } from "@desktop-host/loop/host-events";
 import { fieldsOf, textOf, topic } from "@desktop-host/loop/topics";
 import type { WindowEvent } from "@desktop-host/loop/window-events";
-import type { PrintOptions } from "@desktop-host/shell/shell";
+import type { PrintOptions, Theme } from "@desktop-host/shell/shell";
 import { component } from "@desktop-host/start/components";
+import { storedTheme } from "@desktop-host/start/settings-store";
 import { isKeyword, isRecord } from "@model/data";
 
 declare module "@desktop-host/start/components" {
@@ -38,8 +41,10 @@ topic(":app/open-link", ({ host }, payload) => {
 });
 
 topic(":app/show-item-in-folder", ({ host }, payload) => {
-  const path = textOf(payload, "path");
-  if (path) host.shell.showInFolder(path);
+  const path = textOf(payload, "path") ?? "";
+  // Opening anything but a folder could start a program.
+  const isInFolder = isAbsolute(path) && statSync(dirname(path), { throwIfNoEntry: false })?.isDirectory();
+  if (isInFolder) host.shell.showInFolder(path);
 });
 
 const documentOf = (payload: unknown): PrintOptions => ({
@@ -86,10 +91,12 @@ topic(":cookies/remove-auth-token", ({ host, inBackground }, payload) => {
   if (url) inBackground(() => host.shell.removeCookie({ url, name: COOKIE }));
 });
 
-const themes = { day: "light", night: "dark", system: "system" } as const;
+const themes: Readonly<Record<string, Theme>> = { day: "light", night: "dark", system: "system" };
 
 topic(":settings/display-mode", ({ host }, payload) => {
   const mode = textOf(payload, "source-mode") ?? "";
-  if (!Object.hasOwn(themes, mode)) throw new Error(`No matching clause: ${mode}`);
-  host.shell.setTheme(themes[mode as keyof typeof themes]);
+  const theme = Object.hasOwn(themes, mode) ? themes[mode] : undefined;
+  if (!theme) throw new Error(`No matching clause: ${mode}`);
+  host.shell.setTheme(theme);
+  if (storedTheme(host.store) !== theme) host.store.set("theme", theme);
 });

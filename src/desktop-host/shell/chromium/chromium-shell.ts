@@ -1,4 +1,4 @@
-import type { Dialogs, Shell } from "@desktop-host/shell/shell";
+import type { Dialogs, Shell, Theme } from "@desktop-host/shell/shell";
 import type { Log } from "@desktop-host/start/log";
 import type { ClientFiles } from "@desktop-host/windows/client-files";
 import { askForWindow, type BrowserOptions, startBrowser } from "./browser";
@@ -19,13 +19,17 @@ export type ChromiumShellOptions = BrowserOptions & {
   readonly dialogs: Dialogs | undefined;
   readonly launcher: Omit<Launcher, "scheme">;
   readonly dataHome: string;
+  /** Until another one is set. */
+  readonly theme: Theme;
   /** The last window is closed, or the browser has ended, perhaps before it could show any. */
   readonly ended: (hasShown: boolean) => void;
 };
 
 /** A window of the browser is told by the page that it starts with, which looks like a page still empty. */
-const startPage = (title: string, id: number): string =>
-  `data:text/html,${encodeURIComponent(`<title>${title}</title><body bgcolor="#F9FAFC" id="${id}">`)}`;
+const startPage = (title: string, id: number, isDark: boolean): string => {
+  const color = isDark ? "#101113" : "#F9FAFC";
+  return `data:text/html,${encodeURIComponent(`<title>${title}</title><body bgcolor="${color}" id="${id}">`)}`;
+};
 
 const MOST_FOR_CLOSING_MS = 60_000;
 
@@ -59,13 +63,14 @@ export function chromiumShell(options: ChromiumShellOptions): Shell {
   const strays = new Set<string>();
   let userAgent = "";
   let isSystemDark = false;
-  let theme: "light" | "dark" | "system" = "system";
+  let theme = options.theme;
   let lastId = 0;
   let lastPage = 0;
   let last: (() => void) | undefined;
   let hasEnded = false;
 
-  const newPage = () => startPage(options.launcher.name, ++lastPage);
+  const isDark = () => (theme === "system" ? isSystemDark : theme === "dark");
+  const newPage = () => startPage(options.launcher.name, ++lastPage, isDark());
   // The browser starts with a window that is still empty, and the first one to be opened gets it.
   const firstPage = newPage();
   let first: Promise<Attached> | undefined = new Promise((resolve) => {
@@ -73,7 +78,6 @@ export function chromiumShell(options: ChromiumShellOptions): Shell {
   });
   const browser = startBrowser(options, firstPage);
 
-  const isDark = () => (theme === "system" ? isSystemDark : theme === "dark");
   const tellTheme = () => {
     for (const listener of themeListeners) listener();
   };

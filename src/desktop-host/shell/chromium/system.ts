@@ -23,7 +23,8 @@ export function openBySystem(address: string, onError: (error: Error) => void): 
 
 /** Shows a file in the file manager, chosen where that can be asked for. */
 export async function showInFileManager(path: string, onError: (error: Error) => void): Promise<void> {
-  const items = `array:string:${pathToFileURL(path).href}`;
+  // A comma would begin the next item.
+  const items = `array:string:${pathToFileURL(path).href.replaceAll(",", "%2C")}`;
   const call = ["--session", "--print-reply", "--dest=org.freedesktop.FileManager1"];
   const method = ["/org/freedesktop/FileManager1", "org.freedesktop.FileManager1.ShowItems"];
   try {
