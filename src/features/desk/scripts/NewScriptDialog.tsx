@@ -140,15 +140,21 @@ function Choices() {
   const metaData = useQuery(":scripts.new/meta-data");
   const { outline = [], format = [] } = useQuery(":desk/templates") ?? {};
   const projects = writableProjects(useQuery(":desk/projects"));
+  const none = text("none", "None");
+  const hasDefault = projects.find(({ id }) => id === metaData?.["project-id"])?.info?.[
+    "default-template-id"
+  ];
   const choices = [
     {
       name: "template-id",
       label: text("template", "Template"),
+      noneLabel: hasDefault ? text("templates/of-project", "Project default") : none,
       entries: [...outline, ...format].map(({ id, description }) => ({ label: description, value: id })),
     },
     {
       name: "project-id",
       label: text("projects", "Projects"),
+      noneLabel: none,
       entries: projects.map(({ id, name }) => ({ label: name, value: id })),
     },
   ] as const;
@@ -156,14 +162,14 @@ function Choices() {
   if (offered.length === 0) return null;
   return (
     <div className="flex gap2p5">
-      {offered.map(({ name, label, entries }) => (
+      {offered.map(({ name, label, noneLabel, entries }) => (
         <div key={name} className="w-100 minw-0">
           <span className="field-label">{label}</span>
           <Select
             aria-label={label}
             entries={entries}
             activeValue={metaData?.[name]}
-            noneLabel={text("none", "None")}
+            noneLabel={noneLabel}
             onSelect={({ value }) => dispatch(setMetaData({ [name]: value }))}
             onClear={() => dispatch(setMetaData({ [name]: null }))}
             className="w-100"
