@@ -1,6 +1,7 @@
 // Making a dual dialogue, or breaking one up, replaces paragraphs by others that hold the same words.
 import { lookup } from "@model/data";
 import type { Document } from "@model/document/paragraph";
+import { richTextKeys } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
 import { idsAt, type Order, placesIn } from "./places";
 
@@ -27,10 +28,25 @@ const hasDual = (document: Document, ids: Order): boolean =>
 
 export type Replacement = { readonly old: Order; readonly fresh: Order };
 
+const textsIn = (document: Document, ids: Order): readonly string[] =>
+  ids.flatMap((id) => {
+    const paragraph = lookup(document.paragraphs, id);
+    return paragraph ? richTextKeys(paragraph).flatMap((key) => paragraph[key]?.t || []) : [];
+  });
+
 export function dualReplacements(before: Document, after: Document): readonly Replacement[] {
   const added = speechesByPlace(after, before);
-  return [...speechesByPlace(before, after)].flatMap(([place, old]) => {
-    const fresh = added.get(place);
+  const removed = speechesByPlace(before, after);
+  /** Its scene may have moved since. */
+  const elsewhere = (old: Order): Order | undefined => {
+    const texts = textsIn(before, old);
+    return [...added].find(([place, fresh]) => {
+      const there = textsIn(after, fresh);
+      return !removed.has(place) && texts.filter((text) => there.includes(text)).length * 2 >= texts.length;
+    })?.[1];
+  };
+  return [...removed].flatMap(([place, old]) => {
+    const fresh = added.get(place) ?? elsewhere(old);
     return fresh && (hasDual(before, old) || hasDual(after, fresh)) ? [{ old, fresh }] : [];
   });
 }

@@ -177,10 +177,17 @@ const script = (written: string) => {
   return changed(document, ...all.map((each) => ({ ...each, kind: kinds[each.id] ?? each.kind })));
 };
 
-test("a new wording of a speech that main made a dual dialogue of becomes its alternate", () => {
-  const versions = { base: script("A B C Z"), main: script("A D=C Z"), branch: script("A B C=b Z") };
-  expect([shown(merged(versions)), shown(merged(versions, dict(), reject))]).toEqual(["A C(b) Z", "A C Z"]);
-});
+test.each([
+  ["A D=C Z", "A C(b) Z", "A C Z"],
+  // Moved with its scene.
+  ["A Z D=C", "A Z C(b)", "A Z C"],
+])(
+  "a new wording of a speech that main made a dual dialogue of becomes its alternate: %s",
+  (main, accepted, rejected) => {
+    const versions = { base: script("A B C Z"), main: script(main), branch: script("A B C=b Z") };
+    expect([shown(merged(versions)), shown(merged(versions, dict(), reject))]).toEqual([accepted, rejected]);
+  },
+);
 
 test.each<[string, string, Record<string, MergeAction>, string]>([
   ["accepted", "A B C Z", {}, "A C Z"],
