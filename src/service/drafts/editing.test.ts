@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { type Dict, lookup, type Path } from "@model/data";
-import type { Document } from "@model/document/paragraph";
+import { type Document, mainOrder, type Paragraph } from "@model/document/paragraph";
 import type { DocumentOperation } from "@model/operations/types";
 import { field, newScript, signedUp, type TestClient, testService } from "@service/test-client";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
@@ -107,6 +107,50 @@ test("two writers see each other and each other's text; a repeated envelope is a
   expect(await ada.next(":backend/collab-left")).toEqual(joined);
   await bea.connected();
 });
+
+test.each(["before", "after"])(
+  "words typed in a speech %s the service hears of its dual dialogue stand in that",
+  async (when) => {
+    const { draft } = await newScript(ada);
+    await invite(draft, "author");
+    const paragraphs = [":character", ":dialogue"].map((kind) => ({
+      id: randomUUID(),
+      kind,
+      content: { t: kind === ":character" ? "NORA" : "Late again." },
+    })) as readonly Paragraph[];
+    const dual = {
+      ...{
+        id: randomUUID(),
+        kind: ":dual" as const,
+        character: { t: "NORA" },
+        content: { t: "Late again." },
+      },
+      ...{ "right-character": { t: "IVO" }, "right-content": { t: "Twice." } },
+    } as const;
+    const place = { path: mainOrder, "after-paragraph-id": null };
+    ada.send(":editor/opss", envelope(draft, 1, [":insert-paragraphs-after", { ...place, paragraphs }]));
+    await ada.next(":backend/ack");
+    const edits = [
+      () => ada.send(":editor/opss", envelope(draft, 2, typed(paragraphs[1]!.id, 4, "r"))),
+      () =>
+        bea.send(
+          ":editor/opss",
+          envelope(
+            draft,
+            2,
+            [":remove-paragraphs-after", { ...place, paragraphs }],
+            [":insert-paragraphs-after", { ...place, paragraphs: [dual] }],
+          ),
+        ),
+    ];
+    const clients = [ada, bea];
+    for (const at of when === "before" ? [0, 1] : [1, 0]) {
+      edits[at]!();
+      await clients[at]!.next(":backend/ack");
+    }
+    expect(textOf(await open(ada, draft), dual.id)).toBe("Later again.");
+  },
+);
 
 test("rights are looked up for every message", async () => {
   const { draft, script } = await newScript(ada);
