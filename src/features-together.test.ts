@@ -6,12 +6,13 @@ import type { WorkerMessage } from "@client/core/channels/worker-channel";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { applyToState } from "@client/core/state/app-state";
 import { storedDraft, TestBrowser, type TestWindow } from "@client/sync/test-window";
-import { type Keyword, lookup, mapValues, setIn } from "@model/data";
+import { dict, type Keyword, lookup, mapValues, setIn, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { allOrderPaths } from "@model/document/orders";
 import { type Document, mainOrder, orderIds, orderParagraphs } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import { type ParagraphId, stripAuthorMarks } from "@model/document/rich-text";
+import { mergedDocument } from "@model/merge/merge";
 import { type Random, randomOf } from "@model/operations/random";
 import { documentDifference } from "@model/operations/rebuild-document";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
@@ -219,55 +220,109 @@ const isExpected = (problem: unknown) =>
 
 const seeds = Array.from({ length: Number(process.env["SEEDS"] ?? 4) }, (_, k) => k + 1);
 
-test.each(seeds)("no feature loses or doubles what a co-writer types (%i)", async (seed) => {
-  const random = randomOf(seed);
-  const { draft, windows } = await start(seed % 2 === 0);
-  const done: string[] = [];
-  let typed = "";
-  try {
-    for (let turn = 0; turn < 60; turn++) {
-      const at = random.below(2);
-      const window = windows[at]!;
-      const doing = { window, random, document: window.state.document! };
-      const choice = random.below(9);
-      if (choice < 3) {
-        const { id, content, kind } = anyParagraph(doing);
-        const letter = String.fromCharCode(FIRST_LETTER + typed.length);
-        if (kind === ":dual") continue;
-        typed += letter;
-        done.push(`${at} types ${letter} in ${kind} "${content?.t.slice(0, 20)}"`);
-        // Inside of a word that a co-writer replaces, it would go with that.
-        const p = random.once(2) ? 0 : (content?.t.length ?? 0);
-        window.write([
-          ":change-content",
-          { "paragraph-id": id, field: ":content", change: [{ p, i: letter }] },
-        ]);
-      } else if (choice < 5) await new Promise((resolve) => setTimeout(resolve, random.below(30)));
-      else if (random.once(8)) {
-        const deed = random.pick(Object.keys(removals));
-        done.push(`${at}: ${deed}`);
-        for (const each of windows) await each.settled();
-        removals[deed]!({ ...doing, document: window.state.document! });
-        for (const each of windows) await each.settled();
-      } else {
-        const deed = random.pick(Object.keys(deeds));
-        done.push(`${at}: ${deed}`);
-        deeds[deed]!(doing);
-      }
+/** Two writers at work, and what a failure has to tell of them. */
+class Session {
+  readonly random: Random;
+  readonly done: string[] = [];
+  typed = "";
+
+  constructor(
+    private readonly seed: number,
+    readonly windows: readonly TestWindow[],
+  ) {
+    this.random = randomOf(seed);
+  }
+
+  private next(what: string): Doing {
+    const at = this.random.below(2);
+    const window = this.windows[at]!;
+    this.done.push(`${at}: ${what}`);
+    return { window, random: this.random, document: window.state.document! };
+  }
+
+  type(): void {
+    const letter = String.fromCharCode(FIRST_LETTER + this.typed.length);
+    const doing = this.next(`types ${letter}`);
+    const { id, content, kind } = anyParagraph(doing);
+    if (kind === ":dual") return;
+    this.typed += letter;
+    // Inside of a word that a co-writer replaces, it would go with that.
+    const p = this.random.once(2) ? 0 : (content?.t.length ?? 0);
+    doing.window.write([
+      ":change-content",
+      { "paragraph-id": id, field: ":content", change: [{ p, i: letter }] },
+    ]);
+  }
+
+  act(all: typeof deeds): void {
+    const deed = this.random.pick(Object.keys(all));
+    all[deed]!(this.next(deed));
+  }
+
+  async settle(): Promise<void> {
+    for (const window of this.windows) await window.settled();
+  }
+
+  async check(run: () => Promise<void>): Promise<void> {
+    try {
+      await run();
+    } catch (error) {
+      const problems = this.windows.flatMap((window) => window.problems).map(String);
+      throw new Error([`Seed ${this.seed}`, ...this.done, ...problems].join("\n"), { cause: error });
+    } finally {
+      for (const window of this.windows) window.crash();
     }
-    for (const window of windows) await window.settled();
+  }
+}
+
+test.each(seeds)("no feature loses or doubles what a co-writer types (%i)", async (seed) => {
+  const { draft, windows } = await start(seed % 2 === 0);
+  const session = new Session(seed, windows);
+  const { random } = session;
+  await session.check(async () => {
+    for (let turn = 0; turn < 60; turn++) {
+      const choice = random.below(9);
+      if (choice < 3) session.type();
+      else if (choice < 5) await new Promise((resolve) => setTimeout(resolve, random.below(30)));
+      else if (random.once(8)) {
+        await session.settle();
+        session.act(removals);
+        await session.settle();
+      } else session.act(deeds);
+    }
+    await session.settle();
     const { document, "change-id": head } = await storedDraft(client, draft);
     for (const window of windows) {
       await window.until(() => window.isSettled && window.state.outbox?.["base-id"] === head);
       expect(documentDifference(comparable(window.state.document!), comparable(document))).toBeNull();
     }
-    expect(lettersOf(document)).toBe(typed);
+    expect(lettersOf(document)).toBe(session.typed);
     expect(documentProblems({ document })).toEqual([]);
     expect(windows.flatMap((window) => window.problems).filter((each) => !isExpected(each))).toEqual([]);
-  } catch (error) {
-    const problems = windows.flatMap((window) => window.problems).map(String);
-    throw new Error([`Seed ${seed}`, ...done, ...problems].join("\n"), { cause: error });
-  } finally {
-    for (const window of windows) window.crash();
-  }
+  });
+});
+
+test.each(seeds)("a merge keeps the words of both sides, whatever was done to them (%i)", async (seed) => {
+  const { windows } = await start(false);
+  const session = new Session(seed, windows);
+  const base = windows[0]!.state.document!;
+  // From here on they are a main draft and its copy.
+  for (const window of windows) window.disconnect();
+  await session.check(async () => {
+    for (let turn = 0; turn < 40; turn++) {
+      if (session.random.once(3)) session.type();
+      else session.act(deeds);
+    }
+    const [main, branch] = windows.map((window) => window.state.document!) as [Document, Document];
+    for (const conflicts of [":alt-master", ":alt"] as const) {
+      const document = mergedDocument({ base, main, branch }, dict(), { conflicts, changes: ":accept" });
+      const shown = lettersOf(document);
+      const alternates = [...values(document.paragraphs)].filter((each) => each["alt?"]);
+      const others = JSON.stringify(alternates);
+      const lost = [...session.typed].filter((letter) => !shown.includes(letter) && !others.includes(letter));
+      const doubled = [...shown].filter((letter, k) => shown[k - 1] === letter);
+      expect({ conflicts, lost, doubled }).toEqual({ conflicts, lost: [], doubled: [] });
+      expect(documentProblems({ document })).toEqual([]);
+    }
+  });
 });

@@ -6,7 +6,6 @@ export const deeds = {
   keeping: [
     "replace all",
     "beats from scenes",
-    "new beat",
     "board template",
     "move beat",
     "drop in contents",
@@ -54,8 +53,6 @@ export async function doDeed([deed, first, second]: readonly [Deed, number, numb
     }
     case "beats from scenes":
       return send(":outline.beats/add-missing-scene-beats");
-    case "new beat":
-      return send(":outline/add-beat", { "beat-id": beat, "force-connect?": true });
     case "board template":
       return send(":outline.beats/add-template", { template: ":three-act" });
     case "move beat":

@@ -17,9 +17,9 @@ export type Stage = {
   withService(work: () => Promise<void>): Promise<void>;
 };
 
-/** Reports that are made for support, although nothing went wrong. Without a line the spelling can't be fetched. */
+/** Reports that are made for support, although nothing went wrong. Without a line neither spelling nor fonts come. */
 export const isIntended = (report: string): boolean =>
-  /remove-paragraphs-after--too-many|Cannot paste into|backend--unexpected-ack|page-lock--stale|spans multiple pages|spellcheck--failed/.test(
+  /remove-paragraphs-after--too-many|Cannot paste into|backend--unexpected-ack|page-lock--stale|spans multiple pages|spellcheck--failed|analyzer-fonts--failed/.test(
     report,
   );
 
