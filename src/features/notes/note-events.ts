@@ -9,6 +9,7 @@ import { childOrder, type OrderPath, orderIds, paragraphById } from "@model/docu
 import type { ParagraphId } from "@model/document/rich-text";
 import { copyDocumentWithIds } from "@model/document/structure-template";
 import { emptyLine, newNoteOps, noteById, readmeId, removeNoteOps, setReadmeOp } from "@model/notes/note-ops";
+import { plainDocument } from "@model/operations/text/strip-change-marks";
 import { setFieldOps } from "@model/outline/cards";
 import { knownParagraph, mayWrite, textSetting } from "./state";
 
@@ -167,7 +168,7 @@ handle(":notes/save-as-template", ({ state, text, newId }, { "note-id": id }) =>
   const note = knownParagraph(state, id);
   if (!note || !state.document) return;
   const { notes, "note-id": rootId } = copyDocumentWithIds(
-    { document: { ...state.document, notes: [id] } },
+    { document: { ...plainDocument(state.document), notes: [id] } },
     {
       "include-notes?": true,
       "allow-missing-refs?": true,
