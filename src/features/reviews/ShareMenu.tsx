@@ -26,7 +26,7 @@ function ShareMenu({ token }: { readonly token: string }) {
           value={link}
           onFocus={({ target }) => target.select()}
         />
-        <PrimaryButton className="flex-n" onClick={() => copy({ value: link, event: copied })}>
+        <PrimaryButton extraClass="flex-n" onClick={() => copy({ value: link, event: copied })}>
           {text("share/copy-link", "Copy link")}
         </PrimaryButton>
       </div>

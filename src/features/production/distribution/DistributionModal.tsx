@@ -29,7 +29,7 @@ function Sender({ distribution }: OfDistribution) {
   const sender = useQuery(":account-info", distribution["sender-id"]);
   return (
     <span className="production-row">
-      <Avatar member={sender ?? {}} pxSize={18} fontSize="f9" />
+      <Avatar member={sender ?? {}} size={1.25} />
       <span className="truncate">{sender?.name}</span>
     </span>
   );

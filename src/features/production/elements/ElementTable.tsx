@@ -50,7 +50,7 @@ function SortableHeader({
   return (
     <th
       aria-sort={sort.column !== column ? undefined : isAscending ? "ascending" : "descending"}
-      style={{ width: column === ":name" ? "33%" : undefined }}
+      className={column === ":name" ? "element-name-head" : undefined}
     >
       <button
         type="button"
