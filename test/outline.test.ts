@@ -147,6 +147,20 @@ describe("the outline of a screenplay", () => {
       ]);
   });
 
+  test("a phone has no board: a beat is added and named in the contents", async () => {
+    const draft = await story(writer);
+    const page = await writer.open(`/drafts/${draft}`, { viewport: { width: 390, height: 800 } });
+    await button(page, "Done").click(patient);
+    await page.locator(".narrow-tabs").getByText("Contents").click();
+    await row(page, "B1").click({ button: "right" });
+    await choose(page, "Add beat below");
+    await page
+      .locator(".row-title [contenteditable=true]:focus, .row-title[contenteditable=true]:focus")
+      .waitFor();
+    await page.keyboard.type("New");
+    await stored(draft).toBe("One: A B New | Two: C D");
+  });
+
   test("a card takes a comment, which its row of the contents shows", async () => {
     const page = await writer.open(`/drafts/${await story(writer)}?view=board`);
     await card(page, "B").click(patient);
