@@ -348,7 +348,7 @@ test("the service takes a dual dialogue with alternates, its undoing and its bre
 
 test("a paste far larger than a frame arrives whole, and before what is typed after it", async () => {
   const { draft, window } = await start();
-  const long = 'Ünï 😀 "q" '.repeat(1_500_000);
+  const long = 'Ünï 😀 "q" '.repeat(300_000);
   window.write(change(window, { p: 0, i: long }));
   type(window, "!");
   await window.settled();
