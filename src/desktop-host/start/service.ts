@@ -60,13 +60,15 @@ const answers = (url: string): Promise<boolean> =>
     () => false,
   );
 
-const MOST_TRIES = 20;
+/** How long another service may take to end. */
+const PATIENCE_MS = 10_000;
 const TRY_AGAIN_MS = 500;
 
 /** Starts the service, or gives the address of the one that has the data folder already. */
 async function startOrJoin(program: string, dataFolder: string): Promise<Running | { joined: string }> {
   let port = (await isFree(USUAL_PORT)) ? USUAL_PORT : 0;
-  for (let count = 1; ; count++) {
+  const since = Date.now();
+  for (;;) {
     const started = await start(program, dataFolder, port);
     if (!("complaint" in started)) return started;
     const { complaint } = started;
@@ -77,7 +79,7 @@ async function startOrJoin(program: string, dataFolder: string): Promise<Running
     const isTaken = port !== 0 && complaint.includes(`Port ${port} is taken`);
     if (isTaken) port = 0;
     // The service of an application that was killed needs a moment to end.
-    else if (isInUse && count < MOST_TRIES) await pause(TRY_AGAIN_MS);
+    else if (isInUse && Date.now() - since < PATIENCE_MS) await pause(TRY_AGAIN_MS);
     else throw new Message(`The service could not start. ${complaint}`);
   }
 }

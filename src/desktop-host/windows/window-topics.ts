@@ -52,6 +52,7 @@ topic(":deeplink", ({ state, event }, payload) => {
   const [earliest] = state.windows;
   if (!state.isReady || !earliest) return { ...state, deeplink: link };
   earliest.send(windowEvent(":app/deeplink", link));
+  earliest.window.focus();
   return;
 });
 
