@@ -1,10 +1,10 @@
 import type { State } from "@client/core/state/state";
 import { effectiveFormat, paragraphFormat } from "@model/document/document-format";
+import { marksOfFormat } from "@model/document/format-marks";
 import type { Paragraph } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import type { Field, Marks } from "@model/document/rich-text";
 import { countWords } from "@model/document/text-patterns";
-import { marksOfFormat } from "@model/operations/document-operations";
 import { setChangedOps } from "@model/operations/path-operations";
 import type { PathOperation } from "@model/operations/types";
 

@@ -12,9 +12,6 @@ export const relativeTimeUnits = [
 /** By the day of the week, Monday first. */
 export const weekdayAbbreviations = ["Mo", "Tu", "We", "Th", "Fr", "Sa", "Su"] as const;
 
-export const latestDate = (first: Date, ...others: readonly Date[]): Date =>
-  others.reduce((latest, date) => (latest.getTime() > date.getTime() ? latest : date), first);
-
 /** A day of the calendar, without time or zone. */
 export type PlainDate = { readonly year: number; readonly month: number; readonly day: number };
 

@@ -32,9 +32,6 @@ export const documentKinds = elementKindList([
   ":image",
 ]);
 
-/** What a paragraph of a document can be changed to. */
-export const documentKindChoices = documentKinds.map(({ kind, label }) => ({ kind, label }));
-
 export const templateKinds: Dict<ElementsTemplate, readonly ElementChoice[]> = dict<
   ElementsTemplate,
   readonly ElementChoice[]
@@ -77,14 +74,6 @@ export const proseKinds: ReadonlySet<Keyword> = new Set([
   ":action",
   ...documentKinds.map(({ kind }) => kind),
 ]);
-
-/** The kinds that a letter or digit chooses while the element menu is open. */
-export const kindByShortcutNumber: ReadonlyMap<number, Keyword> = new Map(
-  tvKinds.flatMap(({ kind, num }) => (num === undefined ? [] : [[num, kind] as const])),
-);
-export const kindByShortcutKey: ReadonlyMap<string, Keyword> = new Map(
-  tvKinds.flatMap(({ kind, char }) => (char === undefined ? [] : [[char, kind] as const])),
-);
 
 const followingKinds: Dict<Keyword, Keyword> = dict<Keyword, Keyword>([
   [":character", ":dialogue"],

@@ -1,6 +1,5 @@
 import type { Keyword } from "@model/data";
 import type { Paragraph } from "./paragraph";
-import type { RichText } from "./rich-text";
 import { parseSceneHeading, type SceneParts } from "./screenplay/scene-heading";
 
 export type CharacterParts = {
@@ -56,8 +55,3 @@ const fieldsByKind: { readonly [kind: string]: readonly RichTextKey[] } = {
 /** The rich-text fields of a paragraph, in order. */
 export const richTextKeys = ({ kind }: Pick<Paragraph, "kind">): readonly RichTextKey[] =>
   Object.hasOwn(fieldsByKind, kind) ? fieldsByKind[kind]! : CONTENT;
-
-export const fieldPlainText = (
-  paragraph: { readonly [Key in RichTextKey]?: RichText },
-  field: `:${RichTextKey}` = ":content",
-): string | undefined => paragraph[field.slice(1) as RichTextKey]?.t;

@@ -4,8 +4,6 @@ import { emptyRichText, type Field, type ParagraphId, type RichText } from "./ri
 
 type WithFields = { readonly content?: RichText; readonly title?: RichText };
 
-export const textToRichText = (text: string | null | undefined): RichText => ({ t: text ?? "" });
-
 export const paragraphText = (paragraph: WithFields | null | undefined): string | undefined =>
   paragraph?.content?.t;
 
@@ -33,9 +31,6 @@ export function fieldTextLength(paragraph: object | null | undefined, field?: Fi
 /** What lists call a paragraph: its title, or its text. */
 export const paragraphTitleText = (paragraph: WithFields): string | undefined =>
   paragraph.title?.t ?? paragraph.content?.t;
-
-export const paragraphIntId = (paragraph: Pick<Paragraph, "int-id">): string =>
-  String(paragraph["int-id"] ?? "");
 
 /** The key of a character's figures in the analysis. */
 export const characterLookupName = (

@@ -1,7 +1,8 @@
-import { dict, entries, InvariantError, isTruthy, type Path } from "@model/data";
+import { dict, entries, InvariantError, type Path } from "@model/data";
+import { marksOfFormat } from "@model/document/format-marks";
 import { mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { fieldPath, fieldTextLength } from "@model/document/paragraph-text";
-import type { Field, MarkKey, Marks, ParagraphId } from "@model/document/rich-text";
+import type { Field, ParagraphId } from "@model/document/rich-text";
 import { applyPathOperations } from "./path-operations";
 import type { DocumentOperation, MarkChange, OperationParams, PathOperation } from "./types";
 
@@ -202,23 +203,6 @@ function touchedIds([kind, params]: DocumentOperation): readonly ParagraphId[] {
 
 export const opsParagraphIds = (operations: readonly DocumentOperation[]): ReadonlySet<ParagraphId> =>
   new Set(operations.flatMap(touchedIds));
-
-const formatMarks: readonly (readonly [formatKey: string, mark: MarkKey])[] = [
-  ["bold?", "b"],
-  ["italic?", "i"],
-  ["underline?", "u"],
-  ["strike?", "s"],
-  ["upper-case?", "upper-case"],
-  ["text-color", "text-color"],
-];
-
-/** The marks that an element's format stands for. */
-export const marksOfFormat = (format: object | undefined): Marks =>
-  Object.fromEntries(
-    formatMarks
-      .map(([key, mark]) => [mark, (format as Record<string, unknown> | undefined)?.[key]])
-      .filter(([, value]) => isTruthy(value)),
-  );
 
 /**
  * What turns the marks that an element's format implies into marks of the text itself, once for each

@@ -17,14 +17,6 @@ export type ListOptions = TransformOptions & {
 /** Two operations that go through the rules cost about as much as so many pairs of letters. */
 const RULE_WORK = 20;
 
-/** The local operation as it applies after the base. */
-export const rebase = (base: DocumentOperation, operation: DocumentOperation): Operations =>
-  transformPair(base, operation)[1];
-
-/** The base as it applies after the local operation. */
-export const tfbase = (base: DocumentOperation, operation: DocumentOperation): Operations =>
-  transformPair(base, operation)[0];
-
 /** No real pair needs more; a rule that answers with ever more operations must not hang the application. */
 const maximumSteps = (...operations: Operations): number =>
   // A long block falls into a piece for each of its ids when a co-writer has sorted them.

@@ -15,12 +15,6 @@ export function isOffsetOnLastLine({ lines = [], content }: AnalysedParagraph, o
   return offset >= length - lines.at(-1)!.length;
 }
 
-export type CaretRange = { readonly offset: number; readonly length: number | ":end" };
-
-/** From the caret to the end of the field, or from the field's start to the caret. */
-export const caretRange = (offset: number, isToEnd: boolean): CaretRange =>
-  isToEnd ? { offset, length: ":end" } : { offset: 0, length: offset };
-
 const rangesWith = (value: RichText | undefined, key: MarkKey) =>
   (value?.ms ?? []).filter(({ marks }) => marks[key]);
 

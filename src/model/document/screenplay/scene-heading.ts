@@ -99,12 +99,6 @@ export function parseSceneHeading(text: string, times: readonly string[] = times
   return result({ "scene/sub-location": between(-1), "scene/time-of-day": last });
 }
 
-/** How a heading begins that is set in this location of the outline. */
-export const headingPrefixOfLocation = (location: {
-  readonly ie?: string | null;
-  readonly title?: { readonly t: string } | null;
-}): string => `${location.ie === ":ext" ? "EXT." : "INT."} ${location.title?.t.toUpperCase() ?? ""} `;
-
 /** The first letter in upper case, the rest in lower case. */
 export const capitalised = (text: string): string => {
   const [first = "", ...rest] = text;

@@ -137,10 +137,6 @@ function tfbaseEdit(base: TextEdit, op: TextEdit, options?: TransformOptions): E
     : rebased;
 }
 
-/** The op as it applies after the base: nothing or one edit, two when others' text is kept. */
-export const rebaseTextOp = (base: TextEdit, op: TextEdit, options?: TransformOptions): readonly TextEdit[] =>
-  listOf(rebaseEdit(base, op, options));
-
 /** The base as it applies after the op. */
 export const tfbaseTextOp = (base: TextEdit, op: TextEdit): readonly TextEdit[] =>
   listOf(tfbaseEdit(base, op));
@@ -238,13 +234,6 @@ export function transformTextChanges(
   const [bases, changes] = transformTextChangeRows([base], [change], options);
   return [bases[0]!, changes[0]!];
 }
-
-/** The base edits as they apply after the op, and the op as it applies after all of them. */
-export const transformTextOps = (
-  base: TextChange,
-  op: TextEdit,
-  options?: TransformOptions,
-): TransformedEdits => transformTextChanges(base, [op], options);
 
 type Parts = readonly [before: TextChange, after: TextChange];
 
