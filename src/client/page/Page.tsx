@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
 import { pressBelowText } from "@client/selection/pointer";
@@ -83,7 +83,6 @@ export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { read
   const isImporting = useQuery(":pending-import?");
   const revision = useQuery(":revisions/current-color")?.replace(":", "");
   const isBreakdown = useQuery(":breakdown-mode/open?");
-  const hasSprints = handlerOf(":target-mode/toggle-counter");
   const hasMargins = !isDocument && !isCondensed;
   return (
     <div
@@ -105,8 +104,8 @@ export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { read
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the end by the text itself */}
       <div
         id="page-text-area"
-        onMouseEnter={() => hasSprints && dispatch(event(":target-mode/toggle-counter", { "show?": true }))}
-        onMouseLeave={() => hasSprints && dispatch(event(":target-mode/hide-counter"))}
+        onMouseEnter={() => dispatch(event(":target-mode/toggle-counter", { "show?": true }))}
+        onMouseLeave={() => dispatch(event(":target-mode/hide-counter"))}
         onMouseDown={(press) => {
           if (press.target !== press.currentTarget || press.button !== 0) return;
           pressBelowText(dispatch, press.nativeEvent, orderPath);

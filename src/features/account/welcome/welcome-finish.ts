@@ -1,5 +1,5 @@
 import type { Delayed, Effects } from "@client/core/loop/effects";
-import { type AppEvent, event, handle, handlerOf } from "@client/core/loop/events";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { topic } from "@client/core/routes/topics";
 import { isGuest, isOnboarded } from "@client/core/state/account";
@@ -45,7 +45,7 @@ handle(":welcome/finish", ({ state, text }, payload): Effects | undefined => {
     return { "dispatch-after": [state["auth-intent"] ? event(":handle-auth-intent") : toDesk] };
 
   const usesZotero = account?.settings?.onboarding?.["zotero-user"] === ":yes";
-  if (usesZotero && !payload?.["skip-zotero?"] && handlerOf(":zotero/start-setup")) {
+  if (usesZotero && !payload?.["skip-zotero?"]) {
     const prompt = event(":ui.prompt/open", {
       message: text("zotero/connect", "Connect Zotero"),
       info: text(

@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { isAdminRole } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
@@ -22,7 +22,7 @@ export function ProjectMenu({
   const isArchived = project["archived?"];
   const items: MenuItems = isAdminRole(project.role)
     ? [
-        Boolean(isShowrunner && handlerOf(":share-modal/toggle")) && {
+        Boolean(isShowrunner) && {
           label: text("desk/manage-members", "Manage members"),
           "on-click": manageMembers(project),
         },

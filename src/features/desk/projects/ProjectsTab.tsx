@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { topicProjectId } from "@client/core/records/desk-records";
 import { isAdminRole, isWritingRole } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
@@ -48,7 +48,7 @@ export function ProjectsHeader() {
           onClick={event(":folders/add-prompt", { "project-id": project.id })}
         />
       )}
-      {(isPlumetta || isShowrunner) && handlerOf(":share-modal/toggle") && (
+      {(isPlumetta || isShowrunner) && (
         <IconButton
           icon=":phosphor/users"
           size={20}

@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { isAdminRole, type Script } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
@@ -67,7 +67,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
       "disabled?": !canMove,
       "on-click": event(":scripts/?move-to-project", of),
     },
-    Boolean(isPlumetta && !isIos && handlerOf(":scripts/desk-export")) && {
+    Boolean(isPlumetta && !isIos) && {
       label: text("desk/export", "Export"),
       icon: ":phosphor/export",
       "on-click": event(":scripts/desk-export", of),

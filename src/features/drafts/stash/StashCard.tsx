@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { timeAgo } from "@client/core/views/time-text";
 import { useClock } from "@client/core/views/use-clock";
 import { useApp, useQuery } from "@client/core/views/view";
@@ -74,7 +74,7 @@ export function StashCard({ id }: { readonly id: ParagraphId }) {
           )}
           <Origin {...item} />
         </div>
-        {mayWrite && item["omitted?"] && handlerOf(":scenes/un-omit") && (
+        {mayWrite && item["omitted?"] && (
           <button
             type="button"
             className="primary medium f7 pointer"

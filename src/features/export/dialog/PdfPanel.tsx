@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { SegmentedGrid } from "@client/ui/buttons/SegmentedGrid";
@@ -262,7 +262,7 @@ function NumberAssignment() {
   const hasTemporaryNumbers = useQuery(":export/temp-numbers?");
   const isMain = useQuery(":edited-draft")?.master;
   const mayWrite = useQuery(":write-access?");
-  if (!hasTemporaryNumbers || !isMain || !mayWrite || !handlerOf(":scenes/assign-numbers")) return null;
+  if (!hasTemporaryNumbers || !isMain || !mayWrite) return null;
   return (
     <div className="export-group pv1">
       <Option label={text("export/assign-missing", "Assign missing scene numbers")}>

@@ -1,5 +1,5 @@
 import type { Effects } from "@client/core/loop/effects";
-import { event, type HandlerContext, handle, handlerOf } from "@client/core/loop/events";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { type Action, action } from "@client/core/records/mutations";
 import type { State } from "@client/core/state/state";
@@ -103,7 +103,7 @@ handle(":sources/upload-failed", ({ state, text }, failure) => {
   const notice = event(":notifications/show", {
     kind: ":error",
     ...(reason ? { title: failed, message: reason } : { message: failed }),
-    ...(handlerOf(":export-dialog/contact-support") && { button: support }),
+    button: support,
   });
   return mergeEffects(endWaiting(state, failure["source-id"]), { dispatch: [notice] });
 });

@@ -1,6 +1,6 @@
 // Menus are built when they open, so that a card or row holds nothing for them.
 
-import { type AppEvent, event, type HandlerContext, handle, handlerOf } from "@client/core/loop/events";
+import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
 import type { App } from "@client/core/views/view";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
@@ -36,9 +36,11 @@ declare module "@client/core/loop/events" {
 
 const separator: MenuItem = { label: ":separator" };
 
-/** Left out while the feature that handles its event isn't part of the build. */
-const entry = (label: string, click: AppEvent, more?: Partial<MenuItem>): Entry =>
-  handlerOf(click[0]) && { label, "on-click": click, ...more };
+const entry = (label: string, click: AppEvent, more?: Partial<MenuItem>): Entry => ({
+  label,
+  "on-click": click,
+  ...more,
+});
 
 function submenu(label: string, entries: readonly Entry[], more?: Partial<MenuItem>): Entry {
   const items = entries.filter(Boolean);

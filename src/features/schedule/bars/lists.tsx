@@ -1,5 +1,5 @@
 // The tabs of a schedule's left sidebar.
-import { type AppEvent, event, handlerOf } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
 import { OrderableList } from "@client/ui/lists/OrderableList";
@@ -19,7 +19,6 @@ type EntryProps = {
 
 function Entry({ icon, isActive, click, children }: EntryProps) {
   const { dispatch } = useApp();
-  if (click && !handlerOf(click[0])) return null;
   return (
     <button
       type="button"

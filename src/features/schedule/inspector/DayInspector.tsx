@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { formatDateMdy, formatMinutesHm, monthShortNames } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
@@ -143,7 +143,6 @@ export function DayInspector({ day }: { readonly day: Day }) {
   const derived = useDerived(day.id);
   const warning = dayWarning(text, derived);
   const hasShots = useQuery(":schedule/day-has-shots?", day.id);
-  const hasCallSheet = Boolean(handlerOf(":schedule.call-sheet/open-modal"));
   const of = { "day-id": day.id };
   return (
     <>
@@ -158,20 +157,16 @@ export function DayInspector({ day }: { readonly day: Day }) {
       <Section>
         <Weather day={day} derived={derived} />
       </Section>
-      {(hasCallSheet || hasShots) && (
-        <Section>
-          {hasCallSheet && (
-            <SecondaryButton small fullWidth onClick={event(":schedule.call-sheet/open-modal", of)}>
-              {text("schedule/export-call-sheet", "Export Call Sheet")}
-            </SecondaryButton>
-          )}
-          {hasShots && (
-            <SecondaryButton small fullWidth onClick={event(":shot-list-mode/open-shot-modal", of)}>
-              {text("schedule/open-shot-list", "Open shot list")}
-            </SecondaryButton>
-          )}
-        </Section>
-      )}
+      <Section>
+        <SecondaryButton small fullWidth onClick={event(":schedule.call-sheet/open-modal", of)}>
+          {text("schedule/export-call-sheet", "Export Call Sheet")}
+        </SecondaryButton>
+        {hasShots && (
+          <SecondaryButton small fullWidth onClick={event(":shot-list-mode/open-shot-modal", of)}>
+            {text("schedule/open-shot-list", "Open shot list")}
+          </SecondaryButton>
+        )}
+      </Section>
       <Section>
         <ResourceList entity={day} ids={derived["resource-ids"] ?? []} />
       </Section>
