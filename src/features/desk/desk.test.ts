@@ -10,6 +10,7 @@ import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import "@client/core/routes/transition";
 import { dict, dictById, getIn, lookup, type Path, setOf } from "@model/data";
+import "@client/sync/connection";
 import "@client/ui/overlays/prompt";
 import "./database-index";
 import "./desk-queries";
@@ -103,6 +104,15 @@ test("a record that was fetched earlier doesn't hide what the desk's answer says
   expect(page.ask(question(":desk/scripts"))).toMatchObject([{ "archived?": true, "scripts/stale?": false }]);
   expect(page.requests("/data")).toHaveLength(1);
 });
+
+test.each([true, false])(
+  "once there is a connection, a desk that failed to load (%s) is fetched",
+  (hasFailed) => {
+    const page = desk(topic(":desk"), { desk: { "remote/error": hasFailed } });
+    page.dispatch(event(":backend/connected"));
+    expect(page.requests("/data")).toHaveLength(hasFailed ? 1 : 0);
+  },
+);
 
 test("nested tags list their scripts at every level", () => {
   const { all, paths } = tagIndex([

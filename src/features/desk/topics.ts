@@ -88,8 +88,13 @@ function exit(state: State, entered: Topic): Effects {
   });
 }
 
-onTopic(":desk", { transition: enterTab, exit });
+/** Without a connection the desk shows what this device knows. It comes up to date as soon as there is one. */
+const onConnect = (state: State): Effects | undefined =>
+  state.desk?.["remote/error"] ? { dispatch: [event(":desk/fetch", { "force?": true })] } : undefined;
+
+onTopic(":desk", { transition: enterTab, exit, "on-connect": onConnect });
 onTopic(":desk/project-folder", {
+  "on-connect": onConnect,
   transition: (state, entered) => enter(state, entered, `/desk/projects/${entered[1]}/folders/${entered[2]}`),
   exit,
 });
