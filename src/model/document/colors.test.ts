@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { normalizeHexColor, paletteColor, pdfColorRgb } from "./colors";
+import { normalizeHexColor, paletteColor } from "./colors";
 
 test.each([
   ["#abcdef", "#ABCDEF"],
@@ -13,10 +13,9 @@ test.each([
 });
 
 test("names are looked up in the palette", () => {
-  expect(pdfColorRgb("#FF0000")).toEqual([255, 0, 0]);
-  expect(pdfColorRgb("blue")).toEqual([34, 139, 230]);
-  expect(pdfColorRgb(":blue")).toEqual([34, 139, 230]);
-  expect(pdfColorRgb("constructor")).toBeUndefined();
+  expect(paletteColor("blue", 60)).toBe("#228be6");
+  expect(paletteColor(":blue", 60)).toBe("#228be6");
+  expect(paletteColor("constructor", 60)).toBeUndefined();
   expect(paletteColor("gray", 85)).toBe("#343638");
   expect(paletteColor("lime", 85)).toBeUndefined();
 });

@@ -245,20 +245,11 @@ export const sceneColors = {
   },
 } as const;
 
-export type Rgb = readonly [red: number, green: number, blue: number];
-
 /** "#RRGGBB" of a hexadecimal colour with or without alpha, or with four digits for each channel. */
 export function normalizeHexColor(value: unknown): string | undefined {
   if (typeof value !== "string" || !/^#(?:[\da-f]{6}|[\da-f]{8}|[\da-f]{12})$/i.test(value)) return undefined;
   const hex = value.toUpperCase();
   return hex.length === 13 ? `#${hex.slice(1, 3)}${hex.slice(5, 7)}${hex.slice(9, 11)}` : hex.slice(0, 7);
-}
-
-export function hexToRgb(value: unknown): Rgb | undefined {
-  const hex = normalizeHexColor(value);
-  if (!hex) return undefined;
-  const channel = (at: number) => Number.parseInt(hex.slice(at, at + 2), 16);
-  return [channel(1), channel(3), channel(5)];
 }
 
 /** The colour of the palette, by its name as a text or a keyword. */
@@ -276,6 +267,3 @@ export function paletteShade<Result>(
   const color = paletteColor(name, shade);
   return color === undefined ? undefined : change(color);
 }
-
-export const pdfColorRgb = (value: unknown): Rgb | undefined =>
-  hexToRgb(value) ?? hexToRgb(paletteColor(value, 60));

@@ -1,8 +1,9 @@
 import { dict, dictById } from "@model/data";
 import { expect, test } from "vitest";
-import { containerKind, containerLabel, descendantParagraphIds } from "./containers";
+import { containerKind, descendantParagraphIds } from "./containers";
 import { newParagraph } from "./new-paragraph";
 import { childOrder, mainOrder, paragraphById } from "./paragraph";
+import { itemDisplayText } from "./paragraph-text";
 
 const paragraphs = [
   newParagraph(":document/note", { "force-id": "note", "paragraph-order": ["a", "b"], "card-id": "card" }),
@@ -36,13 +37,6 @@ test("what a note holds, at any depth and in a circle", () => {
 });
 
 test("a note is called after its card", () => {
-  const context = {
-    text: (_: string, english: string) => english,
-    lookUp: (id: string) => paragraphById(state, id),
-  };
-  const label = (id: string, rest = {}) =>
-    containerLabel(context, { paragraph: paragraphById(state, id), ...rest });
-  expect(label("note")).toBe("The flood");
-  expect(label("stash", { kind: ":document-section" })).toBe("Cut - script section");
-  expect(label("a", { "order-path": mainOrder })).toBe("Script");
+  const nameOf = (id: string) => itemDisplayText((other) => paragraphById(state, other), id);
+  expect(["note", "stash", "page"].map(nameOf)).toEqual(["The flood", "Cut", "Untitled"]);
 });

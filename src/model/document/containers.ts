@@ -1,14 +1,5 @@
-import { type Dict, equal, type Keyword, lookup } from "@model/data";
-import {
-  childOrder,
-  type HoldsDocument,
-  mainOrder,
-  type OrderPath,
-  orderIds,
-  type Paragraph,
-  paragraphById,
-} from "./paragraph";
-import { itemDisplayText } from "./paragraph-text";
+import { type Dict, equal, lookup } from "@model/data";
+import { childOrder, type HoldsDocument, type OrderPath, orderIds, paragraphById } from "./paragraph";
 import type { ParagraphId } from "./rich-text";
 
 export type DocKind = ":document/script" | ":document/beats" | ":document/note" | ":document/stash";
@@ -57,26 +48,4 @@ export function containerKind(state: HoldsDocInfos, path: readonly unknown[]): C
   if (container?.kind === ":footnote" || equal(path, [":document", ":footnotes"])) return ":note";
   if (equal(path, [":document", ":outline", ":beats"])) return ":board-beats";
   return path[0] === ":comments" ? ":comment" : ":document";
-}
-
-/** What lists call a container; `text` gives a text in the writer's language. */
-export function containerLabel(
-  {
-    text,
-    lookUp,
-  }: {
-    readonly text: (key: string, english: string) => string;
-    readonly lookUp: (id: ParagraphId) => Paragraph | undefined;
-  },
-  {
-    paragraph,
-    "order-path": path,
-    kind,
-  }: { readonly paragraph?: Paragraph; readonly "order-path"?: OrderPath; readonly kind?: Keyword },
-): string {
-  if (path && equal(path, mainOrder)) return text("script", "Script");
-  if (kind === ":outline") return text("script-outline", "Script outline");
-  const title =
-    paragraph?.kind === ":document/note" ? itemDisplayText(lookUp, paragraph) : (paragraph?.title?.t ?? "");
-  return kind === ":document-section" ? `${title} - ${text("script-section", "script section")}` : title;
 }
