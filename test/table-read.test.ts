@@ -91,6 +91,10 @@ test("a fresh install reads a script in several voices, once more from its clips
   expect((await fetch(link()!, { headers: { range: "bytes=10-19" } })).headers.get("content-length")).toBe(
     "10",
   );
+
+  const { "script-id": script } = await ada.client.ask([":draft-infos", draft]);
+  await ada.client.mutate(":scripts/delete", { "script-id": script });
+  expect((await fetch(link()!)).status).toBe(404);
 });
 
 test("a read goes on past a co-writer's edits and a lost clip, and on a phone one tap pauses it", async () => {

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
+import { isAdminRole, isWritingRole } from "@client/core/records/script-records";
 import { question } from "@client/core/views/queries";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
@@ -86,6 +87,9 @@ function RequestItem({ review }: OfReview) {
   const { id, token } = review;
   const name = useReviewerName(review);
   const key = [":reviews/archive", id];
+  const isPending = usePending(key);
+  const isOwn = review["requested-by"] === useQuery(":current-account")?.id;
+  const mayArchive = isAdminRole(useQuery(":snapshots/my-role")) || isOwn;
   const title = name
     ? text("sidebar.reviews/requested-from", "Requested from %1", [name])
     : reviewName(review) || text("sidebar.reviews/shareable", "Shareable review");
@@ -103,14 +107,16 @@ function RequestItem({ review }: OfReview) {
   return (
     <Row review={review} title={title} details={details}>
       {token && <ShareButton menuId={id} token={token} />}
-      <IconButton
-        icon=":snapshots/archive"
-        size={14}
-        small
-        loading={usePending(key)}
-        tooltip={text("reviews/archive", "Archive")}
-        onClick={archive}
-      />
+      {mayArchive && (
+        <IconButton
+          icon=":snapshots/archive"
+          size={14}
+          small
+          loading={isPending}
+          tooltip={text("reviews/archive", "Archive")}
+          onClick={archive}
+        />
+      )}
     </Row>
   );
 }
@@ -216,6 +222,7 @@ export function ReviewsPanel() {
   const id = useQuery(":reviews/script-id");
   const [script] = useAnswers(":scripts", id ? [id] : []);
   const kind = useQuery(":topic")?.[0];
+  const mayAsk = isWritingRole(useQuery(":snapshots/my-role"));
   if (!id) return null;
   return (
     <div className="reviews-panel">
@@ -233,7 +240,7 @@ export function ReviewsPanel() {
             "max-age": 3000,
           })}
         />
-        {(kind === ":drafts" || kind === ":snapshots") && <NewRequestButton />}
+        {mayAsk && (kind === ":drafts" || kind === ":snapshots") && <NewRequestButton />}
       </header>
       <ReviewList ids={script?.["review-ids"] ?? none} />
     </div>

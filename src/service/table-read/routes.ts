@@ -40,7 +40,8 @@ serveRoute("GET /table-reads/samples/:file", async (request) => {
 
 serveRoute("GET /table_reads/:token", (request) => {
   const run = request.store.get(":read-throughs", request.named["token"]);
-  if (run?.status !== "done") throw notFound();
+  const script = request.store.get(":scripts", run?.["script-id"]);
+  if (run?.status !== "done" || !script || script["deleted-at"]) throw notFound();
   return soundAnswer(request, run.token, {
     "content-disposition": 'attachment; filename="table-read.mp3"',
     "referrer-policy": "no-referrer",

@@ -216,6 +216,7 @@ function Drafts({ where }: Where) {
 
 function MoreTools() {
   const { text } = useApp();
+  const mayWrite = useMayWrite();
   const isDocument = useQuery(":plumetta?");
   const items = [
     !isDocument &&
@@ -225,6 +226,7 @@ function MoreTools() {
         event(":format-check/enable"),
       ),
     useQuery(":feature-enabled?", ":translation-mode") &&
+      mayWrite &&
       menuEntry(
         text("translation-mode", "Translation Mode"),
         ":phosphor/translate",
@@ -289,6 +291,7 @@ function SnapshotsMenu({ where: { open, isSnapshot, snapshots, viewed } }: Where
     named.length > 0 && { label: title, "header?": true },
     ...named.map(itemOf),
   ];
+  if (!items.some(Boolean)) return null;
   if (!items.some(Boolean)) return null;
   return (
     <MenuButton icon=":phosphor/clock-counter-clockwise" aria-label={title} maxWidth={256} items={items} />

@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { isAdminRole, type Script } from "@client/core/records/script-records";
+import { isAdminRole, isWritingRole, type Script } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItem, MenuItems } from "@client/ui/overlays/menu-item";
@@ -21,6 +21,9 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
     !script.info?.["bible?"] &&
     (isAdmin || script["created-by"] === account?.id);
 
+  const adminOnly = !isAdmin && { "disabled?": true, description: text("desk/admin-only", "Admin only") };
+  const mayDelete = script.role === "owner" || script["created-by"] === account?.id;
+
   const duplicate: MenuItem = {
     label: text("duplicate", "Duplicate"),
     icon: ":phosphor/copy",
@@ -28,7 +31,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
       ...of,
       title: `${script.title || text("untitled", "Untitled")} (copy)`,
     }),
-    ...(!isAdmin && { "disabled?": true, description: text("desk/admin-only", "Admin only") }),
+    ...adminOnly,
   };
   const ofArchived: MenuItems = [
     duplicate,
@@ -36,12 +39,14 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
       label: text("unarchive", "Unarchive"),
       icon: ":snapshots/archive",
       "on-click": event(":scripts/unarchive", of),
+      ...adminOnly,
     },
   ];
   const ofActive: MenuItems = [
     !script.info?.["schedule?"] && {
       label: text("rename", "Rename"),
       icon: ":ui/edit",
+      "disabled?": !isWritingRole(script.role),
       "on-click": event(":scripts/start-rename", of),
     },
     {
@@ -60,6 +65,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
       label: text("archive", "Archive"),
       icon: ":phosphor/tray-arrow-down",
       "on-click": event(":scripts/archive", of),
+      ...adminOnly,
     },
     {
       label: text("desk/move-to-project", "Move script to project"),
@@ -84,6 +90,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
       "icon-color": ":red-70",
       "label-color": ":red-70",
       "on-click": event(":scripts/request-delete", of),
+      ...(!mayDelete && { "disabled?": true, description: text("desk/owner-only", "Owner only") }),
     },
   ];
   return (

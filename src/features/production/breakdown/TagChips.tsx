@@ -46,7 +46,8 @@ function TagChips() {
   const isOpen = useQuery(":breakdown-mode/open?");
   const activeId = useQuery(":breakdown-mode/active-tag-id");
   const tags = useVisibleTags();
-  if (!isOpen || tags.length === 0) return null;
+  const mayWrite = useQuery(":write-access?");
+  if (!isOpen || !mayWrite || tags.length === 0) return null;
   return (
     <div className="tag-chips" role="toolbar" aria-label={text("production/categories", "Categories")}>
       {tags.map((tag) => (

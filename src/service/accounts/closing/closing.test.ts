@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { belongings, furtherBelongings } from "@service/test-belongings";
 import { newScript, share, signedUp, TestClient, testService, thenOf } from "@service/test-client";
 import Database from "libsql";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -72,6 +73,29 @@ test("what others have passes to the strongest, then the oldest of them; the res
   const reports = join(service.dataDir, "reports");
   expect(readFileSync(join(reports, readdirSync(reports)[0]!), "utf8")).toContain("Too few owls");
   expect(await (await signedUp(service, "Adalbert")).ask([":desk"])).toMatchObject({ "script-ids": [] });
+});
+
+test("what features keep goes with their script, its files too", async () => {
+  const fay = await signedUp(service, "Fay");
+  await fay.connected();
+  const { ids } = await belongings(fay, "Xanadu");
+  const all = { ...ids, ...(await furtherBelongings(fay, ids, "Xanadu")) };
+  const of = { "script-id": ids["script-id"], "project-id": ids["project-id"] };
+  for (const mutation of [
+    [":scripts/set-status", { ...of, step: ":writing" }],
+    [":projects/enable-audit-log", of],
+    [":nanowrimo/set-script", of],
+    [":scripts/update", { ...of, fields: { title: "Xanadu 2" } }],
+  ])
+    expect((await fay.mutate(...mutation)).status, String(mutation[0])).toBe(200);
+  const filesIn = (folder: string) => readdirSync(join(service.dataDir, folder));
+  expect(filesIn("distributions")).toHaveLength(1);
+  await fay.mutate(":accounts/delete", {});
+  fay.close();
+  const { "account-id": _, topic: __, ...names } = all;
+  const gone = new RegExp(["Xanadu", ...Object.values(names).flat()].join("|"));
+  await expect.poll(async () => gone.exec(await storedTexts())?.[0], { timeout: 20_000 }).toBeUndefined();
+  expect(filesIn("distributions")).toEqual([]);
 });
 
 test("a project passes on with its scripts, and another's script stays as it is", async () => {

@@ -1,0 +1,86 @@
+import { thenOf } from "@service/test-client";
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { startProduct } from "./browser";
+import { button, lateCode, patient, press, sees } from "./gestures";
+import { Writer } from "./writer";
+
+const writing = [
+  "New Branch Copy",
+  "Branch copy menu",
+  "Add comment",
+  "Props",
+  "Save new Snapshot",
+  "Start a chat",
+  "Request a review",
+  "Rename",
+  "Archive",
+  "Delete",
+];
+
+/** Which of them can be pressed now. */
+const offered = (page: Page): Promise<string[]> =>
+  page.evaluate((names) => {
+    const all = [...document.querySelectorAll<HTMLElement>("button, [role=menuitem]")].filter(
+      (each) => each.checkVisibility() && !each.matches(":disabled, [aria-disabled=true]"),
+    );
+    // A key may stand behind the name.
+    const shown = all.flatMap((each) => [
+      each.getAttribute("aria-label") ?? each.textContent,
+      each.firstElementChild?.textContent,
+    ]);
+    return names.filter((name) => shown.includes(name));
+  }, writing);
+
+test("readers and commenters are offered only what they may do", async () => {
+  const product = await startProduct({ flavour: "kestrane" });
+  const [ada, bob, cleo] = [
+    await Writer.signUp(product, "Ada"),
+    await Writer.signUp(product, "Bob"),
+    await Writer.signUp(product, "Cleo"),
+  ];
+  const project = thenOf(await ada.client.mutate(":projects/create", { name: "Birds" }));
+  const draft = await ada.newDraft([[":action", "A heron waits."]]);
+  const { "script-id": script } = await ada.client.ask([":draft-infos", draft]);
+  await ada.client.mutate(":scripts/move-to-project", { "script-id": script, ...project });
+  const copy = thenOf(await ada.client.mutate(":drafts/fork", { "draft-id": draft, description: "Copy" }));
+  await ada.client.mutate(":drafts/publish", { "draft-id": copy["copy-id"] });
+  await ada.share({ "project-id": project["project-id"] }, bob, "readonly");
+  await ada.share({ "project-id": project["project-id"] }, cleo, "comment");
+
+  const seenBy = async (writer: Writer) => {
+    const page = await writer.open(`/drafts/${draft}`);
+    await lateCode(page);
+    await sees(page, "Copy");
+    await page.getByText("A heron waits.").first().click();
+    await press(page, "End", "x");
+    const found = await offered(page);
+    for (const menu of ["More", "Snapshots"]) {
+      const opener = button(page.locator("#editor-bar"), menu);
+      if (!(await opener.isVisible())) continue;
+      await opener.click();
+      await page.getByRole("menu").waitFor(patient);
+      found.push(...(await offered(page)));
+      await press(page, "Escape");
+    }
+    await page.getByRole("tab", { name: "Reviews" }).click();
+    await button(page, "Reload reviews").waitFor(patient);
+    found.push(...(await offered(page)));
+    await page.goto(`/drafts/${draft}?mode=breakdown`);
+    await page.locator(".production-panel").waitFor(patient);
+    await lateCode(page);
+    found.push(...(await offered(page)));
+    await page.goto("/desk");
+    await lateCode(page);
+    await button(page, "More").first().click(patient);
+    await page.getByRole("menuitem", { name: "Pin" }).waitFor(patient);
+    found.push(...(await offered(page)));
+    await page.close();
+    return writing.filter((name) => found.includes(name));
+  };
+  expect(await seenBy(bob)).toEqual([]);
+  expect(await seenBy(cleo)).toEqual(["Add comment", "Start a chat"]);
+  expect(await ada.texts(draft)).toEqual([[":action", "A heron waits."]]);
+  expect(await seenBy(ada)).toEqual(writing);
+  expect(await ada.texts(draft)).toEqual([[":action", "A heron waits.x"]]);
+});
