@@ -4,7 +4,7 @@ import { encode } from "@model/data";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, patient, typeAtEndOf } from "./gestures";
+import { button, lateCode, patient, typeAtEndOf } from "./gestures";
 import { Writer } from "./writer";
 
 let product: Product;
@@ -147,4 +147,19 @@ test("the browser's back and forward buttons walk through the screens", async ()
   await page.locator(".editor-transition:not(.is-leaving)").getByText("Start").waitFor();
   await page.goForward();
   await page.waitForURL(/desk/);
+});
+
+test("a draft that the device doesn't keep says why it stays away, and comes with the connection", async () => {
+  const ada = await Writer.signUp(product);
+  await ada.newDraft([[":general", "Far away"]]);
+  const page = await ada.open("/desk");
+  const script = page.getByText("Untitled", { exact: true }).first();
+  await script.waitFor(patient);
+  await lateCode(page);
+  await product.kill();
+  await script.click();
+  await page.getByText("There is no connection right now").click({ trial: true, ...patient });
+  await product.restart();
+  await typeAtEndOf(page, "Far away", " and back");
+  await page.getByText("There is no connection right now").waitFor({ state: "detached" });
 });

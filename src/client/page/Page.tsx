@@ -76,6 +76,20 @@ function FirstHead() {
   return <FirstPageHead lockedPage={isLocked ? first?.["locked-page"] : undefined} />;
 }
 
+/** What this device keeps is there before the words show. */
+function NoConnection() {
+  const { text } = useApp();
+  if (useQuery(":connected?")) return null;
+  return (
+    <p role="status">
+      {text(
+        "page/no-connection",
+        "There is no connection right now, and this text isn't kept on this device. It opens as soon as you are online again.",
+      )}
+    </p>
+  );
+}
+
 /** One sheet as high as the whole document, of which only the paragraphs around the view are drawn. */
 export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { readonly isLoading: boolean }) {
   const { dispatch } = useApp();
@@ -99,6 +113,7 @@ export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { read
       {(isLoading || isImporting) && (
         <div className="page-waiting">
           <LoadingDots />
+          {isLoading && <NoConnection />}
         </div>
       )}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the end by the text itself */}
