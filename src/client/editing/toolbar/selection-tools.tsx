@@ -155,15 +155,12 @@ export const useMayComment = (): boolean => useQuery(":comments/may-comment?") !
 
 export function CommentButton() {
   const { text } = useApp();
-  const mayComment = useQuery(":comments/may-comment?");
-  const hasText = useQuery(":tfm/has-text?");
-  if (mayComment === false) return null;
   return (
     <Tool
       icon=":format/comment"
       label={text("format/add-comment", "Add comment")}
       shortcut=":format/comment"
-      disabled={!hasText}
+      disabled={!useQuery(":tfm/has-text?")}
       onClick={event(":comments/start-focused", { "from-menu?": true })}
     />
   );
