@@ -95,7 +95,7 @@ test("what features keep goes with their script, its files too", async () => {
   const { "account-id": _, topic: __, ...names } = all;
   const gone = new RegExp(["Xanadu", ...Object.values(names).flat()].join("|"));
   await expect.poll(async () => gone.exec(await storedTexts())?.[0], { timeout: 20_000 }).toBeUndefined();
-  expect(filesIn("distributions")).toEqual([]);
+  await expect.poll(() => filesIn("distributions")).toEqual([]);
 });
 
 test("a project passes on with its scripts, and another's script stays as it is", async () => {
