@@ -109,7 +109,8 @@ async function run(): Promise<void> {
     void reportCrash(host, { message, stack, account_id: accountId });
   });
   const quit = () => host.shell.quit();
-  process.on("SIGINT", quit).on("SIGTERM", quit);
+  // The last one comes when the terminal is closed.
+  process.on("SIGINT", quit).on("SIGTERM", quit).on("SIGHUP", quit);
 }
 
 run().catch((error: unknown) => {

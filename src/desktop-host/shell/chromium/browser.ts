@@ -55,6 +55,8 @@ export function startBrowser(options: BrowserOptions, page: string): Connection 
   // A connection by descriptors: a port would hand the writer's login to every program on this machine.
   const child = spawn(options.program, ["--remote-debugging-pipe", ...argumentsFor(options, page)], {
     stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+    // In a group of its own: Ctrl+C in the terminal would end it before the windows have kept their words.
+    detached: true,
   });
   child.on("error", () => child.stdio[4]?.destroy());
   // Safe: both were asked for as pipes.
@@ -63,5 +65,8 @@ export function startBrowser(options: BrowserOptions, page: string): Connection 
 
 /** A further start with the same profile asks the running browser for one more window, without bars as well. */
 export function askForWindow(options: BrowserOptions, page: string): void {
-  spawn(options.program, argumentsFor(options, page), { stdio: "ignore" }).on("error", () => {});
+  spawn(options.program, argumentsFor(options, page), { stdio: "ignore", detached: true }).on(
+    "error",
+    () => {},
+  );
 }
