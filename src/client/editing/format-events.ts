@@ -1,7 +1,7 @@
 import { type Command, command } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type Events, event, handle } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
@@ -195,7 +195,7 @@ handle(":text-format-menu/show", ({ state }, { side, ...request }) => {
       }),
       ...setChangedOps(state, [":edit"], [[":text-selected", dict([[id, true]])]]),
     ],
-    dispatch: whenHandled(
+    dispatch: eventList(
       startsComment && selected && event(":comments/start-focused", { "from-menu?": true }),
     ),
   };

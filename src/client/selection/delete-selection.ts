@@ -1,7 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isTrackingChanges } from "@client/core/state/accessors";
 import { isProductionModeOpen } from "@client/core/state/production-modes";
 import type { State } from "@client/core/state/state";
@@ -199,7 +199,7 @@ function deleting(context: HandlerContext, parts: readonly SelectedPart[], asked
         ...(stash || removed.length === 0 ? [] : deletionMarkOps(state, above?.id)),
         ...insertedMarkOps(state, inserted),
       ],
-      "dispatch-after": [...(stash?.events ?? []), ...whenHandled()],
+      "dispatch-after": [...(stash?.events ?? []), ...eventList()],
     },
     clearing(state),
     caretAfterEdit(state, path, paragraph.id, { field, offset }),

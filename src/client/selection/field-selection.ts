@@ -1,5 +1,5 @@
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import type { App } from "@client/core/views/view";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import type { FieldProps } from "@client/richtext/field-props";
@@ -35,7 +35,7 @@ export const fieldSelectionHandler =
         event(":focus/expand-hover", false),
         event(":spellcheck/hide"),
       ];
-      for (const each of whenHandled(...closing)) dispatch(each);
+      for (const each of eventList(...closing)) dispatch(each);
       return;
     }
     const { top, bottom, left, right } = view.coordsAtPos(offset);

@@ -1,7 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type Events, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isTrackingChanges } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
@@ -156,7 +156,7 @@ handle(":selection/mark-revised", ({ state }, given) => {
   if (base) {
     const events = [again, event(":focus/set", { "paragraph-id": paragraph.id, offset })];
     return {
-      dispatch: whenHandled(
+      dispatch: eventList(
         event(":revisions/when-tracking", { events }),
         event(":drafts/set-tracking-base", { "draft-id": topic[1], "snapshot-id": base.id }),
       ),
@@ -164,7 +164,7 @@ handle(":selection/mark-revised", ({ state }, given) => {
   }
   if (length === 0) return;
   return {
-    dispatch: whenHandled(event(":snapshots/prepare-adding", { description: "First Version", then: again })),
+    dispatch: eventList(event(":snapshots/prepare-adding", { description: "First Version", then: again })),
   };
 });
 

@@ -1,7 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isTrackingChanges } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { regainCaretEvents } from "@client/editing/focus/caret-follows";
@@ -101,7 +101,7 @@ function checking(state: State, hash: string | undefined): Effects | undefined {
     ],
     dispatch: [
       event(":analyzer/init-order-path", { "load-draft?": true }),
-      ...whenHandled(isMarked && event(":drafts/rediff")),
+      ...eventList(isMarked && event(":drafts/rediff")),
     ],
   };
 }

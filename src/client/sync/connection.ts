@@ -1,6 +1,6 @@
+import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { topicMethod, topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
@@ -38,7 +38,7 @@ handle(":backend/connected", ({ state }) =>
         { p: [":edit"], unset: ":disconnect" },
         ...(state.edit?.standby?.["offline?"] ? [{ p: [":edit"], unset: ":standby" }] : []),
       ],
-      dispatch: whenHandled(event(":sharing/send-guest-work")),
+      dispatch: eventList(event(":sharing/send-guest-work")),
     },
     topicMethod(state.topic?.[0], "on-connect")?.(state),
   ),

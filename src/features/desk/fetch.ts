@@ -1,5 +1,5 @@
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isDeskTopic } from "@client/core/records/desk-records";
 import type { PathValues } from "@client/core/records/remote-data";
 import type { ProjectId, ScriptId } from "@client/core/records/script-records";
@@ -73,7 +73,7 @@ handle(":desk/loaded", (context, payload) => {
       ...(allIds ? [{ p: [":desk", ":script-ids"], set: allIds }] : []),
       ...(received ? catchUpOps(state, received) : []),
     ],
-    dispatch: whenHandled(
+    dispatch: eventList(
       received && event(":templates/fetch", { "if-old?": true }),
       received && projectId && event(":desk/resolve-topic"),
       projectId && event(":projects/fetch-scripts", { "project-id": projectId }),

@@ -1,7 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { editedScript, isStandInScript } from "@client/core/records/script-records";
 import type { LoadedDraft } from "@client/core/routes/load-draft";
 import {
@@ -118,7 +118,7 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
       ...(left === ":desk" ? [] : [event(":desk/fetch")]),
       ...(isNarrowWindow(state)
         ? []
-        : whenHandled(wasOnBoard ? event(":outline/show-board") : event(":outline/hide-board"))),
+        : eventList(wasOnBoard ? event(":outline/show-board") : event(":outline/hide-board"))),
     ],
     "reset-ops": [{ p: [":edit"], set: edit }],
     "cache/load": skipsCache
@@ -181,8 +181,8 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
       Boolean(state.edit?.["ai.edits/status"]) && [":ai.edits/finish-live", { topic }],
     ],
     dispatch: [
-      ...whenHandled(event(":research-mode/exit"), event(":table-read/leave")),
-      ...whenHandled(wasShown && nameAwayFromTitle(state, null)),
+      ...eventList(event(":research-mode/exit"), event(":table-read/leave")),
+      ...eventList(wasShown && nameAwayFromTitle(state, null)),
       ...(wasShown ? [remember, event(":settings/set", { p: [":last-draft-id"], v: id })] : []),
       ...(wasShown ? backupOnExit(state, id) : []),
     ],

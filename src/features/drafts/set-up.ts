@@ -1,8 +1,8 @@
 import type { Delayed, Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { editedScript } from "@client/core/records/script-records";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected, isNarrowWindow, windowDimensions } from "@client/core/state/accessors";
@@ -65,7 +65,7 @@ function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)
   const isOnline = isChannelConnected(state);
   const hasRecords = Boolean(getIn(state, [":draft-infos", id ?? "", ":id"]));
   return [
-    ...whenHandled(
+    ...eventList(
       event(":welcome/ensure-complete"),
       event(":spellcheck/init"),
       event(":comments/reload-for-draft"),
@@ -83,7 +83,7 @@ function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)
       : []),
     ...settingsOfFormat(state, scriptId!),
     event(":drafts/initial-view"),
-    ...whenHandled(automaticTour(state)),
+    ...eventList(automaticTour(state)),
     ...(state.edit?.["after-load"] ?? []),
   ];
 }
@@ -160,9 +160,7 @@ handle(":drafts/index-script", ({ state }) => {
       { p: [":edit", ":loading"], set: ":done" },
       { p: [":edit", ":draft", ":project-id"], set: projectId },
     ],
-    dispatch: whenHandled(
-      (projectId !== null || script?.info?.["bible?"]) && event(":outline/refresh-bible"),
-    ),
+    dispatch: eventList((projectId !== null || script?.info?.["bible?"]) && event(":outline/refresh-bible")),
   };
 });
 
@@ -194,11 +192,11 @@ handle(":drafts/initial-view", ({ state }) => {
   const mask = event(":nav-outline/restore-mask", { "item-id": target?.["nav-focus-id"] });
   return {
     dispatch: [
-      ...whenHandled(firstView(state), mask),
+      ...eventList(firstView(state), mask),
       event(target ? ":drafts/scroll-to-intent" : ":settings/focus-last"),
       ...settings,
-      ...whenHandled(event(":notes/draft-opened", { "note-id": target?.["note-id"], view: target?.view })),
-      ...whenHandled(event(":production/resume-mode", { named: target?.mode })),
+      ...eventList(event(":notes/draft-opened", { "note-id": target?.["note-id"], view: target?.view })),
+      ...eventList(event(":production/resume-mode", { named: target?.mode })),
     ],
   };
 });

@@ -1,5 +1,5 @@
+import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import type { State } from "@client/core/state/state";
 import { currentOrder } from "@client/editing/focus/focus-ops";
 import { selectedParts } from "@client/richtext/selected-paragraphs";
@@ -74,7 +74,7 @@ handle(":notes/turn-into", ({ state, text }, request) => {
   return {
     "dispatch-first": [event(":text-format-menu/close"), event(":selection/clear"), event(":focus/unset")],
     "document-ops": ops,
-    "dispatch-after": whenHandled(
+    "dispatch-after": eventList(
       event(":document/update-doc-infos"),
       opens
         ? event(":notes/select", { id: note.id })

@@ -1,9 +1,9 @@
 // Where a note opens, and where the caret goes in it.
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { topic } from "@client/core/routes/topics";
 import { bibleDraftId, isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
 import type { UrlTarget } from "@client/core/state/initial-state";
@@ -140,7 +140,7 @@ function sidePanelEffects(state: State, id: ShownId, request: Selecting): Effect
     ? request.focus === ":none"
       ? []
       : [event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":notes" })]
-    : whenHandled(
+    : eventList(
         request["from-right?"]
           ? unpin(":sidebar")
           : windowWidthOf(state) <= NO_ROOM_FOR_NOTE && unpin(":sidebar-right"),
@@ -191,7 +191,7 @@ handle(":notes/select", ({ state }, request) => {
       ? historyOps(state, place === "research" ? ":research" : ":left-sidebar", id)
       : [],
     // At once, not when the panel has slid in: what is typed next belongs into the note.
-    "dispatch-after": whenHandled(
+    "dispatch-after": eventList(
       noteById(state, id) && event(":analyzer/init-order-path", { "order-path": childOrder(id) }),
       event(":notes/set-focus", { id, focus, "focus-paragraph-id": paragraphId }),
       noteById(state, id) && event(":spellcheck/init", { "order-path": childOrder(id) }),
@@ -292,7 +292,7 @@ handle(":notes/draft-opened", ({ state }, { "note-id": named, view }) => {
   const readme = noteById(state, readmeId(state)) ?? (adopted || undefined);
   const id = named === ":footnote" ? named : (noteById(state, named) ?? brief ?? readme)?.id;
   return {
-    "dispatch-after": whenHandled(
+    "dispatch-after": eventList(
       setSelected(null),
       adopted && event(":notes/set-readme", { "note-id": adopted.id }),
       view === "develop" && !isNarrowWindow(state)

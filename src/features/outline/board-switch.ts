@@ -1,7 +1,7 @@
 // Between the page and the board.
 
+import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
 import { isMasked } from "@client/editing/scrolling/page-window-lines";
 import { pageWindowPath } from "@client/editing/scrolling/page-window-state";
@@ -33,7 +33,7 @@ handle(":outline/show-board", ({ state }, payload) => {
   const view = layout === ":treatment" ? "outline" : "board";
   return {
     "apply-ops": scrollTop ? [{ p: [...pageWindowPath, ":board-scroll-top"], set: scrollTop }] : [],
-    "dispatch-after": whenHandled(
+    "dispatch-after": eventList(
       event(":ui/toggle", { flag, "open?": true }),
       event(":ui/set", { setting: ":board-layout", value: layout ?? ":columns" }),
       event(":selection/clear"),

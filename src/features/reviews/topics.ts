@@ -1,9 +1,9 @@
 // Entering and leaving a review. It is no open draft: nothing is joined, stored or sent but comments.
 
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { type Script, standInScriptId } from "@client/core/records/script-records";
 import { onTopic, type TopicOf, topic as topicOf, topicUrlPath } from "@client/core/routes/topics";
 import type { EditState, State } from "@client/core/state/state";
@@ -157,7 +157,7 @@ handle(":reviews/loaded", (context, { topic }) => {
       { p: [":edit"], unset: ":after-load" },
     ],
     dispatch: [
-      ...whenHandled(
+      ...eventList(
         review.outline && event(":ui/toggle-on", boardFlag),
         event(":document/index"),
         !linked && event(":comments/reload-for-draft"),

@@ -1,6 +1,6 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { readingPosition } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
 import { question } from "@client/core/views/queries";
@@ -28,7 +28,7 @@ function addressedViewEvents({ "url-target": target }: State): readonly AppEvent
   const mode = modes.find((each) => each === `:${target?.mode}`);
   const rowId = target?.["row-id"];
   const commentId = target?.["comment-id"];
-  return whenHandled(
+  return eventList(
     mode && event(":schedule.views/set-active", { mode, id: target?.["view-id"] ?? null }),
     rowId ? event(":schedule/select-row", { "row-id": rowId }) : undefined,
     commentId ? event(":comments/open", { "comment-id": commentId }) : undefined,

@@ -1,7 +1,7 @@
 // Brings the current hit into view in whatever holds it.
 import { type Delayed, type Effects, effect } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
@@ -35,34 +35,34 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
     });
   switch (parent["container-type"]) {
     case ":main-doc":
-      return whenHandled(toText, scrollTo(id));
+      return eventList(toText, scrollTo(id));
     case ":stash":
-      return whenHandled(
+      return eventList(
         event(":stash/edit", { id: owner, "open?": true, "no-focus?": true }),
         showsBoard && event(":outline/hide-board"),
       );
     case ":alternates":
-      return whenHandled(
+      return eventList(
         toText,
         scrollTo(owner),
         event(":history/open", { "paragraph-id": owner, tab: ":alts", "open?": true }),
       );
     case ":board":
       return isBeat(id)
-        ? whenHandled(toBoard, event(":outline/open-card", { "card-id": id, "no-focus?": true }))
-        : whenHandled(event(":sidebar-right/open", { tab: ":story-elements" }));
+        ? eventList(toBoard, event(":outline/open-card", { "card-id": id, "no-focus?": true }))
+        : eventList(event(":sidebar-right/open", { tab: ":story-elements" }));
     case ":notes":
       return [
-        ...whenHandled(event(":notes/select", { id: owner, focus: ":none" })),
+        ...eventList(event(":notes/select", { id: owner, focus: ":none" })),
         { event: event(":focus/scroll-to", { "paragraph-id": id, "note?": true }), "delay-ms": NOTE_MS },
       ];
     case ":comments":
-      return whenHandled(
+      return eventList(
         isBeat(lookup(state.comments, id)?.["paragraph-id"]) ? toBoard : toText,
         event(":comments/open", { "comment-id": id, "scroll?": true }),
       );
     case ":footnotes":
-      return whenHandled(
+      return eventList(
         toText,
         event(":notes/select", { id: ":footnote", focus: ":none", "focus-paragraph-id": id }),
       );

@@ -4,7 +4,6 @@ import type { System } from "../loop/components";
 import { type AppEvent, handlerOf } from "../loop/events";
 import { movesKeyboard, setAwaitsLateCode } from "../loop/late-code";
 import { watchPaths } from "../loop/path-watchers";
-import { whenHandled } from "../loop/when-handled";
 import { type Transition, topicMethod } from "../routes/topics";
 import { applyToState } from "../state/app-state";
 import { query } from "../views/queries";
@@ -52,7 +51,7 @@ function keepEvents(system: System, mustWait: (next: AppEvent) => boolean): () =
 }
 
 function handOn(system: System, events: readonly AppEvent[]): void {
-  for (const each of whenHandled(...events)) system.dispatch(each);
+  for (const each of events) system.dispatch(each);
 }
 
 /**

@@ -4,7 +4,6 @@ import { log } from "../errors/log";
 import { component, type System } from "../loop/components";
 import type { Effects } from "../loop/effects";
 import { event, type HandlerContext, handle, receivedEvent } from "../loop/events";
-import { whenHandled } from "../loop/when-handled";
 import { type Topic, topic } from "../routes/topics";
 import { isGuest, isOnboarded } from "../state/account";
 import type { Platform } from "./platform";
@@ -87,8 +86,7 @@ handle(":init", (context, payload): Effects => {
       entryEvent(context, payload.topic),
       { event: event(":after-init"), "delay-ms": LATER },
       ...(account?.id ? [event(":signed-in-start")] : []),
-      // Its handler may be among what is still to come.
-      ...(info["awaits-features?"] ? systemConfig : whenHandled(...systemConfig)),
+      ...systemConfig,
     ],
   };
 });

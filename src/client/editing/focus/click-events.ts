@@ -1,5 +1,5 @@
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
 import { dict } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
@@ -40,6 +40,6 @@ handle(":focus/click", ({ state }, { "paragraph-id": id, offset, marks, "mod?": 
       { p: [":edit", ":focus", ":clicked"], set: dict([[id, caretLinePosition(state, id, offset)]]) },
       ...selectionOps(state, { "x-anchor": null }),
     ],
-    dispatch: whenHandled(result),
+    dispatch: eventList(result),
   };
 });

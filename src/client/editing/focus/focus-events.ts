@@ -1,7 +1,7 @@
 import { command } from "@client/core/loop/commands";
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isNarrowWindow, paragraphAnalysisField } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
@@ -85,7 +85,7 @@ function followerEvents(
 ): readonly AppEvent[] {
   const isAboutAlternates = paragraph["alt?"] || paragraph.alts?.length || path?.[3] === ":alts";
 
-  return whenHandled(
+  return eventList(
     isNarrowWindow(state) && !isAboutAlternates && event(":history/close"),
     state.edit?.["breakdown-mode"]?.["open?"] && event(":breakdown-mode/selection-changed"),
   );
@@ -137,7 +137,7 @@ handle(":focus/selection-changed", ({ state }, payload) => {
       ...(offers ? [] : closeCompletionsOps(state, id)),
     ],
     "dispatch-after": offers ? [event(":autocompleter/show", { "paragraph-id": id })] : [],
-    dispatch: [...followerEvents(state, paragraph, path), ...whenHandled(nameAwayFromTitle(state, id))],
+    dispatch: [...followerEvents(state, paragraph, path), ...eventList(nameAwayFromTitle(state, id))],
   };
 });
 
@@ -220,7 +220,7 @@ handle(":focus/expand-hover", ({ state }, asked) => {
         [":expand-hover?", isExpanded],
       ],
     ),
-    dispatch: whenHandled(learns && event(":skills/acquire", { "skill-id": skill })),
+    dispatch: eventList(learns && event(":skills/acquire", { "skill-id": skill })),
   };
 });
 

@@ -1,6 +1,6 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import { lookup, setOf } from "@model/data";
 import { orderIds } from "@model/document/paragraph";
@@ -18,7 +18,7 @@ function maskEffects(
   return {
     "apply-ops": [{ p: [":edit", ":page/mask"], set: mask }],
     "set-url-params": { params: [{ p: "nav-focus-id", v: itemId }] },
-    "dispatch-after": whenHandled(
+    "dispatch-after": eventList(
       event(":notifications/flash", { message }),
       event(":focus/scroll-to", { "direct-scroll-top": 0, "main?": true }),
       isNarrowWindow(state) && event(":ui/set-value", { setting: ":mobile/editor-tab", value: ":document" }),

@@ -1,8 +1,8 @@
 import { command } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isTrackingChanges, isUiToggled, paragraphSceneId } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { equal, getIn, InvariantError, values } from "@model/data";
@@ -87,7 +87,7 @@ export function insertParagraphsAfter(state: State, insertion: Insertion): Effec
       ],
       "dispatch-after": docInfoEvents(path),
       dispatch: isOwn
-        ? whenHandled(
+        ? eventList(
             nameAfterTitle(state, previous?.id),
             isUiToggled(state, ":drunk-mode") && event(":drunk-mode/stroke", { i: "Enter" }),
           )

@@ -1,6 +1,6 @@
+import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { whenHandled } from "@client/core/loop/when-handled";
 import type { State } from "@client/core/state/state";
 import { isSeen } from "@client/ui/seen";
 import { getIn, type Keyword, ValueSet } from "@model/data";
@@ -114,8 +114,8 @@ handle(":paragraphs/set-kind", ({ state, now }, payload) => {
       ],
       dispatch: [
         event(":focus/expand-hover", false),
-        ...whenHandled(learns && event(":skills/acquire", { "skill-id": skill })),
-        ...whenHandled(learns && !isSeen(state, skill) && event(":ui/mark-seen", { item: skill })),
+        ...eventList(learns && event(":skills/acquire", { "skill-id": skill })),
+        ...eventList(learns && !isSeen(state, skill) && event(":ui/mark-seen", { item: skill })),
       ],
     },
   );
@@ -136,7 +136,7 @@ handle(":paragraphs/toggle-action-character", ({ state }, { "paragraph-id": id }
   const kind = paragraphById(state, id)?.kind;
   const isEither = kind === ":action" || kind === ":character";
   return {
-    dispatch: whenHandled(isEither && event(":skills/acquire", { "skill-id": [":kind-toggle", kind] })),
+    dispatch: eventList(isEither && event(":skills/acquire", { "skill-id": [":kind-toggle", kind] })),
     "dispatch-after": [
       event(":paragraphs/set-kind", {
         "paragraph-id": id,

@@ -1,6 +1,6 @@
+import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
-import { whenHandled } from "@client/core/loop/when-handled";
 import {
   isDocumentFlavour,
   isMergeView,
@@ -172,7 +172,7 @@ function eventsAfterScroll(state: State, window: PageWindow, isForced: boolean) 
   const followsOutline =
     (sidebar?.tab ?? ":nav") === ":nav" || Boolean(state.edit?.["breakdown-mode"]?.["open?"]);
   const holdsMenu = Boolean(getIn(selection, [":hold-menu?"]));
-  return whenHandled(
+  return eventList(
     isAway && event(":page/top-scene", { "scene-id": top?.["scene-id"] }),
     !isForced && tfm?.["open?"] && !holdsMenu && event(":text-format-menu/close"),
     !isForced && state.edit?.["expand-hover?"] && event(":focus/expand-hover", false),

@@ -1,5 +1,5 @@
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { useApp, useQuery } from "@client/core/views/view";
 import { StaticText } from "@client/richtext/StaticText";
 import { IconButton } from "@client/ui/buttons/IconButton";
@@ -94,7 +94,7 @@ function Handle({ orderPath, paragraph: { id } }: Props) {
   const flag = [":child-citation-drag", orderPath[2]];
   const tell = (dragged: ParagraphId | null) => {
     dispatch(event(dragged ? ":ui/toggle-on" : ":ui/toggle-off", { flag }));
-    for (const each of whenHandled(event(":citations/drag", { "paragraph-id": dragged }))) dispatch(each);
+    for (const each of eventList(event(":citations/drag", { "paragraph-id": dragged }))) dispatch(each);
   };
   const start = ({ dataTransfer }: DragEvent) => {
     const picture = document.getElementById("citation-icon");

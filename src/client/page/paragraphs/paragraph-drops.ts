@@ -1,5 +1,5 @@
+import { eventList } from "@client/core/loop/event-list";
 import { event } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { useApp } from "@client/core/views/view";
 import { offsetAtPoint } from "@client/richtext/text-offsets";
 import { keepDrag, staysInside } from "@client/ui/lists/drags";
@@ -43,7 +43,7 @@ export function useParagraphDrops({ id, orderPath }: AtParagraph, isDocument: bo
     const [file] = data.files;
     const stashId = data.getData(STASH_DRAG_TYPE);
     const isFromOutline = data.types.includes("kst-nav-beat");
-    const dropped = whenHandled(
+    const dropped = eventList(
       isDocument &&
         data.getData("kst-citation") !== "" &&
         event(":citations/drop", { "paragraph-id": id, offset: hovering.offset }),

@@ -1,5 +1,5 @@
+import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { editedScriptId } from "@client/core/records/script-records";
 import { isDocumentFlavour } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
@@ -56,7 +56,7 @@ handle(":page/header-click", ({ state, now }) => {
   const previous = state.edit?.["page/last-header-click"] ?? Number.NEGATIVE_INFINITY;
   return {
     "apply-ops": [{ p: [":edit", ":page/last-header-click"], set: now }],
-    dispatch: whenHandled(now - previous < DOUBLE_CLICK_MS && event(":doc-menu/toggle-headers")),
+    dispatch: eventList(now - previous < DOUBLE_CLICK_MS && event(":doc-menu/toggle-headers")),
   };
 });
 

@@ -1,7 +1,7 @@
 import { command } from "@client/core/loop/commands";
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
-import { whenHandled } from "@client/core/loop/when-handled";
 import {
   isDocumentFlavour,
   isMergeView,
@@ -124,10 +124,8 @@ handle(":layout/recalculate-format", ({ state }, options = {}) => {
         [":aux-view", { ...aux, ...layout["aux-view"] }],
       ],
     ),
-    "dispatch-after": whenHandled(
-      isUiToggled(state, ":outline/board?") && event(":board/recalc-column-width"),
-    ),
-    dispatch: whenHandled(needsAnalysis && state.document && reanalysis),
+    "dispatch-after": eventList(isUiToggled(state, ":outline/board?") && event(":board/recalc-column-width")),
+    dispatch: eventList(needsAnalysis && state.document && reanalysis),
   };
 });
 
@@ -146,7 +144,7 @@ function roomForAux(state: State, windowWidth: number): readonly AppEvent[] {
   const inputs = layoutInputs(state, undefined, undefined);
   const isShown = (pins: Partial<LayoutInputs>) => auxFits(state, { windowWidth, ...pins });
   if (windowWidth === 0 || isShown({})) return [];
-  return whenHandled(
+  return eventList(
     inputs.isLeftPinned && unpin("sidebar"),
     inputs.isRightPinned && !isShown({ isLeftPinned: false }) && unpin("sidebar-right"),
   );
@@ -166,7 +164,7 @@ handle(":window/resized", ({ state }, { dimensions }) => {
     // The text with the caret stays in view, or what is typed next would be lost.
     "dispatch-first": [
       ...(aux?.["open?"] ? roomForAux(state, width) : []),
-      ...whenHandled(
+      ...eventList(
         writesBeside &&
           turnsNarrow &&
           event(":ui/set-value", { setting: ":mobile/editor-tab", value: aux.mode }),
@@ -177,7 +175,7 @@ handle(":window/resized", ({ state }, { dimensions }) => {
       { p: [":env-info", ":window", ":narrow?"], set: width <= NARROW_WIDTH },
     ],
     "paragraph-command": focusId ? { "paragraph-id": focusId, command: command(":quill/re-render") } : null,
-    dispatch: whenHandled(
+    dispatch: eventList(
       state.document && event(":page/update-window", { "force?": true }),
       noteNeedsRoom && left && width <= NO_ROOM_FOR_BOTH && unpin("sidebar"),
       right && (noteNeedsRoom || (left && width <= NO_ROOM_FOR_BOTH)) && unpin("sidebar-right"),
@@ -200,7 +198,7 @@ handle(":aux-view/set-mode", ({ state }, { mode, "close?": closes }) => {
   // A closed view has no width either, so only an open one tells that there is no room.
   const needsAll = width <= NO_ROOM_FOR_BOTH || (Boolean(aux?.["open?"]) && aux?.width === 0);
   return {
-    "dispatch-first": whenHandled(
+    "dispatch-first": eventList(
       // A note keeps its list beside it for as long as there is room.
       next && ((next !== ":notes" && width <= NO_ROOM_FOR_NOTE) || needsAll) && unpin("sidebar"),
       next && needsAll && unpin("sidebar-right"),
@@ -210,7 +208,7 @@ handle(":aux-view/set-mode", ({ state }, { mode, "close?": closes }) => {
       { p: [":edit", ":aux-view", ":mode"], set: next ?? null },
       { p: [":edit", ":aux-view", ":open?"], set: next !== undefined },
     ],
-    "dispatch-after": whenHandled(
+    "dispatch-after": eventList(
       current && current !== mode && closingOf(current),
       event(":layout/recalculate-format"),
     ),

@@ -1,6 +1,6 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { windowWidthOf } from "@client/core/views/view-format";
@@ -96,7 +96,7 @@ function togglePin(side: Side, { state, text }: HandlerContext, asked: Pinning |
     dispatch: [
       // A window that gets smaller unpins too, and that is no reason to leave focus mode.
       ...(isFocusMode && pins ? [event(":focus-mode/toggle", { "turn-off?": true })] : []),
-      ...whenHandled(closesAux && closingOf(aux)),
+      ...eventList(closesAux && closingOf(aux)),
       recalculate,
       event(":settings/set", { p: [`:${side}`, ":unpinned?"], v: !pins }),
       ...(pins && (isTight || crowdsAux) && isPinned(state, other) ? makeRoom : []),
@@ -111,7 +111,7 @@ handle(":sidebar-right/toggle-pin", (context, asked) => togglePin("sidebar-right
 const commentsFollow = (before: SidebarState["tab"], after: SidebarState["tab"]): readonly AppEvent[] =>
   (before === ":comments") === (after === ":comments")
     ? []
-    : whenHandled(
+    : eventList(
         recalculate,
         event(after === ":comments" ? ":comments/highlight-on" : ":comments/highlight-off"),
       );

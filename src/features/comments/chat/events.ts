@@ -2,8 +2,8 @@
 
 import { command } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isChannelConnected, isNarrowWindow, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
@@ -71,7 +71,7 @@ const messageIds = (state: State): readonly string[] =>
 const opening = (state: State, what: ChatState): Effects => ({
   "apply-ops": chatOps({ "open?": true, "chat-id": null, wish: null, "quote-id": null, ...what }),
   "paragraph-command": focusInput,
-  "dispatch-after": whenHandled(
+  "dispatch-after": eventList(
     !isNarrowWindow(state) && event(":sidebar-right/open", { mode: ":chat" }),
     sync,
   ),
@@ -127,7 +127,7 @@ handle(":chat/sync", ({ state }) => {
       ...(wish && { wish: null }),
       ...(takesActive && { "chat-id": activeId }),
     }),
-    "dispatch-after": whenHandled(
+    "dispatch-after": eventList(
       Boolean(wish) && !takesActive && event(":chat/new"),
       isStale && event(":chat/toggle", { "close?": true }),
       lastId !== chat["last-id"] && event(":chat/follow-bottom"),

@@ -2,10 +2,10 @@
 
 import type { ServiceMessage } from "@client/core/channels/realtime-channel";
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import type { AppEvent, HandlerContext } from "@client/core/loop/events";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isMultiParagraphSelection, isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
@@ -123,7 +123,7 @@ handle(":comments/start-thread", ({ state, newId, text, event: again }, asked) =
   );
   return mergeEffects(leavingText(state), {
     "apply-ops": commentsOps({ "new-comment": written, "offered-id": null }),
-    dispatch: whenHandled(
+    dispatch: eventList(
       recalculate,
       written.place === ":page" &&
         event(":focus/scroll-to", { "paragraph-id": written["paragraph-id"], "main?": true }),

@@ -1,6 +1,6 @@
+import { eventList } from "@client/core/loop/event-list";
 import { afterAllEvents } from "@client/core/loop/event-loop";
 import { event, handle } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { editedScript } from "@client/core/records/script-records";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
@@ -82,7 +82,7 @@ handle(":comments/reindex", ({ state }) => {
       { p: [":edit", ":comments-basis"], set: basisOf(state) },
       ...commentsOps({ "reindex-due": null, ...(isWantedDue && { "wanted-id": null }) }),
     ],
-    "dispatch-after": whenHandled(
+    "dispatch-after": eventList(
       event(":chat/sync"),
       Boolean(hasMoved) && event(":layout/recalculate-format"),
       openId && !commentById(state, openId) ? event(":comments/lost", { "comment-id": openId }) : null,

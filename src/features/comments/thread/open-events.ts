@@ -1,9 +1,9 @@
 // One thing is open at a time: a thread, a group of them, a paragraph's threads, or the comment being written.
 
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import type { AppEvent, HandlerContext } from "@client/core/loop/events";
 import { event, handle } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
@@ -71,7 +71,7 @@ function openingComment({ state, text }: HandlerContext, id: string, asked: Open
       "thread-id": asked["thread-id"] ?? null,
       "open?": null,
     }),
-    "dispatch-after": whenHandled(
+    "dispatch-after": eventList(
       !isBesideText && !isNarrowWindow(state) && event(":sidebar/open", { tab: ":comments" }),
       recalculate,
       isBesideText && asked["scroll?"] && event(":focus/scroll-to", scroll),
@@ -167,7 +167,7 @@ handle(":comments/close", ({ state }, how) => {
       ...{ "new-comment": null, editing: null, picker: null },
       ...(!how?.["keep-caret?"] && { "return-to": null }),
     }),
-    dispatch: whenHandled(recalculate, returns && event(":focus/set", place)),
+    dispatch: eventList(recalculate, returns && event(":focus/set", place)),
   };
 });
 
@@ -180,7 +180,7 @@ handle(":comments/lost", ({ state, text }, { "comment-id": id }) => {
   };
   return {
     "apply-ops": commentsOps({ "open-comment-id": null, "thread-id": null }),
-    dispatch: whenHandled(
+    dispatch: eventList(
       recalculate,
       !isBlankComment(content) && event(":notifications/show", { kind: ":warn", message, button: copy }),
     ),

@@ -1,7 +1,7 @@
 // Files on their way to the service, which turns them into scripts.
 
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isDeskTopic } from "@client/core/records/desk-records";
 import type { ProjectId } from "@client/core/records/script-records";
 import { selectionFocusId, selectionOrderPath } from "@client/core/state/accessors";
@@ -91,7 +91,7 @@ function dropped({ state, text }: HandlerContext, drop: Events[":import/drop-fil
     const order = orderPath && getIn(state, orderPath);
     if (id && Array.isArray(order) && !order.includes(id)) return [];
     const place = { "paragraph-id": id, "order-path": orderPath, "at-end?": !id };
-    const taken = whenHandled(event(":notes/drop-file", { file, "mime-type": file.type, ...place }));
+    const taken = eventList(event(":notes/drop-file", { file, "mime-type": file.type, ...place }));
     return taken.length > 0 ? taken : unavailable;
   }
   if (!serviceFacts(state["extra-data"])["imports?"]) return unavailable;
@@ -107,6 +107,6 @@ handle(":import/drop-files", (context, drop) => ({
   dispatch: dropped(context, drop),
   "dispatch-after": [
     event(":ui/toggle-off", { flag: ":drag-import-area?" }),
-    ...whenHandled(event(":paragraphs/drag-over-file", { "leave?": true })),
+    ...eventList(event(":paragraphs/drag-over-file", { "leave?": true })),
   ],
 }));

@@ -1,7 +1,7 @@
 import type { HttpFailure } from "@client/core/channels/backend-request";
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type Events, event, handle } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { refetchDesk, topicFolderId } from "@client/core/records/desk-records";
 import type { ProjectId, ScriptId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
@@ -207,7 +207,7 @@ handle(":scripts.new/created", ({ state }, answer) => {
   const isForChallenge = state["desk/state"]?.["nanowrimo/new-script"]?.["creating?"];
   const opening = [
     ...(isForChallenge && scriptId ? [event(":nanowrimo/mark-script", { "script-id": scriptId })] : []),
-    ...whenHandled(Boolean(answer.filename) && event(":import/ask-rating", { "draft-id": draftId })),
+    ...eventList(Boolean(answer.filename) && event(":import/ask-rating", { "draft-id": draftId })),
     event(":transition", {
       topic: topic(":drafts", draftId),
       dispatch: failuresOf(state).map(failureNotice),

@@ -1,5 +1,5 @@
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle, receivedEvent } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import type { State } from "@client/core/state/state";
 import { setOf } from "@model/data";
 import type { ExportForm, ExportFormat, OutlineExportForm } from "@model/files/export-form";
@@ -55,7 +55,7 @@ handle(":export-dialog/toggle", ({ state }, payload) => {
   const { "close?": closes, format } = payload ?? {};
   if (state.edit?.["schedule?"])
     return {
-      dispatch: whenHandled(
+      dispatch: eventList(
         receivedEvent([closes ? ":schedule/close-export-modal" : ":schedule/open-export-modal"]),
       ),
     };

@@ -1,7 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
@@ -59,7 +59,7 @@ handle(":drunk-mode/start", ({ state }) => {
       { p: path, set: { "idle?": true } },
       { p: flagPath, set: true },
     ],
-    "dispatch-after": whenHandled(
+    "dispatch-after": eventList(
       event(":target-mode/quick"),
       event(":notes/select", { id: null }),
       isAiEnabled(state) && event(":ai.edits/start", { "prompt-ids": [":typos"], mode: live }),
@@ -77,7 +77,7 @@ handle(":drunk-mode/exit", ({ state, text }, how) => {
       { p: path, set: null },
       { p: flagPath, set: false },
     ],
-    "dispatch-after": whenHandled(
+    "dispatch-after": eventList(
       isAiEnabled(state) &&
         event(":ai.edits/start-fork", { mode: live, description, "open-merge?": how?.["open-merge?"] }),
       event(":target-mode/stop"),

@@ -1,7 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isDocumentFlavour } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { caretEffects, changeTextCommand, focusedId, focusPosition } from "@client/editing/focus/focus-ops";
@@ -97,7 +97,7 @@ handle(":footnotes/request", (context, value = {}) => {
 });
 
 handle(":footnotes/close-search", ({ state }) => ({
-  "dispatch-after": whenHandled(
+  "dispatch-after": eventList(
     event(":forms/reset", { form }),
     !formOf(state, form)?.["footnote-id"] && event(":focus/restore"),
   ),

@@ -1,7 +1,8 @@
 // Research mode: one note takes the place of the page, and its materials lie beside it.
+
+import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { introductionTo } from "@features/help/videos/introductions";
@@ -43,7 +44,7 @@ handle(":research-mode/open", ({ state }, request = {}) => {
     "set-url-params": {
       params: [{ p: "view", v: "develop" }, noteParam(note?.id)],
     },
-    "dispatch-after": whenHandled(
+    "dispatch-after": eventList(
       request["clear-session?"] && storeMaterials(state, []),
       closesNote && event(":notes/select", { id: null }),
       note && event(":notes/select", { id: note.id, "research?": true }),

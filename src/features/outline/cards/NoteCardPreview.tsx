@@ -1,5 +1,5 @@
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { Icon } from "@client/ui/icons/Icon";
@@ -74,7 +74,7 @@ function Locate({ card }: { readonly card: Paragraph }) {
   const isMain = Boolean(useQuery(":edited-draft")?.master);
   const isEditable = useQuery(":outline/editable?");
   const open = (isInScript: boolean): readonly AppEvent[] =>
-    whenHandled(
+    eventList(
       event(":research-mode/exit"),
       event(":outline/open-item", { id: card.id, "in-script?": isInScript }),
     );

@@ -1,7 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
@@ -165,7 +165,7 @@ handle(":cards/focus-neighbour", ({ state }, { "card-id": id, direction }) => {
 handle(":outline/open-card-note", ({ state }, { "card-id": id }) => {
   const noteId = knownCard(state, id)?.["note-id"];
   return {
-    dispatch: whenHandled(
+    dispatch: eventList(
       noteId && knownCard(state, noteId)
         ? event(":notes/select", { id: noteId })
         : event(":notes/create", { "card-id": id, focus: ":content" }),
@@ -189,7 +189,7 @@ handle(":outline/open-item", ({ state }, { id, "in-script?": isInScript }) => {
     return { dispatch: [open] };
   }
   if (isElementKind(item?.kind)) return { dispatch: [event(":outline/open-element-card", { id })] };
-  return { dispatch: whenHandled(item?.kind === ":document/note" && event(":notes/select", { id })) };
+  return { dispatch: eventList(item?.kind === ":document/note" && event(":notes/select", { id })) };
 });
 
 handle(":cards/toggle-assignee", ({ state }, { "paragraph-id": id, "assignee-id": accountId }) => {

@@ -1,7 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type EventId, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { editedScriptId } from "@client/core/records/script-records";
 import { accountSetting } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
@@ -180,7 +180,7 @@ handle(":outline.characters/set-gender", ({ state }, { "paragraph-id": id, gende
   setCardField(state, id, ":gender", gender),
 );
 
-const reloadHighlights = (): Effects => ({ dispatch: whenHandled(event(":highlight-characters/load")) });
+const reloadHighlights = (): Effects => ({ dispatch: eventList(event(":highlight-characters/load")) });
 
 handle(":outline.characters/set-color", ({ state }, { "paragraph-id": id, name, color }) =>
   mergeEffects(

@@ -1,7 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { action } from "@client/core/records/mutations";
 import { editedScript, editedScriptId } from "@client/core/records/script-records";
 import { isChannelConnected, isOutboxEmpty } from "@client/core/state/accessors";
@@ -94,7 +94,7 @@ handle(":drafts/index-bible", ({ state }, { "draft-id": id }) => {
       { p: [":edit", ":bible"], set: bible },
       { p: [":edit", ":bible-script"], set: script },
     ],
-    "dispatch-after": whenHandled(event(":analyzer/bible")),
+    "dispatch-after": eventList(event(":analyzer/bible")),
   };
 });
 

@@ -1,7 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { action } from "@client/core/records/mutations";
 import { editedScript, type ProjectId, type ScriptId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
@@ -154,11 +154,7 @@ handle(":breakdown-mode/open-schedule", ({ state }, asked) => {
   if (!draftId) return;
   const enter = event(":transition", { topic: topic(":drafts", draftId), ...asked });
   return {
-    dispatch: [
-      event(":main-modal/close"),
-      ...whenHandled(event(":schedule.sync/close-publish-modal")),
-      enter,
-    ],
+    dispatch: [event(":main-modal/close"), ...eventList(event(":schedule.sync/close-publish-modal")), enter],
   };
 });
 

@@ -1,5 +1,5 @@
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { action } from "@client/core/records/mutations";
 import { editedScriptId, type ScriptId } from "@client/core/records/script-records";
 import { uiSetting } from "@client/core/state/accessors";
@@ -129,7 +129,7 @@ function newContactEvents(state: State, resource: Resource, values: Values): rea
   });
 }
 
-const selecting = (id: ParagraphId | null) => whenHandled(event(":schedule/select-row", { "row-id": id }));
+const selecting = (id: ParagraphId | null) => eventList(event(":schedule/select-row", { "row-id": id }));
 
 handle(":schedule/create-resource", ({ state, text }) => {
   const values = formOf(state, form);

@@ -1,6 +1,7 @@
 // A co-writer may have moved or deleted the row while its menu was open. Then nothing happens.
+
+import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { isUiToggled } from "@client/core/state/accessors";
 import { isSeen } from "@client/ui/seen";
 import type { Field, ParagraphId } from "@model/document/rich-text";
@@ -107,7 +108,7 @@ handle(":schedule/unschedule-all!", ({ state }) => {
   return editing(dropRowsOps(state, idsOf(itemsOf(state, boardOrder(state, boardId), stripById)), target));
 });
 
-const selecting = (id: ParagraphId) => whenHandled(event(":schedule/select-row", { "row-id": id }));
+const selecting = (id: ParagraphId) => eventList(event(":schedule/select-row", { "row-id": id }));
 
 handle(":schedule/omit-strip", ({ state }, { "strip-id": id }) =>
   editing(omitStripOps(stripById(state, id), true)),

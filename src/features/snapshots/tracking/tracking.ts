@@ -1,9 +1,9 @@
 // Starting and stopping the marking of changes, and stepping through them.
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
-import { whenHandled } from "@client/core/loop/when-handled";
 import { action } from "@client/core/records/mutations";
 import {
   hasParagraph,
@@ -333,7 +333,7 @@ handle(":drafts/step-hunk", ({ state }, step = {}) => {
   const first = { "paragraph-id": hunk["first-paragraph-id"], "order-path": mainOrder };
   return {
     dispatch: [
-      ...whenHandled(
+      ...eventList(
         isUiToggled(state, ":outline/board?") && event(":outline/hide-board", { "keep-scroll?": true }),
       ),
       hasParagraph(state, first["paragraph-id"])
