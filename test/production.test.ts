@@ -116,7 +116,8 @@ test("a scene is tagged by keyboard while a co-writer looks on", async () => {
 test("a reader sees both modes and writes nothing", async () => {
   const { draft, other } = await inBreakdown("readonly");
   const before = (await ada.client.ask([":drafts", draft]))["change-id"];
-  await other.locator(".tag-chips").waitFor();
+  await other.locator(".production-panel").waitFor(patient);
+  expect(await other.locator(".tag-chips").count()).toBe(0);
   await selectLastLetters(other, "Rain ticks", 5);
   await press(other, "p");
   expect(await button(other, "Add tagging").isDisabled()).toBe(true);
