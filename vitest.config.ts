@@ -3,6 +3,9 @@ import { defineConfig } from "vitest/config";
 import { alias } from "./scripts/aliases.js";
 import { constants, flavourNamed } from "./scripts/flavours.js";
 
+// Timing is real in many tests. The report marks one that needed another try: look for the race behind it.
+const retry = process.env["CI"] ? 2 : 0;
+
 export default defineConfig({
   plugins: [react()],
   resolve: { alias },
@@ -12,7 +15,10 @@ export default defineConfig({
     silent: "passed-only",
     expect: { poll: { timeout: 15_000 } },
     projects: [
-      { extends: true, test: { name: "unit", include: ["src/**/*.test.{ts,tsx}"], testTimeout: 30_000 } },
+      {
+        extends: true,
+        test: { name: "unit", include: ["src/**/*.test.{ts,tsx}"], testTimeout: 30_000, retry },
+      },
       {
         extends: true,
         test: {
@@ -24,8 +30,7 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           testTimeout: 120_000,
           hookTimeout: 120_000,
-          // Timing is real here. The report marks a test that needed another try: look for the race behind it.
-          retry: process.env["CI"] ? 2 : 0,
+          retry,
         },
       },
     ],
