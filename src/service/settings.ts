@@ -37,6 +37,8 @@ export type Settings = {
   /** Without such a program, also show each mail to whoever runs the service. */
   readonly printsMails: boolean;
   readonly mailFrom: string;
+  /** Writes the names of what is used into the log. */
+  readonly logsUsage: boolean;
   /** Who gets what writers report. Without an address the reports are only kept as files. */
   readonly supportEmail: string | undefined;
   /** A site that has the help articles, each below it by its name. Without one they are the service's own. */
@@ -125,6 +127,7 @@ export const defaultSettings = (): Settings => ({
   mailCommand: undefined,
   printsMails: false,
   mailFrom: supportEmail,
+  logsUsage: false,
   supportEmail: undefined,
   helpUrl: undefined,
   featureRequestsUrl: undefined,
@@ -230,6 +233,7 @@ export function settingsFrom(env: Readonly<Record<string, string | undefined>>):
     weather: provider("WEATHER"),
     weatherIcons: env["WEATHER_ICON_URL"]?.replace(/\/+$/, "") || undefined,
     mailFrom: env["MAIL_FROM"] || defaults.mailFrom,
+    logsUsage: env["LOG_USAGE"] === "1",
     supportEmail: supportAddress,
     helpUrl: webAddress("HELP_URL")?.replace(/\/+$/, ""),
     featureRequestsUrl: webAddress("FEATURE_REQUESTS_URL"),
