@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { pageInputs } from "@client/core/start/page-inputs";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
@@ -30,11 +30,9 @@ export function UpgradingScreen() {
               </LinkButton>
             </p>
           )}
-          {handlerOf(":support/toggle") && (
-            <LinkButton fontSize="f7" onClick={() => dispatch(event(":support/toggle"))}>
-              Contact Support
-            </LinkButton>
-          )}
+          <LinkButton fontSize="f7" onClick={() => dispatch(event(":support/toggle"))}>
+            Contact Support
+          </LinkButton>
         </>
       )}
     </div>

@@ -1,5 +1,4 @@
 import type { HandlerContext } from "@client/core/loop/events";
-import { willBeHandled } from "@client/core/loop/late-code";
 import { isFeatureEnabled } from "@client/core/state/feature-flags";
 import type { EnvInfo, State } from "@client/core/state/state";
 import { flavourId } from "@model/product/build";
@@ -26,12 +25,9 @@ export function existsIn(environment: EnvInfo | undefined, entry: CommandEntry):
   );
 }
 
-/** An entry whose event nobody handles leaves its key to the browser, and isn't offered. */
-function canRun(state: State, entry: CommandEntry): boolean {
-  if (!entry.event && !entry.events) return true;
-  const [first] = eventsOf(state, entry);
-  return first !== undefined && willBeHandled(first[0]);
-}
+/** An entry that has nothing to do at present leaves its key to the browser, and isn't offered. */
+const canRun = (state: State, entry: CommandEntry): boolean =>
+  (!entry.event && !entry.events) || eventsOf(state, entry).length > 0;
 
 function applies(state: State, entry: CommandEntry): boolean {
   const holds = (context: CommandContext) => isActive(state, context);

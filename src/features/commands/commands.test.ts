@@ -70,19 +70,9 @@ function runs(situation: string, chord: string, where = "body") {
   return entry && eventsOf(state, entry)[0]?.[0];
 }
 
-const bring = (...ids: readonly (EventId | undefined)[]) => {
-  for (const id of ids) if (id) handle(id, () => {});
-};
-
 test("every group is whole", () => {
   const sizes = commandGroups.map(({ entries }) => entries.length);
   expect(sizes).toEqual([15, 21, 19, 36, 189, 30, 14, 24, 4, 12, 3, 13, 2, 8]);
-});
-
-test("a key is left alone until its feature is there", () => {
-  expect(runs("", "Ctrl+e")).toBeUndefined();
-  bring(":export-dialog/toggle");
-  expect(runs("", "Ctrl+e")).toBe(":export-dialog/toggle");
 });
 
 // The last column says whether the event runs.
@@ -133,12 +123,10 @@ const cases: readonly (readonly [string, string, string, EventId, boolean])[] = 
 ];
 
 test.each(cases)("in a window with [%s], %s from the %s: %s is %s", (situation, chord, where, id, isRun) => {
-  bring(...cases.map((each) => each[3]));
   expect(runs(situation, chord, where)).toBe(isRun ? id : undefined);
 });
 
 test("the list shows what applies, without hidden entries and empty groups", () => {
-  bring(":transition");
   const list = shortcutList({ state: windowIn("").state, text: (_, english) => english });
   expect(list.map(({ name }) => name)).not.toContain("Table Read");
   const entries = list.flatMap((group) => group.entries);
@@ -154,7 +142,6 @@ test("a button shows the keys of its platform", () => {
 test.each(["theme dark", "follow system"])(
   "the tour of the palette finds %j first, also when it is set",
   (typed) => {
-    bring(":settings/display-mode");
     const first = (situation: string, mode: string) => {
       const state = setIn(
         windowIn(situation).state,

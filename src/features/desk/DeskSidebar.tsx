@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { displayTitle, draftToOpen } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
@@ -31,24 +31,18 @@ export function HelpEntries() {
   const { dispatch, text } = useApp();
   return (
     <ul className="desk-entries">
-      {handlerOf(":support/open") && (
-        <Entry
-          label={text("desk/support", "support")}
-          icon=":phosphor/question"
-          onClick={(click) =>
-            dispatch(click.altKey ? event(":desk/activate-support") : event(":support/open"))
-          }
-        />
-      )}
-      {handlerOf(":desk/show-release-notes") && (
-        <Entry
-          label={text("desk/whats-new", "What's new?")}
-          icon=":phosphor/confetti"
-          onClick={() => dispatch(event(":desk/show-release-notes"))}
-        >
-          <NewReleases />
-        </Entry>
-      )}
+      <Entry
+        label={text("desk/support", "support")}
+        icon=":phosphor/question"
+        onClick={(click) => dispatch(click.altKey ? event(":desk/activate-support") : event(":support/open"))}
+      />
+      <Entry
+        label={text("desk/whats-new", "What's new?")}
+        icon=":phosphor/confetti"
+        onClick={() => dispatch(event(":desk/show-release-notes"))}
+      >
+        <NewReleases />
+      </Entry>
     </ul>
   );
 }

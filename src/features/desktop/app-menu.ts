@@ -1,5 +1,4 @@
 import { type AppEvent, event, handle, receivedEvent } from "@client/core/loop/events";
-import { willBeHandled } from "@client/core/loop/late-code";
 import type { KeyChord } from "@client/ui/inputs/key-chord";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
 import type { AppMenu, AppMenuItem } from "@model/desktop/app-menu";
@@ -43,23 +42,19 @@ const eventsOf = (item: AppMenuItem): readonly AppEvent[] => {
   return (item.events ?? []).map(receivedEvent).filter((each) => each !== undefined);
 };
 
-/** What this client can do of a menu. A line stands between two items only. */
-export function offeredItems(items: readonly AppMenuItem[]): readonly AppMenuItem[] {
-  const known = items.filter(
-    (item) => !("label" in item) || item.items || eventsOf(item).every(([id]) => willBeHandled(id)),
-  );
-  return known.filter((item, index) => {
-    const next = known[index + 1];
+/** The host leaves out items; a line stays between two of them only. */
+export const withoutLooseLines = (items: readonly AppMenuItem[]): readonly AppMenuItem[] =>
+  items.filter((item, index) => {
+    const next = items[index + 1];
     return "label" in item || (index > 0 && next !== undefined && "label" in next);
   });
-}
 
 /** The items as the client's menus take them; `choose` gets what the chosen one does. */
 export const menuItems = (
   items: readonly AppMenuItem[],
   choose: (events: readonly AppEvent[]) => void,
 ): readonly MenuItem[] =>
-  offeredItems(items).map((item) => {
+  withoutLooseLines(items).map((item) => {
     if (!("label" in item)) return { label: ":separator" };
     const { label, accelerator, items: inner } = item;
     return {

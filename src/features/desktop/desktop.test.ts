@@ -7,7 +7,7 @@ import type { AppMenuItem } from "@model/desktop/app-menu";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document, DraftId } from "@model/document/paragraph";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { chordOf, offeredItems } from "./app-menu";
+import { chordOf, withoutLooseLines } from "./app-menu";
 import "./closing";
 import "./environment";
 import "./sign-in";
@@ -127,12 +127,9 @@ test.each([
   expect(system.events().map(([id]) => id)).toEqual([":app/deeplink", expected]);
 });
 
-test("the menu shows what this client can do, and no line beside another one", () => {
+test("a menu shows no line beside another one or at an end", () => {
   const line: AppMenuItem = { "separator?": true };
-  const known: AppMenuItem = { label: "Known", events: [[":window/toggle-maximize"]] };
-  const unknown: AppMenuItem = { label: "Unknown", events: [[":no/such-event"]] };
-  expect(offeredItems([unknown, line, known, line, unknown, line, known, line, unknown])).toEqual([
-    ...[known, line, known],
-  ]);
+  const item: AppMenuItem = { label: "Undo", events: [[":undo"]] };
+  expect(withoutLooseLines([line, item, line, line, item, line])).toEqual([item, line, item]);
   expect(chordOf("CmdOrCtrl+Shift+S")).toEqual({ "mod?": true, "shift?": true, key: "S" });
 });

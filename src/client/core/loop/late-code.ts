@@ -1,6 +1,6 @@
 // Whether the features' `late.ts` files are still on their way. `start/late-features.ts` brings them in.
 import type { Keyword } from "@model/data";
-import { type EventId, handlerOf } from "./events";
+import type { EventId } from "./events";
 
 let isAwaited = false;
 const watchers = new Set<() => void>();
@@ -16,9 +16,6 @@ export function watchLateCode(changed: () => void): () => void {
   watchers.add(changed);
   return () => watchers.delete(changed);
 }
-
-/** True also while the event's handler may yet come: the event would wait for it. */
-export const willBeHandled = (id: Keyword): boolean => isAwaited || handlerOf(id) !== undefined;
 
 const keyboardMovers = new Set<Keyword>();
 

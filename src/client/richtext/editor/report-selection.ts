@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import type { App } from "@client/core/views/view";
 import type { EditorView } from "prosemirror-view";
 import type { FieldProps } from "../field-props";
@@ -15,7 +15,7 @@ function suggestSpelling(view: EditorView, props: FieldProps, dispatch: App["dis
     (marked) => marked.from === from && marked.to === from + word.trimEnd().length,
   );
   if (!isWord) {
-    if (from < to && handlerOf(":spellcheck/hide")) dispatch(event(":spellcheck/hide"));
+    if (from < to) dispatch(event(":spellcheck/hide"));
     return;
   }
   const start = view.coordsAtPos(from);

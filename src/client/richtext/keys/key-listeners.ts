@@ -1,5 +1,5 @@
 import type { System } from "@client/core/loop/components";
-import { type Events, event, handle, handlerOf } from "@client/core/loop/events";
+import { type Events, event, handle } from "@client/core/loop/events";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { type KeyDescriptor, keyDescriptor } from "./key-descriptor";
 
@@ -57,7 +57,6 @@ listenOnPage((system) => {
     dispatch(event(":keyboard/run-command", { ...descriptor, command }));
   });
   document.addEventListener("keyup", (released) => {
-    if (heldKeys.has(released.key) && handlerOf(":keyboard/keyup"))
-      dispatch(event(":keyboard/keyup", keyDescriptor(released)));
+    if (heldKeys.has(released.key)) dispatch(event(":keyboard/keyup", keyDescriptor(released)));
   });
 });

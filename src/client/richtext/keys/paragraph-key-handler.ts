@@ -1,4 +1,4 @@
-import { type AppEvent, event, handlerOf } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
 import type { App } from "@client/core/views/view";
 import { type FieldView, type KeyContext, paragraphKey } from "@model/document/keys/paragraph-keys";
 import type { EditorView } from "prosemirror-view";
@@ -67,7 +67,6 @@ function leavingEvent(chord: string, view: EditorView, context: ParagraphKeyCont
   const { paragraph, field, "order-path": path } = context;
   const [x, y] = caretCoordsAtOffset(paragraph.id, head, { field });
   if (shift) {
-    if (!handlerOf(":selection/shift-start")) return undefined;
     const way = isVertical ? direction : direction === ":up" ? ":left" : ":right";
     return event(":selection/shift-start", {
       "anchor-id": paragraph.id,

@@ -1,4 +1,4 @@
-import { event, handlerOf } from "@client/core/loop/events";
+import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { entries, print } from "@model/data";
 import { useLayoutEffect, useRef, useState } from "react";
@@ -94,7 +94,7 @@ export function NoticeToast({ notice }: NoticeProps) {
       {title && <div className="semibold">{title}</div>}
       <div className={classes(title && "muted")}>{message}</div>
       <div className="flex-ec flex-wrap gap2 mt2">
-        {notice["contact-support?"] && handlerOf(":support/toggle") && (
+        {notice["contact-support?"] && (
           <SecondaryButton small onClick={event(":sidebar/toggle-support")}>
             {text("notifications/contact-support", "Contact support")}
           </SecondaryButton>

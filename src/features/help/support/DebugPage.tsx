@@ -1,4 +1,4 @@
-import { type AppEvent, event, handlerOf } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 
@@ -26,8 +26,7 @@ export function DebugPage() {
       </h3>
       {tools.map(
         ([label, run, isOffered]) =>
-          isOffered &&
-          handlerOf(run[0]) && (
+          isOffered && (
             <SecondaryButton key={label} align=":left" onClick={run}>
               {label}
             </SecondaryButton>
