@@ -1,12 +1,10 @@
 import { event, handle } from "@client/core/loop/events";
 import { query } from "@client/core/views/queries";
 import { closeOnEscape } from "@client/core/window/escape";
-import type { Keyword } from "@model/data";
 
 /** The panels about the whole document. Features add theirs. */
 export interface DocMenu {
   readonly "open?"?: boolean;
-  readonly "settings-tab"?: Keyword;
 }
 
 declare module "@client/core/state/state" {
@@ -21,7 +19,6 @@ declare module "@client/core/loop/events" {
     ":doc-menu/toggle": {
       readonly "open?"?: boolean;
       readonly "close?"?: boolean;
-      readonly tab?: Keyword;
       readonly "keep-scroll?"?: boolean;
     };
     /** Opens the menu and shows the title page, also from the board. */
@@ -44,10 +41,7 @@ query(":doc-menu/open?", () => openPath);
 handle(":doc-menu/toggle", ({ state }, how = {}) => {
   const isOpen = how["open?"] ?? (!how["close?"] && !state.edit?.["doc-menu"]?.["open?"]);
   return {
-    "apply-ops": [
-      { p: openPath, set: isOpen },
-      ...(how.tab ? [{ p: [":edit", ":doc-menu", ":settings-tab"], set: how.tab }] : []),
-    ],
+    "apply-ops": [{ p: openPath, set: isOpen }],
     ...(isOpen && !how["keep-scroll?"] && { "scroll-into-view": { "scroll-top": 0 } }),
   };
 });

@@ -30,18 +30,6 @@ type Acknowledgement = {
 declare module "@client/core/loop/events" {
   interface Events {
     ":backend/ack": Acknowledgement;
-    /** Runs the events when the envelope after the one in flight, with what is buffered now, is acknowledged. */
-    ":register-on-buffer-ack": { readonly events: readonly AppEvent[] };
-    ":run-on-buffer-ack": null;
-  }
-}
-
-declare module "@client/core/state/state" {
-  interface EditState {
-    readonly "on-buffer-ack"?: {
-      readonly "in-flight-envelope-id": string | null;
-      readonly events: readonly AppEvent[];
-    } | null;
   }
 }
 
@@ -56,12 +44,11 @@ function rebaseBuffer(state: State, ack: Acknowledgement) {
   return { remote, buffer, base: base.document };
 }
 
-function followUp(state: State, { topic, "envelope-id": id }: Acknowledgement): readonly AppEvent[] {
-  const { wip, "on-buffer-ack": waiting } = state.edit ?? {};
+function followUp(state: State, { topic }: Acknowledgement): readonly AppEvent[] {
+  const wip = state.edit?.wip;
   if (wip?.["buffer-dirty?"])
     return [event(":db.wip/init", { topic, context: ":editor.events.backend/ack" })];
-  if (wip?.["persisted?"]) return [event(":db.wip/release", { topic })];
-  return waiting && waiting["in-flight-envelope-id"] !== id ? [event(":run-on-buffer-ack")] : [];
+  return wip?.["persisted?"] ? [event(":db.wip/release", { topic })] : [];
 }
 
 const unexpected = (state: State, ack: Acknowledgement): Effects => ({
@@ -127,21 +114,3 @@ handle(":backend/ack", ({ state, now, newId }, ack) => {
     },
   );
 });
-
-// Whoever comes second waits together with the first.
-handle(":register-on-buffer-ack", ({ state }, { events }) => ({
-  "apply-ops": [
-    {
-      p: [":edit", ":on-buffer-ack"],
-      set: {
-        "in-flight-envelope-id": state.outbox?.["in-flight"]?.["envelope-id"] ?? null,
-        events: [...(state.edit?.["on-buffer-ack"]?.events ?? []), ...events],
-      },
-    },
-  ],
-}));
-
-handle(":run-on-buffer-ack", ({ state }) => ({
-  "apply-ops": [{ p: [":edit", ":on-buffer-ack"], set: null }],
-  dispatch: state.edit?.["on-buffer-ack"]?.events ?? [],
-}));

@@ -23,6 +23,7 @@ export const entries: readonly (Entry | null)[] = [
   plain("Do something", event(":dev/do-something")),
   divider,
   plain("Reset skills", event(":dev/reset-skills")),
+  plain("Answer the first questions again", event(":welcome/reset")),
   divider,
   plain("Check nbsp;s", event(":dev.fix/normalize-ps", {})),
   risky("Fix nbsps;s", event(":dev.fix/normalize-ps", { "fix?": true })),

@@ -2,8 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { editedScript } from "@client/core/records/script-records";
-import { isDocumentFlavour, isUiToggled } from "@client/core/state/accessors";
-import type { State } from "@client/core/state/state";
+import { isUiToggled } from "@client/core/state/accessors";
 import { dict, entries, getIn, type Keyword } from "@model/data";
 import { effectiveFormat } from "@model/document/document-format";
 import type { ElementChoice } from "@model/document/element-kinds";
@@ -11,14 +10,10 @@ import { customElementChoices, elementChoices, templateOf } from "@model/documen
 import type { Field } from "@model/document/rich-text";
 import { pageTarget } from "@model/formats/format-values";
 
-type Toggle = { readonly "open?"?: boolean; readonly "close?"?: boolean; readonly tab?: Keyword };
-
 declare module "@client/editing/doc-menu-toggle" {
   interface DocMenu {
     /** The panel of the tweaks that bring a script to its page target. */
     readonly "cheat-open?"?: boolean;
-    readonly "collabs-open?"?: boolean;
-    readonly "status-open?"?: boolean;
     /** The kind whose format is edited, or `:numbers`. */
     readonly "current-kind"?: Keyword;
   }
@@ -26,7 +21,6 @@ declare module "@client/editing/doc-menu-toggle" {
 
 declare module "@client/core/state/state" {
   interface EditState {
-    readonly "doc-bar"?: { readonly "shown?"?: boolean };
     readonly index?: {
       readonly "default-template": Keyword;
       readonly elements: readonly ElementChoice[];
@@ -37,40 +31,19 @@ declare module "@client/core/state/state" {
 
 declare module "@client/core/loop/events" {
   interface Events {
-    ":doc-bar/in": null;
-    ":doc-bar/out": null;
-    ":doc-menu/toggle-panel": Toggle;
-    ":doc-menu/toggle-status": Toggle;
-    ":doc-menu/set-tab": { readonly tab: Keyword };
-    ":doc-menu/toggle-cheat": Pick<Toggle, "close?">;
+    ":doc-menu/toggle-cheat": { readonly "close?"?: boolean };
     ":doc-menu/apply-cheat": null;
     ":doc-menu/switch-kind": { readonly kind: Keyword };
     ":doc-menu/create-element": null;
     /** The element stays in the document, so that its paragraphs keep their format. */
     ":custom-element/delete": { readonly "element-id": Keyword; readonly "switch-to": Keyword };
     ":doc-menu/scroll-to-title": null;
-    ":doc-menu/open-doc-settings": null;
     /** Works out the element kinds of the open document anew. */
     ":document/index": null;
   }
 }
 
 const setMenu = (key: Keyword, set: unknown) => ({ p: [":edit", ":doc-menu", key], set });
-
-handle(":doc-bar/in", () => ({ "apply-ops": [{ p: [":edit", ":doc-bar", ":shown?"], set: true }] }));
-handle(":doc-bar/out", () => ({ "apply-ops": [{ p: [":edit", ":doc-bar", ":shown?"], set: false }] }));
-
-function togglePanel(state: State, flag: "collabs-open?" | "status-open?", how: Toggle | undefined): Effects {
-  const isOpen = how?.["open?"] ?? (!how?.["close?"] && !state.edit?.["doc-menu"]?.[flag]);
-  return {
-    "apply-ops": [setMenu(`:${flag}`, isOpen), ...(how?.tab ? [setMenu(":settings-tab", how.tab)] : [])],
-    ...(isOpen && { "scroll-into-view": { "scroll-top": 0 } }),
-  };
-}
-
-handle(":doc-menu/toggle-panel", ({ state }, how) => togglePanel(state, "collabs-open?", how));
-handle(":doc-menu/toggle-status", ({ state }, how) => togglePanel(state, "status-open?", how));
-handle(":doc-menu/set-tab", (_, { tab }) => ({ "apply-ops": [setMenu(":settings-tab", tab)] }));
 
 handle(":doc-menu/toggle-cheat", ({ state }, how) => {
   const opens = !how?.["close?"] && !state.edit?.["doc-menu"]?.["cheat-open?"];
@@ -98,14 +71,6 @@ handle(":doc-menu/apply-cheat", ({ state }) => {
 
 handle(":doc-menu/toggle-headers", () => ({
   dispatch: [event(":doc-menu/open-panel", { kind: ":headers-footers" })],
-}));
-
-handle(":doc-menu/open-doc-settings", ({ state }) => ({
-  dispatch: [
-    isDocumentFlavour(state)
-      ? event(":settings/open", { tab: ":document/layout", "open?": true })
-      : event(":doc-menu/open-panel", { kind: ":info" }),
-  ],
 }));
 
 handle(":doc-menu/switch-kind", ({ state, text }, { kind }): Effects => {

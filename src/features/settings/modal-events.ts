@@ -1,9 +1,7 @@
-import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
-import type { State } from "@client/core/state/state";
 import { question } from "@client/core/views/queries";
 import type { Text } from "@client/core/views/translation";
-import { getIn, type Keyword } from "@model/data";
+import type { Keyword } from "@model/data";
 import { openDraftProjectId, settingsContext } from "./context";
 import { groups, settingsTabFor } from "./tabs";
 
@@ -71,23 +69,3 @@ handle(":settings-menu/open-tab", ({ state, text }, { tab }) => {
     ],
   };
 });
-
-type PanelOptions = {
-  readonly "open?"?: boolean;
-  readonly "close?"?: boolean;
-  readonly "keep-scroll?"?: boolean;
-  readonly tab?: Keyword;
-};
-
-/** Opens, closes or flips a panel of the document menu. */
-export function toggleDocMenuPanel(panel: Keyword, state: State, options: PanelOptions = {}): Effects {
-  const path = [":edit", ":doc-menu", panel];
-  const isOpen = options["open?"] || (options["close?"] ? null : !getIn(state, path));
-  return {
-    "apply-ops": [
-      { p: path, set: isOpen },
-      ...(options.tab ? [{ p: [":edit", ":doc-menu", ":settings-tab"], set: options.tab }] : []),
-    ],
-    ...(!options["close?"] && !options["keep-scroll?"] && { "scroll-top": 0 }),
-  };
-}

@@ -9,7 +9,6 @@ import { elementChoices } from "@model/document/kinds-by-template";
 import type { Document } from "@model/document/paragraph";
 import type { Marks, ParagraphId } from "@model/document/rich-text";
 import { boundChoices, noteChoices } from "../paragraphs/kind-choices";
-import type { ScreenRect } from "../state";
 
 declare module "@client/core/views/queries" {
   interface Queries {
@@ -18,7 +17,6 @@ declare module "@client/core/views/queries" {
     /** The same answer while the caret goes from paragraph to paragraph. */
     ":tfm/has-text?": () => boolean;
     ":tfm/formats": () => Marks | undefined;
-    ":tfm/selection-pos": () => ScreenRect | null | undefined;
     ":drafts/soft-reload?": () => boolean | undefined;
     ":paragraph/kind": (id: ParagraphId | undefined) => Keyword | undefined;
     /** The kinds on offer, with the digits and letters that choose them. */
@@ -30,7 +28,6 @@ declare module "@client/core/views/queries" {
 pathQueries({
   ":tfm/open?": [":edit", ":tfm", ":open?"],
   ":tfm/formats": [":edit", ":tfm", ":formats"],
-  ":tfm/selection-pos": [":edit", ":tfm", ":selection-pos"],
   ":drafts/soft-reload?": [":edit", ":soft-reload?"],
   ":paragraph/kind": (id) => [":document", ":paragraphs", id ?? "", ":kind"],
   ":settings/popup-format-palette?": [":current-account", ":settings", ":edit", ":popup-format-palette?"],

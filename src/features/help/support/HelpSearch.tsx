@@ -8,6 +8,7 @@ import { useInstanceId } from "@client/ui/instance";
 import { fuzzySearch } from "@client/ui/lists/fuzzy";
 import { OptionList, OptionRow, optionId } from "@client/ui/lists/OptionList";
 import { useListKeys } from "@client/ui/lists/use-list-keys";
+import { introVideoId } from "@model/product/build";
 import { useEffect } from "react";
 import { type HelpEntry, SEARCH_ID } from "./support-events";
 
@@ -58,6 +59,7 @@ export function HelpSearch() {
       return true;
     },
   });
+  const hasIntroduction = useQuery(":videos/available?", introVideoId);
   const label = text("support/search", "Search our help center...");
   return (
     <div className="support-search">
@@ -78,6 +80,11 @@ export function HelpSearch() {
         <LinkButton fontSize="f7" onClick={event(":support/open-help-guides")}>
           {text("support/open-help-guides", "Browse all guides")}
         </LinkButton>
+        {hasIntroduction && (
+          <LinkButton fontSize="f7" onClick={event(":open/plumet-intro")}>
+            {text("support/watch-introduction", "Watch the introduction")}
+          </LinkButton>
+        )}
         {query.trim() && (
           <LinkButton fontSize="f7" onClick={event(":support/reset-search")}>
             {text("support/reset-search", "Clear search")}

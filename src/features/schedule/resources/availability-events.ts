@@ -33,8 +33,6 @@ declare module "@client/core/loop/events" {
       readonly col?: Keyword;
       readonly date?: Picked | { readonly from: Picked; readonly to?: Picked } | null;
     };
-    /** Forgets a first click. */
-    ":schedule.resource/reset-day-picker": null;
   }
 }
 
@@ -74,8 +72,6 @@ function withPicked(ranges: readonly DateRange[], picked: DateRange, mayCut: boo
 }
 
 const resetPicker = { "apply-ops": [{ p: inSchedule(":day-picker"), set: null }] };
-
-handle(":schedule.resource/reset-day-picker", () => resetPicker);
 
 handle(":schedule.resource/edit-date-col", ({ state }, { "resource-id": id, date }) => {
   const ends = date && typeof date === "object" && "from" in date ? [date.from, date.to] : [date];

@@ -36,10 +36,10 @@ function useIds(first: readonly ParagraphId[]) {
 
 export default function Pickers() {
   const { dispatch } = useApp();
-  useEffect(
-    () => dispatch(event(":fuzzy/start", { "fuzzy-id": ":sample/scripts", coll: scripts, field: ":label" })),
-    [dispatch],
-  );
+  useEffect(() => {
+    dispatch(event(":fuzzy/start", { "fuzzy-id": ":sample/scripts", coll: scripts, field: ":label" }));
+    return () => dispatch(event(":fuzzy/dismiss", { "fuzzy-id": ":sample/scripts" }));
+  }, [dispatch]);
   return (
     <div className="samples is-wide">
       <Sample name="People">

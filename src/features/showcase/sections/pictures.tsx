@@ -38,10 +38,10 @@ function MarginMark() {
 
 export default function Pictures() {
   const { dispatch } = useApp();
-  useEffect(
-    () => dispatch(event(":fuzzy/start", { "fuzzy-id": ":sample/episodes", coll: found, field: ":label" })),
-    [dispatch],
-  );
+  useEffect(() => {
+    dispatch(event(":fuzzy/start", { "fuzzy-id": ":sample/episodes", coll: found, field: ":label" }));
+    return () => dispatch(event(":fuzzy/dismiss", { "fuzzy-id": ":sample/episodes" }));
+  }, [dispatch]);
   const portrait = { ...accounts[0], "image-id": "portrait.svg" };
   return (
     <UploadUrl value={pictureAt}>
