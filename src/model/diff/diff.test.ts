@@ -40,8 +40,8 @@ test("a diff never cuts a character of two units", () => {
 
 test("text operations say only what differs, and a deletion keeps its own marks", () => {
   expect(textDiffOps(marked("abc", [1, 2, { i: true }]), { t: "aXc" })).toEqual([
-    { p: 1, d: "b", m: { i: true } },
     { p: 1, i: "X" },
+    { p: 2, d: "b", m: { i: true } },
   ]);
   expect(textDiffOps({ t: "one two" }, marked("one two", [4, 7, { b: true }]))).toEqual([
     { p: 4, l: 3, m: { b: true } },

@@ -25,14 +25,22 @@ import type {
   TextEdit,
   TextInsert,
 } from "@model/operations/types";
-import { charDiff } from "./char-diff";
+import { charDiff, type DiffRun } from "./char-diff";
 import type { DisplayOptions } from "./diff-info";
+
+/** What comes before what goes: a co-writer who is typing behind a replaced stretch stays behind it. */
+const insertionsFirst = (runs: readonly DiffRun[]): readonly DiffRun[] =>
+  runs.map((run, k) => {
+    const [before, after] = [runs[k - 1], runs[k + 1]];
+    if (run[0] === -1 && after?.[0] === 1) return after;
+    return run[0] === 1 && before?.[0] === -1 ? before : run;
+  });
 
 /** The inserts and deletes, without marks, that turn the plain text of one into that of the other. */
 export function plainTextOps(a: RichText | undefined, b: RichText | undefined): TextChange {
   const edits: TextEdit[] = [];
   let p = 0;
-  for (const [op, text] of charDiff(a?.t, b?.t) ?? []) {
+  for (const [op, text] of insertionsFirst(charDiff(a?.t, b?.t) ?? [])) {
     if (op === 1) edits.push({ p, i: text });
     if (op === -1) edits.push({ p, d: text });
     else p += text.length;
@@ -72,7 +80,7 @@ export function textDiffOps(from: RichText, to: RichText): TextChange | null {
   if (equal(a, b)) return null;
   const edits: TextEdit[] = [];
   let [inA, inB] = [0, 0];
-  for (const [op, { length }] of charDiff(a.t, b.t)) {
+  for (const [op, { length }] of insertionsFirst(charDiff(a.t, b.t))) {
     if (op === -1) edits.push(...deletionOf(a, inA, inA + length).map((edit) => ({ ...edit, p: inB })));
     if (op === 1) edits.push(...insertionOf(stretchOf(b, inB, length), inB));
     if (op !== 1) inA += length;

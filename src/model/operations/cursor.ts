@@ -1,7 +1,7 @@
 import type { OrderPath } from "@model/document/paragraph";
 import type { Field, ParagraphId } from "@model/document/rich-text";
-import { isInsert, isMarkChange } from "./text/text-change";
-import type { DocumentOperation } from "./types";
+import { isDelete, isInsert, isMarkChange } from "./text/text-change";
+import type { DocumentOperation, TextChange } from "./types";
 
 /** Where the caret goes after an operation; `clear?` when none follows from it. */
 export type OpCursor =
@@ -14,6 +14,19 @@ export type OpCursor =
       readonly "order-path"?: OrderPath;
       readonly path?: OrderPath;
     };
+
+/** Behind the last edit, and behind the text that came back when it took the place of the deleted one. */
+function endOf(change: TextChange): number | undefined {
+  const last = change.at(-1);
+  if (!last || !isDelete(last)) return last && last.p + (isInsert(last) ? last.i.length : 0);
+  let [end, behind] = [last.p, last.p + last.d.length];
+  for (const edit of change.slice(0, -1).reverse()) {
+    if (edit.p !== behind) break;
+    if (isInsert(edit)) end += edit.i.length;
+    else if (isDelete(edit)) behind += edit.d.length;
+  }
+  return end;
+}
 
 export function cursor([kind, params]: DocumentOperation): OpCursor | null {
   switch (kind) {
@@ -37,7 +50,7 @@ export function cursor([kind, params]: DocumentOperation): OpCursor | null {
       return {
         "paragraph-id": params["paragraph-id"],
         field: params.field,
-        offset: last && last.p + (isInsert(last) ? last.i.length : 0),
+        offset: endOf(params.change),
         length: last && isMarkChange(last) ? last.l : 0,
       };
     }

@@ -90,6 +90,15 @@ test("caret, scope and label", () => {
   expect(cursor(typing({ p: 4, i: "ab" }))).toMatchObject({ offset: 6, length: 0 });
   expect(cursor(typing({ p: 2, l: 5, m: { b: true } }))).toMatchObject({ offset: 2, length: 5 });
   const deletion = [{ p: 1, d: "x" }];
+  // "new" in the place of "old", taken back; the two halves had other marks.
+  const restoring = [
+    { p: 4, i: "ld" },
+    { p: 4, i: "o" },
+    { p: 1, d: "new" },
+  ];
+  expect(cursor([":change-content", { "paragraph-id": "a", change: restoring }])).toMatchObject({
+    offset: 4,
+  });
   expect(scope(["h"], [":split", { "paragraph-id": "h", paragraph, deletion }])).toEqual([
     ":change-content",
     { "paragraph-id": "h", change: deletion },

@@ -201,7 +201,7 @@ test.each([
 
 test.each([
   ["undoing", "undo?", "abcd", "abXcd"],
-  ["undoing, with other words", "undo?", "1abcd2", "X1abcd2"],
+  ["undoing, with other words", "undo?", "1abcd2", "1abcd2X"],
   ["pasting", "paste?", "abcd", "abXcd"],
 ])(
   "what is typed into a paragraph stays when a co-writer brings it back too by %s",

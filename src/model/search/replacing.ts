@@ -1,6 +1,6 @@
 import { equal } from "@model/data";
 import type { Marks, RichText } from "@model/document/rich-text";
-import { deletionOf } from "@model/operations/text/text-change";
+import { exchangeOf } from "@model/operations/text/text-change";
 import type { TextChange } from "@model/operations/types";
 
 /** They tell how the old text came to be, which says nothing of the new. */
@@ -33,15 +33,11 @@ function coveringMarks({ ms = [] }: RichText, start: number, end: number): Marks
   return shared.length > 0 ? Object.fromEntries(shared) : undefined;
 }
 
-/**
- * Puts a text in the place of a stretch, with the marks that covered all of it. The new text comes before the old one
- * goes: a co-writer who is typing behind the stretch stays behind it.
- */
+/** Puts a text in the place of a stretch, with the marks that covered all of it. */
 export function replacementChange(value: RichText, start: number, end: number, text: string): TextChange {
   const marks = coveringMarks(value, start, end);
   const insertion = text === "" ? [] : [{ p: start, i: text, ...(marks && { m: marks }) }];
-  const deletion = deletionOf(value, start, end).map((edit) => ({ ...edit, p: edit.p + text.length }));
-  return [...insertion, ...deletion];
+  return exchangeOf(value, start, end, insertion);
 }
 
 function capitalized(text: string): string {

@@ -1,6 +1,8 @@
+import { retextKeepMarksOps, textDiffOps } from "@model/diff/text-diff";
 import type { RichText } from "@model/document/rich-text";
-import { applyTextChange } from "@model/operations/text/text-change";
+import { applyTextChange, replacementOf } from "@model/operations/text/text-change";
 import { transformTextChanges } from "@model/operations/text/transform-text";
+import type { TextChange } from "@model/operations/types";
 import { expect, test } from "vitest";
 import { type TermOptions, termFinder } from "./matching";
 import { inCaseOf, replacementChange } from "./replacing";
@@ -58,12 +60,18 @@ test("a replacement keeps the marks that cover all it replaces, but no change ma
   });
 });
 
-test.each([
-  ["before", 2, "a x-dog!"],
-  ["behind", 5, "a dogx-!"],
-])("what a co-writer types %s the replaced word stays there", (_, p, t) => {
-  const value = { t: "a cat!" };
-  const replacing = replacementChange(value, 2, 5, "dog");
-  const [, typing] = transformTextChanges(replacing, [{ p, i: "x-" }]);
-  expect(applyTextChange(value, [...replacing, ...typing]).t).toBe(t);
+const cat = { t: "a cat!" };
+const dog = { t: "a dog!" };
+
+test.each<[string, TextChange]>([
+  ["found and replaced", replacementChange(cat, 2, 5, "dog")],
+  ["put in its place by undoing or renaming", replacementOf(cat, dog)],
+  ["taken from another version", textDiffOps(cat, dog)!],
+  ["reworded", retextKeepMarksOps(cat, dog.t)],
+])("what a co-writer types beside a word that is %s stays where it was", (_, replacing) => {
+  const typed = [2, 5].map((p) => {
+    const [, typing] = transformTextChanges(replacing, [{ p, i: "x-" }]);
+    return applyTextChange(cat, [...replacing, ...typing]).t;
+  });
+  expect(typed).toEqual(["a x-dog!", "a dogx-!"]);
 });

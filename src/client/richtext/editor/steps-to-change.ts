@@ -1,6 +1,6 @@
 import { InvariantError } from "@model/data";
 import { isUnmarked, type Marks, markSegments, type RichText } from "@model/document/rich-text";
-import { applyTextChange, deletionOf, exactMarkChange } from "@model/operations/text/text-change";
+import { applyTextChange, exactMarkChange, exchangeOf } from "@model/operations/text/text-change";
 import type { TextChange, TextEdit } from "@model/operations/types";
 import { AddMarkStep, RemoveMarkStep, ReplaceStep, type Step } from "prosemirror-transform";
 import type { Authorship } from "../field-props";
@@ -21,7 +21,7 @@ function editsOf(step: Step, value: RichText, author: Authorship): TextChange {
       const m = { ...commentAround(value, from, to), ...marks, ...(by && { by }) };
       return isUnmarked(m) ? { p: from + start, i } : { p: from + start, i, m };
     }, richTextOf(slice.content));
-    return [...deletionOf(value, from, to), ...inserts];
+    return exchangeOf(value, from, to, inserts);
   }
   if (step instanceof AddMarkStep || step instanceof RemoveMarkStep) {
     const m = storedMarks([step.mark], step instanceof RemoveMarkStep);

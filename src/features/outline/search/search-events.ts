@@ -110,9 +110,10 @@ function insertLink({ state, newId }: HandlerContext, open: CardSearch, choice: 
   const id = choice.card?.id ?? newId();
   const title = choice.card ? choice.label : open.query.trim();
   const change = [
-    { p: at, d: "[[" },
     { p: at, i: " " },
     { p: at, i: title, m: { "paragraph-link": id } },
+    // Last, so that a co-writer who is typing behind the brackets stays behind the link.
+    { p: at + title.length + 1, d: "[[" },
   ];
   const note = { id, title, "category-id": choice["category-id"], "no-select?": true };
   return mergeEffects(

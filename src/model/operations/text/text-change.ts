@@ -83,6 +83,15 @@ export function insertionOf(value: RichText, at: number): TextChange {
   );
 }
 
+/**
+ * Puts the insertion, made for `start`, in the place of a stretch. The new text comes before the old one goes: a
+ * co-writer who is typing behind the stretch stays behind it.
+ */
+export function exchangeOf(value: RichText, start: number, end: number, insertion: TextChange): TextChange {
+  const added = insertion.reduce((sum, edit) => sum + (isInsert(edit) ? edit.i.length : 0), 0);
+  return [...insertion, ...deletionOf(value, start, end).map((edit) => ({ ...edit, p: edit.p + added }))];
+}
+
 /** Replaces as little as can be, since what is typed inside the replaced text goes with it. */
 export function replacementOf(old: RichText, wanted: RichText): TextChange {
   const most = Math.min(old.t.length, wanted.t.length);
@@ -90,10 +99,10 @@ export function replacementOf(old: RichText, wanted: RichText): TextChange {
   while (start < most && old.t[start] === wanted.t[start]) start++;
   while (start + end < most && old.t.at(-1 - end) === wanted.t.at(-1 - end)) end++;
   const [, middle] = splitRichText(splitRichText(wanted, wanted.t.length - end)[0], start);
-  const change = [...deletionOf(old, start, old.t.length - end), ...insertionOf(middle, start)];
+  const change = exchangeOf(old, start, old.t.length - end, insertionOf(middle, start));
   return equal(applyTextChange(old, change), wanted)
     ? change
-    : [...deletionOf(old, 0), ...insertionOf(wanted, 0)];
+    : exchangeOf(old, 0, old.t.length, insertionOf(wanted, 0));
 }
 
 /**
