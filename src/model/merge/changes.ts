@@ -3,7 +3,7 @@ import { entries, equal, lookup } from "@model/data";
 import type { ChangeKind, DiffInfo } from "@model/diff/diff-info";
 import { fewestMoves, mergedOrder, orderDiff } from "@model/diff/order-diff";
 import { bookkeepingMarks } from "@model/diff/summary";
-import { childOrder, type Document, type Paragraph } from "@model/document/paragraph";
+import { childOrder, type Document, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import {
   emptyRichText,
   isRichText,
@@ -15,6 +15,7 @@ import {
 } from "@model/document/rich-text";
 import { dualReplacements } from "./duals";
 import type { ExcerptConfig } from "./excerpt";
+import { joinedOn } from "./main-seams";
 import {
   idsAt,
   linksOf,
@@ -59,6 +60,10 @@ export type BranchChanges = {
   /** Those whose text the branch changed. */
   readonly edited: ReadonlySet<ParagraphId>;
   readonly conflicts: ReadonlySet<ParagraphId>;
+  /** Conflicts in which one side removed what the other reworded: neither can be an alternate of the other. */
+  readonly contested: ReadonlySet<ParagraphId>;
+  /** Paragraphs that the branch reworded and the main draft joined to another one, with that one. */
+  readonly joined: ReadonlyMap<ParagraphId, ParagraphId>;
   /** The ids that changed their place inside an order. */
   readonly moves: ReadonlyMap<OrderKey, ReadonlySet<ParagraphId>>;
   /** Paragraphs between which splits, joins or a dual dialogue moved text, by each of them. They are decided as one. */
@@ -139,11 +144,35 @@ function movesOf(base: Places, branch: Places, hints: Hints | undefined): Branch
   );
 }
 
+/** Alternates and footnotes go with their paragraph. */
+const standsAlone = (path: OrderPath | undefined): boolean =>
+  ownerOf(path) ? path?.[3] === ":paragraph-order" : path?.[1] !== ":footnotes";
+
+/** The paragraph that the main draft joined this one to. */
+function joinedTo(versions: Versions, id: ParagraphId): ParagraphId | undefined {
+  const [base, main] = [placesIn(versions.base), placesIn(versions.main)];
+  const order = idsAt(base, base.homes.get(id)?.[0] ?? "");
+  const above = order.slice(0, order.indexOf(id)).findLast((each) => main.homes.has(each));
+  return above && joinedOn(versions, above).includes(id) ? above : undefined;
+}
+
 export function branchChanges(versions: Versions): BranchChanges {
   const [base, main, branch] = [placesIn(versions.base), placesIn(versions.main), placesIn(versions.branch)];
   const moves = movesOf(base, branch, versions["branch-hints"]);
   const kinds = new Map<ParagraphId, ChangeKind>();
   const [edited, conflicts] = [new Set<ParagraphId>(), new Set<ParagraphId>()];
+  const contested = new Set<ParagraphId>();
+  const joined = new Map<ParagraphId, ParagraphId>();
+  const intoDuals = new Set(dualReplacements(versions.base, versions.main).flatMap(({ old }) => old));
+
+  function isGoneInMain(id: ParagraphId): boolean {
+    const key = base.homes.get(id)?.[0];
+    if (!key || main.homes.has(id) || intoDuals.has(id)) return false;
+    return standsAlone(base.orders.get(key)?.path);
+  }
+
+  const isRewordedInMain = (id: ParagraphId) =>
+    differingTexts(lookup(versions.base.paragraphs, id), lookup(versions.main.paragraphs, id)).length > 0;
 
   function compareTexts(id: ParagraphId, paragraph: Paragraph): void {
     const [before, theirs] = [lookup(versions.base.paragraphs, id), lookup(versions.main.paragraphs, id)];
@@ -151,6 +180,11 @@ export function branchChanges(versions: Versions): BranchChanges {
     if (fields.length === 0) return;
     edited.add(id);
     kinds.set(id, ":change");
+    if (isGoneInMain(id)) {
+      const host = joinedTo(versions, id);
+      if (host) joined.set(id, host);
+      else contested.add(id);
+    }
     const [ofMain, apart] = [differingTexts(before, theirs), differingTexts(theirs, paragraph)];
     if (theirs && fields.some((key) => ofMain.includes(key) && apart.includes(key))) conflicts.add(id);
   }
@@ -168,22 +202,26 @@ export function branchChanges(versions: Versions): BranchChanges {
     if (!branch.homes.has(id) && main.homes.has(id)) kinds.set(id, ":remove");
   const brief = versions["brief-note-id"];
   for (const id of brief ? [brief, ...idsAt(branch, orderKey(childOrder(brief)))] : []) {
-    for (const found of [kinds, edited, conflicts]) found.delete(id);
+    for (const found of [kinds, edited, conflicts, contested, joined]) found.delete(id);
   }
   const pairs = [...(versions["branch-hints"]?.pairs ?? [])];
   for (const { old, fresh } of dualReplacements(versions.base, versions.branch)) {
     for (const id of [...old, ...fresh]) pairs.push([fresh[0]!, id]);
     // The new paragraphs hold the old wording, and would take the main draft's away unnoticed.
-    for (const id of old.filter((each) => kinds.has(each)))
-      if (
-        differingTexts(lookup(versions.base.paragraphs, id), lookup(versions.main.paragraphs, id)).length > 0
-      )
-        conflicts.add(id);
+    for (const id of old) if (kinds.has(id) && isRewordedInMain(id)) conflicts.add(id);
   }
   const groups = groupsOf(pairs, kinds);
-  const isLostTarget = (id: ParagraphId) => base.homes.has(id) && branch.homes.has(id) && !main.homes.has(id);
+  const isLostTarget = (id: ParagraphId) =>
+    base.homes.has(id) && branch.homes.has(id) && !main.homes.has(id) && !contested.has(id);
   const isSpared = (id: ParagraphId) =>
     !isSameHomes(base.homes.get(id), main.homes.get(id)) || groups.get(id)?.some(isLostTarget);
-  const spared = new Set([...kinds.keys()].filter((id) => kinds.get(id) === ":remove" && isSpared(id)));
-  return { kinds, edited, conflicts, moves, groups, spared, leaders: leadersOf(versions, kinds) };
+  const removed = [...kinds.keys()].filter((id) => kinds.get(id) === ":remove");
+  const spared = new Set(removed.filter(isSpared));
+  const leaders = leadersOf(versions, kinds);
+  // What goes with another paragraph is decided with that one.
+  for (const id of removed)
+    if (!spared.has(id) && !leaders.has(id) && isRewordedInMain(id))
+      (groups.has(id) ? conflicts : contested).add(id);
+  for (const id of contested) conflicts.add(id);
+  return { kinds, edited, conflicts, contested, joined, moves, groups, spared, leaders };
 }

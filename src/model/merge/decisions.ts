@@ -49,6 +49,15 @@ export function settledActions(
     return follows ? ":keep" : ":drop";
   }
 
+  /** A wording that can't become an alternate stays in the text. */
+  function withPlace(action: MergeAction, id: ParagraphId, group: readonly ParagraphId[]): MergeAction {
+    const isRemoved = changes.kinds.get(id) === ":remove";
+    if (action === ":alt-master" && isRemoved && changes.contested.has(id)) return ":drop";
+    const returns = (each: ParagraphId) =>
+      changes.contested.has(each) && changes.kinds.get(each) !== ":remove";
+    return action === ":alt" && group.some(returns) ? ":keep" : action;
+  }
+
   function settle(id: ParagraphId): MergeAction {
     if (actions.has(id)) return actions.get(id)!;
     const group = changes.groups.get(id) ?? [id];
@@ -56,10 +65,11 @@ export function settledActions(
     for (const member of group) actions.set(member, ":keep");
     const decided = group.map((member) => decidedAction(changes, decisions, member));
     const hasConflict = group.some((member) => changes.conflicts.has(member));
-    const own = group.map(
-      (member, k) =>
-        decided[k] ?? decided.find(Boolean) ?? (hasConflict ? strategy.conflicts : fallback(member)),
-    );
+    const own = group.map((member, k) => {
+      const action =
+        decided[k] ?? decided.find(Boolean) ?? (hasConflict ? strategy.conflicts : fallback(member));
+      return withPlace(action, member, group);
+    });
     // Taking one half of a split or a join would lose or double the text that went between them.
     const isWhole = own.every(takesBranch);
     for (const [k, member] of group.entries()) {

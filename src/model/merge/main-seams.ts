@@ -50,7 +50,8 @@ function splitOff({ base, main, branch }: Versions, id: ParagraphId): Order {
   });
 }
 
-function joinedOn({ base, main, branch }: Versions, id: ParagraphId): Order {
+/** What the main draft joined to the paragraph. */
+export function joinedOn({ base, main, branch }: Versions, id: ParagraphId): Order {
   return followersOnlyIn(base, main, id).filter((half) => {
     const part = textOf(base, half);
     const wasJoined = wentAcross(part, id, main, base) || mostlyWentAcross(part, id, main, base);

@@ -4,7 +4,7 @@ import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { BranchChanges, Versions } from "./changes";
 import { type MergeAction, takesBranch } from "./decisions";
-import { idsAt, type Order, type OrderKey, ownerOf, placesIn } from "./places";
+import { idsAt, linksOf, type Order, type OrderKey, ownerOf, placesIn } from "./places";
 
 export type Arrangement = {
   /** Those of paragraphs that are gone may be among them. */
@@ -42,11 +42,20 @@ export function arrange(
     place(id, all, anew);
   }
 
+  /** Reworded by the branch and removed by the main draft: it returns with what belongs to it. */
+  function restore(id: ParagraphId): void {
+    place(id, branch.homes.get(id)!);
+    const own = [...branch.orders.values()].flatMap(({ path, ids }) => (ownerOf(path) === id ? ids : []));
+    for (const each of [...own, ...linksOf(lookup(versions.branch.paragraphs, id)!)])
+      if (branch.homes.has(each) && !homes.has(each) && changes.kinds.get(each) !== ":insert") restore(each);
+  }
+
   for (const [id, kind] of changes.kinds) {
     const now = main.homes.get(id);
     if (!takesBranch(actions.get(id))) continue;
     if (kind === ":insert") place(id, branch.homes.get(id)!);
     else if (kind === ":remove") homes.delete(id);
+    else if (changes.contested.has(id)) restore(id);
     else if (kind === ":move" && now) move(id, now);
   }
 

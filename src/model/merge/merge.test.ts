@@ -1,4 +1,4 @@
-import { dict, dictById, type Keyword, keys, lookup, values } from "@model/data";
+import { dict, dictById, type Keyword, keys, lookup, setOf, values } from "@model/data";
 import { addsProblems } from "@model/diff/revert";
 import { summariseOperations } from "@model/diff/summary";
 import {
@@ -103,7 +103,22 @@ test.each<[string, string, string, string, Record<string, MergeAction>, string, 
     ["AB"],
   ],
   ["a split in conflict", "A=three", "A=tree", "A=th B=ree", { A: ":alt" }, "tree(th,ree)", ["AB"]],
-  ["a join into what main removed", "A B C", "B C", "A=AB C", {}, "B C", ["AB"]],
+  ["rewording what main removed", "A B C", "A C", "A B=Bz C", {}, "A Bz C"],
+  ["the same, discarded", "A B C", "A C", "A B=Bz C", { B: ":drop" }, "A C"],
+  ["the same, as an alternate of nothing", "A B C", "A C", "A B=Bz C", { B: ":alt" }, "A Bz C"],
+  ["rewording what main joined", "A B C", "A=AB C", "A B=Bz C", {}, "AB(Bz) C"],
+  ["rewording in a note that main removed", "A | B C", "A", "A | B=b C", {}, "A | b"],
+  ["splitting what main removed", "A B=xy", "A", "A B=x D=y", {}, "A x y", ["BD"]],
+  ["removing what main reworded", "A B C", "A B=m C", "A C", {}, "A C"],
+  [
+    "the same, with main's as an alternate of nothing",
+    "A B C",
+    "A B=m C",
+    "A C",
+    { B: ":alt-master" },
+    "A m C",
+  ],
+  ["a join into what main removed", "A B C", "B C", "A=AB C", {}, "AB C", ["AB"]],
   ["a join over what main removed", "A B C", "A C", "A=ABC", {}, "ABC", ["AB", "AC"]],
   ["a conflict that main split", "A=xy", "A=x B=y", "A=xyz", { A: ":keep" }, "xyz"],
   ["a conflict that main split and wrote on in", "A=xy", "A=x B=yw", "A=xyz", { A: ":keep" }, "xyz yw"],
@@ -415,5 +430,20 @@ test("where nothing was deleted, no decision loses or doubles a letter", { timeo
     );
     expect(found, which).toEqual([...new Set(found)]);
     expect(found, which).toEqual(expect.arrayContaining(letters(versions.base)));
+  }
+});
+
+test("with all accepted no word of the branch is lost, whatever the main draft removed", {
+  timeout: 600_000,
+}, () => {
+  for (const { versions, which } of randomForks(8)) {
+    // Alternates and footnotes go with their paragraph.
+    const texts = [...placesIn(versions.branch).orders.values()]
+      .filter(({ path }) => path.at(-1) !== ":alts" && path.at(-1) !== ":footnotes")
+      .flatMap(({ ids }) =>
+        ids.flatMap((id) => [...(lookup(versions.branch.paragraphs, id)?.content?.t ?? "")]),
+      );
+    const written = setOf(texts).without(letters(versions.base));
+    expect(letters(merged(versions)), which).toEqual(expect.arrayContaining([...written]));
   }
 });

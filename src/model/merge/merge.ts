@@ -133,11 +133,12 @@ export function mergedDocument(
   const added = alternates(versions, changes, actions, makeId);
   const { missing, doubled: halves, reworded } = mainSeams(versions, changes, actions);
   const doubled = [...halves.keys()];
-  for (const half of reworded) {
-    const whole = halves.get(half)!;
-    const alternate = alternateOf(lookup(main.paragraphs, half)!, whole, makeId());
-    added.set(whole, [...(added.get(whole) ?? []), alternate]);
-  }
+  const addAlternate = (wording: Paragraph, id: ParagraphId) =>
+    added.set(id, [...(added.get(id) ?? []), alternateOf(wording, id, makeId())]);
+  for (const half of reworded) addAlternate(lookup(main.paragraphs, half)!, halves.get(half)!);
+  for (const [half, whole] of changes.joined)
+    if (takesBranch(actions.get(half)) && !missing.includes(half))
+      addAlternate(lookup(versions.branch.paragraphs, half)!, whole);
   const decided = arrange(versions, changes, actions, missing, doubled);
   const footnotes = [...decided.standing]
     .flatMap((id) => [paragraphs.get(id)!, ...(added.get(id) ?? [])].flatMap(footnotesOf))

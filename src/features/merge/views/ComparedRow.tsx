@@ -169,7 +169,6 @@ export const ComparedRow = memo(function ComparedRow(props: RowProps) {
   const [left, right] = isConflict ? looks : [];
   const either = lookup(review.versions.branch.paragraphs, id) ?? main;
   const style = { "--lines-above": either ? (paragraphFormat(format, either).top ?? 0) : 0 } as CSSProperties;
-  // What the main draft removed stays removed, whatever the branch did to it.
   const isGoneInMain = Boolean(main?.del);
   const hasTwoCells = isSplit || isConflict || (isGoneInMain && review.comparison.kinds.has(id));
   return (

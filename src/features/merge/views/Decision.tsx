@@ -92,6 +92,7 @@ function useDeciding({ hunk, flag }: MenuProps) {
   const decisions = (action: MergeAction | null) =>
     comparison && decisionsFor(comparison, hunk["paragraph-ids"], action);
   return {
+    isContested: hunk["paragraph-ids"].some((id) => comparison?.contested.has(id)),
     choose(action: MergeAction | null) {
       dispatch(event(":ui/toggle-off", { flag }));
       if (comparison) dispatch(event(":merge/decide", { decisions: decisions(action)! }));
@@ -138,8 +139,11 @@ function moveFocus(key: KeyboardEvent): void {
 
 function ConflictMenu(props: MenuProps) {
   const { dispatch, text } = useApp();
-  const { choose, preview } = useDeciding(props);
+  const { choose, preview, isContested } = useDeciding(props);
   const menu = useRef<HTMLDivElement>(null);
+  const choices = [...conflictSides(text)].filter(
+    ([action]) => !isContested || action === ":keep" || action === ":drop",
+  );
   useEffect(() => {
     // The popover has its place by then.
     const frame = requestAnimationFrame(() => menu.current?.focus({ preventScroll: true }));
@@ -157,7 +161,7 @@ function ConflictMenu(props: MenuProps) {
       className="conflict-menu"
       onKeyDown={moveFocus}
     >
-      {[...conflictSides(text)].map(([action, [main, branch]]) => (
+      {choices.map(([action, [main, branch]]) => (
         <button
           key={action}
           type="button"
