@@ -34,7 +34,9 @@ function marginItems(
 ) {
   const sections = marginSections(facts.script.info?.page, kind);
   const number = numberText(layout, seamBefore(layout, page, facts).beginning);
-  const revision = pageRevisions(layout.analysis).get(page.index);
+  // Pages that only moved are sent out with the revision too, and say so.
+  const isRevised = facts.settings["export-area"] === "revisions" || undefined;
+  const revision = pageRevisions(layout.analysis).get(page.index) ?? isRevised;
   const character = kind === "header" && isSides(facts) ? facts.settings.character?.toUpperCase() : undefined;
   return sectionNames.flatMap((name) => {
     const text = fillTemplate(sections[name]?.t, facts, { number, revision });

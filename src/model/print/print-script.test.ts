@@ -93,6 +93,17 @@ test("a range keeps its labels; templates are replaced once, and the last page h
   expect(sheets[1]?.at(-1)).toBe("Tom & {{ pg }} March 5, 2026 {{ open");
 });
 
+test("of revised pages also those that text was only moved to say so", () => {
+  const lines = filler(50);
+  const script = {
+    info: { page: { "first-header-page": 0, header: { left: { t: "{{ collated-revision }}" } } } },
+  };
+  const base = documentOf(lines);
+  const document = documentOf(lines.toSpliced(3, 1));
+  const sheets = printed(document, { "export-area": "revisions" }, { base, script });
+  expect(sheets.map((texts) => texts[0])).toEqual(["Blue Rev.", "Blue Rev."]);
+});
+
 test("sides keep every page with a line of the character's scenes, and blank the rest", () => {
   const document = documentOf([
     line(":scene", "INT. OTHER - DAY"),
