@@ -224,6 +224,8 @@ export const ContentsRow = memo(function ContentsRow({ id, isInInbox }: Props) {
   const isEditable = useQuery(":outline/editable?");
   const isDocument = useQuery(":plumetta?");
   const isNarrow = useQuery(":window/narrow?");
+  // The lines of a phone say nothing about the length on paper.
+  const hasPageLines = !useQuery(":page/layout")?.["no-squish?"] || !isNarrow;
   const isBeatFocused = Boolean(useQuery(":drafts/focus-beat-id"));
   const wanted = useQuery(":cards/filter-ids");
   const { hues } = useLinked(around);
@@ -288,7 +290,7 @@ export const ContentsRow = memo(function ContentsRow({ id, isInInbox }: Props) {
         <Lead {...shown} />
         <Words {...shown} />
         {beat?.["note-id"] && <NoteButton card={beat} size={14} />}
-        {row && !isDocument && row.kind !== ":inner-beat" && (
+        {row && !isDocument && hasPageLines && row.kind !== ":inner-beat" && (
           <span className="row-length">{pageEighthsLabel(row["line-count"])}</span>
         )}
         {openMenu && (
