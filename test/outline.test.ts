@@ -7,7 +7,7 @@ import { testModel } from "@service/ai/test-model";
 import type { Locator, Page } from "playwright-core";
 import { beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, patient, press } from "./gestures";
+import { button, patient, press, sees } from "./gestures";
 import { Writer } from "./writer";
 
 const card = (page: Page, name: string) =>
@@ -198,6 +198,11 @@ describe("the outline of a screenplay", () => {
     await page.getByRole("button", { name: "Arc view" }).click();
     await page.locator(".arc-label").first().waitFor({ state: "attached" });
     expect(await changers.count()).toBe(0);
+
+    const empty = await writer.newDraft();
+    await writer.share(empty, reader, "readonly");
+    await page.goto(`/drafts/${empty}?view=board`);
+    await sees(page, "No beats present");
   });
 
   test("a season outline makes episode scripts, and a beat moves from one to another", async () => {

@@ -13,16 +13,13 @@ export const CountBubble = ({
   readonly color?: Color;
 }) => {
   const name = themeColor(color);
-  return (
-    <span
-      className={classes(
-        "count-bubble",
-        name === "primary" ? "bg-primary on-primary" : `bg-${name}-10 ${name}-90`,
-      )}
-    >
-      {count}
-    </span>
-  );
+  const look =
+    name === "primary"
+      ? "bg-primary on-primary"
+      : name === "gray"
+        ? "bg-ui-off muted"
+        : `bg-${name}-10 ${name}-90`;
+  return <span className={classes("count-bubble", look)}>{count}</span>;
 };
 
 /** The mark of one choice among others; the control around it says so to a screen reader. */

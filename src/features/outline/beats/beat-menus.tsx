@@ -12,7 +12,7 @@ import { effectiveFormat } from "@model/document/document-format";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isBeat, startsAct } from "@model/outline/cards";
-import { actsOf, isOnBoard, linkedParagraph } from "@model/outline/outline";
+import { actsOf, isOnBoard, linkedParagraph, subBeatIds } from "@model/outline/outline";
 import { statusList } from "@model/statuses/statuses";
 import type { MouseEvent } from "react";
 import { AssigneeList } from "../cards/AssigneeList";
@@ -167,13 +167,14 @@ function actEntry(context: HandlerContext, beat: Paragraph): Entry {
 
 function groupingEntry({ state, text }: HandlerContext, { id, sequence }: Paragraph): Entry {
   if (isDocumentFlavour(state)) {
-    const label =
-      hiddenUnder(state, id).length > 0
-        ? text("board/show-sub-beats", "Show sub beats")
-        : text("board/hide-sub-beats", "Hide sub beats");
-    return entry(label, event(":outline.beats/toggle-sub-beats", { "beat-id": id }), {
-      icon: ":phosphor/eye",
-    });
+    const isHiding = hiddenUnder(state, id).length > 0;
+    const label = isHiding
+      ? text("board/show-sub-beats", "Show sub beats")
+      : text("board/hide-sub-beats", "Hide sub beats");
+    return (
+      (isHiding || subBeatIds(state, id).length > 0) &&
+      entry(label, event(":outline.beats/toggle-sub-beats", { "beat-id": id }), { icon: ":phosphor/eye" })
+    );
   }
   const setName = (name: string | null) =>
     event(":outline/set-sequence-name", { "beat-id": id, "sequence-name": name });

@@ -1,6 +1,5 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
-import { isSnapshotTopic } from "@client/shell/frame-queries";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
@@ -79,7 +78,6 @@ function Content() {
   const layout = useQuery(":board/layout");
   const hasAccess = useQuery(":outline-access?");
   const isEditable = useQuery(":outline/editable?");
-  const isVersion = isSnapshotTopic(useQuery(":topic"));
   const isOpening = useQuery(":loading-state") !== ":done";
   const isDraft = useQuery(":topic/draft?");
   const hasDocument = useQuery(":document/loaded?");
@@ -101,12 +99,14 @@ function Content() {
         <LoadingDots />
       </div>
     );
-  if (columns.length === 0 && isVersion)
-    return <div className="board-message i muted">{text("board/no-beats", "No beats present")}</div>;
-  if (columns.length === 0 && isEditable)
+  if (columns.length === 0)
     return (
       <>
-        <Starter />
+        {isEditable ? (
+          <Starter />
+        ) : (
+          <div className="board-message i muted">{text("board/no-beats", "No beats present")}</div>
+        )}
         {hasInbox && <Inbox />}
       </>
     );

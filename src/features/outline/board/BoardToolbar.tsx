@@ -72,13 +72,15 @@ function BoardTools() {
   const { text } = useApp();
   const isDocument = useQuery(":plumetta?");
   const isSeason = useQuery(":drafts/bible?");
+  const hasArc = !isDocument && !isSeason;
   const isEditable = useQuery(":outline/editable?");
   const settings = useQuery(":board/settings") ?? {};
   const layout = useQuery(":board/layout");
   const isBirdsEye = Boolean(useQuery(":board/birds-eye?"));
   const filterCount = useQuery(":cards/filter-ids").length;
   const isFiltering = Boolean(useQuery(":cards/autocompleter")?.["filter?"]);
-  const disabled = useQuery(":outline/columns").length === 0;
+  // The treatment and the arc show no cards.
+  const disabled = useQuery(":outline/columns").length === 0 || layout !== ":columns";
   const setting = (key: keyof BoardSettings) => ({
     disabled,
     active: Boolean(settings[key]),
@@ -162,8 +164,8 @@ function BoardTools() {
           onClick={event(":cards/open-autocompleter", { "filter?": true })}
         />
       )}
-      <Separator />
-      {!isDocument && !isSeason && (
+      {(hasArc || isEditable) && <Separator />}
+      {hasArc && (
         <Tool
           icon=":sidebar/track"
           label={text("board/arc-view", "Arc view")}

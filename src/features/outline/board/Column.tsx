@@ -28,13 +28,22 @@ function useIsBlock({ episode }: BoardColumn): boolean {
   return isDocument && !isSeason && !episode;
 }
 
-function useName(column: BoardColumn, head: Paragraph | undefined): string {
+/** What stands in place of a name that nobody has given. */
+function usePlaceholder(column: BoardColumn, head: Paragraph | undefined): string {
   const { text } = useApp();
+  const isSeason = useQuery(":drafts/bible?");
+  if (useIsBlock(column)) return text("board/untitled-column", "Untitled column");
+  if (column.episode) return text("untitled", "Untitled");
+  if (isSeason) return text("board/first-episode", "First episode");
+  return startsAct(head)
+    ? text("board/new-act-placeholder", "New act")
+    : text("board/first-act-placeholder", "First act");
+}
+
+function useName(column: BoardColumn, head: Paragraph | undefined): string {
   const isBlock = useIsBlock(column);
-  if (column.episode) return column.episode.title || text("untitled", "Untitled");
-  return isBlock
-    ? head?.title?.t || text("board/untitled-column", "Untitled column")
-    : (head?.["act-name"] ?? "");
+  const placeholder = usePlaceholder(column, head);
+  return (isBlock ? head?.title?.t : (column.episode?.title ?? head?.["act-name"])) || placeholder;
 }
 
 function Minimized({ column }: Props) {
@@ -55,9 +64,8 @@ function Name({
   head,
   isEditable,
 }: Pick<Props, "column"> & { readonly head: Paragraph; readonly isEditable: boolean }) {
-  const { text } = useApp();
-  const isSeason = useQuery(":drafts/bible?");
   const kind = useHeadingKind(head.id);
+  const placeholder = usePlaceholder(column, head);
   if (useIsBlock(column))
     return (
       <>
@@ -66,17 +74,12 @@ function Name({
           card={head}
           field=":title"
           className="column-name"
-          placeholder={text("board/untitled-column", "Untitled column")}
+          placeholder={placeholder}
           isEditable={isEditable}
           isAlone
         />
       </>
     );
-  const placeholder = isSeason
-    ? text("board/first-episode", "First episode")
-    : startsAct(head)
-      ? text("board/new-act-placeholder", "New act")
-      : text("board/first-act-placeholder", "First act");
   return (
     <NameInput
       className="column-name"

@@ -71,7 +71,9 @@ function Ways() {
         </PrimaryButton>
         {headings > 0 && (
           <SecondaryButton onClick={event(":outline.beats/create-from-script")}>
-            {text("board/create-from-script", "Create %1 beats from script", [headings])}
+            {headings === 1
+              ? text("board/create-one-from-script", "Create 1 beat from script")
+              : text("board/create-from-script", "Create %1 beats from script", [headings])}
           </SecondaryButton>
         )}
         {isDocument && hasAi && (

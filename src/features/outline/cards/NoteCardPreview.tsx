@@ -8,6 +8,7 @@ import type { Keyword } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { isBeat, type WordTarget } from "@model/outline/cards";
+import { useEffect, useRef } from "react";
 import { TARGET_INPUT_ID } from "../beats/beat-events";
 import type { EditingArea } from "../state";
 import { CardField } from "./CardField";
@@ -26,8 +27,32 @@ const units: readonly (readonly [WordTarget["unit"], string])[] = [
   [":pages-double-spaced", "pages (double spaced)"],
 ];
 
-function Target({ beat }: { readonly beat: Paragraph }) {
+/** It follows co-writers and undo, but never the writer's own typing. */
+function Amount({ beat, num }: { readonly beat: Paragraph; readonly num: number }) {
   const { dispatch, text } = useApp();
+  const input = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (input.current && input.current !== document.activeElement) input.current.value = String(num);
+  }, [num]);
+  return (
+    <input
+      ref={input}
+      id={TARGET_INPUT_ID}
+      type="number"
+      min={1}
+      aria-label={text("board/word-target", "Target")}
+      defaultValue={num}
+      onChange={({ target }) =>
+        dispatch(
+          event(":beats/set-word-target-count", { "beat-id": beat.id, "target-count": target.valueAsNumber }),
+        )
+      }
+    />
+  );
+}
+
+function Target({ beat }: { readonly beat: Paragraph }) {
+  const { text } = useApp();
   const isDocument = useQuery(":plumetta?");
   const target = beat["word-target"];
   const of = { "beat-id": beat.id };
@@ -44,16 +69,7 @@ function Target({ beat }: { readonly beat: Paragraph }) {
   }));
   return (
     <span className="word-target">
-      <input
-        id={TARGET_INPUT_ID}
-        type="number"
-        min={1}
-        aria-label={text("board/word-target", "Target")}
-        defaultValue={target.num}
-        onChange={({ target: input }) =>
-          dispatch(event(":beats/set-word-target-count", { ...of, "target-count": input.valueAsNumber }))
-        }
-      />
+      <Amount beat={beat} num={target.num} />
       {isDocument ? (
         <MenuButton
           icon=":chevron/down"

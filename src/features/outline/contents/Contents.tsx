@@ -122,10 +122,11 @@ function NoRows() {
         icon=":sidebar/contents"
         title={text("sidebar.navigation/no-headings", "No headings yet. ")}
       >
-        {text(
-          "sidebar.navigation/first-heading",
-          "You can add a new one by typing # in the document or using the element menu.",
-        )}
+        {isEditable &&
+          text(
+            "sidebar.navigation/first-heading",
+            "You can add a new one by typing # in the document or using the element menu.",
+          )}
       </EmptyState>
     );
   const title = text("sidebar.navigation/no-scenes", "No scenes or beats %1.", [

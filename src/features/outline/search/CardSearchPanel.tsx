@@ -27,7 +27,9 @@ function Hint({ search }: { readonly search: CardSearch }) {
         <kbd>Enter ↵</kbd> {text("board/to-select", "to select/deselect")}
       </>
     );
-  if (!search["filter?"]) return text("board/type-to-create", "Type to search or create new");
+  // A document has no storylines, characters or locations to create.
+  if (search["note-link?"] || !(search["filter?"] || isDocument))
+    return text("board/type-to-create", "Type to search or create new");
   return isDocument
     ? text("board/type-for-blocks", "Type to search for blocks")
     : text("board/type-for-elements", "Type to search for elements");
