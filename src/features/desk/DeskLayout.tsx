@@ -8,7 +8,7 @@ import { Modal } from "@client/ui/overlays/Modal";
 import { classes } from "@client/ui/styles/colors";
 import { print } from "@model/data";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
-import { DeskSidebar, HelpEntries } from "./DeskSidebar";
+import { DeskSidebar, HelpEntries, TeamsEntry } from "./DeskSidebar";
 import { Dashboard } from "./dashboard/Dashboard";
 import { DropZone } from "./imports/DropZone";
 import { ScriptListHeader, ScriptSection } from "./lists/ScriptSection";
@@ -111,15 +111,19 @@ function TabContent() {
   if (tab === ":account" || tab === ":settings") {
     return (
       <Page header={<h1>{text("account", "Account")}</h1>}>
-        {isNarrow && <HelpEntries />}
-        <Placed at="account/page" />
+        {isNarrow && (
+          <HelpEntries>
+            <TeamsEntry />
+          </HelpEntries>
+        )}
+        <Placed at="account/page" otherwise={<LoadingDots center />} />
       </Page>
     );
   }
   if (tab === ":reviews") {
     return (
       <Page header={<h1>{text("reviews", "Reviews")}</h1>}>
-        <Placed at="desk/reviews" />
+        <Placed at="desk/reviews" otherwise={<LoadingDots center />} />
       </Page>
     );
   }

@@ -1,8 +1,9 @@
 import { event } from "@client/core/loop/events";
 import { displayTitle, draftToOpen } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
+import type { Account } from "@client/core/state/account";
 import { useApp, useQuery } from "@client/core/views/view";
-import { Placed } from "@client/shell/places";
+import { isPlaced, Placed } from "@client/shell/places";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Avatar } from "@client/ui/displays/Avatar";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
@@ -26,11 +27,12 @@ export const DeskSidebar = () => (
   </aside>
 );
 
-/** A phone has no sidebar, and shows them with the account. */
-export function HelpEntries() {
+/** A phone has no sidebar: there they stand on the account's page, below what else the sidebar's menu offers. */
+export function HelpEntries({ children }: { readonly children?: ReactNode }) {
   const { dispatch, text } = useApp();
   return (
     <ul className="desk-entries">
+      {children}
       <Entry
         label={text("desk/support", "support")}
         icon=":phosphor/question"
@@ -50,6 +52,23 @@ export function HelpEntries() {
 function NewReleases() {
   const count = useQuery(":unseen-release-note-count");
   return count ? <span className="desk-count is-new">{count}</span> : null;
+}
+
+const managesTeams = (account: Account | null | undefined): boolean =>
+  Boolean(account?.["team-admin?"] || account?.["organization-admin?"]);
+const openTeams = event(":ui/toggle-on", { flag: ":team-management/open?" });
+
+export function TeamsEntry() {
+  const { dispatch } = useApp();
+  const isManager = managesTeams(useQuery(":current-account"));
+  if (!isManager || !isPlaced("teams/menu-label")) return null;
+  return (
+    <Entry
+      label={<Placed at="teams/menu-label" />}
+      icon=":phosphor/users"
+      onClick={() => dispatch(openTeams)}
+    />
+  );
 }
 
 const accountFlag = ":desk/account-menu?";
@@ -84,11 +103,11 @@ function AccountMenu() {
           icon: ":phosphor/gear-six",
           "on-click": event(":settings/open", { tab: ":account/profile" }),
         },
-        (account?.["team-admin?"] || account?.["organization-admin?"]) && {
+        managesTeams(account) && {
           label: <Placed at="teams/menu-label" />,
           key: "teams",
           icon: ":phosphor/users",
-          "on-click": event(":ui/toggle-on", { flag: ":team-management/open?" }),
+          "on-click": openTeams,
         },
         { label: ":separator" },
         {
@@ -138,7 +157,7 @@ function TabEntries() {
 }
 
 type EntryProps = {
-  readonly label: string;
+  readonly label: ReactNode;
   readonly icon: IconId;
   readonly onClick: (click: MouseEvent) => void;
   readonly isSelected?: boolean;

@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { displayTitle } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
 import { accountScreen } from "@client/shell/places";
@@ -101,7 +102,7 @@ function Shared({ invitation }: InvitationProps) {
   return (
     <div className="invitation-subject">
       <Icon icon={invitation["project-id"] ? ":desk/projects" : ":desk/scripts"} size={20} color=":muted" />
-      <span>{invitation.info?.title?.trim() || text("share/untitled", "Untitled")}</span>
+      <span>{displayTitle(invitation.info ?? {}, text("share/untitled", "Untitled"))}</span>
     </div>
   );
 }

@@ -15,6 +15,8 @@ export type Invitation = Level & {
   readonly info: {
     readonly role?: Role;
     readonly title?: string;
+    /** Told to the holder of the token, if a whole script is shared. */
+    readonly subtitle?: string;
     readonly "link-description"?: string;
     readonly inviter?: string;
     readonly invitee?: string;

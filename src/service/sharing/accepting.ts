@@ -73,6 +73,7 @@ function shownInvitation(store: Store, invitation: Invitation) {
       role,
       inviter,
       title: titleAt(store, invitation),
+      subtitle: store.get(":scripts", invitation["script-id"])?.subtitle,
       "guest?": guest,
       "copy?": copy,
       "board?": board,

@@ -130,10 +130,13 @@ handle(":welcome/reconfirm", ({ state }, payload) => {
   };
 });
 
+const REFUSAL_NOTICE = "confirmation-refused";
+
 handle(":welcome/confirmation-error", ({ text }, { answer }) => {
   const isRefused = answer?.status === 422 || answer?.status === 400;
   const message = isRefused ? text("errors/wrong-token", "Wrong token.") : serviceFailure(text);
-  return { dispatch: [event(":notifications/show", { kind: ":warn", "disappear-after": 10_000, message })] };
+  const notice = { "notification-id": REFUSAL_NOTICE, kind: ":warn", "disappear-after": 10_000 } as const;
+  return { dispatch: [event(":notifications/show", { ...notice, message })] };
 });
 
 handle(":welcome/confirmed", ({ state, text }, { answer, token, "confirmation-token": confirmation }) => {
@@ -153,6 +156,7 @@ handle(":welcome/confirmed", ({ state, text }, { answer, token, "confirmation-to
         ...changeWelcome({ "confirmation-token": confirmation }),
         ...clearValues(":welcome/token"),
       ],
+      dispatch: [event(":notifications/dismiss", { "notification-id": REFUSAL_NOTICE, "force?": true })],
     },
     token
       ? loginSuccessEffects(state, { account, token, topic: welcome })
