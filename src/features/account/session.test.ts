@@ -157,3 +157,14 @@ test("two quick clicks on the last answer make one first script", () => {
   expect(page.count(":scripts.new/create")).toBe(1);
   expect(page.state["current-account"]?.settings?.["ai-features?"]).toBeUndefined();
 });
+
+test("a mailed link that has done its work can be opened again", () => {
+  for (const [account, notices] of [
+    [ann, 0],
+    [{ ...ann, "confirmed-at": null }, 1],
+  ] as const) {
+    const page = client({ ...signedIn, "current-account": account });
+    page.dispatch(event(":welcome/confirmation-error", { answer: { status: 422 } }));
+    expect(page.count(":notifications/show")).toBe(notices);
+  }
+});

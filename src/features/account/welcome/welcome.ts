@@ -132,8 +132,10 @@ handle(":welcome/reconfirm", ({ state }, payload) => {
 
 const REFUSAL_NOTICE = "confirmation-refused";
 
-handle(":welcome/confirmation-error", ({ text }, { answer }) => {
+handle(":welcome/confirmation-error", ({ state, text }, { answer }) => {
   const isRefused = answer?.status === 422 || answer?.status === 400;
+  // The mail's link has done its work and was opened once more.
+  if (isRefused && state["current-account"]?.["confirmed-at"]) return undefined;
   const message = isRefused ? text("errors/wrong-token", "Wrong token.") : serviceFailure(text);
   const notice = { "notification-id": REFUSAL_NOTICE, kind: ":warn", "disappear-after": 10_000 } as const;
   return { dispatch: [event(":notifications/show", { ...notice, message })] };
