@@ -46,8 +46,9 @@ const count = (many: Script["draft-ids"]): number =>
 const byText = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
 
 const byLastEdit = (a: Script, b: Script): number => editedAt(b) - editedAt(a);
+const byTitle = (a: Script, b: Script): number => byText(a.title ?? "", b.title ?? "");
 
-/** Episodes by their number; the others, by their subtitle, follow. */
+/** Episodes by their number; the others, by their subtitle, follow. The copies of an assignment all have the same one. */
 function byEpisode(a: Script, b: Script): number {
   const [first, second] = [a, b].map((script) => {
     const episode = script.info?.episode;
@@ -56,7 +57,8 @@ function byEpisode(a: Script, b: Script): number {
       : Number(episode);
   });
   if (first !== undefined && second !== undefined) return first - second;
-  if (first === undefined && second === undefined) return byText(a.subtitle ?? "", b.subtitle ?? "");
+  if (first === undefined && second === undefined)
+    return byText(a.subtitle ?? "", b.subtitle ?? "") || byTitle(a, b);
   return first === undefined ? 1 : -1;
 }
 
@@ -98,12 +100,7 @@ export function filteredScripts(inputs: Inputs): FilteredScripts {
     shown = found.map(({ item }) => item);
   }
   const sort = isAll ? undefined : view.sort;
-  const order =
-    sort === ":episode"
-      ? byEpisode
-      : sort === ":title"
-        ? (a: Script, b: Script) => byText(a.title ?? "", b.title ?? "")
-        : byLastEdit;
+  const order = sort === ":episode" ? byEpisode : sort === ":title" ? byTitle : byLastEdit;
   const total = candidates.length;
   const archived = candidates.filter((script) => script["archived?"]).length;
   const hidden = total - shown.length - (view["filter-id"] === ":archived" ? 0 : archived);
