@@ -399,7 +399,7 @@ test("a paste that waits in vain for its pictures goes on without them", () => {
   });
 });
 
-test("paragraphs that move to another order leave the caret behind, and a removed card loses it", () => {
+test("paragraphs that move to another order leave the caret behind and take it back, and a removed card loses it", () => {
   const at = editor("action:a|action:b^|action:c");
   const item: Paragraph = { id: id(7), kind: ":stash-item", "paragraph-order": [] };
   const moved = at.run(
@@ -407,6 +407,11 @@ test("paragraphs that move to another order leave the caret behind, and a remove
     event(":paragraphs/move", { "paragraph-ids": [id(1)], "from-path": path, "to-path": childOrder(id(7)) }),
   );
   expect(moved).toBe("action:a^|action:c");
+  const returned = at.run(
+    event(":focus/set", { "paragraph-id": id(1), "order-path": childOrder(id(7)), offset: 0 }),
+    event(":paragraphs/move", { "paragraph-ids": [id(1)], "from-path": childOrder(id(7)), "to-path": path }),
+  );
+  expect(returned).toBe("action:^b|action:a|action:c");
 
   const card: Paragraph = { id: id(8), kind: ":action" };
   at.run(event(":cards/add", { paragraph: card }), event(":focus/set", { "paragraph-id": id(8) }));

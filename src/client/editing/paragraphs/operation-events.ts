@@ -2,7 +2,7 @@ import { command } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { isTrackingChanges, isUiToggled } from "@client/core/state/accessors";
+import { isNarrowWindow, isTrackingChanges, isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { entries, equal, keys } from "@model/data";
 import { mainOrder, type OrderPath, paragraphById } from "@model/document/paragraph";
@@ -20,7 +20,7 @@ import {
   regainCaretEvents,
 } from "../focus/caret-follows";
 import { coWritersFollowOps } from "../focus/co-writer-places";
-import { changeTextCommand, focusedId, focusOps, selectionOps } from "../focus/focus-ops";
+import { changeTextCommand, focusedId, focusOps, focusPosition, selectionOps } from "../focus/focus-ops";
 import { dragFollowOps, leftCaretOps, selectionFollows } from "../focus/selection-follows";
 import { closeCompletionsOps, completionOps } from "./autocompleter";
 
@@ -139,11 +139,22 @@ handle(":remove-paragraphs-after", ({ state }, params) => {
   );
 });
 
+const caretAt = (state: State, id: ParagraphId, path: OrderPath): AppEvent =>
+  event(":focus/set", {
+    ...focusPosition(state, id),
+    "paragraph-id": id,
+    "order-path": path,
+    "scroll?": true,
+    "scroll-mode": ":conservatively",
+  });
+
 handle(":paragraphs/move", ({ state }, params) => {
   const { "from-path": from = mainOrder, "to-path": to = mainOrder, "paragraph-ids": ids } = params;
   const focus = focusedId(state);
   const moved = ids.map((id) => ({ id }));
   const takesCaret = focus !== undefined && ids.includes(focus) && !equal(from, to);
+  // Whoever writes in an item of the stash goes on in the script when a co-writer returns it.
+  const follows = takesCaret && equal(to, mainOrder) && !isNarrowWindow(state);
   return mergeEffects(
     {
       "document-ops": [[":paragraphs/move", params]],
@@ -151,7 +162,11 @@ handle(":paragraphs/move", ({ state }, params) => {
       dispatch: isOwnEdit(params) ? [] : regainCaretEvents(state),
     },
     selectionFollows(state, [[":paragraphs/move", params]]) ??
-      (takesCaret ? caretBeside(state, from, moved) : undefined),
+      (follows
+        ? { "dispatch-after": [caretAt(state, focus, to)] }
+        : takesCaret
+          ? caretBeside(state, from, moved)
+          : undefined),
   );
 });
 
