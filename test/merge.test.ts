@@ -211,6 +211,10 @@ test("a line lost while typing and while merging, and a co-writer who is offline
   await writable(other);
   await other.context().setOffline(true);
   await append(other, "Rain on the window", " Ben's.");
+  const late = await ada.open(`/drafts/${copy}`);
+  await writable(late);
+  await late.context().setOffline(true);
+  await append(late, "Rain on the window", " Unsent.");
 
   const page = await ada.open("/desk");
   const line = { isMute: false, isDeaf: false, cut: async () => {} };
@@ -247,4 +251,9 @@ test("a line lost while typing and while merging, and a co-writer who is offline
   const document = await ada.document(draft);
   const alternates = orderParagraphs({ document }, childOrder(dual.id, ":alts"));
   expect(alternates.map(({ content }) => content?.t)).toEqual(["No. We sail at dawn."]);
+
+  // The copy is closed, so what never reached it gets one of its own.
+  await late.context().setOffline(false);
+  await sees(late, "Could not auto-resolve conflict");
+  await late.locator("#page-text-area").getByText("Unsent.").waitFor(patient);
 });

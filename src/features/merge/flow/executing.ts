@@ -2,6 +2,7 @@
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import { isChannelConnected, isUiToggled } from "@client/core/state/accessors";
+import { hasUnsentWork } from "@client/sync/outbox";
 import { topicDraftId } from "@features/snapshots/records";
 import { notConnected } from "@features/snapshots/texts";
 import { lookup } from "@model/data";
@@ -65,7 +66,8 @@ handle(":merge/close-confirm", ({ state }) =>
 // Whoever writes in the copy hears it too.
 handle(":backend/merge-done", ({ state, now, text }, { "draft-id": id }) => {
   const mainId = lookup(state.scripts, lookup(state["draft-infos"], id)?.["script-id"] ?? "")?.["master-id"];
-  const leaves = topicDraftId(state.topic) === id && mainId;
+  // The service makes a copy of words that it doesn't have yet, and opens that.
+  const leaves = topicDraftId(state.topic) === id && !hasUnsentWork(state) && mainId;
   const message = text("merge/done", "Merge done");
   return {
     "apply-ops": [{ p: [":draft-infos", id, ":merged-at"], set: new Date(now) }],
