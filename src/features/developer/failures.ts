@@ -90,7 +90,7 @@ handle(":dev/crash-server", () => ({
   mutate: [
     {
       action: action(":dev/crash-server"),
-      "error-notice": { "default-message": "The service has failed on this request." },
+      "error-notice": { message: "The service has failed on this request." },
     },
   ],
 }));

@@ -11,6 +11,7 @@ import type { PathOperation } from "@model/operations/types";
 import { touchesReference } from "@model/search/matching";
 import type { Verdict } from "@model/spelling/messages";
 import type { WordRange } from "@model/spelling/words";
+import { withoutNames } from "./names";
 import {
   misspellingsIn,
   misspellingsOp,
@@ -112,10 +113,11 @@ const SCENE_PREFIX = /^(int|ext|i\/e)\.?$/i;
 function shownRanges(state: State, { id, ranges }: Verdict): readonly WordRange[] {
   const { content, del } = paragraphById(state, id) ?? {};
   if (!content || del) return [];
-  return ranges.filter(
+  const wrong = ranges.filter(
     ([start, end]) =>
       !(start === 0 && SCENE_PREFIX.test(content.t.slice(0, end))) && !touchesReference(content, start, end),
   );
+  return withoutNames(state, content.t, wrong);
 }
 
 /** Where the caret stands in a paragraph's content, if it is there and selects nothing. */

@@ -3,7 +3,7 @@ import { topic } from "@client/core/routes/topics";
 import { applyToState } from "@client/core/state/app-state";
 import { testSystem } from "@client/core/test-system";
 import "@client/editing/paragraphs/operation-events";
-import { dictById } from "@model/data";
+import { dictById, setOf } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import { wordRanges } from "@model/spelling/words";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -53,6 +53,19 @@ test("underlines stay on their words through edits, and a result that an edit ha
   vi.runAllTimers();
   answer();
   expect(underlined()).toEqual(["aqx", "bq"]);
+});
+
+test("the names of those who speak are known words, also when the text has introduced them before", () => {
+  const { app, answer, underlined } = checking(["Aq finds Aq's aq. Bq."]);
+  answer();
+  expect(underlined()).toEqual(["Aq", "Aq's", "aq", "Bq"]);
+  const spoken = { lines: 1, "scene-ids": setOf<string>() };
+  applyToState(app.system, [{ p: [":edit", ":analysis", ":characters", "old aq"], set: spoken }]);
+  app.dispatch(event(":spellcheck/check-next"));
+  expect(underlined()).toEqual(["aq", "Bq"]);
+  app.dispatch(event(":spellcheck/enqueue", { ids: ["p0"] }));
+  answer();
+  expect(underlined()).toEqual(["aq", "Bq"]);
 });
 
 test.each([
