@@ -156,6 +156,8 @@ handle(":window/resized", ({ state }, { dimensions }) => {
   const noteNeedsRoom = Boolean(uiSetting(state, ":notes/selected")) && width <= NO_ROOM_FOR_NOTE;
   const left = isPinned(state, "sidebar");
   const right = isPinned(state, "sidebar-right");
+  // A mode such as the chat would float over the page and its bars, so the contents give way to it.
+  const holdsMode = Boolean(sidebarOf(state, "sidebar-right").mode);
   const aux = state.edit?.["aux-view"];
   const writesBeside =
     (aux?.mode === ":stash" || aux?.mode === ":notes") && !equal(currentOrder(state), mainOrder);
@@ -177,8 +179,8 @@ handle(":window/resized", ({ state }, { dimensions }) => {
     "paragraph-command": focusId ? { "paragraph-id": focusId, command: command(":quill/re-render") } : null,
     dispatch: eventList(
       state.document && event(":page/update-window", { "force?": true }),
-      noteNeedsRoom && left && width <= NO_ROOM_FOR_BOTH && unpin("sidebar"),
-      right && (noteNeedsRoom || (left && width <= NO_ROOM_FOR_BOTH)) && unpin("sidebar-right"),
+      left && width <= NO_ROOM_FOR_BOTH && (noteNeedsRoom || (right && holdsMode)) && unpin("sidebar"),
+      right && !holdsMode && (noteNeedsRoom || (left && width <= NO_ROOM_FOR_BOTH)) && unpin("sidebar-right"),
     ),
     "dispatch-after": state.document ? [event(":layout/recalculate-format")] : [],
   };
