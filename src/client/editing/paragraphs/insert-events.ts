@@ -143,11 +143,24 @@ function continuedQuestion({ text }: HandlerContext): AppEvent {
   });
 }
 
+/** A new document has an empty line below its title. Enter leads there, and doesn't leave it behind at the end. */
+function lineBelowTitle(state: State, { id, kind }: Paragraph, path: OrderPath): Paragraph | undefined {
+  const next =
+    kind === ":title" && equal(path, mainOrder) ? neighbourOf(state, path, id, ":down") : undefined;
+  const isUnused = next?.kind === kindAfter(state, kind) && !next.content?.t && !next.format;
+  return isUnused && !neighbourOf(state, path, next.id, ":down") ? next : undefined;
+}
+
 handle(":insert-next-after", (context, payload) => {
   const { state } = context;
   const { "completed-cue": completed, ...place } = payload;
   const paragraph = paragraphById(state, place["after-paragraph-id"]);
   if (!paragraph) return; // a co-writer was faster
+  const below = lineBelowTitle(state, paragraph, place["order-path"]);
+  if (below)
+    return mergeEffects(caretEffects(state, place["order-path"], below.id, { offset: 0 }), {
+      dispatch: eventList(nameAfterTitle(state, paragraph.id)),
+    });
   const kind = kindAfter(state, paragraph.kind);
   const level = listKinds.has(kind) && listKinds.has(paragraph.kind) ? paragraph["indent-level"] : undefined;
   const insert = event(":insert-kind-after", {

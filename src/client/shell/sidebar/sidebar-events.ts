@@ -61,14 +61,20 @@ const recalculate = event(":layout/recalculate-format");
 const changes = (side: Side, to: SidebarState): readonly PathOperation[] =>
   Object.entries(to).map(([name, set]) => ({ p: [":edit", `:${side}`, `:${name}`], set }));
 
+const otherSide = (side: Side): Side => (side === "sidebar" ? "sidebar-right" : "sidebar");
+
+/** Whether the window has no room for the other sidebar when this one is pinned. */
+function holdsOne(state: State, side: Side): boolean {
+  const hasNote =
+    side === "sidebar" ? uiSetting(state, ":notes/selected") : state.edit?.["aux-view"]?.["show?"];
+  return windowWidthOf(state) <= (hasNote ? NO_ROOM_FOR_NOTE : NO_ROOM_FOR_BOTH);
+}
+
 function togglePin(side: Side, { state, text }: HandlerContext, asked: Pinning | undefined): Effects {
-  const other: Side = side === "sidebar" ? "sidebar-right" : "sidebar";
+  const other = otherSide(side);
   const isFocusMode = Boolean(getIn(state, [":edit", ":view", ":focus-mode?"]));
   const pins =
     !asked?.["close?"] && Boolean(asked?.["open?"] || isFocusMode || sidebarOf(state, side)["unpinned?"]);
-  const hasNote =
-    side === "sidebar" ? uiSetting(state, ":notes/selected") : state.edit?.["aux-view"]?.["show?"];
-  const isTight = windowWidthOf(state) <= (hasNote ? NO_ROOM_FOR_NOTE : NO_ROOM_FOR_BOTH);
   // The view beside the page must not stay open out of sight: the other sidebar gives way, or else the view closes.
   const aux = pins && state.edit?.["aux-view"]?.["show?"] ? state.edit["aux-view"].mode : undefined;
   const alone = { isLeftPinned: side === "sidebar", isRightPinned: side !== "sidebar" };
@@ -95,7 +101,7 @@ function togglePin(side: Side, { state, text }: HandlerContext, asked: Pinning |
       ...eventList(closesAux && closingOf(aux)),
       recalculate,
       event(":settings/set", { p: [`:${side}`, ":unpinned?"], v: !pins }),
-      ...(pins && (isTight || crowdsAux) && isPinned(state, other) ? makeRoom : []),
+      ...(pins && (holdsOne(state, side) || crowdsAux) && isPinned(state, other) ? makeRoom : []),
     ],
   };
 }
@@ -136,10 +142,16 @@ handle(":sidebar/set-tab", ({ state }, { tab, "silent?": isSilent }) => ({
   "dispatch-after": commentsFollow(state.edit?.sidebar?.tab, tab),
 }));
 
+/** The sidebar that a tour puts away is pinned again in its course, and no question about room may come between. */
+const putAway = (state: State, side: Side, to: SidebarState): readonly PathOperation[] => [
+  ...changes(side, { ...to, "unpinned?": true, "open?": false }),
+  ...(holdsOne(state, side) ? changes(otherSide(side), { "unpinned?": true, "open?": false }) : []),
+];
+
 handle(":sidebar/-unpin", ({ state }, asked) => {
   const tab = asked?.tab ?? ":nav";
   return {
-    "apply-ops": changes("sidebar", { tab, "unpinned?": true, "open?": false }),
+    "apply-ops": putAway(state, "sidebar", { tab }),
     "dispatch-after": [recalculate, ...commentsFollow(state.edit?.sidebar?.tab, tab)],
   };
 });
@@ -209,13 +221,7 @@ handle(":sidebar-right/set-tab", ({ state }, { tab, "close?": closes, "silent?":
 
 handle(":sidebar-right/-unpin", ({ state }, { tab }) => ({
   "dispatch-first": endOfMode(state),
-  "apply-ops": changes("sidebar-right", {
-    tab,
-    "last-tab": tab,
-    mode: null,
-    "unpinned?": true,
-    "open?": false,
-  }),
+  "apply-ops": putAway(state, "sidebar-right", { tab, "last-tab": tab, mode: null }),
   "dispatch-after": [recalculate],
 }));
 

@@ -49,12 +49,33 @@ test("a small window holds one pinned sidebar, and says so once", () => {
   expect([...pins(), isAsking()]).toEqual([true, false, false]);
 });
 
+test("a tour that has a sidebar pinned in a small window isn't interrupted", () => {
+  const { window, pins } = windowOf(1000);
+  window.dispatch(event(":sidebar-right/-unpin", { tab: ":stash" }));
+  window.dispatch(event(":sidebar-right/toggle-pin"));
+  expect([...pins(), getIn(window.state, [":desk/state", ":main-modal", ":open?"])]).toEqual([
+    ...[false, true, undefined],
+  ]);
+});
+
 test("a wide window holds both, until it gets small", () => {
   const { window, pins } = windowOf(1400);
   window.dispatch(event(":sidebar-right/toggle-pin"));
   expect(pins()).toEqual([true, true]);
   window.dispatch(event(":window/resized", { dimensions: [1024, 900] }));
   expect(pins()).toEqual([true, false]);
+  window.dispatch(event(":sidebar-right/open", { mode: ":chat" }));
+  window.dispatch(event(":ui.prompt/close"));
+  expect(pins()).toEqual([false, true]);
+});
+
+test("in a window that gets small the contents give way to a mode", () => {
+  const { window, pins } = windowOf(1400);
+  window.dispatch(event(":sidebar-right/open", { mode: ":chat" }));
+  expect(pins()).toEqual([true, true]);
+  window.dispatch(event(":window/resized", { dimensions: [390, 900] }));
+  window.dispatch(event(":window/resized", { dimensions: [1400, 900] }));
+  expect(pins()).toEqual([false, true]);
 });
 
 test.each([
