@@ -1,14 +1,16 @@
 // Notes that the service is filling. Whatever it was stopped in shows as failed after its next start.
-import type { HoldsDocument } from "@model/document/paragraph";
+import { setImmediate as nextTurn } from "node:timers/promises";
+import type { HoldsDocument, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { firstDraftInfo, noteById, notesPath, removeDeepOps } from "@model/notes/note-ops";
 import type { Operations } from "@model/outline/beat-ops";
 import { setFieldOps } from "@model/outline/cards";
 import { forgetWith } from "@service/accounts/forgetting";
+import { afterPublish } from "@service/drafts/editing";
 import { log } from "@service/log";
 import { onStart } from "@service/requests/registry";
 import { recordKind } from "@service/storage/store";
-import { type Author, write } from "./writing";
+import { type Author, mayWriteIn, write } from "./writing";
 
 declare module "@service/storage/store" {
   interface Records {
@@ -35,7 +37,6 @@ type Build = (state: HoldsDocument) => Operations;
 export function beginFilling(author: Author, noteId: ParagraphId, build: Build): void {
   const { service, draftId, accountId } = author;
   service.store.transaction(() => {
-    write(author, build);
     const record = {
       "note-id": noteId,
       "draft-id": draftId,
@@ -43,6 +44,7 @@ export function beginFilling(author: Author, noteId: ParagraphId, build: Build):
       status: "running",
     } as const;
     service.store.put(":unfinished-notes", keyOf(author, noteId), record);
+    write(author, build);
   });
 }
 
@@ -72,6 +74,22 @@ function failureOps(state: HoldsDocument, noteId: ParagraphId): Operations {
 
 export const failFilling = (author: Author, noteId: ParagraphId): void =>
   endFilling(author, noteId, (state) => failureOps(state, noteId));
+
+const waits = (note: Paragraph): boolean =>
+  Boolean(note.source?.["processing?"]) || firstDraftInfo(note).status === ":loading";
+
+// Undo brings a deleted note back as it was, when its filling has long ended for want of it.
+afterPublish((service, draftId, _, operations, accountId) => {
+  const author = { service, accountId, draftId };
+  const left = operations
+    .flatMap(([kind, params]) => (kind === ":insert-paragraphs-after" ? params.paragraphs : []))
+    .filter((note) => waits(note) && !isBeingFilled(author, note.id));
+  // The writer's acknowledgement goes first.
+  for (const { id } of left)
+    nextTurn()
+      .then(() => mayWriteIn(author, id) && write(author, (state) => failureOps(state, id)))
+      .catch((error: unknown) => log.error("An abandoned note could not be marked as failed", error));
+});
 
 onStart((service) => {
   for (const left of service.store.find(":unfinished-notes", "status", "running")) {

@@ -3,7 +3,9 @@ import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { encode } from "@model/data";
-import { bodyOf } from "@model/notes/note-ops";
+import { newParagraph } from "@model/document/new-paragraph";
+import { bodyOf, notesPath } from "@model/notes/note-ops";
+import { insertOp } from "@model/outline/beat-ops";
 import { openedDraft, patient } from "@service/notes/test-draft";
 import { testService } from "@service/test-client";
 import { attachment, book, TEST_KEY, testZotero } from "@service/zotero/test-zotero";
@@ -122,6 +124,21 @@ test("an attachment is cited as the work that it hangs on, and its download gets
   expect(await contentOf(id)).toMatchObject({ title: { t: "Floods" }, "zotero-item": { key: "A" } });
   expect(zotero.asked.at(-1)).toEqual({ path: "/storage", key: undefined });
 }, 60_000);
+
+test("a source that undo brings back after its import has given up shows as failed", async () => {
+  const note = newParagraph(":document/note", {
+    title: { t: "Rivers" },
+    "note-type": ":source",
+    source: { "source-type": ":file", "processing?": true },
+  });
+  ada.writer.write(insertOp(notesPath, null, [note]));
+  await expect
+    .poll(() => ada.note(note.id)?.source, patient)
+    .toEqual({
+      "source-type": ":file",
+      "failed?": true,
+    });
+});
 
 test("an import that a restart cuts off shows as failed", async () => {
   const id = link(`${site}/never`);
