@@ -123,10 +123,18 @@ describe("notes beside a document", () => {
     await page.getByRole("option", { name: "Hale" }).click();
     await row(page, "Floods").waitFor(patient);
 
-    await page.goto(`/drafts/${await writer.newDraft([[":general", "Elsewhere:"]])}`);
+    const other = await writer.newDraft([[":general", "Elsewhere:"]]);
+    await page.goto(`/drafts/${other}`);
     await typeAtEndOf(page, "Elsewhere:", " ");
     await press(page, "Control+v");
     await expect.poll(text, patient).toMatch(/Elsewhere: Floods come. \(Hale, 2019, pp. 12–15\)/);
+    const footnotes = async () => (await writer.document(other)).footnotes?.length ?? 0;
+    await expect.poll(footnotes, patient).toBe(2);
+    await press(page, "Control+z");
+    await expect.poll(footnotes, patient).toBe(0);
+    expect(await text()).not.toContain("Floods");
+    await press(page, "Control+y");
+    await expect.poll(text, patient).toContain("(Hale, 2019, pp. 12–15)");
     await page.getByRole("tab", { name: "Notes" }).click(patient);
     await row(page, "Footnotes").click();
     await sees(page, "A remark");

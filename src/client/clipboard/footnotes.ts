@@ -59,9 +59,12 @@ export function missingFootnoteOps(state: State, path: OrderPath, given: unknown
   });
 }
 
-handle(":clipboard/bring-footnotes", ({ state }, { footnotes, "order-path": path }) => ({
-  "document-ops": missingFootnoteOps(state, path, footnotes),
-}));
+// Undoing the paste takes them away again.
+handle(":clipboard/bring-footnotes", ({ state }, { footnotes, "order-path": path }) => {
+  const operations = missingFootnoteOps(state, path, footnotes);
+  const joining = { p: [":edit", ":history", ":joins-next?"], set: true };
+  return { "document-ops": operations, "apply-ops": operations.length > 0 ? [joining] : [] };
+});
 
 export const bringFootnotes = (footnotes: unknown, path: OrderPath) =>
   event(":clipboard/bring-footnotes", { footnotes, "order-path": path });

@@ -203,10 +203,16 @@ const isTyping = (operations: readonly DocumentOperation[]): boolean =>
 const recordUndo: Guard = ({ state, event: handled }, effects) => {
   const operations = localOps(effects).map(withOwnParams);
   if (operations.length === 0 || isReplay(handled)) return effects;
-  const { undos = [], "composing-after": before } = state.edit?.history ?? {};
+  const { undos = [], "composing-after": before, "joins-next?": joins } = state.edit?.history ?? {};
   const newest = undos.at(-1);
   const history: PathOperation[] = [{ p: [":edit", ":history", ":redos"], set: [] }];
+  if (joins) history.push({ p: [":edit", ":history", ":joins-next?"], set: false });
   if (newest?.["remote-opss"]?.length) history.push(undoPushOp(":undos", operations));
+  else if (joins && newest)
+    history.push(
+      { p: [":edit", ":history", ":undos"], pop: true },
+      undoPushOp(":undos", [...newest.change, ...operations]),
+    );
   else if (typeof before === "number" && isTyping(operations)) {
     // A composition is one step, whatever it showed on its way.
     const begun = undos.length > before && newest && isTyping(newest.change) ? newest.change : undefined;

@@ -20,6 +20,8 @@ declare module "../state/state" {
       readonly redos?: readonly UndoEntry[];
       /** While an input method composes: the number of steps before it. */
       readonly "composing-after"?: number | null;
+      /** The next edit belongs to the newest step: that has brought what it needs. */
+      readonly "joins-next?"?: boolean;
     };
   }
 }
