@@ -17,11 +17,7 @@ declare module "@client/core/loop/events" {
 const wordsOf = (name: string): readonly string[] => wordRanges(name).map((range) => name.slice(...range));
 
 /** Leaves out the capitalised words that belong to a character's name, with "'s" too. */
-export function withoutNames(
-  state: State,
-  text: string,
-  ranges: readonly WordRange[],
-): readonly WordRange[] {
+export function withoutNames(state: State, text: string, ranges: readonly WordRange[]): readonly WordRange[] {
   if (ranges.length === 0) return ranges;
   const known = new Set(characterList(state).flatMap(({ name }) => wordsOf(name.toLowerCase())));
   const isName = (word: string) =>
