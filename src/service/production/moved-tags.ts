@@ -1,12 +1,14 @@
-import { dict, merge, values } from "@model/data";
+import { dict, lookup, merge } from "@model/data";
 import { changeFields } from "@model/production/set-fields";
 import { documentTaggings } from "@model/production/taggings";
 import { sortProductionTags } from "@model/production/tags";
 import type { ProductionTag, ProjectProduction, TagId } from "@model/production/types";
 import { publish } from "@service/drafts/editing";
+import { scriptsOf } from "@service/sharing/access";
 import type { Service } from "@service/start";
+import type { Store } from "@service/storage/store";
 import { projectProduction } from "./stored-tags";
-import { storeProduction } from "./tags";
+import { ensureProductionTags, storeProduction } from "./tags";
 
 type Move = {
   readonly scriptId: string;
@@ -25,6 +27,19 @@ const withTags = (production: ProjectProduction, tags: readonly ProductionTag[])
   "tag-order": [...(production["tag-order"] ?? []), ...tags.map(({ id }) => id)],
 });
 
+/** A script outside of all projects, such as a recovered backup, still names the categories of the one it came from. */
+function tagsSeenBy(store: Store, accountId: string, ids: ReadonlySet<TagId>): readonly ProductionTag[] {
+  const own = store.find(":collaborators", "account-id", accountId).filter((record) => !record["revoked-at"]);
+  const projects = new Set(
+    [...own, ...scriptsOf(store, accountId)].map((record) => record["project-id"] ?? undefined),
+  );
+  const productions = [...projects].map((id) => projectProduction(store, id));
+  return [...ids].flatMap((id) => {
+    const holder = productions.find((production) => lookup(production?.tags, id));
+    return lookup(holder?.tags, id) ?? [];
+  });
+}
+
 /**
  * Categories belong to a project, and a script's elements name them. In another project they get those that mean the
  * same there, and bring the others along; else the whole breakdown would be gone from view.
@@ -32,9 +47,8 @@ const withTags = (production: ProjectProduction, tags: readonly ProductionTag[])
 export function takeTagsAlong(service: Service, { scriptId, from, to, accountId }: Move): void {
   const { store, documents } = service;
   const source = projectProduction(store, from);
-  if (!source?.["tags-created?"] || !to || from === to) return;
-  const target = projectProduction(store, to);
-  if (!target?.["tags-created?"]) {
+  if (!to || from === to) return;
+  if (source?.["tags-created?"] && !projectProduction(store, to)?.["tags-created?"]) {
     storeProduction(service, to, source);
     return;
   }
@@ -42,14 +56,19 @@ export function takeTagsAlong(service: Service, { scriptId, from, to, accountId 
   const taggings = new Map(
     drafts.map(({ id }) => [id, documentTaggings({ document: documents.head(id).document })]),
   );
+  const used = new Set([...taggings.values()].flat().flatMap((tagging) => tagging["tag-id"] ?? []));
+  const tags = source
+    ? [...used].flatMap((id) => lookup(source.tags, id) ?? [])
+    : tagsSeenBy(store, accountId, used);
+  if (tags.length === 0) return;
+  const target = ensureProductionTags(service, to);
   const known = sortProductionTags(target);
-  const used = new Set([...taggings.values()].flat().map((tagging) => tagging["tag-id"]));
   const heirs = new Map<TagId, TagId>();
   const added: ProductionTag[] = [];
-  for (const tag of values(source.tags)) {
-    const heir = used.has(tag.id) && counterpart(known, tag);
+  for (const tag of tags) {
+    const heir = counterpart(known, tag);
     if (heir) heirs.set(tag.id, heir.id);
-    else if (used.has(tag.id)) added.push(tag);
+    else added.push(tag);
   }
   if (added.length > 0) storeProduction(service, to, withTags(target, added));
   for (const [id, own] of taggings) {

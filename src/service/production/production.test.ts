@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { type Dict, lookup, type Path } from "@model/data";
+import { type Dict, encode, lookup, type Path } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document } from "@model/document/paragraph";
 import type { DocumentOperation } from "@model/operations/types";
@@ -115,9 +115,13 @@ test("a script that comes to another project keeps its breakdown, under the cate
   await addTag(other.script, "Props");
   const place = { "project-id": other.project };
   const copy = await newScript(ada, { ...place, "script-id": script });
-  await ada.mutate(":scripts/move-to-project", { ...place, "script-id": script });
+  // A recovered backup belongs to no project at first.
+  const backup = { "draft-id": draft, data: encode((await head(draft)).document), title: "Backup" };
+  const recovered = thenOf(await ada.mutate(":backups/recover", backup));
+  for (const id of [script, recovered["script-id"]])
+    await ada.mutate(":scripts/move-to-project", { ...place, "script-id": id });
   const there = await tagsOf(other.script);
-  for (const id of [draft, copy.draft]) {
+  for (const id of [draft, copy.draft, String(recovered["draft-id"])]) {
     const found = documentTaggings(await head(id)).map(
       (tagging) => there.find((tag) => tag.id === tagging["tag-id"])?.label,
     );
