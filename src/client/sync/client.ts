@@ -16,4 +16,5 @@ import "./service-messages";
 import "./state-upload";
 import "./stored-work";
 import "./undo";
+import "./unopened-work";
 import "./when-all-sent";

@@ -38,7 +38,7 @@ handle(":backend/connected", ({ state }) =>
         { p: [":edit"], unset: ":disconnect" },
         ...(state.edit?.standby?.["offline?"] ? [{ p: [":edit"], unset: ":standby" }] : []),
       ],
-      dispatch: eventList(event(":sharing/send-guest-work")),
+      dispatch: eventList(event(":sharing/send-guest-work"), event(":sync/send-unopened-work")),
     },
     topicMethod(state.topic?.[0], "on-connect")?.(state),
   ),

@@ -154,6 +154,31 @@ test("offline work survives a power cut, opens offline, and arrives once", async
   expect(await saved(draft)).toBe("one two!");
 });
 
+test.each(["the desk", "another draft"])(
+  "offline work of a draft that nobody opens again arrives from %s, once",
+  async (where) => {
+    const { draft, browser, window } = await start();
+    window.line = "deaf";
+    type(window, "one ");
+    await expect.poll(() => saved(draft)).toBe("o");
+    window.disconnect();
+    type(window, "two");
+    await window.stored();
+    window.crash();
+    const next = new TestWindow(browser, where === "the desk");
+    windows.push(next);
+    if (where === "the desk") next.leave();
+    else {
+      next.enter((await newScript(client)).draft);
+      await next.settled();
+      next.disconnect();
+    }
+    next.reconnect();
+    await expect.poll(() => saved(draft), { timeout: 20_000 }).toBe("one two");
+    await agree("one two", await open(browser, draft));
+  },
+);
+
 test("what is typed on a line that only looks open gets stored", async () => {
   const { draft, browser, window } = await start();
   window.line = "dead";
@@ -265,8 +290,8 @@ test("a draft that the account may not see sends the writer back to the desk", a
   expect(window.notices).toEqual(["Failed to load Draft"]);
 });
 
-test("a step waits until all is sent, and is not run past stored work of another draft", async () => {
-  const { draft, window } = await start();
+test("a step waits until all is sent, and is not run past another window's stored work", async () => {
+  const { draft, browser, window } = await start();
   const wait = (name: string, ids: readonly string[] = []) => {
     const [then, stored] = [event(":no-op", name), event(":no-op", `${name} has stored work`)];
     window.app.dispatch(event(":when-all-sent", { then, "on-stored-work": stored, "draft-ids": ids }));
@@ -288,7 +313,15 @@ test("a step waits until all is sent, and is not run past stored work of another
   window.reconnect();
   wait("merge", [draft]);
   await window.until(() => steps().length === 2);
-  expect(steps()).toEqual(["snapshot", "merge has stored work"]);
+  expect(await saved(draft)).toBe("ab");
+
+  const other = await open(browser, draft);
+  other.disconnect();
+  type(other, "c");
+  await other.stored();
+  wait("copy", [draft]);
+  await window.until(() => steps().length === 3);
+  expect(steps()).toEqual(["snapshot", "merge", "copy has stored work"]);
 });
 
 test("without any acknowledgement the window reconnects, then stops and uploads its state without secrets", async () => {

@@ -10,7 +10,7 @@ export type AllSentRequest = {
   readonly then: AppEvent;
   /** Further drafts whose stored work counts; that of the open draft always does. */
   readonly "draft-ids"?: readonly DraftId[];
-  /** Follows in place of `then` when a draft has work that only opening it will send. */
+  /** Follows in place of `then` when a draft has work that doesn't arrive, such as that of another window. */
   readonly "on-stored-work": AppEvent;
   /** How often left work was sent and waited for. */
   readonly tries?: number;
@@ -65,6 +65,7 @@ handle(":sync/stored-work-found", ({ state }, { request, data: topics = [] }) =>
   if (tries > MOST_TRIES) return { "dispatch-after": [request["on-stored-work"]] };
   return {
     dispatch: [
+      event(":sync/send-unopened-work"),
       ...topics.map((found) => event(":sync/send-left-work", { topic: found })),
       { event: event(":when-all-sent", { ...request, tries }), "delay-ms": PAUSE },
     ],

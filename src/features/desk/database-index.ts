@@ -67,14 +67,11 @@ handle(":desk/index-database", ({ state }) => {
   };
 });
 
-handle(":desk/work-found", ({ state }, payload) => {
+handle(":desk/work-found", (_, payload) => {
   const topics = payload?.data ?? [];
   return {
     "apply-ops": [{ p: workPath, set: topics.map((found) => found[1]) }],
-    // What a window left behind needs no window to arrive; a draft's own record is sent by opening it.
-    dispatch: isChannelConnected(state)
-      ? topics.map((found) => event(":sync/send-left-work", { topic: found }))
-      : [],
+    dispatch: topics.length > 0 ? [event(":sync/send-unopened-work")] : [],
   };
 });
 

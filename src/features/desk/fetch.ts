@@ -79,7 +79,6 @@ handle(":desk/loaded", (context, payload) => {
       projectId && event(":projects/fetch-scripts", { "project-id": projectId }),
       allIds && event(":desk/?fetch-scripts"),
       isDeskTopic(state.topic) && event(":desk/index-database"),
-      received && isDeskTopic(state.topic) && event(":sharing/find-stranded-work"),
       isDeskTopic(state.topic) && archivePrompt(context),
     ),
   };

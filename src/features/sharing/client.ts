@@ -8,7 +8,6 @@ import "./guest-work";
 import "./invite";
 import "./lost-access";
 import "./publish";
-import "./stranded-work";
 import "./InvitationScreen";
 import "./ShareModal";
 import "./sharing.css";

@@ -1,6 +1,6 @@
 import { event, handle } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
-import { topicToSend } from "./stranded-work";
+import { topicToSend } from "./guest-work";
 
 // What a guest left unsent leaves with the next login. That may never come, so they are offered to send it first.
 

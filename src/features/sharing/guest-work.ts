@@ -1,12 +1,11 @@
 import { effect } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import type { Topic } from "@client/core/routes/topics";
-import type { LeftWork } from "@client/core/storage/browser-database";
+import type { LeftWork, WorkInProgress } from "@client/core/storage/browser-database";
 import { handOver } from "@client/sync/left-work";
 import { unlockRequest } from "@client/sync/stored-work";
-import { type Dict, entries, equal, setOf } from "@model/data";
+import { type Dict, decode, entries, equal, setOf } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
-import { topicToSend } from "./stranded-work";
 
 // A guest who has signed up or logged in never comes back as the guest. Their key stays in this browser, so
 // whoever is signed in next carries their work to the service with it. The work stays the guest's and is never shown.
@@ -29,6 +28,16 @@ declare module "@client/core/loop/events" {
 declare module "@client/core/loop/effects" {
   interface Effects {
     readonly "find-former-guests"?: { readonly except: string };
+  }
+}
+
+/** Where a stored text of work has to go; nowhere when no draft will take it. */
+export function topicToSend(text: unknown): readonly Topic[] {
+  try {
+    const work = decode(String(text)) as WorkInProgress;
+    return work.topic && !work["uploaded?"] ? [work.topic] : [];
+  } catch {
+    return []; // it stays where it is, and goes to support with a logout
   }
 }
 

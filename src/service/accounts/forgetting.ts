@@ -2,8 +2,10 @@
 // subject says here which of its records go along:
 //
 //     forgetWith(":drafts", ":comments", "draft-id");
+import { encode } from "@model/data";
 import type { Service } from "@service/start";
 import type { RecordKind, Records } from "@service/storage/store";
+import { releaseFilesIn } from "@service/storage/unused-files";
 
 export type Forgettable = ":accounts" | ":projects" | ":scripts" | ":drafts";
 
@@ -21,7 +23,10 @@ export function forgetWith<Kind extends RecordKind>(
   kind: Kind,
   field: Extract<keyof Records[Kind], string>,
 ): void {
-  onForget(of, ({ store }, id) => store.removeAll(kind, field, id));
+  onForget(of, ({ store }, id) => {
+    releaseFilesIn(store, store.find(kind, field, id).map(encode));
+    store.removeAll(kind, field, id);
+  });
 }
 
 /** Removes what all subjects keep about a record, but not the record itself. */

@@ -120,6 +120,13 @@ export function openDocuments(store: Store) {
       });
     },
 
+    /** Everything that the draft has ever held, as it is stored. */
+    *texts(draftId: string): Generator<string> {
+      const first = store.documents.nearest(draftId, store.changes.firstId(draftId) ?? 0);
+      if (first) yield gunzipSync(first.document).toString("utf8");
+      for (const { ops } of store.changes.between(draftId, 0, Number.MAX_SAFE_INTEGER)) yield ops;
+    },
+
     /** For good, with every earlier state. */
     remove(draftId: string): void {
       store.documents.removeAll(draftId);

@@ -390,6 +390,25 @@ export function openStore(dataDir: string) {
         return row && { "change-id": row.change_id, document: Buffer.from(row.document) };
       },
     },
+    /** All that is stored, in parts: each call goes on behind the last key. */
+    everything: {
+      records: (last: readonly [kind: string, id: string]) =>
+        all<{ kind: string; id: string; value: string }>(
+          "SELECT kind, id, value FROM records WHERE (kind, id) > (?, ?) ORDER BY kind, id LIMIT 200",
+          ...last,
+        ),
+      changes: (last: readonly [draftId: string, changeId: number]) =>
+        all<{ draft_id: string; change_id: number; ops: string }>(
+          "SELECT draft_id, change_id, ops FROM changes WHERE (draft_id, change_id) > (?, ?) ORDER BY draft_id, change_id LIMIT 1000",
+          ...last,
+        ),
+      /** That of the next draft. */
+      firstDocument: (draftId: string) =>
+        one<{ draft_id: string; document: Buffer }>(
+          "SELECT draft_id, document FROM documents WHERE draft_id > ? ORDER BY draft_id, change_id LIMIT 1",
+          draftId,
+        ),
+    },
     /** For work that goes on in steps. */
     isClosed: (): boolean => isClosed,
     close(): void {

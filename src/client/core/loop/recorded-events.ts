@@ -59,8 +59,6 @@ const redacted: ReadonlySet<string> = new Set([
   ":drafts/drop-stored-work",
   ":sync/left-work-read",
   ":sync/set-aside-uploaded",
-  ":sharing/stored-work-listed",
-  ":sharing/stranded-work-read",
   ":sharing/guest-work-listed",
   ":sharing/work-of-guest-listed",
   ":sharing/work-of-guest-read",

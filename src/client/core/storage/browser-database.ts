@@ -9,6 +9,7 @@ import {
   type Path,
   print,
   read,
+  setOf,
 } from "@model/data";
 import type { DocumentOperation } from "@model/operations/types";
 import { component, kept } from "../loop/components";
@@ -59,6 +60,10 @@ type Commands = {
   ":db/first-wip": (record: WorkInProgress) => null;
   /** Stores the record beside the draft's own one. */
   ":db/leave-wip": (record: LeftWork) => null;
+  /** Makes left work of the draft's own record. */
+  ":db/leave-record": (what: { readonly topic: Topic }) => null;
+  /** All that have a record or left work, whosever it is. */
+  ":db/work-topics": (what?: object) => readonly Topic[];
   /** Those of the topics that have a record, or left work that can still be sent. */
   ":db/find-work": (what: OfAccount & { readonly topics: readonly Topic[] }) => readonly Topic[];
   /** Does nothing, after everything that was asked for before. */
@@ -149,6 +154,12 @@ export const isForeignWork = (work: unknown, asker: OfAccount | undefined): bool
 
 /** Beside a draft's own record, which stands under its printed topic. */
 const leftKey = (topic: Topic, workId: string): string => print([topic, workId]);
+
+/** Safe: only this module writes the keys. */
+function topicOfKey(key: IDBValidKey): Topic {
+  const parts = read(String(key)) as readonly unknown[];
+  return (Array.isArray(parts[0]) ? parts[0] : parts) as unknown as Topic;
+}
 
 const operationsOf = (rows: readonly Row[]): OperationList[] =>
   rows
@@ -384,6 +395,13 @@ function start(context: Context, [kind, payload]: DatabaseCommand, record?: stri
       return leaveWork(database, payload);
     case ":db/first-wip":
       return writeWork(context, payload.topic, record, true);
+    case ":db/leave-record":
+      return writeWork(context, payload.topic, undefined, true);
+    case ":db/work-topics":
+      return inTransaction(database, ["wip"], "readonly", (store) => {
+        const keys = store("wip").getAllKeys();
+        return () => [...setOf(keys.result.map(topicOfKey))];
+      });
     case ":db/find-work":
       return findWork(database, payload.topics, payload);
     case ":db/flush":

@@ -53,6 +53,8 @@ function isBuffered([kind, payload]: DatabaseCommand): boolean {
     case ":db/init-wip":
     case ":db/first-wip":
     case ":db/leave-wip":
+    case ":db/leave-record":
+    case ":db/work-topics":
     case ":db/find-work":
     case ":db/flush":
     case ":db/reset-wip":

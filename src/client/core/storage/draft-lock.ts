@@ -15,6 +15,8 @@ export interface DraftLocks {
    */
   take(draftId: DraftId, held: () => void, lost?: () => void, busy?: () => void): void;
   release(draftId: DraftId): void;
+  /** Without them nobody can tell whether another window shows a draft. */
+  readonly areExclusive: boolean;
 }
 
 declare module "../loop/components" {
@@ -30,6 +32,8 @@ declare module "../loop/effects" {
       readonly then: AppEvent;
       readonly "on-lost"?: AppEvent;
       readonly "on-busy"?: AppEvent;
+      /** Where the browser offers no locks, the draft counts as busy. */
+      readonly "exclusive?"?: boolean;
     };
     readonly "draft-lock/release"?: { readonly "draft-id": DraftId };
   }
@@ -51,6 +55,7 @@ export function openDraftLocks(locks: LockManager | undefined, patience = PATIEN
   };
 
   return {
+    areExclusive: Boolean(locks),
     release,
     take(draftId, held, lost, busy) {
       // Browsers offer no locks to pages that came over plain HTTP from another machine.
@@ -104,7 +109,12 @@ component(":draft-locks", {
 
 effect("draft-lock/take", (value, system) => {
   const { "on-lost": lost, "on-busy": busy } = value;
-  system[":draft-locks"].take(
+  const locks = system[":draft-locks"];
+  if (value["exclusive?"] && !locks.areExclusive) {
+    if (busy) system.dispatch(busy);
+    return;
+  }
+  locks.take(
     value["draft-id"],
     () => system.dispatch(value.then),
     () => lost && system.dispatch(lost),

@@ -1,5 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { encode, values } from "@model/data";
+import { GIF, imported } from "@service/imports/test-files";
 import { belongings, furtherBelongings } from "@service/test-belongings";
 import { newScript, share, signedUp, TestClient, testService, thenOf } from "@service/test-client";
 import Database from "libsql";
@@ -96,6 +98,30 @@ test("what features keep goes with their script, its files too", async () => {
   const gone = new RegExp(["Xanadu", ...Object.values(names).flat()].join("|"));
   await expect.poll(async () => gone.exec(await storedTexts())?.[0], { timeout: 20_000 }).toBeUndefined();
   await expect.poll(() => filesIn("distributions")).toEqual([]);
+});
+
+test("pictures go with the last script that shows them", async () => {
+  const gil = await signedUp(service, "Gil");
+  const pages = { "own.md": "Only here.", "copied.md": "Copied." };
+  const ids: string[] = [];
+  for (const [name, text] of Object.entries(pages)) {
+    const { script, draft, document } = await imported(
+      gil,
+      name,
+      `${text}\n\n![](data:image/gif;base64,${GIF.toString("base64")})`,
+    );
+    ids.push(...[...values(document.paragraphs)].flatMap((each) => each["image-id"] ?? []));
+    if (name === "own.md") continue;
+    // A backup becomes a script of whoever has it.
+    await bob.mutate(":backups/recover", { data: encode(document), title: "Kept" });
+    await gil.mutate(":scripts/delete", { "script-id": script });
+    expect(draft).toBeTruthy();
+  }
+  expect(ids).toHaveLength(2);
+  const files = () => readdirSync(join(service.dataDir, "files")).filter((id) => ids.includes(id));
+  expect(files()).toHaveLength(2);
+  await gil.mutate(":accounts/delete", {});
+  await expect.poll(files, { timeout: 20_000 }).toEqual([ids[1]]);
 });
 
 test("a project passes on with its scripts, and another's script stays as it is", async () => {

@@ -1,10 +1,12 @@
 // Removing scripts for good. There may be hundreds, so each takes its own turn between everybody's edits.
+import { encode } from "@model/data";
 import { refuseAccess } from "@service/drafts/editing";
 import { log } from "@service/log";
 import { onStart } from "@service/requests/registry";
 import type { Script } from "@service/scripts/records";
 import type { Service } from "@service/start";
 import { recordKind } from "@service/storage/store";
+import { releaseFilesIn, removeUnusedFiles } from "@service/storage/unused-files";
 import { forgetRecordsOf } from "../forgetting";
 
 declare module "@service/storage/store" {
@@ -18,6 +20,7 @@ recordKind(":removals", ["list"]);
 
 export function removeDraft(service: Service, draftId: string): void {
   forgetRecordsOf(service, ":drafts", draftId);
+  releaseFilesIn(service.store, service.documents.texts(draftId));
   service.documents.remove(draftId);
   service.store.remove(":drafts", draftId);
 }
@@ -32,6 +35,7 @@ function removeScript(service: Service, scriptId: string): void {
   store.transaction(() => {
     for (const draft of store.find(":drafts", "script-id", scriptId)) removeDraft(service, draft.id);
     forgetRecordsOf(service, ":scripts", scriptId);
+    releaseFilesIn(store, [encode(store.get(":scripts", scriptId))]);
     store.remove(":scripts", scriptId);
     store.remove(":removals", scriptId);
   });
@@ -53,6 +57,7 @@ export function removeWaitingScripts(service: Service): void {
   const waiting = service.store.find(":removals", "list", "waiting");
   const next = () => {
     const removal = waiting.pop();
+    if (!removal) void removeUnusedFiles(service);
     if (!removal || service.store.isClosed()) return;
     try {
       removeScript(service, removal["script-id"]);

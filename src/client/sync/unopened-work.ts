@@ -1,0 +1,70 @@
+import { event, handle } from "@client/core/loop/events";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
+import type { Topic } from "@client/core/routes/topics";
+import { isChannelConnected } from "@client/core/state/accessors";
+import { equal } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
+import { unlockRequest } from "./stored-work";
+
+// Work of drafts that no window shows, such as one that was written offline and closed. It leaves this device from
+// any screen, as soon as there is a line.
+
+type OfTopic = { readonly topic: Topic };
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":sync/send-unopened-work": null;
+    ":sync/list-unopened-work": null;
+    ":sync/unopened-work-listed": { readonly data?: readonly Topic[] };
+    ":sync/take-record": OfTopic;
+    /** No other window shows the draft, so its record can go. */
+    ":sync/record-held": OfTopic;
+    ":sync/record-in-use": OfTopic;
+  }
+}
+
+afterChangesOf([[":topic"]], event(":sync/send-unopened-work"));
+
+handle(":sync/send-unopened-work", ({ state }) =>
+  isChannelConnected(state) && state.topic && state["current-account"]
+    ? {
+        "rescued-work/store": ":all",
+        db: [{ event: [":db/flush"], then: event(":sync/list-unopened-work") }],
+      }
+    : undefined,
+);
+
+handle(":sync/list-unopened-work", () => ({
+  db: [{ event: [":db/work-topics"], then: event(":sync/unopened-work-listed", {}) }],
+}));
+
+handle(":sync/unopened-work-listed", (_, { data: topics = [] }) => ({
+  dispatch: topics.map((topic) => event(":sync/take-record", { topic })),
+}));
+
+handle(":sync/take-record", ({ state }, { topic }) =>
+  equal(topic, state.topic)
+    ? undefined
+    : {
+        "draft-lock/take": {
+          "draft-id": topic[1] as DraftId,
+          "exclusive?": true,
+          then: event(":sync/record-held", { topic }),
+          "on-busy": event(":sync/record-in-use", { topic }),
+        },
+      },
+);
+
+handle(":sync/record-held", ({ state }, { topic }) => ({
+  db: [
+    // It may have been opened here meanwhile, and then sends its edits itself.
+    equal(topic, state.topic) ? null : { event: [":db/leave-record", { topic }] },
+    unlockRequest(topic),
+  ],
+  dispatch: [event(":sync/send-left-work", { topic })],
+}));
+
+handle(":sync/record-in-use", (_, { topic }) => ({
+  db: [unlockRequest(topic)],
+  dispatch: [event(":sync/send-left-work", { topic })],
+}));
