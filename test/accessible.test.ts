@@ -44,7 +44,7 @@ test.each(["kestrane", "plumetta"] as const)(
 
     const writer = await Writer.signUp(product);
     const draft = await writer.newDraft([
-      [flavour === "kestrane" ? ":scene" : ":h1", "INT. HARBOUR"],
+      [flavour === "kestrane" ? ":scene" : ":heading-1", "INT. HARBOUR"],
       [flavour === "kestrane" ? ":action" : ":general", "Rain on the window."],
     ]);
     const page = await writer.open("/desk");

@@ -102,7 +102,11 @@ export function HelpSearch() {
                 isActive={position === keys.active}
                 onPick={() => open(article)}
               >
-                {article.emoji && <span aria-hidden="true">{article.emoji} </span>}
+                {article.emoji && (
+                  <span aria-hidden="true" className="support-emoji">
+                    {article.emoji}
+                  </span>
+                )}
                 {article.title}
               </OptionRow>
             ))}

@@ -3,6 +3,7 @@ import { isWritingRole } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
+import { EmptyState } from "@client/ui/displays/EmptyState";
 import { SettingsHeading } from "@client/ui/displays/SettingRow";
 import { Icon } from "@client/ui/icons/Icon";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
@@ -65,6 +66,7 @@ function CategoryRow({ category }: { readonly category: NoteCategory }) {
 export function CategoriesEditor() {
   const { text } = useApp();
   const mayEdit = isWritingRole(useQuery(":scripts/known", useQuery(":edited-script-id"))?.role);
+  const categories = useQuery(":notes/categories");
   return (
     <>
       <SettingsHeading label={text("notes/categories", "Categories")}>
@@ -74,8 +76,13 @@ export function CategoriesEditor() {
           </SecondaryButton>
         )}
       </SettingsHeading>
+      {categories.length === 0 && (
+        <EmptyState icon=":sidebar/note" title={text("notes/no-categories", "No categories yet.")}>
+          {text("notes/categories-hint", "Notes of one category stand together in the sidebar.")}
+        </EmptyState>
+      )}
       <ul className="category-rows">
-        {useQuery(":notes/categories").map((category) =>
+        {categories.map((category) =>
           mayEdit ? (
             <CategoryRow key={category.id} category={category} />
           ) : (

@@ -44,6 +44,11 @@ export function Inbox() {
       </header>
       <div className="inbox-beats">
         {isOpen && ids.map((id) => <BeatCard key={id} id={id} isInInbox />)}
+        {isOpen && ids.length === 0 && (
+          <p className="inbox-empty">
+            {text("board/inbox-empty", "What has no place in the text yet waits here.")}
+          </p>
+        )}
         <DropGap isOpen={isDropPlace} />
       </div>
     </section>

@@ -1,21 +1,32 @@
+import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Modal } from "@client/ui/overlays/Modal";
+import { useClose, useOpen } from "@client/ui/overlays/open-flag";
 import { type MouseEvent, useState } from "react";
 import { Inspector } from "../inspector/Inspector";
 import { VersionMenu } from "../versions/VersionMenu";
 import { AllLists } from "./lists";
 
+/** Opens the inspector over a narrow window. */
+export const INSPECTOR_FLAG = ":schedule/narrow-inspector";
+
 /** A narrow window has no sidebars, so the lists and the inspector open over it. */
 export function NarrowPanels() {
   const { text } = useApp();
-  const [panel, setPanel] = useState<"lists" | "inspector">();
+  const [showsLists, setShowsLists] = useState(false);
+  const showsInspector = useOpen(INSPECTOR_FLAG);
+  const closeInspector = useClose(INSPECTOR_FLAG);
+  const panel = showsInspector ? "inspector" : showsLists ? "lists" : undefined;
   const isInspecting = useQuery(":schedule/inspected") !== undefined;
   const titles = {
     lists: text("schedule/views", "Views"),
     inspector: text("schedule/inspector", "Inspector"),
   };
-  const close = () => setPanel(undefined);
+  const close = () => {
+    setShowsLists(false);
+    closeInspector();
+  };
   const closeOnChoice = ({ target }: MouseEvent) => (target as Element).closest(".schedule-entry") && close();
   return (
     <>
@@ -23,14 +34,14 @@ export function NarrowPanels() {
         icon=":phosphor/list"
         size={20}
         aria-label={titles.lists}
-        onClick={() => setPanel("lists")}
+        onClick={() => setShowsLists(true)}
       />
       <IconButton
         icon=":ui/inspector"
         size={20}
         color={isInspecting ? ":primary" : undefined}
         aria-label={titles.inspector}
-        onClick={() => setPanel("inspector")}
+        onClick={event(":ui/toggle-on", { flag: INSPECTOR_FLAG })}
       />
       <Modal open={panel !== undefined} shadowEvent={close} aria-labelledby="schedule-panel-title">
         {/* biome-ignore lint/a11y: the entries inside are buttons */}

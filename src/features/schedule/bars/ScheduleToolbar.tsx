@@ -15,7 +15,7 @@ import { type BoardViewKind, newViewTitles } from "../views/view-events";
 import { kindOfMode } from "../views/view-state";
 import { TargetNavigator } from "./assignments";
 import { FilterBar, FilterMenu } from "./FilterBar";
-import { NarrowPanels } from "./NarrowPanels";
+import { INSPECTOR_FLAG, NarrowPanels } from "./NarrowPanels";
 import { ChoiceMenu, entryChoices, entryLabel } from "./parts";
 import { ViewSettings } from "./ViewSettings";
 
@@ -231,6 +231,7 @@ function Controls({ boardId }: OfBoard) {
   const { text } = useApp();
   const mode = useQuery(":schedule/mode");
   const isOfResources = mode === ":dood" || mode === ":resource";
+  const isNarrow = useQuery(":window/narrow?");
   return (
     <>
       {mode === ":dood" && <CategorySelect />}
@@ -239,7 +240,10 @@ function Controls({ boardId }: OfBoard) {
         size={16}
         small
         tooltip={text("schedule/inspect-board", "Inspect this board")}
-        onClick={event(":schedule/select-row", { "row-id": boardId })}
+        onClick={[
+          event(":schedule/select-row", { "row-id": boardId }),
+          ...(isNarrow ? [event(":ui/toggle-on", { flag: INSPECTOR_FLAG })] : []),
+        ]}
       />
       {!isOfResources && mode !== ":unscheduled" && <FilterMenu kind={mode} />}
       <MenuButton
