@@ -10,10 +10,16 @@ declare module "../loop/events" {
   interface Events {
     /** Back or Forward has led to an address that names more than its topic. */
     ":address/revisited": UrlTarget;
+    /** The system has gone dark or light; many do so every evening. */
+    ":window/system-theme": { readonly "dark?": boolean };
   }
 }
 
 handle(":address/revisited", (_, target) => ({ "apply-ops": [{ p: [":url-target"], set: target }] }));
+
+handle(":window/system-theme", (_, { "dark?": isDark }) => ({
+  "apply-ops": [{ p: [":env-info", ":color-scheme"], set: isDark ? "night" : "day" }],
+}));
 
 type Install = (system: System) => void;
 
@@ -52,4 +58,9 @@ listenOnPage(({ dispatch, platform: { window } }) => {
   });
   window.addEventListener("focus", () => dispatch(event(":window/focused")));
   window.addEventListener("blur", () => dispatch(event(":window/blurred")));
+  window
+    .matchMedia("(prefers-color-scheme: dark)")
+    .addEventListener("change", ({ matches }) =>
+      dispatch(event(":window/system-theme", { "dark?": matches })),
+    );
 });
