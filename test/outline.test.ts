@@ -233,6 +233,8 @@ describe("the outline of a screenplay", () => {
     await expect
       .poll(() => locked.last().locator(".card-title").allInnerTexts(), patient)
       .toEqual(["Calm", "Storm"]);
+    await button(locked.last(), "Open episode").click();
+    await button(page, "Add act").waitFor(patient);
   });
 });
 

@@ -47,7 +47,7 @@ const doings: Readonly<Record<string, (page: Page) => Promise<void>>> = {
   ":sprint-timer-word-counts 1": (page) => button(page.locator("#target-goals"), "25").click(),
   ":sprint-timer-word-counts 2": (page) => page.locator("#sprint-button button").click(),
   ":kest-month/open-all-beats 0": async (page) => {
-    await page.getByRole("button", { name: /^Create \d+ blocks/ }).click();
+    await page.getByRole("button", { name: /^Create \d+ blocks?/ }).click();
     await page.locator("#tfm-open-all-beats").click();
   },
   ":notes/readme 3": (page) => page.getByRole("menuitem", { name: "Add a README note" }).click(),

@@ -60,9 +60,9 @@ handle(":outline/hide-board", ({ state }, payload) => {
   const id = state.edit?.draft?.id;
   const remembering = id && event(":settings/remember-focus-auto", { "draft-id": id, "init?": true });
   return {
+    // At once: whoever enters a draft may ask for its board next.
+    "dispatch-first": [closeBoard, event(":focus/unset")],
     dispatch: [
-      closeBoard,
-      event(":focus/unset"),
       ...(payload?.["keep-scroll?"]
         ? []
         : [{ event: event(":focus/scroll-to-remembered"), "delay-ms": 500 }]),

@@ -70,16 +70,23 @@ function FilterBar() {
   );
 }
 
+/** A season outline lists only its inbox, since its episodes stand on the board; a phone has no board. */
+function useIsInboxOnly(): boolean {
+  const isNarrow = useQuery(":window/narrow?");
+  return Boolean(useQuery(":drafts/bible?")) && !isNarrow;
+}
+
 function Header({ showsInbox }: { readonly showsInbox: boolean }) {
   const { text } = useApp();
   const isSeason = useQuery(":drafts/bible?");
+  const isInboxOnly = useIsInboxOnly();
   const isDocument = useQuery(":plumetta?");
   const count = useQuery(":outline/inbox-order").length;
   const inbox = text("inbox", "Inbox");
   return (
     <>
       <header className="contents-header">
-        <h2>{isSeason ? text("sidebar/inbox", "Inbox") : text("sidebar/contents", "Contents")}</h2>
+        <h2>{isInboxOnly ? text("sidebar/inbox", "Inbox") : text("sidebar/contents", "Contents")}</h2>
         <IconButton
           icon=":beats/inbox"
           size={16}
@@ -89,7 +96,7 @@ function Header({ showsInbox }: { readonly showsInbox: boolean }) {
           tooltip={inbox}
           active={showsInbox}
           activeColor=":primary"
-          disabled={isSeason}
+          disabled={isInboxOnly}
           onClick={event(":ui/toggle", { flag: inboxFlag })}
         />
       </header>
@@ -179,8 +186,8 @@ const keyOf = (id: ParagraphId) => id;
 /** The script's acts, beats, scenes and headings as a list, or the inbox. */
 export function Contents() {
   const { dispatch } = useApp();
-  const isSeason = useQuery(":drafts/bible?");
-  const showsInbox = Boolean(useQuery(":ui/toggled?", inboxFlag) || isSeason);
+  const isInboxOnly = useIsInboxOnly();
+  const showsInbox = Boolean(useQuery(":ui/toggled?", inboxFlag) || isInboxOnly);
   const inbox = useQuery(":outline/inbox-order");
   const rows = useQuery(":nav-outline/shown-ids");
   const ids = showsInbox ? inbox : rows;
