@@ -3,12 +3,13 @@ import { formatDateMdy, monthShortNames, todayPlainDate } from "@client/core/vie
 import { useQuery } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
 import { getIn, lookup } from "@model/data";
+import type { CollatedRevision } from "@model/document/analysis/analysis";
 import { textAt } from "@model/document/citations/citations";
 import {
   marginSections,
   type Placeholder,
+  placeSections,
   revisionLabel,
-  sectionDimensions,
   sectionNames,
   type TemplateText,
   templateParts,
@@ -32,43 +33,44 @@ function todayInWords(): string {
   return `${monthShortNames[month - 1]} ${String(day).padStart(2, "0")}, ${year}`;
 }
 
-const useCurrentRevision = () => ({
-  label: useQuery(":revisions/current-label"),
-  "revision-color": useQuery(":revisions/current-color"),
-});
+type Revision = CollatedRevision | undefined;
 
-const CurrentRevisionText = () => revisionLabel(useCurrentRevision());
-
-type CollatedProps = { readonly script: Script; readonly page: number; readonly hasDate: boolean };
-
-function CollatedRevisionText({ script, page, hasDate }: CollatedProps) {
-  const collated = useQuery(":page/revision", page);
-  const current = useCurrentRevision();
-  if (!collated) return " ";
-  const named = lookup(script.info?.production?.revisions, textAt(collated, ":id"));
-  const revision = collated === true ? current : { ...collated, ...(named as object | undefined) };
-  const stored = collated === true ? undefined : getIn(revision, [":date"]);
-  const date =
-    stored instanceof Date
-      ? { year: stored.getFullYear(), month: stored.getMonth() + 1, day: stored.getDate() }
-      : todayPlainDate();
-  return hasDate ? `${revisionLabel(revision)} (${formatDateMdy(date)})` : revisionLabel(revision);
-}
-
-function PageNumberText({ number }: { readonly number: NumberRecord }) {
+/** Fills in a template for one page; a placeholder without a value leaves nothing. */
+function useFilling(script: Script, { number }: PageOfTemplate, collated: Revision) {
   const scene = lookup(useQuery(":document/format").elements, ":scene");
-  return `${formatSceneNumber({ ...number, "inc-base?": true }, scene)}.`;
+  const current = {
+    label: useQuery(":revisions/current-label"),
+    "revision-color": useQuery(":revisions/current-color"),
+  };
+  const collatedText = (hasDate: boolean) => {
+    if (!collated) return "";
+    const named = lookup(script.info?.production?.revisions, textAt(collated, ":id"));
+    const revision = collated === true ? current : { ...collated, ...(named as object | undefined) };
+    const stored = collated === true ? undefined : getIn(revision, [":date"]);
+    const date =
+      stored instanceof Date
+        ? { year: stored.getFullYear(), month: stored.getMonth() + 1, day: stored.getDate() }
+        : todayPlainDate();
+    return hasDate ? `${revisionLabel(revision)} (${formatDateMdy(date)})` : revisionLabel(revision);
+  };
+  const textFor = ({ shows }: Placeholder): string => {
+    if (shows === "today") return todayInWords();
+    if (shows === "title" || shows === "subtitle") return script[shows] ?? "";
+    if (shows === "page")
+      return number ? `${formatSceneNumber({ ...number, "inc-base?": true }, scene)}.` : "";
+    if (shows === "revision") return revisionLabel(current);
+    return shows ? collatedText(shows === "collated-with-date") : "";
+  };
+  return (template: TemplateText | null | undefined): string =>
+    templateParts(template?.t)
+      .map((part) => (typeof part === "string" ? part : textFor(part)))
+      .join("");
 }
 
-/** Without a page it is the sample, except for what the script or the clock can tell. */
-function contentOf({ shows, placeholder }: Placeholder, script: Script, page?: PageOfTemplate): ReactNode {
+/** The sample, except for what the script or the clock can tell. */
+function sampleOf({ shows, placeholder }: Placeholder, script: Script): string {
   if (shows === "today") return todayInWords();
-  if (shows === "title" || shows === "subtitle") return script[shows] || (page ? " " : placeholder);
-  if (!page) return placeholder;
-  if (shows === "page") return page.number && <PageNumberText number={page.number} />;
-  if (shows === "revision") return <CurrentRevisionText />;
-  if (!shows) return " ";
-  return <CollatedRevisionText script={script} page={page.index} hasDate={shows === "collated-with-date"} />;
+  return ((shows === "title" || shows === "subtitle") && script[shows]) || placeholder;
 }
 
 type FieldProps = {
@@ -76,19 +78,18 @@ type FieldProps = {
   readonly template: TemplateText | null | undefined;
   /** Stands for a blank template. */
   readonly fallback: ReactNode;
-  /** With it placeholders show their values; without it, samples on coloured chips. */
-  readonly page?: PageOfTemplate;
 };
 
-export function HeaderFooterField({ script, template, fallback, page }: FieldProps) {
+/** A template with samples on coloured chips. */
+export function HeaderFooterField({ script, template, fallback }: FieldProps) {
   if (!template?.t?.trim()) return fallback;
   return templateParts(template.t).map((part, index) => (
     <span
       // biome-ignore lint/suspicious/noArrayIndexKey: pieces have nothing but their place
       key={index}
-      className={classes(typeof part !== "string" && !page && `br1 bg-${part.color ?? "blue"}-10`)}
+      className={typeof part === "string" ? undefined : `br1 bg-${part.color ?? "blue"}-10`}
     >
-      {typeof part === "string" ? part : contentOf(part, script, page)}
+      {typeof part === "string" ? part : sampleOf(part, script)}
     </span>
   ));
 }
@@ -99,26 +100,36 @@ type LineProps = {
   readonly page: PageOfTemplate;
 };
 
-export function HeaderFooterLine({ kind, script, page }: LineProps) {
+export function HeaderFooterLine(props: LineProps) {
+  const sections = marginSections(props.script.info?.page, props.kind);
+  const hasRevision = sectionNames.some((name) => sections[name]?.t?.includes("{{ collated-revision"));
+  return hasRevision ? <LineWithRevision {...props} /> : <Line {...props} collated={undefined} />;
+}
+
+/** Asks for the revision only where it shows: the answer is worked out anew with every analysis. */
+const LineWithRevision = (props: LineProps) => (
+  <Line {...props} collated={useQuery(":page/revision", props.page.index)} />
+);
+
+function Line({ kind, script, page, collated }: LineProps & { readonly collated: Revision }) {
   const available = useQuery(":document/format").page["max-chars"];
-  const sections = marginSections(script.info?.page, kind);
-  const widths = sectionDimensions(
-    available,
-    sections.left?.t ?? "",
-    sections.center?.t ?? "",
-    sections.right?.t ?? "",
-  );
+  const fill = useFilling(script, page, collated);
+  const { left, center, right } = marginSections(script.info?.page, kind);
+  const placed = placeSections(available, fill(left), fill(center), fill(right));
   return (
     <div className={`page-${kind}`}>
-      {sectionNames.map((name, index) => (
-        <div
-          key={name}
-          className={classes(`is-${name}`, templateClasses(sections[name]))}
-          style={{ flexBasis: `${widths[index]}ch` }}
-        >
-          <HeaderFooterField script={script} template={sections[name]} fallback=" " page={page} />
-        </div>
-      ))}
+      {[left, center, right].map((template, index) => {
+        const { at, width, lines } = placed[index]!;
+        return (
+          <div
+            key={sectionNames[index]}
+            className={classes(`is-${sectionNames[index]}`, templateClasses(template))}
+            style={{ left: `${at}ch`, width: `${width}ch` }}
+          >
+            {lines.join("\n")}
+          </div>
+        );
+      })}
     </div>
   );
 }

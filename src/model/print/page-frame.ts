@@ -1,7 +1,7 @@
 // What surrounds the rows of a page: header, footer, and the signs that a scene or a speech goes on.
 import { lookup } from "@model/data";
 import { pageRevisions } from "@model/document/analysis/analysis-readers";
-import { marginSections, sectionNames } from "@model/document/lines/headers-footers";
+import { marginSections, placeSections, sectionNames } from "@model/document/lines/headers-footers";
 import { scriptTexts, seamNumbers } from "@model/document/lines/page-seams";
 import { type NumberRecord, orderParagraphs } from "@model/document/paragraph";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
@@ -38,16 +38,25 @@ function marginItems(
   const isRevised = facts.settings["export-area"] === "revisions" || undefined;
   const revision = pageRevisions(layout.analysis).get(page.index) ?? isRevised;
   const character = kind === "header" && isSides(facts) ? facts.settings.character?.toUpperCase() : undefined;
-  return sectionNames.flatMap((name) => {
+  const filled = sectionNames.map((name) => {
     const text = fillTemplate(sections[name]?.t, facts, { number, revision });
-    const lines = (name === "right" && character ? `${character} ${text}` : text).split("\n");
-    return lines.map((line, index) =>
-      fullLine(
-        layout.paper,
-        y + index * LINE,
-        [{ ...templateStyle(sections[name]), text: line }],
-        `:${name}`,
-      ),
+    return name === "right" && character ? `${character} ${text}` : text;
+  });
+  const [left = "", center = "", right = ""] = filled;
+  const placed = placeSections(layout.format.page["max-chars"], left, center, right);
+  return placed.flatMap(({ at, width, lines }, index) => {
+    const name = sectionNames[index]!;
+    // A header grows away from the script.
+    const first = kind === "header" ? y - (lines.length - 1) * LINE : y;
+    return lines.map(
+      (text, row): PrintedItem => ({
+        kind: "line",
+        x: layout.paper.left + at * CHAR,
+        y: first + row * LINE,
+        width: width * CHAR,
+        runs: [{ ...templateStyle(sections[name]), text }],
+        align: `:${name}`,
+      }),
     );
   });
 }

@@ -1,4 +1,5 @@
 import { textAt } from "../citations/citations";
+import { wrapByChars } from "./wrap-lines";
 
 /** A text with placeholders, in one style. */
 export type TemplateText = {
@@ -99,6 +100,41 @@ export function sectionDimensions(
       "net-space": available,
     });
   return [left, center, right];
+}
+
+/** In characters from the left edge of the text area. */
+export type PlacedSection = {
+  readonly at: number;
+  readonly width: number;
+  readonly lines: readonly string[];
+};
+
+/** The three sections side by side. What is too long for one line wraps instead of running into the others. */
+export function placeSections(
+  available: number,
+  ...texts: readonly [left: string, center: string, right: string]
+): readonly [left: PlacedSection, center: PlacedSection, right: PlacedSection] {
+  const widths = [...sectionDimensions(available, ...texts)];
+  let room = available - Math.max(0, texts.filter(Boolean).length - 1);
+  if (widths.reduce((sum, width) => sum + width, 0) > room) {
+    // The narrowest first: what they leave goes to the others.
+    const byWidth = [...widths.entries()].sort(([, a], [, b]) => a - b);
+    for (const [done, [index, width]] of byWidth.entries()) {
+      widths[index] = Math.min(width, Math.floor(room / (3 - done)));
+      room -= widths[index];
+    }
+  }
+  const [left = 0, center = 0, right = 0] = widths;
+  const place = (text: string, at: number, width: number): PlacedSection => ({
+    at,
+    width,
+    lines: text ? wrapByChars(text, width).map((line) => line.trimEnd()) : [],
+  });
+  return [
+    place(texts[0], 0, left),
+    place(texts[1], left + (available - left - center - right) / 2, center),
+    place(texts[2], available - right, right),
+  ];
 }
 
 /** A script whose header was never set numbers its pages. */
