@@ -22,6 +22,7 @@ import "./start/late-features";
 import "./storage/local-storage";
 import "./window/media-effects";
 import "./records/mutate";
+import "./records/unsent-actions";
 import "./window/page-effects";
 import "./window/page-listeners";
 import "./loop/path-watchers";

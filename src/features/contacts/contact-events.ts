@@ -51,7 +51,8 @@ const failure = (message: string): AppEvent => event(":notifications/show", { ki
 
 /** The address book lives at the service alone. */
 export function requesting(context: HandlerContext, request: MutationRequest, meanwhile?: Effects): Effects {
-  if (!isChannelConnected(context.state)) return { dispatch: [failure(notSaved(context))] };
+  const mayWait = request["keep-as"] !== undefined;
+  if (!mayWait && !isChannelConnected(context.state)) return { dispatch: [failure(notSaved(context))] };
   return { ...meanwhile, mutate: [{ "error-notice": { "default-message": notSaved(context) }, ...request }] };
 }
 
@@ -76,6 +77,7 @@ handle(":contacts/update", (context, { "contact-id": id, attributes }) => {
   const request = {
     action: action(":contacts/update", { "contact-id": id, attributes }),
     queue: [":contacts/info", id],
+    "keep-as": [":contacts/info", id, ...Object.keys(attributes)],
     "on-error": event(":contacts/update-failed", { "contact-id": id, before }),
   };
   return requesting(context, request, writing(id, attributes));

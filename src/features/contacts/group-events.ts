@@ -57,6 +57,7 @@ handle(":contact-groups/rename", (context, { id, name }) =>
   requesting(context, {
     action: action(":contact-groups/rename", { "group-id": id, name }),
     queue: queueOf(id),
+    "keep-as": queueOf(id),
   }),
 );
 

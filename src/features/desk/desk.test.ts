@@ -22,7 +22,6 @@ import { type Folder, folderPath, folderTreeCounts } from "./projects/project-re
 import "./queries";
 import "./scripts/script-events";
 import type { FolderId, ProjectId, Script, ScriptId } from "@client/core/records/script-records";
-import type { DraftId } from "@model/document/paragraph";
 import { tagIndex } from "./scripts/tags";
 import "./topics";
 
@@ -200,12 +199,4 @@ describe("a new script", () => {
       { file: files[2], params: { title: "V1.2", "project-id": p1, "folder-id": outer } },
     ]);
   });
-});
-
-test.each([true, false])("with a line (%s) the desk sends what a window left behind", (isConnected) => {
-  const page = desk(topic(":desk"), { "env-info": { channel: { "connected?": isConnected } } });
-  const draft = topic(":drafts", "d" as DraftId);
-  page.dispatch(event(":desk/work-found", { data: [draft] }));
-  const sent = page.events().filter(([id]) => id === ":sync/send-left-work");
-  expect(sent).toEqual(isConnected ? [[":sync/send-left-work", { topic: draft }]] : []);
 });

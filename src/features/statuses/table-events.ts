@@ -78,19 +78,32 @@ function save(
   statuses: Statuses,
   asked: (owner: StatusOwner) => Action,
   message = text("status/change-failed", "The status could not be changed."),
+  place?: Path,
 ): Effects {
   const owner = currentStatusOwner(state);
   const failed = event(":statuses/change-failed", { ...owner, statuses: currentStatuses(state), message });
   return {
     "apply-ops": storeOps(state, { ...owner, statuses }),
-    mutate: [{ action: asked(owner), queue: recordPath(owner), "on-error": failed }],
+    mutate: [
+      {
+        action: asked(owner),
+        queue: recordPath(owner),
+        "on-error": failed,
+        ...(place && { "keep-as": [...recordPath(owner), ...place] }),
+      },
+    ],
   };
 }
 
 function changeAttribute(context: HandlerContext, of: Of, entry: Status, attribute: Attribute): Effects {
   const statuses = withStatus(currentStatuses(context.state), of.kind, { ...entry, ...attribute });
-  return save(context, statuses, (owner) =>
-    action(":status/change-attribute", { ...owner, ...of, ...attribute }),
+  const place = [of.kind, of["status-id"], ...Object.keys(attribute)];
+  return save(
+    context,
+    statuses,
+    (owner) => action(":status/change-attribute", { ...owner, ...of, ...attribute }),
+    undefined,
+    place,
   );
 }
 

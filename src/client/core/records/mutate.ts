@@ -18,6 +18,11 @@ export type MutationRequest = {
    */
   readonly queue?: Path;
   readonly file?: Blob;
+  /**
+   * Names the place that a typed text belongs to. When no answer comes, the newest change of the place waits on this
+   * device for the next connection: neither `then` nor `on-error` follows. The action must do no harm twice.
+   */
+  readonly "keep-as"?: unknown;
   /** Shows this text, or "Working...", until the answer is there. */
   readonly "working-notice"?: boolean | string;
   /** Gets the reply as `answer`. */
@@ -120,6 +125,7 @@ handle(":mutate", ({ state, newId, text }, request) => {
         ]
       : [],
     ...(waiting ? {} : { http }),
+    ...(request["keep-as"] !== undefined && { "unsent-actions/keep": request }),
   };
 });
 
@@ -138,6 +144,7 @@ handle(":mutate/done", ({ state }, sent) => {
   const updates = all && waitingOf(state, sent)?.length ? removeAny(all, sent.queue) : all;
   const answer = isMap(reply) ? removeAny(removeAny(reply, ":state-updates"), ":then-params") : {};
   return mergeEffects(nextInQueue(state, sent), {
+    ...(sent["keep-as"] !== undefined && { "unsent-actions/drop": sent }),
     "apply-ops": [{ p: statusPath(keyOf(sent)), set: putAny(answer, ":done?", true) }],
     dispatch: [
       ...dismissed(sent),
@@ -148,7 +155,12 @@ handle(":mutate/done", ({ state }, sent) => {
 });
 
 handle(":mutate/error", ({ state }, sent) => {
-  const { reply, "on-error": onError, "error-notice": notice } = sent;
+  const { reply, "on-error": onError, "error-notice": notice, "keep-as": place } = sent;
+  if (place !== undefined && reply?.status === 0)
+    return mergeEffects(nextInQueue(state, sent), {
+      "apply-ops": [{ p: statusPath(keyOf(sent)), set: null }],
+      "unsent-actions/check": sent,
+    });
   const error = getIn(reply?.response, [":backend.mutations/error"]) as string | undefined;
   const followUp = (): readonly AppEvent[] => {
     if (onError) return [withEntry(withEntry(onError, ":answer", reply), ":mutation/error", error)];
@@ -160,6 +172,7 @@ handle(":mutate/error", ({ state }, sent) => {
     return [event(":notifications/show", { kind: ":error", ...(message ? { message } : {}), ...own })];
   };
   return mergeEffects(nextInQueue(state, sent), {
+    ...(place !== undefined && { "unsent-actions/drop": sent }),
     "apply-ops": [{ p: statusPath(keyOf(sent)), set: { error: error ?? ":error" } }],
     dispatch: [...dismissed(sent), ...followUp()],
   });

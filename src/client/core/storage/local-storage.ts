@@ -57,11 +57,17 @@ export const unfinishedCommentPrefix = "unfinished-comment/";
 export const unsentLayoutPrefix = "unsent-layout/";
 /** The same for what was written about a script. */
 export const unsentScriptPrefix = "unsent-script/";
+/** The same for names and other texts of records. */
+export const unsentActionPrefix = "unsent-action/";
 
-const isUnsentWork = (key: string): boolean =>
-  [unsentCommentPrefix, unfinishedCommentPrefix, unsentLayoutPrefix, unsentScriptPrefix].some((prefix) =>
-    key.startsWith(prefix),
-  );
+const unsentPrefixes = [
+  unsentCommentPrefix,
+  unfinishedCommentPrefix,
+  unsentLayoutPrefix,
+  unsentScriptPrefix,
+  unsentActionPrefix,
+];
+const isUnsentWork = (key: string): boolean => unsentPrefixes.some((prefix) => key.startsWith(prefix));
 
 const TAB_FLAG = "use-session-storage";
 

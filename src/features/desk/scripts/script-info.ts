@@ -1,7 +1,7 @@
 import { event, handle } from "@client/core/loop/events";
 import { isDeskTopic, refetchDesk } from "@client/core/records/desk-records";
 import { action } from "@client/core/records/mutations";
-import { changeScriptOps, editedScriptId, type ScriptId } from "@client/core/records/script-records";
+import { editedScriptId, type ScriptId } from "@client/core/records/script-records";
 import { type Dict, entries, keywordOf, type Path } from "@model/data";
 import type { Change, TextFields } from "./unsent-changes";
 
@@ -47,14 +47,13 @@ handle(":scripts/update-fields", (_, { "script-id": id, fields }) => ({
   ],
 }));
 
-handle(":scripts/name", ({ state }, { "script-id": id, title }) => ({
-  "apply-ops": changeScriptOps(state, id, { title }),
-  mutate: [
-    {
-      action: action(":scripts/update", { "script-id": id, fields: { title } }),
-      queue: [":scripts", id],
+handle(":scripts/name", (_, { "script-id": id, title }) => ({
+  dispatch: [
+    event(":scripts/change", {
+      "script-id": id,
+      changes: [[[":title"], title]],
       then: event(":scripts/named"),
-    },
+    }),
   ],
 }));
 

@@ -33,9 +33,9 @@ declare module "@client/core/records/mutations" {
 
 declare module "@client/core/loop/events" {
   interface Events {
-    ":scripts/change": ChangedScript;
+    ":scripts/change": ChangedScript & { readonly then?: AppEvent };
     /** `unseen?`: the script's record has come meanwhile, perhaps without the change. */
-    ":scripts/change-saved": Kept & { readonly "unseen?": boolean };
+    ":scripts/change-saved": Kept & { readonly "unseen?": boolean; readonly then?: AppEvent | undefined };
     /** Without an answer the change waits for the next connection. */
     ":scripts/change-unsaved": Kept & { readonly answer?: HttpFailure };
     ":scripts/change-lost": null;
@@ -120,7 +120,7 @@ function updateOf({ "script-id": id, changes }: ChangedScript) {
   });
 }
 
-handle(":scripts/change", ({ state }, change): Effects => {
+handle(":scripts/change", ({ state }, { then, ...change }): Effects => {
   const id = change["script-id"];
   const kept = { ...change, "account-id": state["current-account"]?.id ?? "" };
   const isKnown = Boolean(lookup(state.scripts, id)?.id);
@@ -131,16 +131,16 @@ handle(":scripts/change", ({ state }, change): Effects => {
       {
         action: updateOf(change),
         queue: [":scripts", id],
-        then: event(":scripts/change-saved", { ...kept, "unseen?": !isKnown }),
+        then: event(":scripts/change-saved", { ...kept, "unseen?": !isKnown, then }),
         "on-error": event(":scripts/change-unsaved", kept),
       },
     ],
   };
 });
 
-handle(":scripts/change-saved", (_, { "unseen?": isUnseen, ...kept }) => ({
+handle(":scripts/change-saved", (_, { "unseen?": isUnseen, then, ...kept }) => ({
   "script-changes/drop": kept,
-  dispatch: isUnseen ? [event(":backend/script-updated", kept)] : [],
+  dispatch: [...(isUnseen ? [event(":backend/script-updated", kept)] : []), ...(then ? [then] : [])],
 }));
 
 handle(":scripts/change-unsaved", (_, { answer, ...kept }) =>

@@ -5,7 +5,7 @@ import { type Action, action } from "@client/core/records/mutations";
 import { editedScript, type ScriptId } from "@client/core/records/script-records";
 import { fetchScript } from "@client/sync/service-messages";
 import { standardPalette } from "@client/ui/styles/colors";
-import { keywordOf } from "@model/data";
+import { keywordOf, type Path } from "@model/data";
 import type { ProductionTag, ProjectProduction, TagId } from "@model/production/types";
 import { mayWrite, offlineRefusal, warning } from "../modes/refusals";
 import { productionTags } from "./tag-queries";
@@ -56,18 +56,25 @@ function saveTag(
   id: TagId,
   shown: Partial<ProductionTag>,
   actionOf: (of: OfScript) => Action,
+  /** What is typed for a known category may arrive late. */
+  place?: Path,
 ): Effects | undefined {
   const scriptId = editedScript(context.state)?.id;
   if (!scriptId) return undefined;
   const refetch = event(":production/tag-not-saved", { "script-id": scriptId });
   return (
-    offlineRefusal(context) ?? {
+    (place ? undefined : offlineRefusal(context)) ?? {
       "apply-ops": Object.entries(shown).map(([name, set]) => ({
         p: [...productionPath(scriptId), ":tags", id, `:${name}`],
         set,
       })),
       mutate: [
-        { action: actionOf({ "script-id": scriptId }), queue: [":scripts", scriptId], "on-error": refetch },
+        {
+          action: actionOf({ "script-id": scriptId }),
+          queue: [":scripts", scriptId],
+          "on-error": refetch,
+          ...(place && { "keep-as": [...productionPath(scriptId), ...place] }),
+        },
       ],
     }
   );
@@ -96,7 +103,8 @@ handle(":production/update-tag", (context, change) => {
   const { "tag-id": id, "info-changes": changes } = change;
   const isKnown = productionTags(context.state).some((tag) => tag.id === id);
   if (!isKnown || changes.label?.trim() === "") return;
-  return saveTag(context, id, changes, (of) => action(":production/update-tag", { ...of, ...change }));
+  const place = [id, ...Object.keys(changes)];
+  return saveTag(context, id, changes, (of) => action(":production/update-tag", { ...of, ...change }), place);
 });
 
 handle(":production/set-tag-shortcut", (context, change) =>
