@@ -229,3 +229,12 @@ test("locking a feature moves nothing to another page, and more text makes lette
   expect(pageLabels(again)).toEqual(labels);
   expect(pageLabels(after(again, unlockPagesOps(again))).filter((label) => label.includes("."))).toEqual([]);
 }, 30_000);
+
+test("what locking cuts stays on its page, though nothing of its kind may end one", () => {
+  const long = newParagraph(":shot", {
+    content: { t: "Along the pier, past every boat there is. ".repeat(12) },
+  });
+  const loose = scriptOf(...Array.from({ length: 24 }, () => action("Rain.")), long, action("Sun."));
+  expect(pageLabels(loose)).toEqual(["1"]);
+  expect(pageLabels(locked(loose))).toEqual(["1"]);
+});

@@ -142,6 +142,12 @@ function mayStayBefore(
   return fits(afterNext, linesAfter - next.height);
 }
 
+/** Then nothing is won by moving on with it: both would get a page of their own. */
+function beginsOwnPage(next: MeasuredParagraph | undefined, lockInForce: NumberRecord | undefined): boolean {
+  const lock = lockInForce && next?.paragraph["locked-page"];
+  return Boolean(next?.format["page-break?"] || (lock && !equal(lock, lockInForce)));
+}
+
 /** Larger type and padding take room on the screen, which the page window has to keep free for them. */
 const extraOnScreen = ({ format, lines }: MeasuredParagraph): number =>
   lines.length * (format["line-height"] ?? 1) * ((format["size-factor"] ?? 1) - 1) +
@@ -301,7 +307,8 @@ export function analyseSection(
         (isFirst ||
           (!own["page-break?"] &&
             !startsLock &&
-            mayStayBefore(current, linesAfter, next, afterNext, format))));
+            (beginsOwnPage(next, pageLockLevel ? lockedPage : undefined) ||
+              mayStayBefore(current, linesAfter, next, afterNext, format)))));
 
     let { lines } = current;
     // On the screen a list inside a list follows without a free line.
