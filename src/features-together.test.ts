@@ -145,10 +145,6 @@ const deeds: Readonly<Record<string, (doing: Doing) => void>> = {
         event(":split-paragraph-at", { "paragraph-id": id, "order-path": mainOrder, offset } as never),
       );
   },
-};
-
-/** They remove paragraphs, and a co-writer's letter that is on its way there goes too. */
-const removals: typeof deeds = {
   "bring back": (doing) => {
     const stash = doing.random.pick([...(doing.document.stash ?? []), undefined]);
     if (stash) send(doing, event(":scenes/un-omit", { "stash-id": stash }));
@@ -284,11 +280,7 @@ test.each(seeds)("no feature loses or doubles what a co-writer types (%i)", asyn
       const choice = random.below(9);
       if (choice < 3) session.type();
       else if (choice < 5) await new Promise((resolve) => setTimeout(resolve, random.below(30)));
-      else if (random.once(8)) {
-        await session.settle();
-        session.act(removals);
-        await session.settle();
-      } else session.act(deeds);
+      else session.act(deeds);
     }
     await session.settle();
     const { document, "change-id": head } = await storedDraft(client, draft);

@@ -90,9 +90,12 @@ function replacer(state: State, term: string, isMany: boolean) {
 }
 
 /** All in one event: when a guard refuses the edit, the hits stay as they are too. */
-function replacingEffects(state: State, replaced: readonly Replaced[]): Effects {
+function replacingEffects(state: State, replaced: readonly Replaced[], isMany = false): Effects {
   const edits = replaced.flatMap(({ id, changes }) =>
-    changes.map(([key, change]) => ({ "paragraph-id": id, field: keywordOf(key), change })),
+    changes.map(([key, change]) => ({
+      ...{ "paragraph-id": id, field: keywordOf(key), change },
+      ...(isMany && { "everywhere?": true }),
+    })),
   );
   return {
     "dispatch-first": [...clearSelection(state), event(":focus/blur")],
@@ -133,7 +136,7 @@ handle(":search/replace-all", ({ state }) => {
   if (replaced.length === 0) return;
   const count = replaced.reduce((sum, each) => sum + each.count, 0);
   return {
-    ...replacingEffects(state, replaced),
+    ...replacingEffects(state, replaced, true),
     "dispatch-after": [event(":search/replaced", { count })],
   };
 });

@@ -1,4 +1,4 @@
-import { type Keyword, lookup, newId } from "@model/data";
+import { hashValue, type Keyword, lookup, newId } from "@model/data";
 import { defaultFormat } from "./document-format";
 import type { Paragraph } from "./paragraph";
 import { emptyRichText, type ParagraphId } from "./rich-text";
@@ -24,3 +24,7 @@ export const newParagraphOfKind = (kind: Keyword, fields: Omit<NewFields, "force
   id: newId(),
   kind,
 });
+
+/** An id for something that is made from this paragraph, which everybody who makes it works out alike. */
+export const derivedId = (id: ParagraphId, ...what: readonly unknown[]): ParagraphId =>
+  id.slice(0, -8) + (hashValue([id, ...what]) >>> 0).toString(16).padStart(8, "0");

@@ -69,6 +69,7 @@ const ownFields: FieldShapes = {
   translations: dictOf((text) => isNothing(text) || isRichText(text)),
   format: isElementFormat,
   "source-paragraph-ids": isIds,
+  "speech-ids": listOf(isIds),
   "beat-ids": isIdSet,
   "indent-level": between(0, 100),
   "image-id": isText,

@@ -1,6 +1,6 @@
 import type { DocumentOperation, OperationKind } from "./types";
 
-const placed = ["paragraphs", "path", "paragraph-id", "field", "after-paragraph-id"];
+const placed = ["paragraphs", "path", "paragraph-id", "field", "after-paragraph-id", "dual-texts"];
 
 /** The keys of each kind that hold more than a flag or a name. */
 const ownKeys: Readonly<Record<OperationKind, readonly string[]>> = {

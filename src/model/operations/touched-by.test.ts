@@ -27,7 +27,7 @@ function twoWriters(seed: number) {
   return [write(), write()] as const;
 }
 
-test.each([undefined, { "keep-inserts?": true }])(
+test.each([undefined, { "undoes?": true }])(
   "operations that share nothing may skip the rules (%o)",
   (options) => {
     for (let seed = 1; seed <= 1500; seed++) {

@@ -2,6 +2,7 @@ import type { OrderPath } from "@model/document/paragraph";
 import { isArranging, rearrangementOf } from "./pairs/arrange-paragraphs";
 import type { Place } from "./pairs/known-orders";
 import { orderOf } from "./pairs/pair-basics";
+import { heldIds } from "./pairs/removal-pairs";
 import type { DocumentOperation } from "./types";
 
 /** Stands for the document's own fields. */
@@ -20,7 +21,14 @@ const namesOf = (place: Place | undefined): readonly string[] =>
 export function touchedBy(operation: DocumentOperation): readonly string[] {
   if (isArranging(operation)) {
     const { ids, from, to } = rearrangementOf(operation);
-    return [...ids, ...namesOf(from), ...namesOf(to)];
+    const named = [...ids, ...namesOf(from), ...namesOf(to)];
+    if (operation[0] === ":paragraphs/move") return named;
+    const texts = operation[1]["dual-texts"] ?? [];
+    return [
+      ...named,
+      ...(operation[0] === ":remove-paragraphs-after" ? operation[1].paragraphs.flatMap(heldIds) : []),
+      ...texts.flatMap((text) => [text["paragraph-id"], text["dual-id"]]),
+    ];
   }
   switch (operation[0]) {
     case ":change-content":

@@ -1,8 +1,17 @@
-import { dict, equal } from "@model/data";
-import { childOrder, mainOrder, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { dict, equal, type Keyword, mapValues } from "@model/data";
+import {
+  childOrder,
+  mainOrder,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import { fieldValue } from "@model/document/paragraph-text";
 import type { Field } from "@model/document/rich-text";
+import { breakDualDialogue, dualFields, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { expect, test } from "vitest";
 import { applyDocumentOperations } from "./document-operations";
+import { exchangeDualOps } from "./dual-ops";
 import { exactOperations } from "./exact-operations";
 import { inverseOf } from "./inverse";
 import { withOwnParams } from "./own-params";
@@ -173,6 +182,104 @@ test.each([
   expect(textsOf(applyDocumentOperations(scriptOf(script), undoing.remote))).toBe(expected);
 });
 
+test.each([
+  ["what a co-writer removes with its neighbours", "a b c d", "remove b c d", "type c 1 X", "a|cX"],
+  ["what a co-writer removes, and the new line below", "a b", "remove b", "split b 1 n, type n 0 X", "a|X"],
+  ["two of the paragraphs", "a b c d", "remove a b c d", "type d 0 Y, type b 0 X", "Xb|Yd"],
+  ["what a co-writer empties", "a:one", "erase a 0 one", "type a 1 X", "X"],
+  ["what a co-writer sets as a whole", "a:one", "replace a two", "type a 1 X", "twoX"],
+])("typing stays, whichever comes first, in %s", (_, script, theirs, ours, expected) => {
+  const start = scriptOf(script);
+  const [[gone, removal], [, typing]] = [edited(start, theirs), edited(start, ours)];
+  expect(textsOf(crossed(start, removal, typing))).toBe(expected);
+  expect(textsOf(crossed(start, typing, removal))).toBe(expected);
+  // Whoever removed it gets back what else went, and nothing twice.
+  const [, late] = transformOpLists(removal, typing);
+  const { operations } = undoStep(applyDocumentOperations(gone, late.flat()), removal, late.flat());
+  const undone = textsOf(applyDocumentOperations(gone, [...late.flat(), ...operations]));
+  expect([...undone.replaceAll("|", "")].sort()).toEqual(
+    [...textsOf(edited(start, ours)[0]).replaceAll("|", "")].sort(),
+  );
+});
+
+const kinds: Readonly<Record<string, Keyword>> = {
+  ...{ b: ":character", c: ":dialogue", d: ":parens", e: ":character", f: ":dialogue" },
+};
+const plain = scriptOf("a b:NORA c:Late.Again. d:(low) e:IVO f:Twice. g");
+const speeches: Holder = {
+  document: {
+    ...plain.document,
+    paragraphs: mapValues(plain.document.paragraphs, (each) => ({
+      ...each,
+      kind: kinds[each.id] ?? each.kind,
+    })),
+  },
+};
+/** The texts of a dual dialogue are parted by "/". */
+const shown = (state: Holder): string =>
+  orderParagraphs(state)
+    .map((each) =>
+      each.kind === ":dual"
+        ? dualFields.map((field) => fieldValue(each, field).t).join("/")
+        : fieldValue(each).t,
+    )
+    .join("|");
+const place = { path: mainOrder, "after-paragraph-id": "a" } as const;
+const [dual, replaced] = makeDualDialogue(orderParagraphs(speeches).slice(1))!;
+const making = exactOperations(speeches, exchangeDualOps(place, replaced, [dual]));
+const made = applyDocumentOperations(speeches, making);
+const breaking = exactOperations(made, exchangeDualOps(place, [dual], breakDualDialogue(dual)));
+
+test.each([
+  ["in a line", "type c 5 X, type c 6 Y, type e 3 Z", "a|NORA/Late.XYAgain.\n    (low)/IVOZ/Twice.|g"],
+  ["and erased", "erase c 0 Late., type d 4 X", "a|NORA/Again.\n    (lowX)/IVO/Twice.|g"],
+  ["in a new line", "split c 5 n, type n 0 X", "a|NORA/Late.\nXAgain.\n    (low)/IVO/Twice.|g"],
+  ["in joined lines", "merge e f, type e 4 X", "a|NORA/Late.Again.\n    (low)/IVO/TXwice.|g"],
+])(
+  "what is typed %s of a speech is in the dual dialogue that a co-writer makes of it",
+  (_, edits, expected) => {
+    const [, typing] = edited(speeches, edits);
+    expect(shown(crossed(speeches, making, typing))).toBe(expected);
+    expect(shown(crossed(speeches, typing, making))).toBe(expected);
+    // Made and broken up again before the typing comes, it leaves the same speeches.
+    const both = crossed(speeches, [...making, ...breaking], typing);
+    expect(shown(both).replace(/[| ]/g, "")).toBe(shown(edited(speeches, edits)[0]).replace(/[| ]/g, ""));
+  },
+);
+
+test("what is typed in a dual dialogue is in the speeches that it falls into, or that undoing brings back", () => {
+  const typing: OperationList = [
+    [":change-content", { "paragraph-id": dual.id, field: ":content", change: [{ p: 5, i: "X" }] }],
+    [":change-content", { "paragraph-id": dual.id, field: ":right-character", change: [{ p: 0, i: "Y" }] }],
+  ];
+  const expected = "a|NORA|Late.XAgain.|(low)|YIVO|Twice.|g";
+  expect(shown(crossed(made, breaking, typing))).toBe(expected);
+  expect(shown(crossed(made, typing, breaking))).toBe(expected);
+  const typed = applyDocumentOperations(made, typing);
+  const { operations } = undoStep(typed, making, typing);
+  expect(shown(applyDocumentOperations(typed, operations))).toBe(expected);
+});
+
+test("two who make a dual dialogue of a speech at once make one", () => {
+  const [, typing] = edited(speeches, "type c 0 X");
+  const state = applyDocumentOperations(speeches, typing);
+  const [own, old] = makeDualDialogue(orderParagraphs(state).slice(1))!;
+  const local = [...typing, ...exactOperations(state, exchangeDualOps(place, old, [own]))];
+  expect(shown(crossed(speeches, making, local))).toBe("a|NORA/XLate.Again.\n    (low)/IVO/Twice.|g");
+});
+
+test("a paragraph goes that is merely shortened, changed with many others, or known to be gone", () => {
+  const start = scriptOf("a b:one");
+  const [gone, removal] = edited(start, "remove b");
+  expect(textsOf(crossed(start, edited(start, "erase b 0 o")[1], removal))).toBe("a");
+  const everywhere = edited(start, "type b 0 X")[1].map(
+    ([kind, params]) => [kind, { ...params, "everywhere?": true }] as DocumentOperation,
+  );
+  expect(textsOf(crossed(start, everywhere, removal))).toBe("a");
+  const [, erasing] = edited(start, "erase b 0 o");
+  expect(undoStep(gone, erasing, removal).operations).toEqual([]);
+});
+
 test("words typed at the end of a paragraph stay there when a co-writer joins the next one to it and undoes that", () => {
   const start = scriptOf("a:one b:two");
   const [, merge] = edited(start, "merge a b");
@@ -242,10 +349,10 @@ test.each([
     "one changed both its ends",
     "erase b 0 She, type b 0 Mara, erase b 37 rain, type b 37 yard",
     "type b 0 Now,",
-    "Mara Now,She opens the door and Xlooks at the yard rain.",
+    "Now,SheMara opens the door and Xlooks at the yard.",
   ],
   ["each added at one end", "type b 0 (", "type b 41 )", "(She opens the door and Xlooks at the rain.)"],
-  ["one wrote it anew", "replace b No", "type b 41 !", "No She opens the door and Xlooks at the rain.!"],
+  ["one wrote it anew", "replace b No", "type b 41 !", "XNo!"],
 ])("two who delete a paragraph and undo that get each word once when %s", (_, first, second, expected) => {
   const start = applyDocumentOperations(scriptOf("a b:"), [
     [":change-content", { "paragraph-id": "b", change: [{ p: 0, i: sentence }] }],
@@ -256,15 +363,15 @@ test.each([
 });
 
 test.each([
-  ["cut it", "a b:onetwo", ["split b 3 c", "b c"], ["type b 0 X", "b"]],
-  ["joined the next to it", "a b:one c:two", ["merge b c", "b"], ["type b 0 X", "b c"]],
+  ["cut it", "a b:onetwo", ["split b 3 c", "b c"], ["erase b 0 o", "b"], "a|one|two"],
+  ["joined the next to it", "a b:one c:two", ["merge b c", "b"], ["type b 0 X", "b c"], "a|Xone|two"],
 ] as const)(
   "two who delete a paragraph and undo that get its end once when one had %s",
-  (_, script, x, y) => {
+  (_, script, x, y, expected) => {
     const start = scriptOf(script);
     const [[, one], [, other]] = [undoneRemoval(start, x[0], x[1]), undoneRemoval(start, y[0], y[1])];
-    expect(textsOf(crossed(start, one, other))).toBe("a|Xone|two");
-    expect(textsOf(crossed(start, other, one))).toBe("a|Xone|two");
+    expect(textsOf(crossed(start, one, other))).toBe(expected);
+    expect(textsOf(crossed(start, other, one))).toBe(expected);
   },
 );
 

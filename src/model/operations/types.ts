@@ -20,6 +20,16 @@ export type TextEdit = TextInsert | TextDelete | MarkChange;
 /** Each edit applies to the text that the one before it produced. */
 export type TextChange = readonly TextEdit[];
 
+/** A stretch of text that a dual dialogue and a paragraph of its speeches both hold. */
+export type DualText = {
+  readonly "paragraph-id": ParagraphId;
+  readonly p: number;
+  readonly l: number;
+  readonly "dual-id": ParagraphId;
+  readonly "dual-field": Keyword;
+  readonly "dual-p": number;
+};
+
 /** One change of one place in the state. */
 export type PathOperation = { readonly p: Path } & (
   | { readonly set: unknown }
@@ -42,6 +52,8 @@ type InOrder = {
   readonly field?: Field;
   readonly "after-paragraph-id"?: ParagraphId | null;
   readonly "only-refs?"?: boolean;
+  /** In the order of all these texts. The insertion and the removal that exchange the paragraphs both name them. */
+  readonly "dual-texts"?: readonly DualText[];
 };
 
 /** Keys that operations of every kind may carry. */
@@ -53,6 +65,10 @@ type Common = {
   readonly "table-read-op?"?: boolean;
   /** It brings text that its sender didn't write, such as a template's. */
   readonly "imported?"?: boolean;
+  /** It is done wherever it applies. A paragraph that a co-writer removes meanwhile doesn't stay for it. */
+  readonly "everywhere?"?: boolean;
+  /** The same was done to a copy of the text, in a dual dialogue or in the paragraphs that it fell into. */
+  readonly "copied?"?: boolean;
   /** The kind of damage that the operation repairs. */
   readonly "auto-fix"?: Keyword;
 };

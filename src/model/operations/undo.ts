@@ -18,7 +18,7 @@ export type Undoing = {
  * inside the text or paragraph that goes. Throws when the step can't be undone any more.
  */
 export function undoStep(state: unknown, change: Operations, remote: Operations): Undoing {
-  const [after, lists] = transformOpLists(remote, inverseOf(change), { "keep-inserts?": true });
+  const [after, lists] = transformOpLists(remote, inverseOf(change), { "undoes?": true });
   const left = lists.flat().filter(([kind]) => kind !== ":no-op");
   const operations = exactOperations(state, left);
   // A conflict must show here, before half of the step is undone.

@@ -62,6 +62,13 @@ const isTextEdit = (value: unknown): boolean => {
 
 const isTextChange = (value: unknown): boolean => Array.isArray(value) && value.every(isTextEdit);
 
+const isDualText = (value: unknown): boolean =>
+  isRecord(value) &&
+  isUuid(value["paragraph-id"]) &&
+  isUuid(value["dual-id"]) &&
+  isField(value["dual-field"]) &&
+  [value["p"], value["l"], value["dual-p"]].every(isPosition);
+
 /** What each kind of operation must look like. Its paths lead into everybody's state, so only orders may be named. */
 const KINDS: Readonly<Record<string, (params: Params) => boolean>> = {
   ":no-op": () => true,
@@ -122,7 +129,8 @@ function isPlaced(params: Params, isItem: (value: unknown) => boolean): boolean 
     optional(isUuid, params["paragraph-id"]) &&
     // With a container the field names one of its orders; without one it only tells where the caret goes.
     optional(isNothing(params["paragraph-id"]) ? isAnyField : isChildOrder, params["field"]) &&
-    optional(isUuid, params["after-paragraph-id"])
+    optional(isUuid, params["after-paragraph-id"]) &&
+    optional((texts) => Array.isArray(texts) && texts.every(isDualText), params["dual-texts"])
   );
 }
 

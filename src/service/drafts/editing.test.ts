@@ -1,6 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { type Dict, lookup, type Path } from "@model/data";
 import { type Document, mainOrder, type Paragraph } from "@model/document/paragraph";
+import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
+import { exchangeDualOps } from "@model/operations/dual-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import { field, newScript, signedUp, type TestClient, testService } from "@service/test-client";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
@@ -118,30 +120,13 @@ test.each(["before", "after"])(
       kind,
       content: { t: kind === ":character" ? "NORA" : "Late again." },
     })) as readonly Paragraph[];
-    const dual = {
-      ...{
-        id: randomUUID(),
-        kind: ":dual" as const,
-        character: { t: "NORA" },
-        content: { t: "Late again." },
-      },
-      ...{ "right-character": { t: "IVO" }, "right-content": { t: "Twice." } },
-    } as const;
+    const [dual] = makeDualDialogue(paragraphs)!;
     const place = { path: mainOrder, "after-paragraph-id": null };
     ada.send(":editor/opss", envelope(draft, 1, [":insert-paragraphs-after", { ...place, paragraphs }]));
     await ada.next(":backend/ack");
     const edits = [
       () => ada.send(":editor/opss", envelope(draft, 2, typed(paragraphs[1]!.id, 4, "r"))),
-      () =>
-        bea.send(
-          ":editor/opss",
-          envelope(
-            draft,
-            2,
-            [":remove-paragraphs-after", { ...place, paragraphs }],
-            [":insert-paragraphs-after", { ...place, paragraphs: [dual] }],
-          ),
-        ),
+      () => bea.send(":editor/opss", envelope(draft, 2, ...exchangeDualOps(place, paragraphs, [dual]))),
     ];
     const clients = [ada, bea];
     for (const at of when === "before" ? [0, 1] : [1, 0]) {

@@ -23,7 +23,6 @@ import type { Role } from "@service/sharing/records";
 import type { Service } from "@service/start";
 import { checkOperationLists } from "./check-operations";
 import type { LoggedChange } from "./documents";
-import { movedWords } from "./moved-words";
 import { applied, Conflict, rebase } from "./rebase";
 import type { Draft } from "./records";
 import { takeSnapshot } from "./snapshots";
@@ -267,26 +266,6 @@ type Envelope = {
   readonly ops: Operations;
 };
 
-function addMovedWords(
-  service: Service,
-  draftId: string,
-  [ordered, envelope, rebased]: readonly [Operations, Operations, Operations],
-  account: string,
-  connection: Connection | undefined,
-): readonly LoggedChange[] {
-  if (ordered.length === 0) return [];
-  try {
-    const ops = movedWords(ordered, envelope, rebased, (first, late) => rebase(first, late).late);
-    return ops.length > 0
-      ? [publish(service, draftId, { ops, account, "envelope-id": null }, connection)]
-      : [];
-  } catch (error) {
-    // The envelope itself has been taken.
-    log.error(`Draft ${draftId}: words of replaced paragraphs could not be moved`, error);
-    return [];
-  }
-}
-
 /**
  * Brings an envelope into the order of the draft. The answer is what its writer has missed, rebased to follow
  * the envelope. An envelope that has come before is answered again and never applied twice.
@@ -315,8 +294,7 @@ export function accept(
       connection,
     );
     noteWriting(service.store, accountId, ops);
-    const added = addMovedWords(service, draftId, [operationsOf(before), ops, late], accountId, connection);
-    return { missed: [...ordered, ...operationsOf(added)], since: [...before, change, ...added] };
+    return { missed: ordered, since: [...before, change] };
   }
   const at = before.findIndex((change) => change["change-id"] === known);
   const { ordered } = rebase(operationsOf(before.slice(0, Math.max(0, at))), ops);

@@ -2,7 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
-import { lookup } from "@model/data";
+import { lookup, newId } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
@@ -17,9 +17,11 @@ import { fieldValue, previousCharacterParagraph } from "@model/document/paragrap
 import type { Field } from "@model/document/rich-text";
 import {
   breakDualDialogue,
+  dualFields,
   isDialoguePart,
   makeDualDialogue,
 } from "@model/document/screenplay/dual-dialogue";
+import { exchangeDualOps } from "@model/operations/dual-ops";
 import type { DocumentOperation } from "@model/operations/types";
 import { caretBeside } from "../focus/caret-follows";
 import {
@@ -29,8 +31,6 @@ import {
   hasSelectedParagraphs,
   neighbourOf,
 } from "../focus/focus-ops";
-
-const dualFields = [":character", ":content", ":right-character", ":right-content"] as const;
 
 declare module "@model/document/paragraph" {
   interface Paragraph {
@@ -87,6 +87,7 @@ function replace(
   const beatId = old.find((paragraph) => paragraph["beat-id"])?.["beat-id"];
   const paragraphs = fresh.map((paragraph, index) => ({
     ...paragraph,
+    ...(paragraphById(state, paragraph.id) && { id: newId() }),
     ...(page && { "locked-page": page }),
     ...(beatId && index === 0 && { "beat-id": beatId }),
   }));
@@ -96,8 +97,7 @@ function replace(
     {
       "dispatch-first": hasSelectedParagraphs(state) ? [event(":selection/clear")] : [],
       "document-ops": [
-        [":remove-paragraphs-after", { ...place, paragraphs: old }],
-        [":insert-paragraphs-after", { ...place, paragraphs }],
+        ...exchangeDualOps(place, old, paragraphs),
         ...carryAlternates(state, old, paragraphs),
       ],
     },

@@ -1,7 +1,22 @@
-import { newParagraph } from "../new-paragraph";
+import type { Keyword } from "@model/data";
+import { derivedId, newParagraph } from "../new-paragraph";
 import type { Paragraph } from "../paragraph";
 import { characterParts } from "../paragraph-parts";
-import { emptyRichText, joinRichTexts, type RichText, splitRichText } from "../rich-text";
+import { fieldValue } from "../paragraph-text";
+import { emptyRichText, joinRichTexts, type ParagraphId, type RichText, splitRichText } from "../rich-text";
+
+declare module "../paragraph" {
+  interface Paragraph {
+    /** The paragraphs that a dual dialogue was made of, for each of its texts. */
+    readonly "speech-ids"?: readonly (readonly ParagraphId[])[];
+  }
+}
+
+/** The texts of a dual dialogue in the order in which they are read. */
+export const dualFields = [":character", ":content", ":right-character", ":right-content"] as const;
+
+/** The same for everybody, so that two who make a dual dialogue of a speech at once make one. */
+const dualIdFor = (cue: ParagraphId): ParagraphId => derivedId(cue, ":dual");
 
 export const isDialoguePart = ({ kind }: Pick<Paragraph, "kind">): boolean =>
   kind === ":parens" || kind === ":dialogue";
@@ -35,7 +50,10 @@ export function makeDualDialogue(
   const next = paragraphs[1 + left.length];
   const rightCue = left.length > 0 && next?.kind === ":character" ? next : undefined;
   const right = rightCue ? speechFrom(2 + left.length) : [];
+  const idsOf = (part: readonly Paragraph[]) => part.map(({ id }) => id);
   const dual = newParagraph(":dual", {
+    "force-id": dualIdFor(cue.id),
+    "speech-ids": [[cue.id], idsOf(left), rightCue ? [rightCue.id] : [], idsOf(right)],
     character: cue.content ?? emptyRichText,
     content: joinDialogueContent(left),
     "right-character": rightCue?.content ?? emptyRichText,
@@ -57,22 +75,40 @@ function linesOf(value: RichText = emptyRichText): readonly (readonly [indent: s
   });
 }
 
-/** The two speeches one after the other again, a paragraph for each line. */
+/** The two speeches one after the other again, a paragraph for each line. What they were made of keeps its id. */
 export function breakDualDialogue(dual: Paragraph): readonly Paragraph[] {
-  const cue = (value?: RichText) =>
-    linesOf(value).map(([, content]) => newParagraph(":character", { content }));
-  const speech = (value?: RichText) =>
-    linesOf(value).map(([indent, content]) =>
-      newParagraph(indent === PARENTHETICAL_INDENT.t && content.t.startsWith("(") ? ":parens" : ":dialogue", {
-        content,
-      }),
-    );
-  return [
-    ...cue(dual.character),
-    ...speech(dual.content),
-    ...cue(dual["right-character"]),
-    ...speech(dual["right-content"]),
-  ];
+  const known = dual["speech-ids"] ?? [];
+  // A copy is made of nothing that is known.
+  const isOriginal = known[0]?.[0] !== undefined && dual.id === dualIdFor(known[0][0]);
+  return dualFields.flatMap((field, part) =>
+    linesOf(fieldValue(dual, field)).map(([indent, content], line) => {
+      const isParens = indent === PARENTHETICAL_INDENT.t && content.t.startsWith("(");
+      const kind = part % 2 === 0 ? ":character" : isParens ? ":parens" : ":dialogue";
+      const id = (isOriginal && known[part]?.[line]) || derivedId(dual.id, part, line);
+      return newParagraph(kind, { content, "force-id": id });
+    }),
+  );
+}
+
+/** Where the text of a paragraph stands in a dual dialogue. */
+export type DualStretch = {
+  readonly id: ParagraphId;
+  readonly field: Keyword;
+  readonly p: number;
+  readonly l: number;
+};
+
+/** The place of each text, for the paragraphs that the dual dialogue was made of or falls into. */
+export function dualStretches(dual: Paragraph, paragraphs: readonly Paragraph[]): readonly DualStretch[] {
+  let [part, end] = [0, 0];
+  return paragraphs.flatMap(({ id, kind, content = emptyRichText }) => {
+    if (isDialoguePart({ kind }) !== (part % 2 === 1)) [part, end] = [part + 1, 0];
+    const field = dualFields[part];
+    const p = field ? fieldValue(dual, field).t.indexOf(content.t, end) : -1;
+    if (!field || p < 0) return [];
+    end = p + content.t.length + LINE_BREAK.t.length;
+    return [{ id, field, p, l: content.t.length }];
+  });
 }
 
 export type DualSpeech = {

@@ -49,7 +49,7 @@ export const staysBehind = (
   a: TextOperation,
   b: TextOperation,
   options: TransformOptions | undefined,
-): boolean => wasMerged(b) && !wasMerged(a) && !options?.["keep-inserts?"];
+): boolean => wasMerged(b) && !wasMerged(a) && !options?.["undoes?"];
 
 export function textAndText(
   a: TextOperation,

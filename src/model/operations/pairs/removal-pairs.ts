@@ -1,12 +1,14 @@
-import { dict, entries, keys } from "@model/data";
+import { type Dict, dict, entries, keys } from "@model/data";
+import { isChildOrderField } from "@model/document/orders";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
-import type { ParagraphId } from "@model/document/rich-text";
-import { toPathOperations } from "../document-operations";
+import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
+import { opOrderPath, toPathOperations } from "../document-operations";
 import { inverse } from "../inverse";
 import { applyPathOperation } from "../path-operations";
+import { isInsert } from "../text/text-change";
 import type { DocumentOperation } from "../types";
 import { isArranging, rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
-import { type FieldsOperation, type Insertion, isKind, orderOf, type Removal } from "./pair-basics";
+import { type FieldsOperation, type Insertion, isKind, type Of, orderOf, type Removal } from "./pair-basics";
 
 export const removedParagraphs = (operation: DocumentOperation): readonly Paragraph[] => {
   if (operation[0] === ":cards/remove" || operation[0] === ":merge") return [operation[1].paragraph];
@@ -16,7 +18,7 @@ export const removedParagraphs = (operation: DocumentOperation): readonly Paragr
 };
 
 /** The operation with the paragraph as the other one left it, so that undoing a removal brings everything back. */
-function withChanges<Operation extends Removal | Insertion>(
+export function withChanges<Operation extends Removal | Insertion>(
   operation: Operation,
   id: ParagraphId,
   change: DocumentOperation,
@@ -35,6 +37,65 @@ function withChanges<Operation extends Removal | Insertion>(
   return ("paragraphs" in params
     ? [kind, { ...params, paragraphs: params.paragraphs.map(update) }]
     : [kind, { ...params, paragraph: update(params.paragraph) }]) as unknown as Operation;
+}
+
+/** What brings the one paragraph in, and the removal of all others. */
+export function sparing(
+  removal: Of<":remove-paragraphs-after"> | Of<":cards/remove">,
+  paragraph: Paragraph,
+): TransformedPair {
+  if (isKind(removal, ":cards/remove")) return [[[":cards/add", { paragraph }]], []];
+  const removed = removal[1].paragraphs;
+  const at = removed.findIndex(({ id }) => id === paragraph.id);
+  const { path, after } = rearrangementOf(removal).from!;
+  const others = [
+    { "after-paragraph-id": after, paragraphs: removed.slice(0, at) },
+    { "after-paragraph-id": paragraph.id, paragraphs: removed.slice(at + 1) },
+  ].filter(({ paragraphs }) => paragraphs.length > 0);
+  return [
+    [[":insert-paragraphs-after", { path, "after-paragraph-id": after, paragraphs: [paragraph] }]],
+    others.map((part) => [removal[0], { ...removal[1], ...part }]),
+  ];
+}
+
+/** The paragraphs that the orders of this one hold. */
+export const heldIds = (paragraph: Paragraph): readonly ParagraphId[] =>
+  Array.from(entries(paragraph)).flatMap(([field, value]) =>
+    // Safe: an order holds ids.
+    isChildOrderField(field) && Array.isArray(value) ? (value as ParagraphId[]) : [],
+  );
+
+const holdsText = (value: object | undefined): boolean =>
+  Array.from(entries(value as Dict<Field, unknown> | undefined)).some(
+    ([, field]) => isRichText(field) && field.t !== "",
+  );
+
+/** The paragraph that the operation writes new words in, or the one that gets new paragraphs with words. */
+function writtenIn(operation: DocumentOperation): ParagraphId | undefined {
+  const [kind, params] = operation;
+  if (params["everywhere?"]) return undefined;
+  if (kind === ":change-content")
+    return params.change.some((edit) => isInsert(edit) && edit.i !== "") ? params["paragraph-id"] : undefined;
+  if (kind === ":set-fields") return holdsText(params.to) ? (params["paragraph-id"] ?? undefined) : undefined;
+  if (kind !== ":insert-paragraphs-after" || params["only-refs?"] || !params.paragraphs.some(holdsText))
+    return undefined;
+  const path = opOrderPath(params);
+  return path.length > 3 && path[1] === ":paragraphs" ? (path[2] as ParagraphId) : undefined;
+}
+
+/** A paragraph stays when somebody writes in it, or in what it holds, who doesn't know yet that it goes. */
+export function writingAndRemoval(
+  writing: DocumentOperation,
+  removal: DocumentOperation,
+): TransformedPair | undefined {
+  if (!isKind(removal, ":remove-paragraphs-after") && !isKind(removal, ":cards/remove")) return undefined;
+  const id = writtenIn(writing);
+  const paragraph =
+    id && removedParagraphs(removal).find((removed) => removed.id === id || heldIds(removed).includes(id));
+  // A mere reference can't come back.
+  if (!paragraph || !paragraph.kind) return undefined;
+  const [added, others] = sparing(removal, paragraph);
+  return [[...added, writing], others];
 }
 
 const ordersOf = (operation: DocumentOperation): readonly (OrderPath | undefined)[] => {

@@ -1,4 +1,5 @@
-import { dict, entries, equal, getIn, hashValue, setIn } from "@model/data";
+import { dict, entries, equal, getIn, setIn } from "@model/data";
+import { derivedId } from "@model/document/new-paragraph";
 import { isChildOrderField } from "@model/document/orders";
 import { childOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import {
@@ -142,11 +143,10 @@ function recut(made: Split, wanted: Split): readonly DocumentOperation[] {
 }
 
 /** The split with another id for its new paragraph, which every side works out alike. */
-function withOtherId([kind, params]: Split): Split {
+const withOtherId = ([kind, params]: Split): Split => {
   const { "paragraph-id": id, paragraph } = params;
-  const suffix = (hashValue([paragraph.id, id]) >>> 0).toString(16).padStart(8, "0");
-  return [kind, { ...params, paragraph: { ...paragraph, id: paragraph.id.slice(0, -8) + suffix } }];
-}
+  return [kind, { ...params, paragraph: { ...paragraph, id: derivedId(paragraph.id, id) } }];
+};
 
 /**
  * Two splits of different paragraphs can't both make the same new one: the later one's gets another id. What came

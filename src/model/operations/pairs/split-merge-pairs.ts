@@ -12,6 +12,7 @@ import {
 import { cutTextChange } from "../text/transform-text";
 import type { TextEdit } from "../types";
 import { type ArrangingOperation, rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
+import { mergeAndDualTexts, splitAndDualTexts } from "./dual-texts";
 import { type Place, samePath } from "./known-orders";
 import {
   isContent,
@@ -238,8 +239,16 @@ const withPlaces = (
   ];
 };
 
-/** The new paragraph always follows the one that it was cut from. */
 export function splitAndArranging(split: Split, arranging: ArrangingOperation): TransformedPair | undefined {
+  const [breaks, other] = splitAndDualTexts(split, cutOf(split).at, arranging);
+  const result = splitAndPlaces(split, other);
+  if (other === arranging) return result;
+  const [splits, others] = result ?? [[split], [other]];
+  return [[...splits, ...breaks], others];
+}
+
+/** The new paragraph always follows the one that it was cut from. */
+function splitAndPlaces(split: Split, arranging: ArrangingOperation): TransformedPair | undefined {
   const { "paragraph-id": id, paragraph } = split[1];
   const path = orderOf(split);
   const { ids, from, to } = rearrangementOf(arranging);
@@ -267,8 +276,13 @@ export function splitAndArranging(split: Split, arranging: ArrangingOperation): 
   return [to ? [[":split", { ...split[1], "order-path": to.path }]] : [], moved];
 }
 
-/** Joined paragraphs stay joined: what was put between them comes after both. */
 export function mergeAndArranging(merge: Merge, arranging: ArrangingOperation): TransformedPair | undefined {
+  const other = mergeAndDualTexts(merge, jointOf(merge)?.at ?? 0, arranging);
+  return mergeAndPlaces(merge, other) ?? (other === arranging ? undefined : [[merge], [other]]);
+}
+
+/** Joined paragraphs stay joined: what was put between them comes after both. */
+function mergeAndPlaces(merge: Merge, arranging: ArrangingOperation): TransformedPair | undefined {
   const { "base-id": base, paragraph } = merge[1];
   const path = orderOf(merge);
   const { ids, from, to } = rearrangementOf(arranging);

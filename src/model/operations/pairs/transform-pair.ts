@@ -1,11 +1,13 @@
 import { InvariantError } from "@model/data";
 import { isSameField } from "@model/document/paragraph-text";
+import { isInsert } from "../text/text-change";
 import type { TransformOptions } from "../text/transform-text";
 import type { DocumentOperation } from "../types";
 import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
+import { exchangedTwice, writingAndDualTexts } from "./dual-texts";
 import { fieldsAndCut, fieldsAndFields, fieldsAndText } from "./field-pairs";
 import { isContent, isKind, textAndText } from "./pair-basics";
-import { fieldsAndOrder, insertionAndOther, removalAndOther } from "./removal-pairs";
+import { fieldsAndOrder, insertionAndOther, removalAndOther, writingAndRemoval } from "./removal-pairs";
 import { restoredTwice } from "./restored-pairs";
 import {
   mergeAndArranging,
@@ -16,7 +18,10 @@ import {
   splitAndSplit,
   splitAndText,
 } from "./split-merge-pairs";
-import { restoredAndRemoval, writingAndUndoing } from "./undo-pairs";
+import { restoredAndRemoval, textAndFields, writingAndUndoing } from "./undo-pairs";
+
+/** Nothing when it isn't about this pair. */
+type PairRule = (x: DocumentOperation, y: DocumentOperation) => TransformedPair | undefined;
 
 /** The pairs for which it doesn't matter which operation came first. */
 function eitherOrder(x: DocumentOperation, y: DocumentOperation): TransformedPair | undefined {
@@ -49,6 +54,22 @@ function eitherOrder(x: DocumentOperation, y: DocumentOperation): TransformedPai
   return isKind(y, ":change-content") ? fieldsAndText(x, y) : fieldsAndOrder(x, y);
 }
 
+const typingAndFields: PairRule = (x, y) =>
+  isKind(x, ":change-content") && isKind(y, ":set-fields") && x[1].change.some(isInsert)
+    ? textAndFields(x, y)
+    : undefined;
+
+function inEitherRole(
+  rule: PairRule,
+  a: DocumentOperation,
+  b: DocumentOperation,
+): TransformedPair | undefined {
+  const result = rule(a, b);
+  if (result) return result;
+  const swapped = rule(b, a);
+  return swapped && [swapped[1], swapped[0]];
+}
+
 /** Each operation as it applies after the other; `a` came first. */
 export function transformPair(
   a: DocumentOperation,
@@ -63,10 +84,16 @@ export function transformPair(
   // Dropping the edit would lose its words in silence; after a conflict they are kept in a copy of the draft.
   if (isKind(a, ":start-with") && !isKind(b, ":no-op"))
     throw new InvariantError("The document was replaced", { operation: b });
+  const copied = inEitherRole(writingAndDualTexts, a, b) ?? exchangedTwice(a, b);
+  if (copied) return copied;
   const restored = restoredTwice(a, b, transformPair);
   if (restored) return restored;
-  const kept = options?.["keep-inserts?"] && writingAndUndoing(a, b);
+  const kept = options?.["undoes?"] && writingAndUndoing(a, b);
   if (kept) return kept;
+  const spared = options?.["undoes?"]
+    ? undefined
+    : (inEitherRole(writingAndRemoval, a, b) ?? inEitherRole(typingAndFields, a, b));
+  if (spared) return spared;
   if (isKind(a, ":set-fields") && isKind(b, ":set-fields")) {
     return (a[1]["paragraph-id"] ?? null) === (b[1]["paragraph-id"] ?? null)
       ? fieldsAndFields(a, b)
@@ -79,9 +106,7 @@ export function transformPair(
   if (isKind(a, ":cards/remove") && isKind(b, ":cards/remove") && a[1].paragraph.id === b[1].paragraph.id) {
     return [[], []];
   }
-  const result = eitherOrder(a, b);
+  const result = inEitherRole(eitherOrder, a, b);
   if (result) return result;
-  const swapped = eitherOrder(b, a);
-  if (swapped) return [swapped[1], swapped[0]];
   return isArranging(a) && isArranging(b) ? transformArrangements(a, b) : [[a], [b]];
 }

@@ -1,34 +1,15 @@
 import { dict, entries, has, lookup, put, setIn } from "@model/data";
-import type { Paragraph } from "@model/document/paragraph";
 import { fieldPath, fieldValue } from "@model/document/paragraph-text";
 import { emptyRichText, type Field, isRichText } from "@model/document/rich-text";
 import { opOrderPath } from "../document-operations";
 import { deletionOf, isInsert, replacementOf } from "../text/text-change";
 import type { DocumentOperation } from "../types";
-import { rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
+import type { TransformedPair } from "./arrange-paragraphs";
 import { fieldOf, fieldsAndFields, withoutField } from "./field-pairs";
 import { type FieldsOperation, isKind, type Of, type TextOperation, textAndText } from "./pair-basics";
-import { containerOf, removedParagraphs } from "./removal-pairs";
+import { containerOf, removedParagraphs, sparing } from "./removal-pairs";
 
 type Removal = Of<":remove-paragraphs-after"> | Of<":cards/remove">;
-
-const keepInserts = { "keep-inserts?": true };
-
-/** What brings the one paragraph in, and the removal of all others. */
-function sparing(removal: Removal, paragraph: Paragraph): TransformedPair {
-  if (isKind(removal, ":cards/remove")) return [[[":cards/add", { paragraph }]], []];
-  const removed = removal[1].paragraphs;
-  const at = removed.findIndex(({ id }) => id === paragraph.id);
-  const { path, after } = rearrangementOf(removal).from!;
-  const others = [
-    { "after-paragraph-id": after, paragraphs: removed.slice(0, at) },
-    { "after-paragraph-id": paragraph.id, paragraphs: removed.slice(at + 1) },
-  ].filter(({ paragraphs }) => paragraphs.length > 0);
-  return [
-    [[":insert-paragraphs-after", { path, "after-paragraph-id": after, paragraphs: [paragraph] }]],
-    others.map((part) => [removal[0], { ...removal[1], ...part }]),
-  ];
-}
 
 /** Two removals of one paragraph count as one, also when the first was taken back before they met. */
 export function restoredAndRemoval(restored: Of<":no-op">, removal: Removal): TransformedPair | undefined {
@@ -44,7 +25,7 @@ function textAndRemoval(text: TextOperation, removal: Removal): TransformedPair 
   // Safe: a field that is typed into holds a text.
   const own = fieldValue(paragraph, field);
   const erasing: TextOperation = [text[0], { "paragraph-id": id, field, change: deletionOf(own, 0) }];
-  const [typed, erased] = textAndText(text, erasing, keepInserts);
+  const [typed, erased] = textAndText(text, erasing, undefined);
   const [added, others] = sparing(removal, setIn(paragraph, fieldPath(field), emptyRichText));
   return [
     [...added, ...typed],
@@ -52,8 +33,8 @@ function textAndRemoval(text: TextOperation, removal: Removal): TransformedPair 
   ];
 }
 
-/** A text that was replaced as a whole is typed back. */
-function textAndFields(text: TextOperation, fields: FieldsOperation): TransformedPair | undefined {
+/** A text that is replaced as a whole counts as retyped, so that what is typed there meanwhile stays. */
+export function textAndFields(text: TextOperation, fields: FieldsOperation): TransformedPair | undefined {
   const { "paragraph-id": id, field } = text[1];
   const key = fieldOf(fieldPath(field));
   const [old, wanted] = [lookup(fields[1].from, key), lookup(fields[1].to, key) ?? emptyRichText];
@@ -62,7 +43,7 @@ function textAndFields(text: TextOperation, fields: FieldsOperation): Transforme
     text[0],
     { "paragraph-id": id, field, change: replacementOf(old, wanted) },
   ];
-  const [typed, retyped] = textAndText(text, retyping, keepInserts);
+  const [typed, retyped] = textAndText(text, retyping, undefined);
   return [typed, [...withoutField(fields, key), ...retyped]];
 }
 

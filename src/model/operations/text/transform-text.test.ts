@@ -16,7 +16,8 @@ function bothWays(value: RichText, base: TextChange, change: TextChange): readon
 
 test.each<[string, TextEdit, TextEdit, string]>([
   ["the later insert stands first at one place", { p: 2, i: "R" }, { p: 2, i: "L" }, "abLRcdefgh"],
-  ["an insert inside a deletion goes with it", { p: 2, d: "cdef" }, { p: 4, i: "X" }, "abgh"],
+  ["what is typed inside a deletion stays", { p: 2, d: "cdef" }, { p: 4, i: "X" }, "abXgh"],
+  ["a deletion leaves what was typed inside", { p: 4, i: "X" }, { p: 2, d: "cdef" }, "abXgh"],
   ["an insert at the start of a deletion stays", { p: 2, d: "cdef" }, { p: 2, i: "X" }, "abXgh"],
   ["an insert at the end of a deletion stays", { p: 6, i: "X" }, { p: 2, d: "cdef" }, "abXgh"],
   ["deletions overlap", { p: 2, d: "cdef" }, { p: 4, d: "efgh" }, "ab"],

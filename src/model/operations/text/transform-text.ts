@@ -8,8 +8,8 @@ import type { MarkChange, TextChange, TextDelete, TextEdit, TextInsert } from ".
  */
 
 export type TransformOptions = {
-  /** Undoing typed text leaves what others typed inside it. */
-  readonly "keep-inserts?"?: boolean;
+  /** The later operations undo a step: they take back nothing that others wrote since, nor bring it back. */
+  readonly "undoes?"?: boolean;
 };
 
 type Edits = TextEdit | null | readonly TextEdit[];
@@ -23,13 +23,16 @@ const listOf = (edits: Edits): readonly TextEdit[] =>
 const insertOf = (edit: TextEdit) => (edit as TextInsert).i;
 const deleteOf = (edit: TextEdit) => (edit as TextDelete).d;
 
-function rebaseInsert(base: TextEdit, op: TextInsert): TextEdit | null {
+function rebaseInsert(base: TextEdit, op: TextInsert, options?: TransformOptions): TextEdit | null {
   const inserted = insertOf(base);
   if (inserted !== undefined) return op.p <= base.p ? op : moved(op, inserted.length);
   const deleted = deleteOf(base);
   if (deleted !== undefined) {
     if (op.p <= base.p) return op;
-    return op.p < base.p + deleted.length ? null : moved(op, -deleted.length);
+    const isInside = op.p < base.p + deleted.length;
+    if (isInside && options?.["undoes?"]) return null;
+    // What is typed while the text around it goes stays in its place.
+    return moved(op, isInside ? base.p - op.p : -deleted.length);
   }
   const { p, l, m } = base as MarkChange;
   return p < op.p && op.p <= p + l ? { ...op, m: { ...op.m, ...m } } : op;
@@ -52,13 +55,12 @@ function rebaseMarkChange(base: TextEdit, op: MarkChange): TextEdit | null {
   return lost === op.l ? null : { ...op, p: Math.min(base.p, op.p), l: op.l - lost };
 }
 
-function rebaseDelete(base: TextEdit, op: TextDelete, options?: TransformOptions): Edits {
+function rebaseDelete(base: TextEdit, op: TextDelete): Edits {
   const inserted = insertOf(base);
   if (inserted !== undefined) {
     if (base.p <= op.p) return moved(op, inserted.length);
     if (op.p + op.d.length <= base.p) return op;
     const [before, after] = [op.d.slice(0, base.p - op.p), op.d.slice(base.p - op.p)];
-    if (!options?.["keep-inserts?"]) return { ...op, d: before + inserted + after };
     return [
       { ...op, d: before },
       { ...op, p: op.p + inserted.length, d: after },
@@ -101,8 +103,8 @@ function rebaseDeleteOnDelete(base: TextDelete, op: TextDelete): TextEdit | null
 }
 
 function rebaseEdit(base: TextEdit, op: TextEdit, options?: TransformOptions): Edits {
-  if (insertOf(op) !== undefined) return rebaseInsert(base, op as TextInsert);
-  if (deleteOf(op) !== undefined) return rebaseDelete(base, op as TextDelete, options);
+  if (insertOf(op) !== undefined) return rebaseInsert(base, op as TextInsert, options);
+  if (deleteOf(op) !== undefined) return rebaseDelete(base, op as TextDelete);
   return (op as MarkChange).m ? rebaseMarkChange(base, op as MarkChange) : null;
 }
 
@@ -124,17 +126,14 @@ function tfbaseMarkChange(base: MarkChange, op: MarkChange): Edits {
   return pieces;
 }
 
-function tfbaseEdit(base: TextEdit, op: TextEdit, options?: TransformOptions): Edits {
+function tfbaseEdit(base: TextEdit, op: TextEdit): Edits {
   const inserted = insertOf(op);
   if (inserted !== undefined) {
     if (insertOf(base) !== undefined && base.p === op.p) return moved(base, inserted.length);
   } else if (deleteOf(op) === undefined && insertOf(base) === undefined && deleteOf(base) === undefined) {
     return tfbaseMarkChange(base as MarkChange, op as MarkChange);
   }
-  const rebased = rebaseEdit(op, base);
-  return rebased === null && options?.["keep-inserts?"] && insertOf(base) !== undefined
-    ? { ...base, p: op.p }
-    : rebased;
+  return rebaseEdit(op, base);
 }
 
 /** The base as it applies after the op. */
@@ -187,7 +186,7 @@ function pass(
       after.push(edit);
     } else if (only) {
       const [baseEdit, opEdit] = [edit.arrived(), only.arrived()];
-      after.push(...travelling(tfbaseEdit(baseEdit, opEdit, options), edit.owner));
+      after.push(...travelling(tfbaseEdit(baseEdit, opEdit), edit.owner));
       current = travelling(rebaseEdit(baseEdit, opEdit, options), op.owner);
     } else {
       let edits: readonly Travelling[] = [edit];
