@@ -95,7 +95,7 @@ export type Settings = {
 const here = dirname(fileURLToPath(import.meta.url));
 
 /** The project's folder, from the source as well as from a built bundle. */
-export function projectDir(): string {
+function projectDir(): string {
   for (let dir = here; dirname(dir) !== dir; dir = dirname(dir)) {
     if (existsSync(join(dir, "package.json"))) return dir;
   }

@@ -39,7 +39,7 @@ function* textPieces(parent: Node): Generator<readonly [node: Text | Element, le
 }
 
 /** The offset of a place in the page's tree; one outside the box is its start or its end. */
-export function offsetAtDomPosition(box: HTMLElement, node: Node, within: number): number {
+function offsetAtDomPosition(box: HTMLElement, node: Node, within: number): number {
   const before = document.createRange();
   before.setStart(node, within);
   let offset = 0;

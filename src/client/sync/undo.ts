@@ -75,7 +75,7 @@ const undoEvents = (ops: OperationList): readonly AppEvent[] =>
           event(":apply-undo-ops", { ops: [operation], "undo?": true }),
       );
 
-export function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefined {
+function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefined {
   const { state } = context;
   const entries = (stack === ":undos" ? state.edit?.history?.undos : state.edit?.history?.redos) ?? [];
   const entry = entries.at(-1);

@@ -25,7 +25,7 @@ declare module "@desktop-host/start/components" {
   }
 }
 
-export function hostEvents(): HostEvents {
+function hostEvents(): HostEvents {
   const waiting: HostEvent[] = [];
   let listener: ((event: HostEvent) => void) | undefined;
   let isDraining = false;

@@ -77,7 +77,7 @@ declare module "@client/core/state/state" {
 
 export const editorOf = (state: State): Editor | undefined => state["call-sheet"] ?? undefined;
 
-export const editorOps = (changes: Partial<Editor>): readonly PathOperation[] =>
+const editorOps = (changes: Partial<Editor>): readonly PathOperation[] =>
   Object.entries(changes).map(([name, set]) =>
     set === undefined ? { p: [":call-sheet"], unset: `:${name}` } : { p: [":call-sheet", `:${name}`], set },
   );

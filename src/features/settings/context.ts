@@ -28,7 +28,7 @@ export type SettingsContext = ReturnType<typeof settingsContext>;
 export const openDraftProjectId = (state: State): ProjectId | undefined =>
   isDeskTopic(state.topic) ? undefined : (editedScript(state)?.["project-id"] ?? undefined);
 
-export const settingsProjectId = (state: State): ProjectId | undefined =>
+const settingsProjectId = (state: State): ProjectId | undefined =>
   state.edit?.["settings-menu"]?.["project-id"] ?? openDraftProjectId(state);
 
 const isFilledList = (value: unknown): boolean => Array.isArray(value) && value.length > 0;

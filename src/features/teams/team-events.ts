@@ -65,7 +65,7 @@ handle(":team/add-member", ({ state, text }, team) => {
   };
 });
 
-export function membersAddedMessage(text: Text, added: MembersAdded): string {
+function membersAddedMessage(text: Text, added: MembersAdded): string {
   const {
     "valid-emails": valid = [],
     "invalid-emails": invalid = [],

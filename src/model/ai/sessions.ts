@@ -53,7 +53,7 @@ const markdownOf = (state: HoldsDocument, id: ParagraphId): string =>
   paragraphsToMarkdown(state, orderParagraphs(state, childOrder(id))).trim();
 
 /** The assistant's side of the conversation, as far as an action has one. */
-export function actionToPrompt(state: HoldsDocument, item: TaskParagraph): string | undefined {
+function actionToPrompt(state: HoldsDocument, item: TaskParagraph): string | undefined {
   if (item["action-id"] === ":stream-answer") return markdownOf(state, item.id);
   const note = item["action-id"] === ":create-note" ? paragraphById(state, item["note-id"]) : undefined;
   return (

@@ -34,7 +34,7 @@ export type AltInstruction = {
   readonly "style-guide?"?: boolean;
 };
 
-export const aiAltInstructions: readonly AltInstruction[] = [
+const aiAltInstructions: readonly AltInstruction[] = [
   { id: ":quirky", label: "Quirky", instruction: "Make it sound quirky and casual." },
   { id: ":angry", label: "Angrier", instruction: "Make the speaking person sound angry." },
   { id: ":active-voice", label: "Active voice", instruction: "Put the quote in the active voice." },

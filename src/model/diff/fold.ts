@@ -39,9 +39,7 @@ export type ComparedDocuments = {
   readonly "current-doc"?: Document | null;
 };
 
-export function paragraphChangeKinds(
-  changes: Partial<ParagraphChanges>,
-): ReadonlyMap<ParagraphId, ChangeKind> {
+function paragraphChangeKinds(changes: Partial<ParagraphChanges>): ReadonlyMap<ParagraphId, ChangeKind> {
   const { edited = [], removed = [], inserted = [], moved = [] } = changes;
   const ids = [...edited, ...keys(changes["edited-fields"]), ...removed, ...inserted, ...moved];
   return new Map(ids.map((id) => [id, hunkKind(changes, id)!]));
@@ -78,7 +76,7 @@ function withOlderChanges(newer: ChangeSummary, { analysis }: AnalysedSnapshot):
 }
 
 /** Whether a comparison would mark something in the paragraph's text. */
-export function readsDifferently(base: Paragraph | undefined, current: Paragraph | undefined): boolean {
+function readsDifferently(base: Paragraph | undefined, current: Paragraph | undefined): boolean {
   if (!base || !current) return base !== current;
   if (current.content?.ms?.some(({ marks }) => marks.forcemark)) return true;
   return richTextKeys(current).some((key) => (base[key]?.t ?? "") !== (current[key]?.t ?? ""));

@@ -84,7 +84,7 @@ function ownRun(paragraph: Paragraph, changes: ParagraphChanges, size: Size): Ed
 }
 
 /** Two runs of one kind as one. */
-export function mergeKindCounts(previous: EditRun | undefined, next: EditRun): readonly EditRun[] {
+function mergeKindCounts(previous: EditRun | undefined, next: EditRun): readonly EditRun[] {
   if (previous?.kind !== next.kind) return previous ? [previous, next] : [next];
   const words = previous.words === undefined ? undefined : previous.words + (next.words ?? 0);
   return [{ ...previous, count: previous.count + next.count, words }];

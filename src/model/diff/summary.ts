@@ -23,7 +23,7 @@ function isEdit(edit: TextEdit): boolean {
   return marks.length === 0 || marks.some((key) => !bookkeepingMarks.has(key));
 }
 
-export const countsAsEdit = (change: TextChange | undefined): boolean => Boolean(change?.some(isEdit));
+const countsAsEdit = (change: TextChange | undefined): boolean => Boolean(change?.some(isEdit));
 
 type FieldSets = Dict<ParagraphId, ValueSet<Field>>;
 
@@ -85,7 +85,7 @@ function withMerge(summary: ChangeSummary, params: OperationParams[":merge"]): C
 }
 
 /** The summary with one more operation. */
-export function summariseOpChanges(summary: ChangeSummary, [kind, params]: DocumentOperation): ChangeSummary {
+function summariseOpChanges(summary: ChangeSummary, [kind, params]: DocumentOperation): ChangeSummary {
   switch (kind) {
     case ":insert-paragraphs-after":
     case ":remove-paragraphs-after": {

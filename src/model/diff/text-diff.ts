@@ -18,13 +18,7 @@ import {
   insertionOf,
   isInsert,
 } from "@model/operations/text/text-change";
-import type {
-  DocumentOperation,
-  MarkChange,
-  TextChange,
-  TextEdit,
-  TextInsert,
-} from "@model/operations/types";
+import type { MarkChange, TextChange, TextEdit, TextInsert } from "@model/operations/types";
 import { charDiff, type DiffRun } from "./char-diff";
 import type { DisplayOptions } from "./diff-info";
 
@@ -37,7 +31,7 @@ const insertionsFirst = (runs: readonly DiffRun[]): readonly DiffRun[] =>
   });
 
 /** The inserts and deletes, without marks, that turn the plain text of one into that of the other. */
-export function plainTextOps(a: RichText | undefined, b: RichText | undefined): TextChange {
+function plainTextOps(a: RichText | undefined, b: RichText | undefined): TextChange {
   const edits: TextEdit[] = [];
   let p = 0;
   for (const [op, text] of insertionsFirst(charDiff(a?.t, b?.t) ?? [])) {
@@ -91,7 +85,7 @@ export function textDiffOps(from: RichText, to: RichText): TextChange | null {
 }
 
 /** The formatting of the character at the offset; null for none, for white space and outside the text. */
-export function formattingMarksAt(value: RichText, offset: number): Marks | null {
+function formattingMarksAt(value: RichText, offset: number): Marks | null {
   if (!value.t[offset]?.trim()) return null;
   const marks = marksAt(value, offset);
   const set = formattingMarkKeys.filter((key) => !isRemoval(marks[key]));
@@ -121,7 +115,7 @@ export const insertionMarks = (color?: string | null, revisionId?: string | null
 });
 
 /** Both lists count in the second text. The rightmost deletion comes first, so that they apply in turn. */
-export function textMarksDiff(
+function textMarksDiff(
   a: string | undefined,
   b: string | undefined,
   color?: string | null,
@@ -154,17 +148,6 @@ export function fieldChangeMarks(
   const shown = (kind: "ins" | "del"): TextChange =>
     marks[kind].filter(({ p }) => !hidden?.[kind]?.some(([offset]) => offset === p));
   return [...(options["unmark-ins?"] ? [] : shown("ins")), ...(options["hide-del?"] ? [] : shown("del"))];
-}
-
-/** `fieldChangeMarks` as an operation; null when there is nothing to mark. */
-export function fieldChangeMarksOp(
-  field: Field,
-  base: Paragraph,
-  current: Paragraph,
-  options?: MarkingOptions,
-): DocumentOperation | null {
-  const change = fieldChangeMarks(field, base, current, options);
-  return change.length > 0 ? [":change-content", { "paragraph-id": base.id, field, change }] : null;
 }
 
 /** The current paragraph with one field marked against the base. */

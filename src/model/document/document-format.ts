@@ -75,7 +75,7 @@ export const fillFromPage = (
     return { ...format, ...Object.fromEntries(missing.map((key) => [key, page[key]])) };
   });
 
-export function formatForDocument(
+function formatForDocument(
   settings: { readonly app?: string | null },
   document: Pick<Document, "format" | "custom-elements"> | null | undefined,
 ): DocumentFormat {
@@ -152,6 +152,6 @@ export const fontSizeSteps = {
   "8": 25.3333333,
 } as const;
 
-export const largestFontSize = Math.max(...Object.values(fontSizeSteps));
+const largestFontSize = Math.max(...Object.values(fontSizeSteps));
 export const maxImageWidthPx = 54 * largestFontSize;
 export const maxImageHeightPx = 32.4 * largestFontSize;

@@ -13,11 +13,11 @@ export const featureKinds = elementKindList([
   ":transition",
 ]);
 
-export const tvKinds = [...featureKinds, ...elementKindList([":start-act", ":end-act"])];
+const tvKinds = [...featureKinds, ...elementKindList([":start-act", ":end-act"])];
 
-export const advertKinds = elementKindList([":scene", ":advert"]);
+const advertKinds = elementKindList([":scene", ":advert"]);
 
-export const novelKinds = elementKindList([":novel-chapter", ":novel-general"]);
+const novelKinds = elementKindList([":novel-chapter", ":novel-general"]);
 
 export const documentKinds = elementKindList([
   ":general",
@@ -32,7 +32,7 @@ export const documentKinds = elementKindList([
   ":image",
 ]);
 
-export const templateKinds: Dict<ElementsTemplate, readonly ElementChoice[]> = dict<
+const templateKinds: Dict<ElementsTemplate, readonly ElementChoice[]> = dict<
   ElementsTemplate,
   readonly ElementChoice[]
 >([

@@ -4,8 +4,7 @@ import { emptyRichText, type Field, type ParagraphId, type RichText } from "./ri
 
 type WithFields = { readonly content?: RichText; readonly title?: RichText };
 
-export const paragraphText = (paragraph: WithFields | null | undefined): string | undefined =>
-  paragraph?.content?.t;
+const paragraphText = (paragraph: WithFields | null | undefined): string | undefined => paragraph?.content?.t;
 
 export const paragraphTextLength = (paragraph: WithFields | null | undefined): number =>
   paragraphText(paragraph)?.length ?? 0;

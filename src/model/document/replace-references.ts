@@ -9,10 +9,7 @@ export type IdReplacements = Dict<ParagraphId, { readonly id: ParagraphId }>;
 export type CopyOptions = { readonly "allow-missing-refs?"?: boolean };
 
 /** The range with its link turned to the copy; nothing when a link to nowhere was all it carried. */
-export function replaceParagraphLinkMark(
-  replacements: IdReplacements,
-  range: MarkRange,
-): MarkRange | undefined {
+function replaceParagraphLinkMark(replacements: IdReplacements, range: MarkRange): MarkRange | undefined {
   const { "paragraph-link": link, ...others } = range.marks;
   if (!link) return range;
   const copy = lookup(replacements, link);
@@ -21,7 +18,7 @@ export function replaceParagraphLinkMark(
 }
 
 /** The paragraph with the links of its content turned to the copies. */
-export function replaceParagraphLinks(
+function replaceParagraphLinks(
   paragraph: Paragraph,
   replacements: IdReplacements,
   { "allow-missing-refs?": allowsMissing }: CopyOptions = {},

@@ -123,7 +123,7 @@ export function mergeMarkRanges(
 }
 
 /** Ranges that overlap, cut into ranges that don't. Where several cover a character, the later one wins each key. */
-export function flattenMarkCoverage(ranges: readonly MarkRange[]): readonly MarkRange[] {
+function flattenMarkCoverage(ranges: readonly MarkRange[]): readonly MarkRange[] {
   const cuts = [...new Set(ranges.flatMap((range) => [range.start, range.end]))].sort((a, b) => a - b);
   const flat: MarkRange[] = [];
   for (let k = 1; k < cuts.length; k++) {
@@ -176,7 +176,7 @@ export function normaliseRichText(t: string, ranges: readonly MarkRange[] = []):
 type MarkPair = readonly [before: readonly MarkRange[], after: readonly MarkRange[]];
 
 /** The marks before the offset, and those after it counted from there. */
-export function splitMarksAt(ranges: readonly MarkRange[] = [], offset: number): MarkPair {
+function splitMarksAt(ranges: readonly MarkRange[] = [], offset: number): MarkPair {
   if (offset === 0) return [[], ranges];
   const before: MarkRange[] = [];
   const after: MarkRange[] = [];
@@ -215,7 +215,7 @@ export function insertText(value: RichText, at: number, text: string, marks?: Ma
 }
 
 /** The marks after that many characters at the position are gone. */
-export function clipMarksForDelete(
+function clipMarksForDelete(
   ranges: readonly MarkRange[] = [],
   at: number,
   length: number,

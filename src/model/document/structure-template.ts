@@ -120,7 +120,7 @@ declare module "./paragraph" {
 }
 
 /** The beats that the script follows, in its order. Their acts begin at the beats with an act name. */
-export function outlineInActOrder(state: HoldsFormat): readonly Paragraph[] {
+function outlineInActOrder(state: HoldsFormat): readonly Paragraph[] {
   const linked = new Set(orderParagraphs(state).flatMap((paragraph) => paragraph["beat-id"] || []));
   return [...linked].flatMap((id) => paragraphById(state, id) ?? []);
 }

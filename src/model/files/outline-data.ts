@@ -34,7 +34,7 @@ export const sectionTitles: Readonly<Record<OutlineSection, string>> = {
 
 const texts: readonly OutlineToggle[] = [":show-title", ":show-description"];
 
-export const treatmentExportOptions: readonly OutlineToggle[] = [
+const treatmentExportOptions: readonly OutlineToggle[] = [
   ...texts,
   ":show-locations",
   ":show-chars-colors",

@@ -35,7 +35,7 @@ export type Comparison = BranchChanges & { readonly subdocs: ReadonlyMap<SubdocI
  * Both orders as one. At one place the branch's insertions come first, and a moved paragraph stands where the
  * branch has it.
  */
-export function threeWayOrder(versions: Versions, changes: BranchChanges, path: OrderPath): readonly Entry[] {
+function threeWayOrder(versions: Versions, changes: BranchChanges, path: OrderPath): readonly Entry[] {
   const key = orderKey(path);
   const idsOf = (document: Document) => idsAt(placesIn(document), key);
   const [base, main, branch] = [idsOf(versions.base), idsOf(versions.main), idsOf(versions.branch)];

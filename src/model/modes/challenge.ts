@@ -35,7 +35,7 @@ export type Challenge = {
 };
 
 export const GOAL = 50_000;
-export const CHALLENGE_MONTH = 11;
+const CHALLENGE_MONTH = 11;
 
 export type ChallengeDate = {
   readonly month: string;
@@ -76,7 +76,7 @@ export function mergeDays(ours: Days = [], theirs: Days = []): Days {
 }
 
 /** The latest total that was counted on that day or before it. */
-export const totalAt = (days: Days, index: number): number =>
+const totalAt = (days: Days, index: number): number =>
   days.slice(0, index + 1).findLast((day) => day["words-total"] !== undefined)?.["words-total"] ?? 0;
 
 export function recordDay(days: Days, index: number, total: number): Days {

@@ -37,7 +37,7 @@ const asProse = (paragraph: Paragraph): Paragraph =>
   paragraph.kind.startsWith(":research/") ? { ...paragraph, kind: ":general" } : paragraph;
 
 /** Each run of answers, and each run between them, is one message. */
-export function chatMessages(state: HoldsDocument, paragraphs: readonly Paragraph[]): ChatMessage[] {
+function chatMessages(state: HoldsDocument, paragraphs: readonly Paragraph[]): ChatMessage[] {
   const runs: Paragraph[][] = [];
   for (const paragraph of paragraphs) {
     const run = runs.at(-1);

@@ -69,7 +69,7 @@ function sentencesOf(value: RichText): RichText[] {
 const highlightOf = ({ ms }: RichText) => ms?.find(({ marks }) => marks.highlight)?.marks.highlight;
 
 /** Every sentence with a highlight, whole. Neighbours of one colour are one passage. */
-export function highlightedPassages({ id, page, content = emptyRichText }: Paragraph): Passage[] {
+function highlightedPassages({ id, page, content = emptyRichText }: Paragraph): Passage[] {
   if (!highlightOf(content)) return [];
   const runs: RichText[] = [];
   for (const sentence of sentencesOf(content)) {

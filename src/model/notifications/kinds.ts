@@ -42,10 +42,9 @@ export const notificationKindIndex = {
 export type NotificationKind = keyof typeof notificationKindIndex;
 
 /** A newer service may send kinds that this build can't show. */
-export const isKnownKind = (kind: string): kind is NotificationKind =>
-  Object.hasOwn(notificationKindIndex, kind);
+const isKnownKind = (kind: string): kind is NotificationKind => Object.hasOwn(notificationKindIndex, kind);
 
-export const notificationKinds = Object.keys(notificationKindIndex).filter(isKnownKind);
+const notificationKinds = Object.keys(notificationKindIndex).filter(isKnownKind);
 
 export const kindsOf = (category: Category): readonly NotificationKind[] =>
   notificationKinds.filter((kind) => notificationKindIndex[kind].category === category);

@@ -5,7 +5,7 @@ import { getIn, type Path, setOf, ValueSet } from "@model/data";
 import type { NotificationKind, NotificationPlace } from "./kinds";
 
 /** Named by what is turned off: `:none` lets everything through. */
-export const notificationModes = [":none", ":all-but-mentions", ":custom", ":all"] as const;
+const notificationModes = [":none", ":all-but-mentions", ":custom", ":all"] as const;
 export type NotificationMode = (typeof notificationModes)[number];
 
 export type MuteLength = ":indefinite" | ":close-app" | ":one-hour";

@@ -11,7 +11,7 @@ const nouns: readonly (readonly [path: OrderPath, noun: string])[] = [
   [[":document", ":outline", ":locations"], "location"],
 ];
 
-export const opPathNoun = (path: OrderPath | null | undefined): string =>
+const opPathNoun = (path: OrderPath | null | undefined): string =>
   nouns.find(([known]) => equal(known, path))?.[1] ?? "paragraph";
 
 const counted = (path: OrderPath | undefined, count: number): string =>

@@ -62,7 +62,7 @@ function markedEdit(value: RichText, edit: TextEdit, isUndo: boolean): TextChang
 }
 
 /** The paragraph with the change shown as marks. In a paragraph that is new as a whole nothing is marked. */
-export function applyDiffTextChange(
+function applyDiffTextChange(
   change: TextChange,
   field: Field | undefined,
   paragraph: Paragraph,
@@ -90,7 +90,7 @@ export type DiffOptions = {
 };
 
 /** What the operation does to the marked document. Removed and merged paragraphs stay there. */
-export function handleDiff(
+function handleDiff(
   state: HoldsDiff,
   operation: DocumentOperation,
   { "diff/base-path": base = [":edit", ":diff"], report }: DiffOptions = {},

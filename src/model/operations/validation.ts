@@ -59,10 +59,10 @@ const dualFields = ["content", "right-content", "character", "right-character"] 
 const textFields = ["content", "character", "right-content", "right-character", "title"] as const;
 
 /** Nothing for a text without marks. */
-export const invalidMarkRanges = (value: RichText | null | undefined): readonly MarkRange[] | undefined =>
+const invalidMarkRanges = (value: RichText | null | undefined): readonly MarkRange[] | undefined =>
   value?.ms?.filter((range) => !isValidMarkRange(range, value.t?.length ?? 0));
 
-export const invalidRangeFields = (paragraph: Paragraph) =>
+const invalidRangeFields = (paragraph: Paragraph) =>
   textFields.filter((field) => invalidMarkRanges(paragraph[field])?.length);
 
 function missingFields(paragraph: Paragraph) {
@@ -86,7 +86,7 @@ function shared<Item, Key>(
 }
 
 /** How many times too often each repeated id occurs. */
-export const extraOccurrences = (ids: readonly ParagraphId[]): Dict<ParagraphId, number> =>
+const extraOccurrences = (ids: readonly ParagraphId[]): Dict<ParagraphId, number> =>
   dict(shared(ids, (id) => id).map(([id, group]) => [id, group.length - 1]));
 
 /** Every order that holds text, in any flavour. */
@@ -104,7 +104,7 @@ function textOrderPaths(state: HoldsDocument): readonly OrderPath[] {
 
 const exists = (state: HoldsDocument, id: ParagraphId): boolean => Boolean(paragraphById(state, id)?.id);
 
-export function orderProblems(state: HoldsDocument, path: OrderPath): readonly Problem[] {
+function orderProblems(state: HoldsDocument, path: OrderPath): readonly Problem[] {
   const ids = orderIds(state, path);
   const isMain = samePath(path, mainOrder);
   const all: Dict<ParagraphId | null, Paragraph> | undefined = state.document?.paragraphs;
@@ -129,11 +129,7 @@ export function orderProblems(state: HoldsDocument, path: OrderPath): readonly P
   return problems.filter((problem) => problem !== false);
 }
 
-export function paragraphProblems(
-  state: HoldsDocument,
-  path: OrderPath,
-  log?: MissingBeatsLog,
-): readonly Problem[] {
+function paragraphProblems(state: HoldsDocument, path: OrderPath, log?: MissingBeatsLog): readonly Problem[] {
   const paragraphs = orderParagraphs(state, path);
   const withoutBeat = paragraphs.filter(({ "beat-id": beat }) => beat && !exists(state, beat));
   if (withoutBeat.length > 0) log?.(withoutBeat.map(({ id }) => id));
@@ -178,7 +174,7 @@ const withValidRanges = (paragraph: Paragraph): Paragraph =>
 const reference = (id: ParagraphId | null) => ({ id }) as Paragraph;
 
 /** The operations that repair the problem. */
-export function problemFixOps(state: HoldsFormat, problem: Problem): readonly DocumentOperation[] {
+function problemFixOps(state: HoldsFormat, problem: Problem): readonly DocumentOperation[] {
   const kind = problem.problem;
   if (kind === ":nil-p-in-map") {
     // What stands under the missing key may carry the id of a sound paragraph, which must stay.

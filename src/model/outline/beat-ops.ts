@@ -64,7 +64,7 @@ export function moveOps(state: HoldsDocument, path: OrderPath, ids: Ids, to: Par
 }
 
 /** What goes to the front of the script goes after this: a document's title stays on top. */
-export function frontOfScript(state: HoldsDocument): ParagraphId | null {
+function frontOfScript(state: HoldsDocument): ParagraphId | null {
   const first = paragraphById(state, orderIds(state)[0]);
   return first?.kind === ":title" && !beatHeadedBy(state, first.id) ? first.id : null;
 }
@@ -178,7 +178,7 @@ export function handOverOps(
 }
 
 /** The note stays, as one of its own. */
-export function detachNoteOps(state: HoldsDocument, card: Paragraph): Operations {
+function detachNoteOps(state: HoldsDocument, card: Paragraph): Operations {
   const note = paragraphById(state, card["note-id"]);
   return note?.["card-id"] === card.id ? setFieldOps(note, ":card-id", null) : [];
 }

@@ -61,7 +61,7 @@ export const keysOn = <Key>(map: Dict<Key, unknown> | null | undefined): Key[] =
   Array.from(entries(map)).flatMap(([key, value]) => (value ? [key] : []));
 
 /** Safe: the service lets a beat's info hold no other form of it. */
-export const suggestionOf = (beat: Paragraph | undefined): Suggestion | undefined =>
+const suggestionOf = (beat: Paragraph | undefined): Suggestion | undefined =>
   (getIn(beat?.info, [":ai/suggestion"]) as Suggestion | null | undefined) ?? undefined;
 
 /** The change that waits for the writer's decision, if any. */

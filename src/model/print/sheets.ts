@@ -55,7 +55,7 @@ export type Paper = {
 
 export type Print = { readonly title: string; readonly paper: Paper; readonly sheets: readonly Sheet[] };
 
-export const paperSize = (type: unknown): readonly [width: number, height: number] =>
+const paperSize = (type: unknown): readonly [width: number, height: number] =>
   type === ":a4" ? [595.28, 841.89] : [612, 792];
 
 /** A format with more lines or characters than the paper takes gets larger paper: no word may fall off. */

@@ -59,7 +59,7 @@ export const shotById = (state: HoldsDocument, id: ParagraphId | null | undefine
 /** Safe: nothing else stands in this order. */
 const shotLists = (state: HoldsDocument) => orderParagraphs(state, shotListsOrder) as readonly ShotList[];
 
-export const shotsOfList = (state: HoldsDocument, list: ShotList | undefined): readonly Shot[] =>
+const shotsOfList = (state: HoldsDocument, list: ShotList | undefined): readonly Shot[] =>
   (list?.["shot-order"] ?? []).flatMap((id) => shotById(state, id) ?? []);
 
 /** Two writers who each add a first shot make a list each, so all of them count. */

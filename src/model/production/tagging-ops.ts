@@ -9,7 +9,7 @@ import {
 } from "@model/document/paragraph";
 import { joinRichTexts, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
-import { insertionOf, replacementOf } from "@model/operations/text/text-change";
+import { insertionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Breakdown } from "./breakdown";
 import { changeFields } from "./set-fields";
@@ -30,7 +30,7 @@ export function inTurn(state: HoldsDocument, steps: readonly Step[]): Operations
 }
 
 /** Those of the script in its order, then those in the stash, in notes and in alternates. */
-export function rangesOf(state: HoldsDocument, taggingId: ParagraphId): readonly TaggedRange[] {
+function rangesOf(state: HoldsDocument, taggingId: ParagraphId): readonly TaggedRange[] {
   const paragraphs = new Set([...orderParagraphs(state), ...values(state.document?.paragraphs)]);
   return [...paragraphs]
     .flatMap((paragraph) => (paragraph?.id ? taggedRanges(paragraph) : []))
@@ -114,12 +114,6 @@ export const insertAllAutoTaggingsOps = (breakdown: Breakdown): Operations =>
 
 export const addToSceneOps = (tagging: Tagging, sceneId: ParagraphId): Operations =>
   changeFields(tagging, { "scene-ids": (tagging["scene-ids"] ?? setOf<ParagraphId>()).add(sceneId) });
-
-export function renameTaggingOps(tagging: Tagging, title: string): Operations {
-  if (title === taggingTitle(tagging)) return [];
-  const change = replacementOf(tagging.content ?? { t: "" }, { t: title });
-  return [[":change-content", { "paragraph-id": tagging.id, field: ":content", change }]];
-}
 
 export type Reach = {
   /** Without them, all marks. */

@@ -36,7 +36,7 @@ export function toIsoDate(value: IsoDate | PlainDate | Date | null | undefined):
 
 export const addDays = (date: IsoDate, days: number): IsoDate => parseDate(date).add({ days }).toString();
 
-export const daysBetween = (from: IsoDate, to: IsoDate): number => parseDate(to).compare(parseDate(from));
+const daysBetween = (from: IsoDate, to: IsoDate): number => parseDate(to).compare(parseDate(from));
 
 const A_MONDAY = parseDate("2024-01-01");
 const weekdayOfDay = (day: CalendarDate): number => (((day.compare(A_MONDAY) % 7) + 7) % 7) + 1;
@@ -67,10 +67,6 @@ export function shootingDates(settings: ScheduleSettings, count: number): readon
   }
   return dates;
 }
-
-/** Counted from 0. */
-export const nthShootingDate = (settings: ScheduleSettings, n: number): IsoDate | undefined =>
-  shootingDates(settings, n + 1)[n];
 
 /** Every date of a range. One may span centuries: to test a date, use `isInRanges`. */
 export const datesOf = ({ from, to }: DateRange): readonly IsoDate[] =>

@@ -165,7 +165,7 @@ export const dayStripIds = (state: HoldsDocument, dayId: MaybeId): Ids =>
 export const shotStrips = (state: HoldsDocument, dayId: MaybeId): readonly Strip[] =>
   itemsOf(state, dayStripIds(state, dayId), stripById).filter((strip) => !strip["omitted?"]);
 
-export const scheduleSettingKeys = [
+const scheduleSettingKeys = [
   "working-days",
   "day-offs",
   "base-minutes-per-page",
@@ -207,7 +207,7 @@ export const userSheetIds = (state: HoldsDocument): Ids => state.document?.sched
 
 const pushTime = (entry: Entry): number => entry["pushed-at"]?.getTime() ?? 0;
 
-export const entriesInPushOrder = (state: HoldsDocument, ids: Iterable<ParagraphId>): readonly Entry[] =>
+const entriesInPushOrder = (state: HoldsDocument, ids: Iterable<ParagraphId>): readonly Entry[] =>
   itemsOf(state, ids, entryById).sort((a, b) => pushTime(a) - pushTime(b));
 
 export const sheetsInPushOrder = (state: HoldsDocument, entryIds: Iterable<ParagraphId>): Ids =>

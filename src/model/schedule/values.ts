@@ -30,7 +30,7 @@ export function complexityWithPages(...[sheet, strip]: Shot): ComplexityScore {
   return lines === undefined ? score : { ...score, pages: lines > 0 ? pageCountOfLines(lines) : null };
 }
 
-export const sceneFlagLabels: Readonly<Record<ComplexityFactor, string>> = {
+const sceneFlagLabels: Readonly<Record<ComplexityFactor, string>> = {
   ext: "External scene",
   night: "Night scene",
   cast: "Large cast (5+ people)",

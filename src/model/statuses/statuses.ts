@@ -50,7 +50,7 @@ const draftStatuses: readonly Status[] = [
 const byId = (table: readonly Status[]) => dict(table.map((entry) => [entry.status, entry] as const));
 const idsOf = (table: readonly Status[]) => table.map(({ status }) => status);
 
-export const defaultStatuses: Statuses = {
+const defaultStatuses: Statuses = {
   script: byId(scriptStatuses),
   beat: byId(beatStatuses),
   draft: byId(draftStatuses),

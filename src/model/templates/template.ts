@@ -43,7 +43,7 @@ export const hasPlaceholders = (template: TemplateContent): boolean =>
 
 export const NOTE_KIND: Keyword = ":document/note";
 
-export const withDescendants = (items: readonly InlinedParagraph[]): readonly InlinedParagraph[] =>
+const withDescendants = (items: readonly InlinedParagraph[]): readonly InlinedParagraph[] =>
   items.flatMap((item) => [item, ...withDescendants(item.paragraphs ?? [])]);
 
 /** Everything in a structure that becomes a paragraph. */

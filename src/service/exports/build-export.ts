@@ -35,7 +35,7 @@ export type SceneReference = { readonly "scene-id": string; readonly "snapshot-i
 
 const runBuild = heavyJob<typeof buildJob>("service/exports/build", { seconds: 120, megabytes: 1536 });
 
-export function snapshotOf({ store }: Service, draft: Draft, id: string): Snapshot {
+function snapshotOf({ store }: Service, draft: Draft, id: string): Snapshot {
   const snapshot = store.get(":snapshots", id);
   if (snapshot?.["draft-id"] !== draft.id) throw notFound();
   return snapshot;

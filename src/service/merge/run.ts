@@ -1,9 +1,13 @@
 import { equal } from "@model/data";
 import { foldSnapshotAnalyses } from "@model/diff/fold";
 import { addsProblems } from "@model/diff/revert";
+import type { Document } from "@model/document/paragraph";
 import { copyTraits, type Hints } from "@model/merge/changes";
 import { mergeActions, type Strategy } from "@model/merge/decisions";
 import { mergeOps } from "@model/merge/merge";
+import { exactOperations } from "@model/operations/exact-operations";
+import { documentFixOps } from "@model/operations/validation";
+import type { Operations } from "@model/outline/beat-ops";
 import { writeAuditLog } from "@service/audit-log/write";
 import { passComments } from "@service/comments/passing";
 import { checkOperationLists } from "@service/drafts/check-operations";
@@ -37,6 +41,16 @@ function readStrategy(value: unknown): Strategy {
   return { conflicts, changes };
 }
 
+/** What a merge would leave damaged is repaired by the same change. */
+function soundOps(main: Document, ops: Operations): Operations {
+  const merged = applied(main, ops);
+  if (!addsProblems(main, merged)) return ops;
+  const state = { document: merged };
+  const repaired = [...ops, ...exactOperations(state, documentFixOps(state))];
+  if (addsProblems(main, applied(main, repaired))) throw new Conflict("The merge would damage the document");
+  return repaired;
+}
+
 /** All or nothing: the main draft's change, the copy's end and its comments. */
 function merge(
   service: Service,
@@ -59,12 +73,10 @@ function merge(
   const ops = checkOperationLists([
     mergeOps(versions, readDecisions(fields["decisions"]), readStrategy(fields["strategy"])),
   ]);
-  if (addsProblems(versions.main, applied(versions.main, ops)))
-    throw new Conflict("The merge would damage the document");
   const { description } = copy;
   store.transaction(() => {
     takeSnapshot(service, main, { accountId });
-    publish(service, main.id, { ops, account: accountId, "envelope-id": null });
+    publish(service, main.id, { ops: soundOps(versions.main, ops), account: accountId, "envelope-id": null });
     takeSnapshot(service, main, { accountId });
     store.put(":drafts", copy.id, { ...copy, "merged-at": new Date(), "fork-snapshot-id": first.id });
     store.remove(":merge-reviews", copy.id);

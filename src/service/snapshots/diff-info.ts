@@ -29,7 +29,7 @@ export async function diffInfoOfRange(
 }
 
 /** Null while the draft's changes aren't marked. */
-export async function trackedDiffInfo(service: Service, draft: Draft): Promise<DiffInfo | null> {
+async function trackedDiffInfo(service: Service, draft: Draft): Promise<DiffInfo | null> {
   const baseId = draft["tracking-base-id"];
   return baseId ? diffInfoOfRange(service, draft, baseId) : null;
 }

@@ -72,7 +72,7 @@ const plainEnglish = (text: string): string =>
 const count = (text: string, pattern: RegExp): number => text.match(pattern)?.length ?? 0;
 const telephone: Quality = { rate: 16000, bitrate: 32 };
 
-export const builtInSpeech: Speech = {
+const builtInSpeech: Speech = {
   name: "built-in",
   voices: [builtInVoice(builtIn[0]), ...builtIn.slice(1).map(builtInVoice)],
   pause: (seconds) => sound({ ...telephone, seconds }),

@@ -8,7 +8,7 @@ export type OAuthClient = { readonly url: string; readonly key: string; readonly
 const escaped = (text: string): string =>
   encodeURIComponent(text).replace(/[!'()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`);
 
-export function signatureOf(
+function signatureOf(
   address: string,
   parameters: Readonly<Record<string, string>>,
   secrets: readonly [client: string, token: string],

@@ -32,7 +32,7 @@ const MOST_COLLECTIONS = 5000;
 const REQUEST_MS = 30_000;
 const DOWNLOAD_MS = 120_000;
 
-export const isItemKey = (key: unknown): key is string => typeof key === "string" && /^\w{1,32}$/.test(key);
+const isItemKey = (key: unknown): key is string => typeof key === "string" && /^\w{1,32}$/.test(key);
 
 const fieldsIn = (value: unknown): Readonly<Record<string, unknown>> => (isRecord(value) ? value : {});
 const listIn = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);

@@ -158,7 +158,7 @@ export const reportError: Report = (error, data, severity) =>
   running ? running.report(error, data, severity) : console.error(error, data);
 
 /** Makes the tracker the page's own and reports errors and promises that nobody caught. */
-export function installErrorTracker(tracker: ErrorTracker, window: Window): void {
+function installErrorTracker(tracker: ErrorTracker, window: Window): void {
   running = tracker;
   window.addEventListener("error", ({ error }) => {
     // What comes without an error is the browser's own remark, or of another origin's script.

@@ -120,7 +120,7 @@ const setAll = (path: Path, changes: Bookkeeping): readonly PathOperation[] =>
   Object.entries(changes).map(([name, set]) => ({ p: [...path, `:${name}`], set }));
 
 /** Asks the service, whatever is there already. */
-export function fetchRemoteData(state: State, request: RemoteRequest): Effects {
+function fetchRemoteData(state: State, request: RemoteRequest): Effects {
   if (getIn(state, [":desk/state", ":debug/log-fetch?"])) console.warn("Fetch request", request);
   const saves = lookup(state["answered-saves"], request.path);
   return {

@@ -57,8 +57,7 @@ const hasScheme = (text: string) => /^[a-z][a-z\d+.-]*:\/\//i.test(text);
 
 export const isIosApp = (userAgent: string): boolean => userAgent.includes("kestrane-ios");
 /** The desktop host adds this name to the user agent of its windows. */
-export const isDesktopShell = (userAgent: string): boolean =>
-  userAgent.toLowerCase().includes("kestrane-desktop");
+const isDesktopShell = (userAgent: string): boolean => userAgent.toLowerCase().includes("kestrane-desktop");
 
 const present = (values: readonly (readonly [string, string | null])[]) =>
   values.filter((entry): entry is readonly [string, string] => entry[1] !== null);

@@ -44,10 +44,6 @@ export const windowDimensions = (state: State) =>
 export const isChannelConnected = (state: State): boolean =>
   isTruthy(at(state, ":env-info", ":channel", ":connected?"));
 
-/** The room inside a panel; in a narrow window every panel fills the window. */
-export const panelWidth = (state: State, { width }: { readonly width: number }): number =>
-  (isNarrowWindow(state) ? (windowDimensions(state)?.[0] ?? width) : width) - 34;
-
 /** The value of a view setting such as `":merge/mode"`; what it holds is up to the view. */
 export const uiSetting = (state: State, key: Keyword): unknown => at(state, ":edit", ":ui", ":settings", key);
 export const isUiToggled = (state: State, key: Keyword): boolean =>
@@ -83,22 +79,12 @@ export const pageWindowTopParagraphId = (state: State) =>
 
 // Analysis of the open document
 
-export const analysisForParagraph = (state: State, id: ParagraphId) =>
-  at<object>(state, ":edit", ":analysis", ":paragraphs", id);
 export const paragraphAnalysisField = (state: State, id: ParagraphId, field: Keyword): unknown =>
   at(state, ":edit", ":analysis", ":paragraphs", id, field);
 export const paragraphSceneId = (state: State, id: ParagraphId) =>
   at<ParagraphId>(state, ":edit", ":analysis", ":paragraphs", id, ":scene-id");
 export const paragraphLines = (state: State, id: ParagraphId) =>
   at<readonly string[]>(state, ":edit", ":analysis", ":lines", id);
-export const paragraphCharacterName = (state: State, id: ParagraphId) =>
-  at<string>(state, ":edit", ":analysis", ":paragraphs", id, ":parts", ":character/name");
-
-export const beatAndInboxOrder = (state: State): readonly ParagraphId[] => [
-  ...(at<readonly ParagraphId[]>(state, ":edit", ":analysis", ":beat-order") ?? []),
-  ...(at<readonly ParagraphId[]>(state, ":edit", ":analysis", ":inbox-order") ?? []),
-];
-
 // Order of the document
 
 export const hasParagraph = (state: State, id: ParagraphId): boolean =>

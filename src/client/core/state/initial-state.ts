@@ -65,7 +65,7 @@ declare module "./state" {
 const idIn = (text: string, mark: RegExp): string | undefined => mark.exec(text)?.[1];
 
 /** The paragraph that an address fragment names: `p` or `pid=` and its id. */
-export function urlParagraphId(fragment: unknown): UrlTarget | undefined {
+function urlParagraphId(fragment: unknown): UrlTarget | undefined {
   if (typeof fragment !== "string") return undefined;
   const id = idIn(fragment, /p([a-z\d-]{36})/) ?? idIn(fragment, /pid=([a-z\d-]{36})/);
   // Anyone can write an address: what is no id names nothing.
@@ -104,7 +104,7 @@ export type InitialInputs = {
   readonly timeZoneOffset: number | null;
 };
 
-export function initialState(inputs: InitialInputs): State {
+function initialState(inputs: InitialInputs): State {
   const { page, environment, storage, account, topic, timeZoneOffset } = inputs;
   const stored = storage.startData;
   const target = urlTarget(page.queryParams, page.urlFragment);

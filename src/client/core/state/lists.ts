@@ -1,4 +1,4 @@
-import { type Dict, dict, entries, equal, setOf, type ValueSet } from "@model/data";
+import { equal, setOf, type ValueSet } from "@model/data";
 
 /** The item just before the first such one; the last item when there is none. */
 export function itemBefore<T>(item: T, items: readonly T[]): T | undefined {
@@ -21,15 +21,6 @@ export function orderRange<Id>(order: readonly Id[], a: Id, b: Id): ValueSet<Id>
   return setOf([...order.slice(from, to), a, b]);
 }
 
-/** The items by a key; of two with the same key the later one stays. */
-export const indexBy = <Key, T>(keyOf: (item: T) => Key, items: Iterable<T>): Dict<Key, T> =>
-  dict(Array.from(items, (item) => [keyOf(item), item] as const));
-
-export const mapKeys = <Key, NewKey, Value>(
-  map: Dict<Key, Value> | null | undefined,
-  change: (key: Key) => NewKey,
-): Dict<NewKey, Value> => dict(Array.from(entries(map), ([key, value]) => [change(key), value] as const));
-
 /**
  * Puts each placed item, such as an episode, where its number says, counted from 1, and fills the places
  * between with the others. Gaps and double numbers close up; only items with the number 0 are left out.
@@ -50,13 +41,3 @@ export function placeByPosition<T>(
   }
   return result;
 }
-
-/** The items with one more at the end, unless an equal one is among them. */
-export const conjDistinct = <T>(items: readonly T[] | null | undefined, item: T): readonly T[] =>
-  items?.some((each) => equal(each, item)) ? items : [...(items ?? []), item];
-
-export const replaceById = <T extends { readonly id: unknown }>(
-  items: readonly T[],
-  id: T["id"],
-  change: (item: T) => T,
-): readonly T[] => items.map((item) => (item.id === id ? change(item) : item));

@@ -7,9 +7,6 @@ const capitalized = (text: string): string => {
   return trimmed.charAt(0).toUpperCase() + trimmed.slice(1).toLowerCase();
 };
 
-export const capitalizedName = (name: string | Nothing): string | undefined =>
-  name === null || name === undefined ? undefined : capitalized(name);
-
 export const capitalizeWords = (text: string): string => text.split(" ").map(capitalized).join(" ");
 
 /** The text without the characters that break lines, fields or searches unseen. */

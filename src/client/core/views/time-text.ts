@@ -1,10 +1,4 @@
-import {
-  type CalendarDate,
-  type CalendarDateTime,
-  type DateDuration,
-  getLocalTimeZone,
-  today,
-} from "@internationalized/date";
+import { type CalendarDate, getLocalTimeZone, today } from "@internationalized/date";
 import {
   formatDateLong,
   formatDateMdy,
@@ -48,17 +42,7 @@ export const formatDateMd = ({ month, day }: PlainDate): string => `${zeroPad(mo
 export const isSameDay = (a: PlainDate | Nothing, b: PlainDate | Nothing): boolean =>
   !!a && !!b && a.year === b.year && a.month === b.month && a.day === b.day;
 
-export const dateToMillis = (date: Date | Nothing): number | undefined => date?.getTime();
 export const todayPlainDate = (): CalendarDate => today(getLocalTimeZone());
-
-/** The moment at which clocks here show this time. */
-export const dateTimeToDate = (value: CalendarDateTime | Nothing): Date | undefined =>
-  value?.toDate(getLocalTimeZone());
-
-export const subtractFromDate = <Value extends CalendarDate | CalendarDateTime>(
-  value: Value,
-  duration: DateDuration,
-): Value => value.subtract(duration) as Value;
 
 const periodFields = ["millis", "seconds", "minutes", "hours", "days", "weeks", "months", "years"] as const;
 export type Period = { readonly [Field in (typeof periodFields)[number]]?: number | null };

@@ -50,7 +50,7 @@ export function setLink(transaction: Transaction, target: string | null | undefi
 }
 
 /** Makes a link of each web address in a text that stands in the document from `start` on. */
-export function linkUrls(transaction: Transaction, text: string, start: number): Transaction {
+function linkUrls(transaction: Transaction, text: string, start: number): Transaction {
   for (const { 0: url, index } of text.matchAll(/https?:\/\/\S+/g))
     setMark(transaction, "link", url, { from: start + index, to: start + index + url.length });
   return transaction;

@@ -67,7 +67,7 @@ const schemaOf = (marks: readonly EditorMarkKey[], references: readonly Referenc
 const styles: readonly EditorMarkKey[] = ["b", "i", "u", "s", "upper-case"];
 
 /** Paragraphs move between script, notes, stash and board with all that they carry. */
-export const paragraphSchema = schemaOf(editorMarkKeys, referenceKinds);
+const paragraphSchema = schemaOf(editorMarkKeys, referenceKinds);
 const messageSchema = schemaOf(["link", ...styles], ["mention", "tag", "container-ref"]);
 const affixSchema = schemaOf(styles, []);
 

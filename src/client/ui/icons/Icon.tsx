@@ -79,7 +79,7 @@ function Glyph({
 type OutlineIconProps = Pick<IconProps, "icon" | "size" | "color" | "mirror"> & { readonly weight?: string };
 
 /** A drawing of the outline set by its name alone. */
-export function OutlineIcon({ icon, size = 24, weight = "bold", color, mirror }: OutlineIconProps) {
+function OutlineIcon({ icon, size = 24, weight = "bold", color, mirror }: OutlineIconProps) {
   let { name } = parts(icon);
   if (!outlineNames.has(name)) {
     console.warn("No drawing for the icon", icon);

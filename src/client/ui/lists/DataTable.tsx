@@ -34,7 +34,7 @@ export type TableRow = { readonly key: string; readonly cells: readonly ReactNod
 const isEmpty = (cell: ReactNode) => cell === undefined || cell === null || cell === "";
 
 /** For each level that a column names, the keys under which its items keep their children. */
-export function dataTableLevelKeys<Data>(spec: TableSpec<Data>): readonly (readonly Keyword[])[] {
+function dataTableLevelKeys<Data>(spec: TableSpec<Data>): readonly (readonly Keyword[])[] {
   const levels: Keyword[][] = [];
   for (const { path = [] } of spec["columns-descriptor"]) {
     path.forEach((key, level) => {
@@ -53,7 +53,7 @@ function childrenOf(item: unknown, keys: readonly Keyword[] = [":children"]): re
   return [];
 }
 
-export const dataTableRowCells = <Data,>(spec: TableSpec<Data>, row: TreeRow): TableRow => ({
+const dataTableRowCells = <Data,>(spec: TableSpec<Data>, row: TreeRow): TableRow => ({
   key: String(hashValue(row)),
   cells: spec["columns-descriptor"].map((column) =>
     // Safe: the column was written for the items of its level.
@@ -101,14 +101,6 @@ export const dataTableHeaders = <Data,>(
       </span>
     );
   });
-
-export const removeHiddenColumns = <Data,>(
-  spec: TableSpec<Data>,
-  hidden: { has(position: number): boolean },
-): TableSpec<Data> => ({
-  ...spec,
-  "columns-descriptor": spec["columns-descriptor"].filter((_, position) => !hidden.has(position)),
-});
 
 const DataTableRow = <Data,>({ spec, row }: { readonly spec: TableSpec<Data>; readonly row: TableRow }) => (
   <tr className={spec["row-classes"]} style={spec["row-style"]}>

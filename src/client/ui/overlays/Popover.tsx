@@ -132,7 +132,7 @@ function ClickShadow({ level, className, onClose }: ShadowProps) {
 }
 
 /** The panel that places itself by its own rules for the edges of the window. */
-export function LegacyPopover(props: PopoverProps) {
+function LegacyPopover(props: PopoverProps) {
   const { shadow, shadowEvent, zIndex = 30000, transitionClass = "fade-100" } = props;
   const run = useAction();
   const isOpen = useOpen(props.open);
@@ -266,7 +266,7 @@ function placeAbove(panel: HTMLElement, anchor: DOMRect, props: PanelProps): Pla
 }
 
 /** Shows the panel in the browser's own popover layer, beside the anchor when that is in the page. */
-export function showOrHidePopover(
+function showOrHidePopover(
   isOpen: boolean,
   anchor: Element | null | undefined,
   popover: HTMLElement | null | undefined,
@@ -278,7 +278,7 @@ export function showOrHidePopover(
 }
 
 /** The panel that the browser places. */
-export function AnchoredPopover(props: PopoverProps) {
+function AnchoredPopover(props: PopoverProps) {
   const isOpen = useOpen(props.open);
   const run = useAction();
   const closeFlag = useClose(props.open);

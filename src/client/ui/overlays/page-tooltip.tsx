@@ -24,7 +24,7 @@ const arrows: Readonly<Record<Side, string>> = {
 
 const GAP = 8;
 
-export function showPageTooltip(
+function showPageTooltip(
   anchor: Element,
   body: ReactNode,
   placement: Side,
@@ -44,7 +44,7 @@ export function showPageTooltip(
   positionBeside(placement, anchor, page.element, GAP, offset);
 }
 
-export function hidePageTooltip(): void {
+function hidePageTooltip(): void {
   owner = undefined;
   shown?.element.classList.add("pe-n", "o-0");
 }

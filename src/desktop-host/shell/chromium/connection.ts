@@ -21,7 +21,7 @@ type Message = {
   readonly error?: { readonly message: string };
 };
 
-export class BrowserGoneError extends Error {
+class BrowserGoneError extends Error {
   override name = "BrowserGoneError";
 }
 

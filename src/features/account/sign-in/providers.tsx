@@ -15,7 +15,7 @@ type OauthButtonProps = {
   readonly nextTopic?: Topic | undefined;
 };
 
-export function OauthButton({ provider, label, nextTopic }: OauthButtonProps) {
+function OauthButton({ provider, label, nextTopic }: OauthButtonProps) {
   const following = nextTopic && { event: event(":transition", { topic: nextTopic }) };
   return (
     <SecondaryButton

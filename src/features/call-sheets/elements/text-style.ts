@@ -5,7 +5,7 @@ import type { CSSProperties } from "react";
 const weights = { semibold: 600, bold: 700 };
 
 /** Nothing for what is neither a colour of the palette nor one in digits. */
-export function textColor(color: string | null | undefined): string | undefined {
+function textColor(color: string | null | undefined): string | undefined {
   if (!color) return undefined;
   if (/^#([\da-f]{6}|[\da-f]{8})$/i.test(color)) return color.slice(0, 7);
   if (/^#[\da-f]{12}$/i.test(color)) return color.replace(/(\w\w)\w\w/g, "$1");

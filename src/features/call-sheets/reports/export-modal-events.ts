@@ -6,7 +6,7 @@ import { viewModeSetting } from "@features/production/shots/modal-events";
 import { inSchedule } from "@features/schedule/state";
 import type { ParagraphId } from "@model/document/rich-text";
 
-export const reportKinds = [":call-sheet", ":oneliner", ":shot-list", ":storyboard", ":sides"] as const;
+const reportKinds = [":call-sheet", ":oneliner", ":shot-list", ":storyboard", ":sides"] as const;
 
 export type ReportKind = (typeof reportKinds)[number];
 

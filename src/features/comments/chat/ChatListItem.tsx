@@ -8,9 +8,9 @@ import type { ShownComment } from "../queries";
 import { CommentMenu } from "../thread/CommentMenu";
 import { AccountFace, TimeAgo } from "../thread/parts";
 
-export const unreadLabel = (count: number): string => (count > 99 ? "99+" : String(count));
+const unreadLabel = (count: number): string => (count > 99 ? "99+" : String(count));
 
-export function participantsLine([first, second, ...more]: readonly string[]): string {
+function participantsLine([first, second, ...more]: readonly string[]): string {
   if (second === undefined) return `Chat started by ${first}`;
   return more.length === 0
     ? `Chat between ${first} and ${second}`

@@ -18,7 +18,7 @@ import { useSeen } from "../thread/parts";
 import { ChatMessage, QuotedMessage } from "./ChatMessage";
 import { CHAT_LIST_ID, chatInputPath } from "./state";
 
-export function typingLine(names: readonly string[]): string {
+function typingLine(names: readonly string[]): string {
   const shown = names.length > 2 ? [...names.slice(0, 2), `+ ${names.length - 2} more`] : names;
   return `${shown.join(", ")} ${names.length > 1 ? "are" : "is"} typing `;
 }

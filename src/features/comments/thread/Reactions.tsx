@@ -7,7 +7,7 @@ import { useAnswers } from "@client/ui/use-answers";
 import type { CommentRecord } from "@model/comments/records";
 import { quickEmojis, reactorsOf } from "@model/comments/records";
 
-export function QuickReactionRow({ onPick }: { readonly onPick: (emoji: string) => void }) {
+function QuickReactionRow({ onPick }: { readonly onPick: (emoji: string) => void }) {
   return (
     <div className="quick-reactions">
       {quickEmojis.map((emoji) => (
@@ -61,7 +61,7 @@ function Reaction({ comment, emoji }: { readonly comment: CommentRecord; readonl
   );
 }
 
-export const shownEmojis = (comment: CommentRecord): readonly string[] =>
+const shownEmojis = (comment: CommentRecord): readonly string[] =>
   quickEmojis.filter((emoji) => reactorsOf(comment, emoji).length > 0);
 
 export function ReactionsRow({ comment }: { readonly comment: CommentRecord }) {

@@ -42,7 +42,7 @@ export function TimeAgo({ time }: { readonly time: Date }) {
   );
 }
 
-export function PendingMark() {
+function PendingMark() {
   const { text } = useApp();
   return (
     <span role="status" className="flex-cc spin" aria-label={text("comments/sending", "Sending")}>

@@ -57,7 +57,7 @@ declare module "@client/core/loop/effects" {
 const leadsTo = (path: Path, start: Path): boolean => equal(path.slice(0, start.length), start);
 
 /** The newest value of each place. No place lies inside another one, so the order of sending doesn't matter. */
-export function withChange(kept: readonly Change[], [path, value]: Change): readonly Change[] {
+function withChange(kept: readonly Change[], [path, value]: Change): readonly Change[] {
   const around = kept.find(([at]) => at.length < path.length && leadsTo(path, at));
   if (!around) return [...kept.filter(([at]) => !leadsTo(at, path)), [path, value]];
   const [at, whole] = around;

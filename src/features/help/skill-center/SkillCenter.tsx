@@ -27,7 +27,7 @@ function effortOf(skill: Skill): string {
 
 type CardProps = { readonly skill: Skill; readonly celebration?: Celebration | null | undefined };
 
-export function SkillCard({ skill, celebration }: CardProps) {
+function SkillCard({ skill, celebration }: CardProps) {
   const { dispatch, text } = useApp();
   const { id, label, subtitle, prerequisites } = skill;
   const has = useHas();

@@ -85,7 +85,7 @@ handle(":ai/run-then", (_, { then }) => ({
 
 handle(":research/send", (_, { message }) => ({ backend: [message] }));
 
-export const sendWhenSaved = (state: State, id: Keyword, payload: object) =>
+const sendWhenSaved = (state: State, id: Keyword, payload: object) =>
   event(":ai/run-then", {
     then: event(":research/send", { message: [id, { ...payload, topic: state.topic }] }),
   });

@@ -5,7 +5,7 @@ import type { Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 
 /** The lines that get a star; something deleted after the paragraph marks its last one. */
-export function starredLines(
+function starredLines(
   paragraph: Paragraph,
   lineCount: number,
   edited: readonly boolean[] | undefined,

@@ -8,7 +8,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { Dot } from "../tags/TagLabel";
 
-export const statusColors = { ":none": ":gray", ":tagged": ":orange", ":done": ":green" } as const;
+const statusColors = { ":none": ":gray", ":tagged": ":orange", ":done": ":green" } as const;
 
 export function SceneListItem({ id, hasStatus }: { readonly id: ParagraphId; readonly hasStatus: boolean }) {
   const { text } = useApp();

@@ -112,7 +112,7 @@ export function PageCount({ label }: { readonly label: string | undefined }) {
   );
 }
 
-export function useResources(ids: readonly ParagraphId[] | undefined): readonly Resource[] {
+function useResources(ids: readonly ParagraphId[] | undefined): readonly Resource[] {
   return useAnswers(":schedule/item", ids ?? []).filter((item) => item?.kind === ":schedule/resource");
 }
 

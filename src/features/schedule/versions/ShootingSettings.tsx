@@ -25,7 +25,7 @@ type MinutesFieldProps = {
 };
 
 /** Hours and minutes. What can't be read gets a notice, and the field shows its value again. */
-export function MinutesField({ label, minutes, onChange }: MinutesFieldProps) {
+function MinutesField({ label, minutes, onChange }: MinutesFieldProps) {
   const { dispatch } = useApp();
   const id = useId();
   const commit = (typed: string) => {

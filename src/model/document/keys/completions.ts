@@ -5,7 +5,7 @@ import type { ParagraphId } from "../rich-text";
 import type { HoldsAnalysis } from "../screenplay/characters";
 import { timesOfDay } from "../screenplay/scene-heading";
 
-export const characterExtensions = ["(V.O.)", "(O.S.)", "(O.C.)", "(CONT'D)"] as const;
+const characterExtensions = ["(V.O.)", "(O.S.)", "(O.C.)", "(CONT'D)"] as const;
 
 export const transitions = [
   "CUT TO:",
@@ -20,7 +20,7 @@ export const transitions = [
   "FADE TO BLACK.",
 ] as const;
 
-export const scenePrefixes = ["INT. ", "EXT. ", "INT./EXT. ", "I/E. "] as const;
+const scenePrefixes = ["INT. ", "EXT. ", "INT./EXT. ", "I/E. "] as const;
 
 /** What a field offers to complete: the query is the typed text, and begins at the offset. */
 export type Completions = {
@@ -32,7 +32,7 @@ export type Completions = {
 const plain = (text: string): string => text.toLowerCase().replace(/[’‘]/g, "'");
 
 /** The candidates that begin with the typed text, so that the rest can be written behind it. */
-export function completionFilter(typed: string, candidates: readonly string[]): readonly string[] {
+function completionFilter(typed: string, candidates: readonly string[]): readonly string[] {
   const query = plain(typed);
   return candidates.filter((candidate) => plain(candidate).startsWith(query));
 }
@@ -54,7 +54,7 @@ export type HoldsCompletions = HoldsAnalysis & {
 const sorted = (names: Iterable<string>): string[] => [...names].sort((a, b) => a.localeCompare(b));
 
 /** Names for a cue. Before anything is typed the one who spoke before the last comes first, then the scene's. */
-export function characterNameCandidates(
+function characterNameCandidates(
   paragraph: Paragraph,
   state: HoldsCompletions,
   typed: string,

@@ -36,14 +36,14 @@ const nested: { readonly [kind: string]: readonly (NavigationKind | undefined)[]
 };
 
 /** Whether an item goes under the one in force before it. */
-export function nestsUnder(inForce: Item, item: Item): boolean {
+function nestsUnder(inForce: Item, item: Item): boolean {
   if (inForce.kind === ":heading" && item.kind === ":heading")
     return (inForce.level ?? 0) < (item.level ?? 0);
   return nested[inForce.kind ?? ""]?.includes(item.kind) ?? false;
 }
 
 /** The path cut or filled with zeros to the level, its last number one higher: [1 2] at level 3 gives [1 2 1]. */
-export const nextHeadingPath = (path: readonly number[], level: number): readonly number[] => [
+const nextHeadingPath = (path: readonly number[], level: number): readonly number[] => [
   ...Array.from({ length: level - 1 }, (_, i) => path[i] ?? 0),
   (path[level - 1] ?? 0) + 1,
 ];

@@ -58,7 +58,7 @@ export type MeasuredParagraph = {
 };
 
 /** One flag for each line that a change touches; nothing outside revision mode. */
-export function changedLineFlags(
+function changedLineFlags(
   isRevisionMode: boolean,
   paragraph: Paragraph,
   lines: readonly string[],

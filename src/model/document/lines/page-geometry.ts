@@ -2,10 +2,10 @@ import { type DocumentFormat, fontSizeSteps, paragraphFormat } from "../document
 import type { Paragraph } from "../paragraph";
 import { imageLineCount, paragraphLines } from "./paragraph-lines";
 
-export const PAGE_CHARS = 85;
+const PAGE_CHARS = 85;
 export const SIDEBAR_WIDTH = 320;
 export const NARROW_WIDTH = 768;
-export const DEFAULT_AUX_RATIO = 0.4;
+const DEFAULT_AUX_RATIO = 0.4;
 const COMMENTS_WIDTH = 352;
 const NARROW_MARGIN = 32;
 

@@ -70,7 +70,7 @@ const endsSentence = (text: string): boolean => /(?:[.?!]|[。？！][」』）�
 const charCount = (lines: readonly string[]): number => lines.reduce((sum, line) => sum + line.length, 0);
 
 /** Breaks after a sentence so that two lines stay and two move on; anywhere when partial sentences may stand. */
-export function pageSplitPoint(
+function pageSplitPoint(
   lines: readonly string[],
   fitting: number,
   linesLeft: number,

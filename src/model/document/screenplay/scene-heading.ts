@@ -45,7 +45,7 @@ const BARE_MARKER = new RegExp(`^(?:${BOTH}|int\\.|ext\\.|i/e\\.)$`);
 const SEPARATOR = /(?<![\p{L}\p{M}\p{N}])-|-(?![\p{L}\p{M}\p{N}])/u;
 
 /** The interior or exterior marker as written, what it stands for, and the parts between the dashes. */
-export function sceneHeadingPrefix(
+function sceneHeadingPrefix(
   text: string,
 ): readonly [marker: string, kind: InteriorExterior, parts: readonly string[]] {
   const lower = text.toLowerCase();

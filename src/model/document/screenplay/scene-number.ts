@@ -139,7 +139,7 @@ export function parseNumberText(input: string): NumberRecord {
 }
 
 /** Turns letters typed before the number into the levels after the number before it. */
-export function lettersToStoredOrder(number: NumberRecord): NumberRecord {
+function lettersToStoredOrder(number: NumberRecord): NumberRecord {
   const { base, sub = [] } = number;
   const [innermost, ...outer] = sub;
   if (innermost === undefined) return number;

@@ -32,10 +32,10 @@ export const fdxStyles = [
 export const FDX_FONT = "Courier Final Draft";
 export const LEFT_EDGE_INCHES = 1.5;
 
-export const charsToInches = (chars: number): string => (chars / 10).toFixed(2);
-export const fdxIndent = (chars: number): string => (LEFT_EDGE_INCHES + chars / 10).toFixed(2);
+const charsToInches = (chars: number): string => (chars / 10).toFixed(2);
+const fdxIndent = (chars: number): string => (LEFT_EDGE_INCHES + chars / 10).toFixed(2);
 
-export const fdxName = (keyword: Keyword): string => keyword.charAt(1).toUpperCase() + keyword.slice(2);
+const fdxName = (keyword: Keyword): string => keyword.charAt(1).toUpperCase() + keyword.slice(2);
 
 export const fdxStyleString = (...names: readonly (string | false | null | undefined)[]): string =>
   names.filter(Boolean).join("+");
@@ -53,7 +53,7 @@ export const fdxTextAttrs = (flags?: Flags | null): XmlAttributes => ({
   Style: fdxStyleString(...styleNamesOf(flags)),
 });
 
-export const colorToHex12 = (name: unknown, shade: number): string | undefined =>
+const colorToHex12 = (name: unknown, shade: number): string | undefined =>
   paletteShade(name, (hex) => hex.replace(/[\da-f]{2}/gi, "$&$&"), shade);
 
 export const fdxColor = (value: unknown, shade: number): string | undefined =>

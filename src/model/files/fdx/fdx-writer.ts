@@ -170,7 +170,7 @@ function boards(beats: readonly Paragraph[]): XmlElement {
   );
 }
 
-export function fdxDocument(document: Document, script: PrintFacts["script"]): XmlElement {
+function fdxDocument(document: Document, script: PrintFacts["script"]): XmlElement {
   const state = { document, "env-info": { app: "kestranepro" } };
   const format = effectiveFormat(state);
   const beats = orderParagraphs(state, null, [...beatOrder(state), ...inboxOrder(state)]);

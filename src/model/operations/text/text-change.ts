@@ -15,19 +15,19 @@ export const isInsert = (edit: TextEdit): edit is TextInsert => "i" in edit && e
 export const isDelete = (edit: TextEdit): edit is TextDelete => "d" in edit && edit.d !== undefined;
 export const isMarkChange = (edit: TextEdit): edit is MarkChange => !isInsert(edit) && !isDelete(edit);
 
-export function applyTextInsert(value: RichText, edit: TextInsert): RichText {
+function applyTextInsert(value: RichText, edit: TextInsert): RichText {
   if (!edit.i) return value;
   if (edit.p > value.t.length) throw new InvariantError("Invalid insert", { text: value, operation: edit });
   return insertText(value, edit.p, edit.i, edit.m);
 }
 
-export function applyTextDelete(value: RichText, edit: TextDelete): RichText {
+function applyTextDelete(value: RichText, edit: TextDelete): RichText {
   const actual = value.t.slice(edit.p, edit.p + edit.d.length);
   if (actual !== edit.d) throw new InvariantError("Invalid delete", { text: value, operation: edit, actual });
   return edit.d ? deleteText(value, edit.p, edit.d.length) : value;
 }
 
-export const applyMarkOp = (value: RichText, edit: MarkChange): RichText =>
+const applyMarkOp = (value: RichText, edit: MarkChange): RichText =>
   layMarks(value, [edit.p, edit.p + edit.l], edit.m);
 
 export const applyTextOp = (value: RichText, edit: TextEdit): RichText =>
@@ -49,7 +49,7 @@ function invertMarkChange({ p, l, m, was }: MarkChange): MarkChange {
   return { p, l, m: before, was: Object.fromEntries(set.map((key) => [key, m[key]])) };
 }
 
-export function invertTextOp(edit: TextEdit): TextEdit {
+function invertTextOp(edit: TextEdit): TextEdit {
   if (isInsert(edit)) {
     const { i, ...rest } = edit;
     return { ...rest, d: i };

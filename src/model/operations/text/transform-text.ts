@@ -237,7 +237,7 @@ export function transformTextChanges(
 type Parts = readonly [before: TextChange, after: TextChange];
 
 /** What the edit does before the position, and from there on, counted from the position. */
-export function splitTextOpAt(op: TextEdit, at: number): Parts {
+function splitTextOpAt(op: TextEdit, at: number): Parts {
   if (op.p >= at) return [[], [moved(op, -at)]];
   if (insertOf(op) !== undefined) return [[op], []];
   const deleted = deleteOf(op);

@@ -143,7 +143,7 @@ export function toggleSetupOps(state: HoldsDocument, stripId: ParagraphId): Ops 
 }
 
 /** A setting as a control gives it, as it is stored. */
-export function readSetting(key: SettingKey, typed: unknown): Reading {
+function readSetting(key: SettingKey, typed: unknown): Reading {
   const format = formats.get(key);
   return format ? read(format, typed) : { value: typed ?? undefined };
 }

@@ -34,7 +34,7 @@ export function stripSetSortKeys(state: HoldsDocument, stripIds: Ids): ReadonlyM
 }
 
 /** What is missing comes first. */
-export function compareSortKeys(a: SortKey, b: SortKey): number {
+function compareSortKeys(a: SortKey, b: SortKey): number {
   const at = a.findIndex((value, k) => value !== b[k]);
   return at < 0 ? 0 : (a[at] ?? Number.NEGATIVE_INFINITY) < (b[at] ?? Number.NEGATIVE_INFINITY) ? -1 : 1;
 }
@@ -43,7 +43,7 @@ const rank = (text: string | undefined, first: string, last: string): number =>
   text?.trim() === first ? 0 : text?.trim() === last ? 2 : 1;
 
 /** By location and set, inside before outside, day before night, short before long, the larger cast first. */
-export function autoSortedStrips(state: HoldsDocument, stripIds: Ids): Ids {
+function autoSortedStrips(state: HoldsDocument, stripIds: Ids): Ids {
   const index = resourceIndexOf(state);
   const setKeys = stripSetSortKeys(state, stripIds);
   const keyOf = (id: ParagraphId): SortKey => {
