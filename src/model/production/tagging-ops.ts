@@ -105,13 +105,6 @@ export const insertAutoTaggingsOps = (breakdown: Breakdown, sceneId: ParagraphId
     acceptProposalOp(proposal, sceneId),
   );
 
-/** Adds the proposals of all scenes, each once. */
-export const insertAllAutoTaggingsOps = (breakdown: Breakdown): Operations =>
-  Array.from(breakdown["auto-taggings"].values(), (proposal) => {
-    const sceneId = [...breakdown["nav-items"].keys()].find((id) => proposal["scene-ids"]?.has(id));
-    return acceptProposalOp(proposal, sceneId!);
-  });
-
 export const addToSceneOps = (tagging: Tagging, sceneId: ParagraphId): Operations =>
   changeFields(tagging, { "scene-ids": (tagging["scene-ids"] ?? setOf<ParagraphId>()).add(sceneId) });
 

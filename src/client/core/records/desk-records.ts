@@ -38,17 +38,6 @@ export const tagPathPrefixes = (name: string): readonly string[] =>
 
 export type EntityKind = ":drafts" | ":scripts" | ":projects";
 
-/** Under which kind the settings of the named thing are kept; the closest one counts. */
-export function entityKind(named: {
-  readonly "draft-id"?: string | null;
-  readonly "script-id"?: string | null;
-  readonly "project-id"?: string | null;
-}): EntityKind | undefined {
-  if (named["draft-id"]) return ":drafts";
-  if (named["script-id"]) return ":scripts";
-  return named["project-id"] ? ":projects" : undefined;
-}
-
 const productionTabs = [
   ":production/revisions",
   ":production/locked-pages",

@@ -13,7 +13,6 @@ import {
 import { type Document, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
-import { itemAfter, itemBefore } from "./lists";
 import type { State } from "./state";
 
 /**
@@ -58,22 +57,6 @@ export const selectionOrderPath = (state: State) =>
 export const isMultiParagraphSelection = (state: State): boolean =>
   isTruthy(at(state, ":edit", ":selection", ":macro?"));
 
-/** The selected text of the paragraph, once the selection stands and doesn't begin at its start. */
-export function textSelectionRange(state: State, id: ParagraphId) {
-  const selection = at<{
-    readonly "paragraph-id"?: ParagraphId;
-    readonly offset?: unknown;
-    readonly length?: unknown;
-    readonly "selecting?"?: boolean;
-  }>(state, ":edit", ":tfm");
-  if (selection?.["paragraph-id"] !== id || selection["selecting?"]) return undefined;
-  const { offset, length } = selection;
-  if (!Number.isInteger(offset) || !Number.isInteger(length)) return undefined;
-  const start = offset as number;
-  const end = start + (length as number);
-  return start > 0 && end > start ? { "offset-start": start, "offset-end": end } : undefined;
-}
-
 export const pageWindowTopParagraphId = (state: State) =>
   at<ParagraphId>(state, ":edit", ":page/window", ":top-paragraph-id");
 
@@ -89,20 +72,6 @@ export const paragraphLines = (state: State, id: ParagraphId) =>
 
 export const hasParagraph = (state: State, id: ParagraphId): boolean =>
   paragraphById(state, id) !== undefined;
-
-const sceneIds = (state: State): readonly ParagraphId[] =>
-  (state.document?.["paragraph-order"] ?? []).filter((id) => paragraphById(state, id)?.kind === ":scene");
-
-/** The scene above; the last scene when the id is none of a scene. */
-export const previousSceneId = (state: State, id: ParagraphId) => itemBefore(id, sceneIds(state));
-export const nextSceneId = (state: State, id: ParagraphId) => itemAfter(id, sceneIds(state));
-
-/** The beats that the draft's paragraphs head, in the order of the text. */
-export function draftBeatIds({ document }: { readonly document?: Document }): readonly ParagraphId[] {
-  return (document?.["paragraph-order"] ?? []).flatMap(
-    (id) => lookup(document?.paragraphs, id)?.["beat-id"] ?? [],
-  );
-}
 
 /** Whether the set or vector at the path holds the value. */
 export function pathContains(state: State, value: unknown, path: readonly (string | number)[]): boolean {

@@ -47,23 +47,6 @@ export const todayPlainDate = (): CalendarDate => today(getLocalTimeZone());
 const periodFields = ["millis", "seconds", "minutes", "hours", "days", "weeks", "months", "years"] as const;
 export type Period = { readonly [Field in (typeof periodFields)[number]]?: number | null };
 
-export function scalePeriod<P extends Period>(period: P, factor: number): P {
-  const scaled: { -readonly [Field in keyof Period]: Period[Field] } = { ...period };
-  for (const field of periodFields) {
-    const value = period[field];
-    if (typeof value === "number") scaled[field] = value * factor;
-  }
-  return scaled as P; // the same fields with the same kinds of values
-}
-
-/** Full years; who starts on 29 February completes a year on the 28th. */
-export function wholeYearsBetween({ start, end }: { readonly start: Date; readonly end: Date }): number {
-  const dayOfYear = (date: Date) => (date.getMonth() + 1) * 100 + date.getDate();
-  const [from, to] = [dayOfYear(start), dayOfYear(end)];
-  const isComplete = from <= to || (from === 229 && to === 228);
-  return end.getFullYear() - start.getFullYear() - (isComplete ? 0 : 1);
-}
-
 const wholeSeconds = (from: Date, to: Date) => Math.trunc((to.getTime() - from.getTime()) / 1000);
 
 function inLargestUnit(seconds: number): { readonly count: number; readonly name: string } {
