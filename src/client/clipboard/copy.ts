@@ -10,7 +10,7 @@ import { deletionMarkOps } from "@client/editing/paragraphs/operation-events";
 import { selectedParagraphsTrimmed, selectedParts } from "@client/richtext/selected-paragraphs";
 import { caretAfterEdit } from "@client/selection/span";
 import { uploadUrl } from "@client/ui/asset-url";
-import { encode, getIn, lookup } from "@model/data";
+import { encode, lookup } from "@model/data";
 import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { FOOTNOTE_MARKER } from "@model/files/markdown-inline";
@@ -116,8 +116,7 @@ function cutWhole(state: State, id: ParagraphId) {
 handle(":clipboard/copy-paragraphs", ({ state }, payload = {}) => {
   const { paragraphs = copiedParagraphs(state), "full-paragraph-id": wholeId } = payload;
   if (paragraphs.length === 0 || isCopyingDisabled(state)) return;
-  const cuts =
-    Boolean(payload["cut?"]) && !isProductionModeOpen(state) && !getIn(state, [":edit", ":readonly?"]);
+  const cuts = Boolean(payload["cut?"]) && !isProductionModeOpen(state) && !state.edit?.["readonly?"];
   return mergeEffects(
     {
       "apply-ops": [

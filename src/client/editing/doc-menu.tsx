@@ -1,5 +1,5 @@
 import { event, handle } from "@client/core/loop/events";
-import { getIn, type Keyword } from "@model/data";
+import type { Keyword } from "@model/data";
 
 handle(":doc-menu/apply-template-prompt", ({ state, text }) => {
   const { outline = [], format = [] } = state["desk/state"]?.templates ?? {};
@@ -39,7 +39,7 @@ const tabs: ReadonlyMap<Keyword | undefined, Keyword> = new Map([
 
 handle(":doc-menu/open-panel", ({ state, text }, payload) => {
   const { kind, "close?": closes } = payload ?? {};
-  if (kind === ":numbers" && !closes && !getIn(state, [":edit", ":draft", ":master"])) {
+  if (kind === ":numbers" && !closes && !state.edit?.draft?.master) {
     const message = text("numbers/alt-draft", "Number assignment is disabled on alt drafts.");
     return { dispatch: [event(":notifications/show", { kind: ":warn", message })] };
   }

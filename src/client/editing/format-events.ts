@@ -11,7 +11,7 @@ import {
   selectedParts,
   trimmedPart,
 } from "@client/richtext/selected-paragraphs";
-import { dict, equal, getIn, type Keyword, nameOf } from "@model/data";
+import { dict, equal, type Keyword, nameOf } from "@model/data";
 import { effectiveFormat, paragraphFormat } from "@model/document/document-format";
 import { mainOrder, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength, fieldValue } from "@model/document/paragraph-text";
@@ -84,7 +84,7 @@ function formatField(state: State, request: Format): Effects | undefined {
     request["paragraph-id"] ?? tfm?.["paragraph-id"] ?? focusedId(state),
   );
   // The editor would show what the document then refuses.
-  if (!paragraph || getIn(state, [":edit", ":readonly?"])) return undefined;
+  if (!paragraph || state.edit?.["readonly?"]) return undefined;
   const { id } = paragraph;
   const selected = tfm?.["paragraph-id"] === id ? tfm : undefined;
   const field = request.field ?? selected?.field ?? ":content";

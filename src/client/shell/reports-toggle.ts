@@ -24,7 +24,7 @@ query(":reports/bible", (projectId) => ({
 handle(":reports/toggle", ({ state }, asked) => {
   if (asked?.["open?"] === false) return { dispatch: [event(":main-modal/close")] };
   const choice = { tab: asked?.tab };
-  const isBible = Boolean(getIn(state, [":edit", ":bible?"]));
+  const isBible = Boolean(state.edit?.["bible?"]);
   const projectId =
     isBible && getIn(state, [":scripts", state.edit?.draft?.["script-id"] ?? "", ":project-id"]);
   const fetchBible = (id: string) =>

@@ -1,7 +1,6 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { refusalOf } from "@client/core/loop/guards";
 import { defaultKind } from "@client/editing/paragraphs/kind-choices";
-import { getIn } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { mainOrder, orderIds } from "@model/document/paragraph";
 import type { OperationList } from "@model/operations/squash";
@@ -19,7 +18,7 @@ export const keepLastLine: AppEvent = event(":sync/keep-last-line", { "undo?": t
 
 handle(":sync/keep-last-line", (context) => {
   const { state } = context;
-  if (!state.document || orderIds(state).length > 0 || getIn(state, [":edit", ":pending-import?"])) return;
+  if (!state.document || orderIds(state).length > 0 || state.edit?.["pending-import?"]) return;
   const paragraphs = [newParagraph(defaultKind(state, mainOrder))];
   const operations: OperationList = [
     [":insert-paragraphs-after", { path: mainOrder, "after-paragraph-id": null, paragraphs }],

@@ -87,7 +87,7 @@ handle(":backend/dismiss-message", ({ state }) => {
 });
 
 handle(":backend/force-upgrade", ({ state, text }, { reason }) => {
-  if (getIn(state, [":app-update", ":forced?"])) return;
+  if (state["app-update"]?.["forced?"]) return;
   const isDesktop = state["env-info"]?.["desktop?"];
   const title = text("app/upgrading", "Upgrading App");
   const message = text("app/reload-to-continue", "Reload to continue.");

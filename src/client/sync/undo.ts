@@ -4,7 +4,6 @@ import { refusalOf } from "@client/core/loop/guards";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { type StackKey, undoPushOp } from "@client/core/routes/history";
 import type { State } from "@client/core/state/state";
-import { getIn } from "@model/data";
 import { childOrder, mainOrder, orderIds } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { cursor } from "@model/operations/cursor";
@@ -52,7 +51,7 @@ handle(":undo/focus", ({ state }, place) => {
   const id = place["paragraph-id"];
   const items = orderIds(state, [":document", ":stash"]);
   const item = items.find((each) => orderIds(state, childOrder(each)).includes(id));
-  if (items.includes(id) || (item && item !== getIn(state, [":edit", ":stash", ":edited-id"]))) return;
+  if (items.includes(id) || (item && item !== state.edit?.stash?.["edited-id"])) return;
   return {
     "dispatch-after": [event(":focus/set", item ? { ...place, "order-path": childOrder(item) } : place)],
   };
@@ -130,7 +129,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
 // Undoing a cut brings its paragraphs back, so they no longer wait to be pasted.
 handle(":undo", (context) =>
   mergeEffects(undoOrRedo(context, ":undos"), {
-    dispatch: getIn(context.state, [":edit", ":clipboard", ":cut?"]) ? [event(":clipboard/reset-cut")] : [],
+    dispatch: context.state.edit?.clipboard?.["cut?"] ? [event(":clipboard/reset-cut")] : [],
   }),
 );
 

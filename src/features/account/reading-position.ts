@@ -6,7 +6,7 @@ import { isUiToggled, pageWindowTopParagraphId, selectionFocusId } from "@client
 import { accountSetting } from "@client/core/state/account-settings";
 import { positionPath, type ReadingPosition, readingPosition } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
-import { getIn, keywordOf, lookup, type Path } from "@model/data";
+import { keywordOf, lookup, type Path } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 
@@ -105,7 +105,7 @@ handle(":settings/focus-last-now", ({ state }, { "draft-id": id, focus }) =>
   !selectionFocusId(state) &&
   !isUiToggled(state, ":outline/board?") &&
   !state.edit?.selection?.blurred &&
-  !getIn(state, [":edit", ":doc-menu", ":open?"])
+  !state.edit?.["doc-menu"]?.["open?"]
     ? { dispatch: [focus] }
     : undefined,
 );

@@ -112,7 +112,7 @@ handle(":settings/set-view", (_, { setting: [key, value] }) => ({
 }));
 
 handle(":settings/display-mode", ({ state }, { mode }) => {
-  const effective = mode === "system" ? (getIn(state, [":env-info", ":display-mode"]) ?? "day") : mode;
+  const effective = mode === "system" ? (state["env-info"]?.["display-mode"] ?? "day") : mode;
   return {
     "host/events": [[":settings/display-mode", { mode: effective, "source-mode": mode }]],
     dispatch: [

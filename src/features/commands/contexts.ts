@@ -109,8 +109,7 @@ const tests = {
   "breakdown-mode": at(":edit", ":breakdown-mode", ":open?"),
   "format-check": ({ edit }) => edit?.["format-check"]?.["enabled?"],
   // A prompt above the dialog has the keys to itself.
-  "export-open": (state) =>
-    getIn(state, [":edit", ":doc-menu", ":export-open?"]) && !getIn(state, [":edit", ":ui", ":prompt"]),
+  "export-open": (state) => state.edit?.["doc-menu"]?.["export-open?"] && !state.edit?.ui?.prompt,
   support: at(":edit", ":sidebar", ":support-open?"),
   palette: toggled(":ui.commands/modal"),
   searching: toggled(":search/open?"),

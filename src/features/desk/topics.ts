@@ -22,9 +22,7 @@ const FRESH_FOR = 5 * 60_000;
 
 /** A question is part of what is cleared; its modal must not stay behind empty. */
 const withoutEditState = (state: State): Effects => ({
-  "dispatch-first": getIn(state, [":edit", ":ui", ":prompt"])
-    ? [event(":main-modal/close", { component: ":prompt" })]
-    : [],
+  "dispatch-first": state.edit?.ui?.prompt ? [event(":main-modal/close", { component: ":prompt" })] : [],
   "apply-ops": [{ p: [":edit"], set: {} }],
 });
 

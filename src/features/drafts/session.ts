@@ -171,7 +171,7 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
     "board-id": state.edit?.schedule?.["board-id"],
     "board?": isUiToggled(state, ":outline/board?"),
   });
-  const pages = getIn(state, [":edit", ":analysis", ":pages"]);
+  const pages = state.edit?.analysis?.pages;
   // After a logout nothing of the draft may stay behind, and a draft that never showed has no place to remember.
   const wasShown = state.edit?.loading === ":done" && next[0] !== ":login";
   return mergeEffects(leaveWorkEffects({ ...context, state }), {

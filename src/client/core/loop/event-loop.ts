@@ -185,7 +185,7 @@ export class EventLoop implements Dispatcher {
     const state = this.system[":app-state"].value;
     return {
       topic: print(recordedForm(getIn(state, [":topic"]) as AppEvent)),
-      outbox: print(getIn(state, [":outbox"])),
+      outbox: print(state.outbox),
     };
   }
 }

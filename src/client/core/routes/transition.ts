@@ -1,4 +1,4 @@
-import { dict, equal, getIn, setIn } from "@model/data";
+import { dict, equal, setIn } from "@model/data";
 import type { PathOperation } from "@model/operations/types";
 import { appName } from "@model/product/build";
 import { log } from "../errors/log";
@@ -56,7 +56,7 @@ function enter(context: HandlerContext, methodState: State, target: Topic, paylo
     ...(place ? [{ p: [":url-target"], set: place }] : []),
     ...(pointer ? [{ p: [":desk/state", ":pointer-position"], set: pointer }] : []),
   ];
-  const isRemembered = !isOauthConsentTopic(target) && !getIn(state, [":edit", ":ephemeral-window?"]);
+  const isRemembered = !isOauthConsentTopic(target) && !state.edit?.["ephemeral-window?"];
   return mergeEffects(
     { "set-title": appName },
     left,
@@ -72,7 +72,7 @@ handle(":transition/done", () => {});
 
 handle(":transition", (context, payload) => {
   const { state } = context;
-  const isDesktop = Boolean(getIn(state, [":env-info", ":desktop?"]));
+  const isDesktop = Boolean(state["env-info"]?.["desktop?"]);
   const previous = state["previous-topic"];
   const target = payload["back?"] && isDesk(previous) ? previous : payload.topic;
   log.debug(

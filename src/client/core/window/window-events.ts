@@ -93,7 +93,7 @@ handle(":check-connection", ({ state }) => {
 handle(":reconnect", () => ({ connect: true }));
 
 handle(":standby/continue", ({ state }) => {
-  if (!getIn(state, [":edit", ":standby", ":tab-paused?"])) return;
+  if (!state.edit?.standby?.["tab-paused?"]) return;
   const pending = state.edit?.wip?.["pending-opss"];
   if (isOutboxEmpty(state) && !pending?.length) return { reload: { "same-page?": true } };
   // A reload would lose what was never sent.

@@ -6,7 +6,7 @@ import { isNarrowWindow, paragraphAnalysisField } from "@client/core/state/acces
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
-import { dict, getIn, type Keyword } from "@model/data";
+import { dict, type Keyword } from "@model/data";
 import { containerKind } from "@model/document/containers";
 import {
   mainOrder,
@@ -62,8 +62,7 @@ handle(":focus/set", ({ state }, payload) => {
 /** Navigation, outline and panels follow the caret. */
 function followerOps(state: State, id: ParagraphId): readonly PathOperation[] {
   const showsNavigation =
-    (getIn(state, [":edit", ":sidebar", ":tab"]) ?? ":nav") === ":nav" ||
-    state.edit?.["breakdown-mode"]?.["open?"];
+    (state.edit?.sidebar?.tab ?? ":nav") === ":nav" || state.edit?.["breakdown-mode"]?.["open?"];
   const found: readonly (readonly [Keyword, unknown])[] = [
     [
       ":nav-focus-id",
@@ -103,7 +102,7 @@ handle(":focus/selection-changed", ({ state }, payload) => {
     length === 0 &&
     isSameField(field, ":content") &&
     offset === fieldTextLength(paragraph) &&
-    !getIn(state, [":edit", ":readonly?"]) &&
+    !state.edit?.["readonly?"] &&
     !hasSelectedParagraphs(state);
   // A move along a line chooses a new column; one to another line keeps it.
   const before = tfm?.["paragraph-id"] === id ? tfm.offset : undefined;

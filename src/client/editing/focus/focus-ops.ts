@@ -2,7 +2,7 @@ import { command, type FieldCommand } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
 import { recordCueHistory } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { dict, equal, getIn, indexOfId, type Keyword, lookup, type Path, values } from "@model/data";
+import { dict, equal, indexOfId, type Keyword, lookup, type Path, values } from "@model/data";
 import { containerKind } from "@model/document/containers";
 import {
   mainOrder,
@@ -97,7 +97,7 @@ function containerOf(state: State, path: OrderPath): TextFormatState {
     stash: kind === ":stash",
     document: kind === ":document",
     note: kind === ":note",
-    "research-note": id !== null && id === getIn(state, [":edit", ":research-mode", ":note-id"]),
+    "research-note": id !== null && id === state.edit?.["research-mode"]?.["note-id"],
   };
 }
 

@@ -2,7 +2,7 @@ import { command } from "@client/core/loop/commands";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import type { State } from "@client/core/state/state";
-import { equal, getIn, lookup, setOf, type ValueSet } from "@model/data";
+import { equal, lookup, setOf, type ValueSet } from "@model/data";
 import { type Autocompleter, completionRest } from "@model/document/keys/autocompleter";
 import { completions, type HoldsCompletions } from "@model/document/keys/completions";
 import { type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -54,7 +54,7 @@ handle(":autocompleter/show", ({ state }, { "paragraph-id": id }) => {
 // The analysis follows the typing by a moment, and may have known only half of the name before.
 handle(":autocompleter/refresh", ({ state }) => {
   const id = state.edit?.selection?.["focus-id"];
-  if (!id || getIn(state, [":edit", ":readonly?"])) return;
+  if (!id || state.edit?.["readonly?"]) return;
   // A list must not spring up between the last letter of a new name and Enter.
   const list = listOf(state, id);
   if (list ? list["dismissed?"] : paragraphById(state, id)?.content?.t) return;

@@ -68,7 +68,7 @@ function placeOfLine(state: State, ids: readonly ParagraphId[], line: number, fr
 
 function documentSize(state: State, ids: readonly ParagraphId[]) {
   const analysis = analysisOf(state);
-  const perPage = getIn(state, [":document", ":format", ":page", ":type"]) === ":a4" ? 70 : 66;
+  const perPage = state.document?.format?.page?.type === ":a4" ? 70 : 66;
   const lines = isMasked(state) ? linesAbove(state, ids, ids.length) : (analysis?.["total-lines"] ?? 0);
   const pages = isMasked(state) ? Math.floor(lines / perPage) : (analysis?.pages ?? 0);
   const displayed = () => {
@@ -195,7 +195,7 @@ handle(":page/update-window", ({ state, now }, payload) => {
   }
   const ids = displayedIds(state, path);
   // The open title page is higher than the top line allows for.
-  const isPassing = payload?.["passing?"] && !getIn(state, [":edit", ":doc-menu", ":open?"]);
+  const isPassing = payload?.["passing?"] && !state.edit?.["doc-menu"]?.["open?"];
   const start = startForScroll(state, ids, scrollTop, isPassing);
   const window = windowFrom(state, ids, start, scrollTop, { isPassing });
   const scrolling: Path = [":edit", ":ui", ":window"];

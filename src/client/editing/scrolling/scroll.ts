@@ -73,7 +73,7 @@ handle(":focus/scroll-to", ({ state }, payload) => {
   return {
     ...scroll,
     dispatch: [
-      ...(getIn(state, [":edit", ":doc-menu", ":open?"])
+      ...(state.edit?.["doc-menu"]?.["open?"]
         ? [event(":doc-menu/toggle", { "close?": true, "keep-scroll?": true })]
         : []),
       ...(payload["highlight?"]

@@ -3,12 +3,12 @@ import { accountSetting } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
 import { sidebarTabs } from "@client/shell/sidebar/panels";
 import type { DisplayMode } from "@features/account/settings";
-import { getIn, type Keyword } from "@model/data";
+import type { Keyword } from "@model/data";
 import { type CommandEntry, keys, keysByCode } from "../command-entry";
 import { phrases } from "../phrases";
 
 /** A tour asks for themes by their names, whichever the writer has. */
-const isLearning = (state: State) => getIn(state, [":ui", ":skills", ":current", ":id"]) === ":cmd-k";
+const isLearning = (state: State) => state.ui?.skills?.current?.id === ":cmd-k";
 
 const theme = (mode: DisplayMode, ...descs: readonly string[]): CommandEntry => ({
   event: event(":settings/display-mode", { mode }),

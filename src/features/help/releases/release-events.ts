@@ -69,7 +69,7 @@ handle(":desk/show-release-notes", ({ state }) => {
 
 const isBusy = (state: State): boolean =>
   Boolean(
-    getIn(state, [":ui", ":skills", ":current"]) ||
+    state.ui?.skills?.current ||
       state["desk/state"]?.["main-modal"]?.["open?"] ||
       state.edit?.sidebar?.["support-open?"],
   );

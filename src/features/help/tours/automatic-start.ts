@@ -3,7 +3,7 @@ import { isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors"
 import { isGuest, isOnboarded } from "@client/core/state/account";
 import { accountSetting } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
-import { getIn, type Keyword, ValueSet } from "@model/data";
+import { type Keyword, ValueSet } from "@model/data";
 
 /** The tour that a writer gets without asking when a draft has loaded, until they have finished it. */
 export function automaticTour(state: State): AppEvent | undefined {
@@ -11,9 +11,9 @@ export function automaticTour(state: State): AppEvent | undefined {
   const acquired = accountSetting(state, [":skills", ":acquired"]);
   const has = (id: Keyword) => acquired instanceof ValueSet && acquired.has(id);
   // A narrow window lacks most of the controls that a tour points at.
-  if (!account || isNarrowWindow(state) || getIn(state, [":ui", ":skills", ":current"])) return undefined;
+  if (!account || isNarrowWindow(state) || state.ui?.skills?.current) return undefined;
   const challenge = ":kest-month/open-all-beats";
-  if (getIn(state, [":edit", ":draft", ":info", ":kest-month?"]) && !has(challenge))
+  if (state.edit?.draft?.info?.["kest-month?"] && !has(challenge))
     return event(":skills/start", { id: challenge, "intro?": true });
   const introduction = ":getting-started-1/skill-center";
   const isOffered =
