@@ -147,7 +147,7 @@ describe("the outline of a screenplay", () => {
       ]);
   });
 
-  test("a phone has no board: a beat is added and named in the contents", async () => {
+  test("a phone has no board: beats are added and named in the contents", async () => {
     const draft = await story(writer);
     const page = await writer.open(`/drafts/${draft}`, { viewport: { width: 390, height: 800 } });
     await button(page, "Done").click(patient);
@@ -158,7 +158,12 @@ describe("the outline of a screenplay", () => {
       .locator(".row-title [contenteditable=true]:focus, .row-title[contenteditable=true]:focus")
       .waitFor();
     await page.keyboard.type("New");
-    await stored(draft).toBe("One: A B New | Two: C D");
+    // The next ones come faster than they are analysed.
+    for (const name of ["Swift", "Later"]) {
+      await press(page, "Shift+Enter");
+      await page.keyboard.type(name);
+    }
+    await stored(draft).toBe("One: A B New Swift Later | Two: C D");
   });
 
   test("a card takes a comment, which its row of the contents shows", async () => {
@@ -251,6 +256,11 @@ test("in a document, beats are headings whose level Tab changes", async () => {
   await expect
     .poll(async () => (await writer.texts(draft)).map(([kind]) => kind), patient)
     .toEqual([":title", ":general", ":heading-1", ":heading-3"]);
+  await row(page, "Beans").click({ button: "right" });
+  await choose(page, "Add block below");
+  await expect
+    .poll(async () => (await writer.texts(draft)).map(([kind]) => kind), patient)
+    .toEqual([":title", ":general", ":heading-1", ":heading-2", ":heading-3"]);
 });
 
 test("the assistant drafts an outline, and its later suggestions are decided one by one", async () => {

@@ -418,6 +418,15 @@ test("paragraphs that move to another order leave the caret behind and take it b
   expect(focusedId(at.system.state)).toBe(id(8));
   at.run(event(":cards/remove", { paragraph: card }));
   expect(focusedId(at.system.state)).toBeUndefined();
+
+  const beats = [":document", ":outline", ":beats"] as const;
+  const [beat, next] = [9, 10].map((each): Paragraph => ({ id: id(each), kind: ":outline/beat" }));
+  at.run(
+    event(":insert-paragraphs-after", { path: beats, paragraphs: [beat!, next!] }),
+    event(":focus/set", { "paragraph-id": id(9), "order-path": beats, field: ":title" }),
+    event(":remove-paragraphs-after", { "remote?": true, path: beats, paragraphs: [beat!] }),
+  );
+  expect(focusedId(at.system.state)).toBeUndefined();
 });
 
 test("while changes are tracked, a new paragraph and the place of a deleted one are flagged", () => {

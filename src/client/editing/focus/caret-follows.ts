@@ -70,6 +70,9 @@ export function followMerge(state: State, merge: OperationParams[":merge"]): Eff
   return { "apply-ops": focusOps(state, null, base, { offset, length: kept[1] - kept[0] }) };
 }
 
+/** Cards have no neighbours to go on in: the next one may be closed, and is about something else. */
+const holdsCards = (path: OrderPath): boolean => path[1] === ":outline";
+
 /** To the end of what stays above the removed paragraphs, else to the start of what stays below. */
 export function caretBeside(
   state: State,
@@ -77,6 +80,7 @@ export function caretBeside(
   removed: readonly Pick<Paragraph, "id">[],
   field?: Field,
 ): Effects {
+  if (holdsCards(path)) return { "apply-ops": focusOps(state, null, null) };
   const gone = new Set(removed.map(({ id }) => id));
   const ids = orderIds(state, path);
   const first = ids.find((id) => gone.has(id));
@@ -94,6 +98,6 @@ export function caretBeside(
 export function regainCaretEvents(state: State): readonly AppEvent[] {
   const id = hasSelectedParagraphs(state) ? state.edit?.selection?.["head-id"] : focusedId(state);
   const path = currentOrder(state);
-  const index = id ? orderIds(state, path).indexOf(id) : -1;
+  const index = id && !holdsCards(path) ? orderIds(state, path).indexOf(id) : -1;
   return index < 0 ? [] : [event(":focus/regain", { "order-path": path, index })];
 }

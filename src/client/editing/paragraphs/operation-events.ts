@@ -120,7 +120,7 @@ handle(":remove-paragraphs-after", ({ state }, params) => {
   const operation: DocumentOperation = [":remove-paragraphs-after", params];
   const path = opOrderPath(params);
   const focus = focusedId(state);
-  // The caret must not stay in what goes, whoever removes it. Cards and notes have no neighbours to write in.
+  // The caret must not stay in what goes, whoever removes it.
   const holdsCaret = !params["only-refs?"] && params.paragraphs.some(({ id }) => id === focus);
   const isText = equal(path, mainOrder) || path.at(-1) === ":paragraph-order";
   const movesCaret = holdsCaret || (isOwnEdit(params) && isText && Boolean(params["after-paragraph-id"]));

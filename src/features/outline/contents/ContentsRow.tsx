@@ -31,7 +31,7 @@ import { RowComments } from "./RowComments";
 type Props = { readonly id: ParagraphId; readonly isInInbox: boolean };
 
 type Shown = Props & {
-  /** A beat of the inbox has none. */
+  /** A beat of the inbox has none, and neither has one that isn't analysed yet. */
   readonly row: Row | undefined;
   readonly paragraph: Paragraph | undefined;
   /** Nothing where the row stands for no beat, or beats are hidden. */
@@ -219,7 +219,7 @@ export const ContentsRow = memo(function ContentsRow({ id, isInInbox }: Props) {
   const { isFocused, isEdited, isHighlighted } = useQuery(":nav-outline/row-state", id);
   const filter = useQuery(":settings/sidebar-nav");
   const paragraph = useQuery(":paragraph-raw", row?.["paragraph-id"] ?? "");
-  const around = useQuery(":paragraph-raw", (isInInbox ? id : row?.["part-of-beat-id"]) ?? "");
+  const around = useQuery(":paragraph-raw", (row && !isInInbox ? row["part-of-beat-id"] : id) ?? "");
   const editedIn = useQuery(":paragraph/edit-info", id)?.["editing-in"];
   const isEditable = useQuery(":outline/editable?");
   const isDocument = useQuery(":plumetta?");

@@ -46,6 +46,7 @@ declare module "@client/core/views/queries" {
     ":nav-outline/nav-items-order": () => Ids | undefined;
     ":nav-outline/heading-order": () => Ids | undefined;
     ":nav-outline/heading-count": () => number;
+    ":nav-outline/analysed-ids": () => Ids;
     ":nav-outline/shown-ids": () => Ids;
     ":nav-outline/row": (id: ParagraphId) => Row | undefined;
     ":nav-outline/nav-focus-id": () => ParagraphId | null | undefined;
@@ -97,7 +98,21 @@ export function shownIds(
   });
 }
 
-query(":nav-outline/shown-ids", () => ({
+/** A new beat is listed before it is analysed, since the writer is typing its name already. */
+export function withNewBeat(
+  shown: Ids,
+  items: Items,
+  beats: Ids,
+  editedId: ParagraphId | null | undefined,
+): Ids {
+  const place = editedId && !lookup(items, editedId) ? beats.indexOf(editedId) : -1;
+  if (!editedId || place < 0 || shown.includes(editedId)) return shown;
+  const above = beats.slice(0, place).findLast((id) => shown.includes(id));
+  const under = new Set(above && [above, ...(lookup(items, above)?.["child-ids"] ?? [])]);
+  return shown.toSpliced(shown.findLastIndex((id) => under.has(id)) + 1, 0, editedId);
+}
+
+query(":nav-outline/analysed-ids", () => ({
   inputs: [
     question(":nav-outline/nav-items"),
     question(":nav-outline/nav-items-order"),
@@ -105,6 +120,17 @@ query(":nav-outline/shown-ids", () => ({
     question(":drafts/focus-beat-id"),
   ],
   derive: shownIds,
+  "check-equals?": true,
+}));
+
+query(":nav-outline/shown-ids", () => ({
+  inputs: [
+    question(":nav-outline/analysed-ids"),
+    question(":nav-outline/nav-items"),
+    question(":outline/beat-order"),
+    question(":nav-outline/edit-id"),
+  ],
+  derive: withNewBeat,
   "check-equals?": true,
 }));
 
