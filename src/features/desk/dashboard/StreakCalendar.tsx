@@ -9,7 +9,7 @@ import { classes } from "@client/ui/styles/colors";
 import { monthAndDay } from "@features/statuses/DeadlineChip";
 import { type Dict, getIn, isEmptyMap } from "@model/data";
 import { JOURNAL_DAYS, type JournalEntry } from "@model/journal/journal";
-import { type CalendarDay, type Streak, streakOf } from "./streak";
+import { type CalendarDay, type Streak, streakOf, streakText } from "./streak";
 
 declare module "@client/core/views/queries" {
   interface Queries {
@@ -53,13 +53,7 @@ function Header({ streak }: { readonly streak: Streak }) {
         {isNarrow ? `/${JOURNAL_DAYS}d` : ` / ${text("streak/days", "%1 days", [JOURNAL_DAYS])}`}
       </span>
       <Icon icon=":phosphor/fire-simple" variant="fill" size={24} color={isOn ? ":orange-50" : ":ui-gray"} />
-      {isOn && (
-        <b className="primary">
-          {streak.length === 1
-            ? text("streak/one-in-a-row", "1 day in a row")
-            : text("streak/in-a-row", "%1 days in a row", [streak.length])}
-        </b>
-      )}
+      {isOn && <b className="primary">{streakText(text, streak.length)}</b>}
     </header>
   );
 }

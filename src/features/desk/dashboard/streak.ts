@@ -1,3 +1,4 @@
+import type { Text } from "@client/core/views/translation";
 import type { CalendarDate } from "@internationalized/date";
 import { type Dict, lookup } from "@model/data";
 import { JOURNAL_DAYS, type JournalEntry, journalDays } from "@model/journal/journal";
@@ -15,6 +16,11 @@ export type Streak = {
   readonly earlierDays: readonly CalendarDay[];
   readonly streakDays: readonly CalendarDay[];
 };
+
+export const streakText = (text: Text, length: number): string =>
+  length === 1
+    ? text("streak/one-in-a-row", "1 day in a row")
+    : text("streak/in-a-row", "%1 days in a row", [length]);
 
 export function streakOf(byDate: Dict<string, JournalEntry> | undefined, today: CalendarDate): Streak {
   const dates = journalDays(today);

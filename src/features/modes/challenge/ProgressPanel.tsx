@@ -5,6 +5,7 @@ import { useAccountFlag } from "@client/shell/bars/preference-controls";
 import { LinkButton, PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { ProgressRing } from "@client/ui/displays/Progress";
 import { Switch } from "@client/ui/inputs/Switch";
+import { streakText } from "@features/desk/dashboard/streak";
 import { type Keyword, setOf, ValueSet } from "@model/data";
 import type { Day, Summary } from "@model/modes/challenge";
 import { achievementsModal } from "./Achievements";
@@ -82,9 +83,7 @@ function Calendar({ summary }: { readonly summary: Summary }) {
             </span>
           ))}
         </div>
-        {streak > 0 && (
-          <p className="f8 muted mt1">{`${streak} ${text("days-in-a-row", "days in a row")}`}</p>
-        )}
+        {streak > 0 && <p className="f8 muted mt1">{streakText(text, streak)}</p>}
       </div>
       <Figure
         label={text("calendar", "Calendar")}
