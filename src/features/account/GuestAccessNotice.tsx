@@ -1,11 +1,13 @@
 import { event } from "@client/core/loop/events";
+import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
 import { assetUrl } from "@client/ui/asset-url";
-import { PrimaryButton } from "@client/ui/buttons/buttons";
+import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 
 /** What a guest gets in place of the areas that need an account. */
 export function GuestAccessNotice() {
-  const { text } = useApp();
+  const { text, transition } = useApp();
+  const draftId = useQuery(":settings")?.["last-draft-id"];
   const isPlumetta = useQuery(":plumetta?");
   const isLoggingOut = useQuery(":session/logging-out?");
   return (
@@ -35,6 +37,11 @@ export function GuestAccessNotice() {
       >
         {text("session/sign-up", "Sign up")}
       </PrimaryButton>
+      {draftId && (
+        <SecondaryButton extraClass="sign-in-button" onClick={() => transition(topic(":drafts", draftId))}>
+          {text("welcome/back-to-document", "Back to the document")}
+        </SecondaryButton>
+      )}
     </section>
   );
 }
