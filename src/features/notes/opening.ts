@@ -265,13 +265,23 @@ function briefEvents(state: State, id: ParagraphId): readonly AppEvent[] {
   ];
 }
 
+/** What a copy of one beat holds beside the text. */
+function noteOfCopiedBeat(state: State) {
+  const beat = paragraphById(state, state.edit?.draft?.info?.["excerpt-config"]?.["focus-beat-id"]);
+  const [id, ...others] = orderIds(state, notesPath);
+  return beat && others.length === 0 && id === beat["note-id"] ? noteById(state, id) : undefined;
+}
+
 handle(":notes/draft-opened", ({ state }, { "note-id": named, view }) => {
   const isForeign = state.edit?.draft?.["created-by"] !== state["current-account"]?.id;
   const brief = isForeign ? noteById(state, briefId(state)) : undefined;
   const adopted =
     !readmeId(state) && mayWrite(state) && !state.edit?.["pending-import?"] && noteTitled(state, "readme");
   const readme = noteById(state, readmeId(state)) ?? (adopted || undefined);
-  const id = named === ":footnote" ? named : (noteById(state, named) ?? brief ?? readme)?.id;
+  const id =
+    named === ":footnote"
+      ? named
+      : (noteById(state, named) ?? brief ?? noteOfCopiedBeat(state) ?? readme)?.id;
   return {
     "dispatch-after": eventList(
       setSelected(null),
