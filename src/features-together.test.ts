@@ -161,6 +161,17 @@ const deeds: Readonly<Record<string, (doing: Doing) => void>> = {
   },
 };
 
+/** For two drafts that meet in a merge. */
+const cuts: typeof deeds = {
+  ...deeds,
+  "remove a paragraph": (doing) => {
+    const [gone, ids] = [anyParagraph(doing), orderIds(doing)];
+    if (ids.length < 4) return;
+    const above = ids[ids.indexOf(gone.id) - 1] ?? null;
+    doing.window.write([":remove-paragraphs-after", { "after-paragraph-id": above, paragraphs: [gone] }]);
+  },
+};
+
 /** All that is written, without what repeats it: alternates, the titles of beats and the names of elements. */
 function lettersOf(document: Document): string {
   const ids = new Set(
@@ -303,7 +314,7 @@ test.each(seeds)("a merge keeps the words of both sides, whatever was done to th
   await session.check(async () => {
     for (let turn = 0; turn < 40; turn++) {
       if (session.random.once(3)) session.type();
-      else session.act(deeds);
+      else session.act(cuts);
     }
     const [main, branch] = windows.map((window) => window.state.document!) as [Document, Document];
     for (const conflicts of [":alt-master", ":alt"] as const) {
@@ -311,7 +322,9 @@ test.each(seeds)("a merge keeps the words of both sides, whatever was done to th
       const shown = lettersOf(document);
       const alternates = [...values(document.paragraphs)].filter((each) => each["alt?"]);
       const others = JSON.stringify(alternates);
-      const lost = [...session.typed].filter((letter) => !shown.includes(letter) && !others.includes(letter));
+      const lost = [...lettersOf(main), ...lettersOf(branch)].filter(
+        (letter) => !shown.includes(letter) && !others.includes(letter),
+      );
       const doubled = [...shown].filter((letter, k) => shown[k - 1] === letter);
       expect({ conflicts, lost, doubled }).toEqual({ conflicts, lost: [], doubled: [] });
       expect(documentProblems({ document })).toEqual([]);
