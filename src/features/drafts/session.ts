@@ -93,7 +93,10 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
   const left = state.topic?.[0];
   const scriptId = state.edit?.draft?.["script-id"];
   const { "init?": isFirst, "no-cache?": skipsCache = false } = state.edit?.transition ?? {};
-  const wasOnBoard = getIn(state, [":current-account", ":settings", ":drafts", id, ":focus", ":board?"]);
+  const wasOnBoard =
+    // An address that names a production mode is about the script.
+    !state["url-target"]?.mode &&
+    getIn(state, [":current-account", ":settings", ":drafts", id, ":focus", ":board?"]);
   const edit = {
     ...carriedEditState(state),
     ...(editedScript(state)?.info?.["schedule?"] && {

@@ -179,13 +179,15 @@ function Panel() {
   const isNarrow = useQuery(":window/narrow?");
   // On a phone the list would leave no page, so it waits to be asked for.
   const showsList = !(useQuery(":settings/value", HIDE_RESULTS) ?? isNarrow);
+  const [term, replaced] = [useSearch("starting-soon"), useSearch("replaced-count")];
+  const hasAsked = Boolean(term) || typeof replaced === "number";
   const canWrite = useQuery(":write-access?") !== false;
   const isReplacing = useOpen(REPLACE_FLAG) && canWrite;
   useEffect(() => () => removeHeadRoom(document), []);
   return (
     <search
       id={PANEL_ID}
-      className={classes("search-panel", showsList && "has-list")}
+      className={classes("search-panel", showsList && hasAsked && "has-list")}
       onMouseDown={(press) => press.stopPropagation()}
     >
       <FindRow showsList={showsList} canWrite={canWrite} />
@@ -199,7 +201,7 @@ function Panel() {
         </div>
         <Counter showsList={showsList} />
       </div>
-      {showsList && <Results />}
+      {showsList && hasAsked && <Results />}
     </search>
   );
 }

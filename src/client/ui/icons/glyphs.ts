@@ -28,7 +28,7 @@ export const symbols = {
     layout=layout production=movie sign-out=logout-2 templates=template`,
   chevron: `down=chevron-down up=chevron-up`,
   sidebar: `audit-log=clipboard-list chart-pie collab=users comments-new-fill=message-circle-plus
-    comments-new=message-circle-plus comments=message-circle contents-fill=list contents=list desk=layout-dashboard
+    comments-new=message-circle-plus comments-fill=message-circle-fill comments=message-circle contents-fill=list contents=list desk=layout-dashboard
     doc-settings-fill=file-settings doc-settings=file-settings drafts-fill=copy-fill drafts=copy
     export=download focus=focus-centered history home-fill home nav=compass note-fill note outline=list-tree
     pin-fill pin reviews=checklist scenes=movie search settings-fill=settings share sidebar-off=layout-sidebar-left-collapse

@@ -63,7 +63,7 @@ function StashHeader() {
   return item ? (
     <EditorBar item={item} isNarrow />
   ) : (
-    <h1 className="stash-title tc">{text("stash", "Stash")}</h1>
+    <h1 className="f4 semibold ml2 mr-auto">{text("stash", "Stash")}</h1>
   );
 }
 

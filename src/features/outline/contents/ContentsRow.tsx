@@ -291,7 +291,7 @@ export const ContentsRow = memo(function ContentsRow({ id, isInInbox }: Props) {
         <Words {...shown} />
         {beat?.["note-id"] && <NoteButton card={beat} size={14} />}
         {row && !isDocument && hasPageLines && row.kind !== ":inner-beat" && (
-          <span className="row-length">{pageEighthsLabel(row["line-count"])}</span>
+          <span className="row-length">{pageEighthsLabel(row["line-count"], { "ascii?": true })}</span>
         )}
         {openMenu && (
           <CardButton

@@ -29,14 +29,14 @@ function AiButton({
 }) {
   const { text } = useApp();
   const isBusy = useIsBusy();
-  const mayWrite = useQuery(":write-access?");
+  if (!useQuery(":write-access?")) return null;
   return (
     <IconButton
       icon={icon}
       size={16}
       small
       color=":violet-60"
-      disabled={isBusy || !mayWrite}
+      disabled={isBusy}
       loading={isBusy}
       tooltip={isBusy ? text("breakdown/ai-running", "AI is running...") : label}
       onClick={task}
@@ -184,12 +184,11 @@ function SceneBody({ sceneId }: OfScene) {
   const mayWrite = useQuery(":write-access?");
   return (
     <>
-      {hasProposals && (
+      {hasProposals && mayWrite && (
         <SecondaryButton
           small
           fullWidth
           extraClass="add-proposals"
-          disabled={!mayWrite}
           onClick={event(":breakdown-mode/add-auto-taggings")}
         >
           {text("breakdown/add-proposals", "Add Cast and Location taggings from script")}

@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
+import { EmptyState } from "@client/ui/displays/EmptyState";
 import { Icon } from "@client/ui/icons/Icon";
 import { FilterField } from "@client/ui/inputs/FilterField";
 import { OptionList, OptionRow, optionId } from "@client/ui/lists/OptionList";
@@ -198,7 +199,6 @@ function AddTagging({ sceneId }: OfScene) {
         ref={button}
         type="button"
         className="tag-head is-add"
-        disabled={!useQuery(":write-access?")}
         onClick={() => dispatch(event(":ui/toggle-on", { flag: addFlag }))}
       >
         <Icon icon=":ui/plus" size={12} color=":muted" />
@@ -225,13 +225,22 @@ export function SceneTaggings({ sceneId }: OfScene) {
   const entries = useQuery(":breakdown-mode/analysis")["nav-items"].get(sceneId)?.tags;
   const set = tagOfKind(tags, ":tag/set");
   const others = tags.filter((tag) => tag !== set && isEnabledTag(tag) && entries?.has(tag.id));
+  const { text } = useApp();
+  const mayWrite = useQuery(":write-access?");
+  if (!mayWrite && others.length === 0 && !(set && entries?.has(set.id)))
+    return (
+      <EmptyState
+        icon=":phosphor/tag"
+        title={text("breakdown/nothing-tagged", "Nothing is tagged in this scene yet.")}
+      />
+    );
   return (
     <>
       {set && <TagGroup isSet tag={set} entry={entries?.get(set.id)} />}
       {others.map((tag) => (
         <TagGroup key={tag.id} tag={tag} entry={entries?.get(tag.id)} />
       ))}
-      <AddTagging sceneId={sceneId} />
+      {mayWrite && <AddTagging sceneId={sceneId} />}
     </>
   );
 }

@@ -157,7 +157,8 @@ export function ElementsBar({
   const categories = tagMenuItems(tags, tag?.id, (id) =>
     event(":breakdown-mode/set-tag-id", { "tagging-ids": ids, "tag-id": id }),
   );
-  const isOff = !useQuery(":write-access?") || ids.length === 0;
+  const mayWrite = useQuery(":write-access?");
+  const isOff = ids.length === 0;
   const openMerge = event(":ui/toggle-on", { flag: mergeFlag });
   return (
     <div className="modal-bar">
@@ -166,37 +167,47 @@ export function ElementsBar({
         {tag && (active ? <Breadcrumb tag={tag} tagging={active} /> : <CategoryHeader tag={tag} />)}
       </div>
       {!active && <ElementFilter />}
-      <SecondaryButton ref={mergeButton} small icon=":phosphor/unite" disabled={isOff} onClick={openMerge}>
-        {text("merge", "Merge")}
-      </SecondaryButton>
-      <Popover
-        open={mergeFlag}
-        anchor={mergeButton}
-        anchorCorner="bottom right"
-        popoverCorner="top right"
-        shadow
-        preventOverflow
-      >
-        <MergeTaggings
-          isInPopover
-          request={{ "from-ids": ids }}
-          onClose={() => dispatch(event(":ui/toggle-off", { flag: mergeFlag }))}
-        />
-      </Popover>
-      <MenuButton
-        popoverFlag={categoryFlag}
-        items={categories}
-        button={
+      {mayWrite && (
+        <>
           <SecondaryButton
+            ref={mergeButton}
             small
-            icon=":phosphor/tag"
-            disabled={isOff || categories.length === 0}
-            onClick={event(":ui/toggle", { flag: categoryFlag })}
+            icon=":phosphor/unite"
+            disabled={isOff}
+            onClick={openMerge}
           >
-            {text("breakdown/change-category", "Change category")}
+            {text("merge", "Merge")}
           </SecondaryButton>
-        }
-      />
+          <Popover
+            open={mergeFlag}
+            anchor={mergeButton}
+            anchorCorner="bottom right"
+            popoverCorner="top right"
+            shadow
+            preventOverflow
+          >
+            <MergeTaggings
+              isInPopover
+              request={{ "from-ids": ids }}
+              onClose={() => dispatch(event(":ui/toggle-off", { flag: mergeFlag }))}
+            />
+          </Popover>
+          <MenuButton
+            popoverFlag={categoryFlag}
+            items={categories}
+            button={
+              <SecondaryButton
+                small
+                icon=":phosphor/tag"
+                disabled={isOff || categories.length === 0}
+                onClick={event(":ui/toggle", { flag: categoryFlag })}
+              >
+                {text("breakdown/change-category", "Change category")}
+              </SecondaryButton>
+            }
+          />
+        </>
+      )}
       {active && (
         <TaggingActions
           tagging={active}

@@ -82,14 +82,13 @@ function CategoryRow({ tag, view }: OfView & { readonly tag: ProductionTag }) {
 function Categories({ view }: OfView) {
   const { dispatch, text } = useApp();
   const title = text("production/categories", "Categories");
-  const add = (
+  const add = useQuery(":write-access?") && (
     <IconButton
       icon=":ui/plus"
       size={14}
       small
       alignLeft
       caption={text("production/add-category", "Add category")}
-      disabled={!useQuery(":write-access?")}
       onClick={event(":breakdown-taggings/add-category")}
     />
   );

@@ -5,6 +5,7 @@ import { type AtParagraph, placeOnPage } from "@client/page/places";
 import { placeSidebarMode } from "@client/shell/sidebar/panels";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
+import { EmptyState } from "@client/ui/displays/EmptyState";
 import { OrderableList } from "@client/ui/lists/OrderableList";
 import { classes } from "@client/ui/styles/colors";
 import type { Document } from "@model/document/paragraph";
@@ -97,16 +98,25 @@ function ShotPanel() {
           listItem={({ "item-id": id }) => id && <PanelShot id={id} order={order} />}
           onDrop={(after, _, id) => reorder(id, after)}
         />
-        <SecondaryButton
-          small
-          fullWidth
-          icon=":phosphor/camera-plus"
-          extraClass="mt2"
-          disabled={!sceneId || !mayWrite}
-          onClick={event(":shot-list-mode/create-shot!", { "scene-id": sceneId })}
-        >
-          {text("shot-list/add-shot", "Add shot")}
-        </SecondaryButton>
+        {mayWrite ? (
+          <SecondaryButton
+            small
+            fullWidth
+            icon=":phosphor/camera-plus"
+            extraClass="mt2"
+            disabled={!sceneId}
+            onClick={event(":shot-list-mode/create-shot!", { "scene-id": sceneId })}
+          >
+            {text("shot-list/add-shot", "Add shot")}
+          </SecondaryButton>
+        ) : (
+          order.length === 0 && (
+            <EmptyState
+              icon=":phosphor/camera"
+              title={text("shot-list/no-shots-here", "This scene has no shots yet.")}
+            />
+          )
+        )}
       </div>
     </div>
   );

@@ -41,7 +41,7 @@ function contentOf(resource: Resource, use: ResourceUse, row: RowState, { key, h
           {row.isLive ? (
             <NameField resource={resource} label={header} />
           ) : (
-            <span>{resourceName(resource)}</span>
+            <span className="truncate">{resourceName(resource)}</span>
           )}
           {contactId && <ContactName id={contactId} />}
         </div>
