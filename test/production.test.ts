@@ -120,9 +120,10 @@ test("a reader sees both modes and writes nothing", async () => {
   expect(await other.locator(".tag-chips").count()).toBe(0);
   await selectLastLetters(other, "Rain ticks", 5);
   await press(other, "p");
-  expect(await button(other, "Add tagging").isDisabled()).toBe(true);
+  expect(await button(other, "Add tagging").count()).toBe(0);
   await chooseFromMenu(other, "Shot List Mode");
-  expect(await button(other, "Add shot").isDisabled()).toBe(true);
+  await sees(other, "This scene has no shots yet.");
+  expect(await button(other, "Add shot").count()).toBe(0);
   expect((await ada.client.ask([":drafts", draft]))["change-id"]).toBe(before);
 });
 

@@ -58,13 +58,15 @@ function Entries({ available, current }: ListProps) {
           />
         ))
       )}
-      <ListEntry
-        label={text("settings/sign-out", "Sign out")}
-        icon=":settings/sign-out"
-        isQuiet
-        className="is-last"
-        onClick={event(":logout", { "prompt?": true })}
-      />
+      {useQuery(":current-account") && (
+        <ListEntry
+          label={text("settings/sign-out", "Sign out")}
+          icon=":settings/sign-out"
+          isQuiet
+          className="is-last"
+          onClick={event(":logout", { "prompt?": true })}
+        />
+      )}
     </nav>
   );
 }

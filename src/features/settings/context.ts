@@ -42,7 +42,9 @@ export function settingsContext(state: State) {
   const isLocked = getIn(state.edit, [":readonly?"]) || getIn(state.edit, [":pending-import?"]);
   return {
     isDesk,
-    isGuest: isGuest(state["current-account"]),
+    /** A review can be read without any account. */
+    isVisitor: !state["current-account"],
+    isGuest: !state["current-account"] || isGuest(state["current-account"]),
     isDocumentFlavour: isDocumentFlavour(state),
     hasScript: script !== undefined,
     isSchedule: Boolean(script?.info?.["schedule?"]),

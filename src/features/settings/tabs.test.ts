@@ -9,7 +9,8 @@ const placed =
 for (const name of placed.split(" ")) placeSettingsTab(`:${name}` as SettingsTab, () => null);
 
 const writer: SettingsContext = {
-  ...{ isDesk: false, isGuest: false, isDocumentFlavour: false, isSchedule: false, isDebugging: false },
+  ...{ isDesk: false, isVisitor: false, isGuest: false, isDocumentFlavour: false },
+  ...{ isSchedule: false, isDebugging: false },
   ...{ hasScript: true, mayWrite: true, projectRole: "owner" },
   ...{ hasApi: true, hasDistribution: true, hasRevisionOrder: true, hasBreakdownTags: false },
 };

@@ -38,7 +38,7 @@ const entry = <Tab extends Keyword>(
 const entries = [
   entry(":account", ":display-preferences", "Writing Preferences", ":phosphor/sliders-horizontal"),
   entry(":account", ":account/profile", "Profile", ":ui/avatar", isMember),
-  entry(":account", ":account/notifications", "Notifications", ":things/bell"),
+  entry(":account", ":account/notifications", "Notifications", ":things/bell", (at) => !at.isVisitor),
   entry(":account", ":account/security", "Password & Security", ":phosphor/lock-simple", isMember),
   entry(":account", ":account/ai-preferences", "AI", ":phosphor/sparkle", isMember),
   entry(":account", ":account/templates", "Templates", ":settings/templates", isMember),

@@ -129,7 +129,8 @@ function MoreMenu() {
   const { text } = useApp();
   const isSchedule = useQuery(":drafts/schedule?");
   const isDocument = useQuery(":plumetta?");
-  const isTeacher = Boolean(useQuery(":current-account")?.["teacher?"]);
+  const account = useQuery(":current-account");
+  const isTeacher = Boolean(account?.["teacher?"]);
   const isDistributed = Boolean(getIn(useOpenScript(), [":info", ":distro", ":enabled?"]));
   const items = [
     menuEntry(
@@ -144,6 +145,7 @@ function MoreMenu() {
       event(":share-modal/toggle"),
     ),
     !isSchedule &&
+      !isGuest(account) &&
       menuEntry(
         text("nav/create-template", "Create Template..."),
         ":settings/templates",

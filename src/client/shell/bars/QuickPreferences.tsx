@@ -194,13 +194,17 @@ export function QuickPreferences() {
           {text("settings/highlight-characters", "Highlight Characters")}
         </SecondaryButton>
       )}
-      <hr />
-      <IconButton
-        {...entry}
-        icon=":settings/sign-out"
-        caption={text("sign-out", "Sign out")}
-        onClick={[close, event(":logout", { "prompt?": true })]}
-      />
+      {useQuery(":current-account") && (
+        <>
+          <hr />
+          <IconButton
+            {...entry}
+            icon=":settings/sign-out"
+            caption={text("sign-out", "Sign out")}
+            onClick={[close, event(":logout", { "prompt?": true })]}
+          />
+        </>
+      )}
     </section>
   );
 }

@@ -132,11 +132,12 @@ function EditorLayout() {
   const isFocusMode = useQuery(":focus-mode?");
   const isSnapshot = isSnapshotTopic(useQuery(":topic"));
   const isInProduction = useQuery(":production/mode-open?");
-  const isReadonly = useQuery(":write-access?") === false || isSnapshot || isInProduction;
   const isRendered = useQuery(":page/rendered?");
   const hasLeftSidebar = useSidebar("sidebar")?.isFloating === false;
   const isResizing = useQuery(":aux-view")?.["resizing?"];
   const body = useOtherBody();
+  const isReadonly =
+    useQuery(":write-access?") === false || isSnapshot || isInProduction || body === "review-page";
   const isResearch = body === "research";
   const isMerge = useQuery(":topic")?.[0] === ":merge";
   const isReview = Boolean(useQuery(":review-or-pre?"));

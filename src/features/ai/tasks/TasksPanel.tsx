@@ -95,19 +95,29 @@ export function TasksPanel() {
         <h3 className="truncate" onClick={() => dispatch(event(":ai.tasks/print-session-prompt"))}>
           {session?.label || newTask}
         </h3>
-        <IconButton
-          small
-          size={16}
-          icon=":phosphor/plus"
-          tooltip={newTask}
-          onClick={event(":ai.tasks/start-new")}
-        />
+        {isEnabled && mayWrite && (
+          <IconButton
+            small
+            size={16}
+            icon=":phosphor/plus"
+            tooltip={newTask}
+            onClick={event(":ai.tasks/start-new")}
+          />
+        )}
         <SessionPicker />
       </header>
       {session ? (
         <Conversation key={session.id} id={session.id} />
       ) : (
-        isEnabled && <div className="ai-conversation" />
+        isEnabled &&
+        (mayWrite ? (
+          <div className="ai-conversation" />
+        ) : (
+          <EmptyState
+            icon=":phosphor/sparkle"
+            title={text("ai/writers-only", "The assistant works for those who can edit this text.")}
+          />
+        ))
       )}
       {isEnabled ? mayWrite && <Input /> : <Unavailable />}
     </div>
