@@ -1,4 +1,4 @@
-import { type AppEvent, event } from "@client/core/loop/events";
+import { type AppEvent, event, receivedEvent } from "@client/core/loop/events";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
@@ -12,7 +12,9 @@ import {
 } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
+import { breakDualDialogue, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { applyDocumentOperations } from "@model/operations/document-operations";
+import { exchangeDualOps } from "@model/operations/dual-ops";
 import { inverseOf } from "@model/operations/inverse";
 import { splitParagraphOp } from "@model/operations/paragraph-ops";
 import { describe, expect, test, vi } from "vitest";
@@ -280,6 +282,19 @@ describe("a co-writer's edit", () => {
     const away = editor(before);
     expect(away.run(event(":focus/blur", { "scrolled?": true }), edit(away), event(":focus/restore"))).toBe(
       expected,
+    );
+  });
+
+  test("that makes a dual dialogue of a speech, or breaks it up, takes the caret along", () => {
+    const at = editor("character:A|dialogue:a|parens:(b^)|action:d");
+    const exchange = (old: readonly Paragraph[], fresh: readonly Paragraph[]) =>
+      exchangeDualOps({ path, "after-paragraph-id": null }, old, fresh).map(
+        ([kind, params]) => receivedEvent([kind, { ...params, ...remote }])!,
+      );
+    const [dual, old] = makeDualDialogue(orderParagraphs(at.system.state))!;
+    expect(at.run(...exchange(old, [dual]))).toBe("dual:A/a\n    (b^)//|action:d");
+    expect(at.run(...exchange([dual], breakDualDialogue(dual)))).toBe(
+      "character:A|dialogue:a|parens:(b^)|character:|dialogue:|action:d",
     );
   });
 

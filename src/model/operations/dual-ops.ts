@@ -1,7 +1,24 @@
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
-import type { ParagraphId } from "@model/document/rich-text";
+import type { Field, ParagraphId } from "@model/document/rich-text";
 import { dualStretches } from "@model/document/screenplay/dual-dialogue";
 import type { DocumentOperation, DualText } from "./types";
+
+type Place = { readonly "paragraph-id": ParagraphId; readonly field: Field; readonly offset: number };
+
+/** Where a place of a removed paragraph is now; nothing when its text went altogether. */
+export function placeInCopy(
+  texts: readonly DualText[] | undefined,
+  { "paragraph-id": id, field, offset }: Place,
+): Place | undefined {
+  for (const text of texts?.toReversed() ?? []) {
+    const part = { "paragraph-id": text["paragraph-id"], field: ":content", offset: text.p } as const;
+    const dual = { "paragraph-id": text["dual-id"], field: text["dual-field"], offset: text["dual-p"] };
+    const [from, to] = id === part["paragraph-id"] ? [part, dual] : [dual, part];
+    if (from["paragraph-id"] === id && from.field === field && from.offset <= offset)
+      return { ...to, offset: to.offset + Math.min(offset - from.offset, text.l) };
+  }
+  return undefined;
+}
 
 /** Puts a dual dialogue in the place of the speeches that it holds, or the other way round. */
 export function exchangeDualOps(

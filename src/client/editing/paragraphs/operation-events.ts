@@ -9,8 +9,9 @@ import { mainOrder, type OrderPath, paragraphById } from "@model/document/paragr
 import { fieldValue, isSameField } from "@model/document/paragraph-text";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
 import { opOrderPath, paragraphPath } from "@model/operations/document-operations";
+import { placeInCopy } from "@model/operations/dual-ops";
 import { applyTextChange } from "@model/operations/text/text-change";
-import type { DocumentOperation, PathOperation, TextChange } from "@model/operations/types";
+import type { DocumentOperation, DualText, PathOperation, TextChange } from "@model/operations/types";
 import {
   caretBeside,
   followMerge,
@@ -20,7 +21,14 @@ import {
   regainCaretEvents,
 } from "../focus/caret-follows";
 import { coWritersFollowOps } from "../focus/co-writer-places";
-import { changeTextCommand, focusedId, focusOps, focusPosition, selectionOps } from "../focus/focus-ops";
+import {
+  caretEffects,
+  changeTextCommand,
+  focusedId,
+  focusOps,
+  focusPosition,
+  selectionOps,
+} from "../focus/focus-ops";
 import { dragFollowOps, leftCaretOps, selectionFollows } from "../focus/selection-follows";
 import { closeCompletionsOps, completionOps } from "./autocompleter";
 
@@ -116,6 +124,13 @@ handle(":merge", ({ state }, params) =>
   ),
 );
 
+/** Whoever writes in a speech goes on in the dual dialogue that a co-writer makes of it, or the other way round. */
+function caretInCopy(state: State, id: ParagraphId | undefined, texts: readonly DualText[] | undefined) {
+  const field = (id && focusPosition(state, id)?.field) ?? ":content";
+  const range = id && rangeIn(state, id, field);
+  return range && placeInCopy(texts, { "paragraph-id": id, field, offset: range[0] });
+}
+
 handle(":remove-paragraphs-after", ({ state }, params) => {
   const operation: DocumentOperation = [":remove-paragraphs-after", params];
   const path = opOrderPath(params);
@@ -123,6 +138,7 @@ handle(":remove-paragraphs-after", ({ state }, params) => {
   // The caret must not stay in what goes, whoever removes it.
   const holdsCaret = !params["only-refs?"] && params.paragraphs.some(({ id }) => id === focus);
   const isText = equal(path, mainOrder) || path.at(-1) === ":paragraph-order";
+  const caret = holdsCaret ? caretInCopy(state, focus, params["dual-texts"]) : undefined;
   const movesCaret = holdsCaret || (isOwnEdit(params) && isText && Boolean(params["after-paragraph-id"]));
   return mergeEffects(
     {
@@ -135,6 +151,7 @@ handle(":remove-paragraphs-after", ({ state }, params) => {
       dispatch: isOwnEdit(params) ? [] : regainCaretEvents(state),
     },
     selectionFollows(state, [operation]) ??
+      (caret && caretEffects(state, path, caret["paragraph-id"], caret)) ??
       (movesCaret ? caretBeside(state, path, params.paragraphs, params.field) : undefined),
   );
 });

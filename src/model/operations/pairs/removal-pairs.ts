@@ -93,7 +93,7 @@ export function writingAndRemoval(
   const paragraph =
     id && removedParagraphs(removal).find((removed) => removed.id === id || heldIds(removed).includes(id));
   // A mere reference can't come back.
-  if (!paragraph || !paragraph.kind) return undefined;
+  if (!paragraph?.kind) return undefined;
   const [added, others] = sparing(removal, paragraph);
   return [[...added, writing], others];
 }
