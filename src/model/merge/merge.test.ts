@@ -222,6 +222,15 @@ test.each<[string, string, Record<string, MergeAction>, string]>([
   ).toBe(expected);
 });
 
+test("a new dual dialogue of a speech that main cut and went on writing has the new words as an alternate", () => {
+  const versions = {
+    base: script("A B C=one-two-three Z"),
+    main: script("A B C=one X=two-three-more Z"),
+    branch: script("A D=one-two-three Z"),
+  };
+  expect(shown(merged(versions))).toBe("A one-two-three(two-three-more) Z");
+});
+
 test("a paragraph that moves to another locked page leaves its lock behind", () => {
   const versions = versionsOf("A B C D E", "A B C D E", "B C D A E");
   const locked = orderParagraphs({ document: versions.main }).map((each, k) => ({

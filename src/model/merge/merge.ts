@@ -133,8 +133,13 @@ export function mergedDocument(
   const added = alternates(versions, changes, actions, makeId);
   const { missing, doubled: halves, reworded } = mainSeams(versions, changes, actions);
   const doubled = [...halves.keys()];
-  const addAlternate = (wording: Paragraph, id: ParagraphId) =>
+  const inBranch = placesIn(versions.branch).homes;
+  const addAlternate = (wording: Paragraph, whole: ParagraphId) => {
+    // A dual dialogue may have taken its place.
+    const heir = inBranch.has(whole) ? undefined : changes.groups.get(whole)?.find((id) => inBranch.has(id));
+    const id = heir ?? whole;
     added.set(id, [...(added.get(id) ?? []), alternateOf(wording, id, makeId())]);
+  };
   for (const half of reworded) addAlternate(lookup(main.paragraphs, half)!, halves.get(half)!);
   for (const [half, whole] of changes.joined)
     if (takesBranch(actions.get(half)) && !missing.includes(half))

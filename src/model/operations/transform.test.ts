@@ -2,6 +2,7 @@ import { dict, equal, type Keyword, mapValues } from "@model/data";
 import {
   childOrder,
   mainOrder,
+  orderIds,
   orderParagraphs,
   type Paragraph,
   paragraphById,
@@ -260,6 +261,11 @@ test("what is typed in a dual dialogue is in the speeches that it falls into, or
   expect(shown(applyDocumentOperations(typed, operations))).toBe(expected);
 });
 
+test("broken up again, a dual dialogue leaves the paragraphs that it was made of", () => {
+  const ids = orderIds(applyDocumentOperations(made, breaking));
+  expect(ids).toEqual(orderIds(speeches));
+});
+
 test("two who make a dual dialogue of a speech at once make one", () => {
   const [, typing] = edited(speeches, "type c 0 X");
   const state = applyDocumentOperations(speeches, typing);
@@ -352,7 +358,7 @@ test.each([
     "Now,SheMara opens the door and Xlooks at the yard.",
   ],
   ["each added at one end", "type b 0 (", "type b 41 )", "(She opens the door and Xlooks at the rain.)"],
-  ["one wrote it anew", "replace b No", "type b 41 !", "XNo!"],
+  ["one wrote it anew", "replace b No", "type b 41 !", "NoX!"],
 ])("two who delete a paragraph and undo that get each word once when %s", (_, first, second, expected) => {
   const start = applyDocumentOperations(scriptOf("a b:"), [
     [":change-content", { "paragraph-id": "b", change: [{ p: 0, i: sentence }] }],
