@@ -200,12 +200,11 @@ export function removeBeatOps(
   if (!isBeat(beat)) return [];
   const leaving = options["keep-script?"] ? [] : sectionIds(state, beatId);
   const handsOver = !hasBlockColumns(state);
-  const gone = new Set(leaving);
   const inScript = new Set(orderIds(state));
   // A stashed section finds its beat again as long as that is there.
   const unlinks = (paragraph: Paragraph) =>
     paragraph["beat-id"] === beatId &&
-    !gone.has(paragraph.id) &&
+    // A heading that leaves may stay all the same, for what somebody writes in it at this moment.
     (!options["keep-beat?"] || inScript.has(paragraph.id));
   return [
     ...handOverOps(state, [beatId], { act: handsOver, sequence: handsOver }),
