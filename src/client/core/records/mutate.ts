@@ -4,8 +4,10 @@ import { type HttpFailure, type HttpRequest, withEntry } from "../channels/backe
 import { type Effects, effect } from "../loop/effects";
 import { type AppEvent, event, handle } from "../loop/events";
 import { mergeEffects } from "../loop/merge-effects";
+import { isChannelConnected } from "../state/accessors";
 import type { State } from "../state/state";
 import type { Action } from "./mutations";
+import { RETRY_AFTER } from "./unsent-actions";
 
 /** An action of the service together with what follows it here. */
 export type MutationRequest = {
@@ -160,6 +162,9 @@ handle(":mutate/error", ({ state }, sent) => {
     return mergeEffects(nextInQueue(state, sent), {
       "apply-ops": [{ p: statusPath(keyOf(sent)), set: null }],
       "unsent-actions/check": sent,
+      dispatch: isChannelConnected(state)
+        ? [{ event: event(":mutate/send-unsent"), "delay-ms": RETRY_AFTER }]
+        : [],
     });
   const error = getIn(reply?.response, [":backend.mutations/error"]) as string | undefined;
   const followUp = (): readonly AppEvent[] => {

@@ -66,6 +66,9 @@ effect("unsent-actions/find", (_, system) => {
 
 afterChangesOf([[":env-info", ":channel", ":connected?"]], event(":mutate/send-unsent"));
 
+/** For a request that failed while the line stands, so that no connection will follow. In milliseconds. */
+export const RETRY_AFTER = 5000;
+
 handle(":mutate/send-unsent", ({ state }) =>
   isChannelConnected(state) && state["current-account"] ? { "unsent-actions/find": true } : undefined,
 );

@@ -48,7 +48,7 @@ handle(":scripts/update-fields", (_, { "script-id": id, fields }) => ({
 }));
 
 handle(":scripts/name", (_, { "script-id": id, title }) => ({
-  dispatch: [
+  "dispatch-first": [
     event(":scripts/change", {
       "script-id": id,
       changes: [[[":title"], title]],

@@ -7,6 +7,7 @@ import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { action } from "@client/core/records/mutations";
 import type { ScriptId } from "@client/core/records/script-records";
+import { RETRY_AFTER } from "@client/core/records/unsent-actions";
 import { isChannelConnected } from "@client/core/state/accessors";
 import { unsentScriptPrefix } from "@client/core/storage/local-storage";
 import { listenOnPage } from "@client/core/window/page-listeners";
@@ -19,6 +20,8 @@ export type TextFields = {
 /** A value of the script's record by its path there. */
 export type Change = readonly [path: Path, value: unknown];
 type ChangedScript = { readonly "script-id": ScriptId; readonly changes: readonly Change[] };
+const sendUnsent = event(":scripts/send-unsent");
+
 type Kept = ChangedScript & { readonly "account-id": string };
 
 declare module "@client/core/records/mutations" {
@@ -143,9 +146,13 @@ handle(":scripts/change-saved", (_, { "unseen?": isUnseen, then, ...kept }) => (
   dispatch: [...(isUnseen ? [event(":backend/script-updated", kept)] : []), ...(then ? [then] : [])],
 }));
 
-handle(":scripts/change-unsaved", (_, { answer, ...kept }) =>
+handle(":scripts/change-unsaved", ({ state }, { answer, ...kept }) =>
   answer?.status === 0
-    ? { "script-changes/check": kept }
+    ? {
+        "script-changes/check": kept,
+        // The line to the service may outlive a request, and then no connection follows.
+        dispatch: isChannelConnected(state) ? [{ event: sendUnsent, "delay-ms": RETRY_AFTER }] : [],
+      }
     : { "script-changes/drop": kept, dispatch: [event(":scripts/change-lost")] },
 );
 
@@ -157,8 +164,6 @@ handle(":scripts/change-lost", () => ({
     }),
   ],
 }));
-
-const sendUnsent = event(":scripts/send-unsent");
 
 afterChangesOf([[":env-info", ":channel", ":connected?"]], sendUnsent);
 listenOnPage((system) => system[":dispatcher"].dispatchLater(sendUnsent));

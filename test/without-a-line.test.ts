@@ -1,0 +1,40 @@
+import { encode } from "@model/data";
+import { beforeAll, expect, test } from "vitest";
+import { type Product, startProduct } from "./browser";
+import { button, lateCode, patient, press } from "./gestures";
+import { Writer } from "./writer";
+
+let product: Product;
+beforeAll(async () => {
+  product = await startProduct({ flavour: "kestrane" });
+});
+
+test.each([
+  ["on a page that stays open, whose line to the service outlives the network", "localhost", false],
+  ["in a tab that is closed at once, and another screen is opened later", "127.0.0.1", true],
+])("what is typed beside the text without a network arrives: %s", async (_, host, isClosed) => {
+  const url = product.url.replace("localhost", host);
+  const open: Product["open"] = (path, options) => product.open(path, { ...options, baseURL: url });
+  const writer = await Writer.signUp({ ...product, url, open });
+  const draft = await writer.newDraft([[":action", "Words"]]);
+  const page = await writer.open(`/drafts/${draft}`);
+  await lateCode(page);
+  await press(page, "Control+,");
+  const settings = page.locator("#settings-modal");
+  await page.getByRole("tab", { name: "Document" }).click(patient);
+  await button(settings, "Statuses").click(patient);
+  await settings.locator(".status-row").first().click(patient);
+  await page.context().setOffline(true);
+  await settings.getByLabel("Status name").fill("Half done");
+  await button(settings, "Document Info").click();
+  await settings.getByLabel("Logline").fill("A lighthouse keeper waits.");
+  if (isClosed) {
+    await page.close();
+    await page.context().setOffline(false);
+    await (await page.context().newPage()).goto(`${url}/desk`);
+  } else await page.context().setOffline(false);
+  const { "script-id": script } = await writer.client.ask([":drafts", draft]);
+  await expect
+    .poll(async () => encode(await writer.client.ask([":scripts", script])), patient)
+    .toMatch(/Half done.*A lighthouse keeper|A lighthouse keeper.*Half done/s);
+});
