@@ -2,6 +2,7 @@ import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { pageEntriesOf, pageOf } from "@model/document/analysis/analysis-readers";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
+import type { NumberRecord } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { analysisPath, type DraftAnalysis, type ParagraphRecord } from "./state";
 
@@ -15,6 +16,8 @@ declare module "@client/core/views/queries" {
     /** The index of the last page. */
     ":analysis/pages": () => number | undefined;
     ":analysis/word-count": () => number | undefined;
+    /** What the first page is numbered by in a script with locked pages. */
+    ":analysis/first-page-lock": () => NumberRecord | null | undefined;
     /** The index of the page that a paragraph belongs to. */
     ":analysis/page": (id: ParagraphId) => number | undefined;
     /** The page breaks in or before a paragraph, with their numbers as they are printed. */
@@ -29,6 +32,7 @@ pathQueries({
   ":analysis/edited-lines": (id) => [...analysisPath, ":edited-lines", id],
   ":analysis/pages": [...analysisPath, ":pages"],
   ":analysis/word-count": [...analysisPath, ":word-count"],
+  ":analysis/first-page-lock": [...analysisPath, ":first-page-lock"],
 });
 
 query(":analysis/page", (id) => ({

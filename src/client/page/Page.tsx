@@ -71,9 +71,7 @@ function SpaceBelow() {
 }
 
 function FirstHead() {
-  const first = useQuery(":paragraph-raw", useQuery(":page/first-id") ?? "");
-  const isLocked = useQuery(":document/page-lock-level");
-  return <FirstPageHead lockedPage={isLocked ? first?.["locked-page"] : undefined} />;
+  return <FirstPageHead lockedPage={useQuery(":analysis/first-page-lock") ?? undefined} />;
 }
 
 /** What this device keeps is there before the words show. */

@@ -3,7 +3,7 @@ import { lookup } from "@model/data";
 import { pageRevisions } from "@model/document/analysis/analysis-readers";
 import { marginSections, placeSections, sectionNames } from "@model/document/lines/headers-footers";
 import { scriptTexts, seamNumbers } from "@model/document/lines/page-seams";
-import { type NumberRecord, orderParagraphs } from "@model/document/paragraph";
+import type { NumberRecord } from "@model/document/paragraph";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { type LaidPage, type Layout, type PlacedRow, sceneNumberItems } from "./lay-out-pages";
 import { CHAR, fullLine, LINE, type PrintedItem, type Sheet, templateStyle } from "./sheets";
@@ -11,10 +11,9 @@ import { fillTemplate, type PrintFacts } from "./templates";
 
 const isSides = ({ settings }: PrintFacts): boolean => Boolean(settings["export-area"]?.endsWith("sides"));
 
-function seamBefore({ document }: Layout, page: LaidPage, facts?: PrintFacts) {
+function seamBefore({ document, analysis }: Layout, page: LaidPage, facts?: PrintFacts) {
   const isLocked = Boolean(document.production?.["page-lock-level"]);
-  const [first] = orderParagraphs({ document }, null, document["paragraph-order"].slice(0, 1));
-  const seam = page.entry ?? { page: 0, "page*": isLocked ? first?.["locked-page"] : undefined };
+  const seam = page.entry ?? { page: 0, "page*": analysis["first-page-lock"] ?? undefined };
   return seamNumbers(seam, facts?.script.info?.page, isLocked);
 }
 

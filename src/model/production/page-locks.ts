@@ -70,7 +70,7 @@ export function lockPages(given: HoldsFormat): Locking {
     .map((entry) => ({ ...entry, "page*": storedLabel(entry["page*"]) }));
   const [entries, splits] = splitLockedParagraphs(state, mainOrder, all);
   const paragraphs = orderParagraphs(state);
-  let page = storedLabel(paragraphs[0]?.["locked-page"] ?? all[0]?.["prev-page*"] ?? { base: 0 });
+  let page = storedLabel(analysis["first-page-lock"] ?? all[0]?.["prev-page*"] ?? { base: 0 });
   const locks = paragraphs.flatMap((paragraph) => {
     const entry = lookup(entries, paragraph.id);
     const begins = entry && !entry["split-id"] ? entry["page*"] : page;

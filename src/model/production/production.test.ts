@@ -8,6 +8,7 @@ import {
   orderIds,
   orderParagraphs,
   type Paragraph,
+  paragraphById,
 } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
@@ -22,6 +23,7 @@ import { assignSceneNumbersOps, omitScene, unOmitScene } from "./numbers";
 import { lockPages, unlockPagesOps } from "./page-locks";
 import { printAnalysis } from "./print-analysis";
 import { scriptReport } from "./reports";
+import { changeFields } from "./set-fields";
 import { sceneTargets } from "./shot-targets";
 import { createShotOps } from "./shots";
 import { createTaggingOps, mergeTaggingsOps, removeTaggingOps } from "./tagging-ops";
@@ -233,4 +235,27 @@ test("what locking cuts stays on its page, though nothing of its kind may end on
   const loose = scriptOf(...Array.from({ length: 24 }, () => action("Rain.")), long, action("Sun."));
   expect(pageLabels(loose)).toEqual(["1"]);
   expect(pageLabels(locked(loose))).toEqual(["1"]);
+});
+
+test("no locked page begins twice", () => {
+  const lines = Array.from({ length: 60 }, (_, k) => action(`Rain ${k}.`));
+  const state = locked(scriptOf(...lines));
+  expect(pageLabels(state)).toEqual(["1", "2"]);
+  const top = newParagraph(":action", { content: { t: "Above it all." } });
+  const move = {
+    "from-path": mainOrder,
+    "to-path": mainOrder,
+    "from-id": lines[39]!.id,
+    "to-id": lines[10]!.id,
+  };
+  const edits: readonly DocumentOperation[] = [
+    [":insert-paragraphs-after", { "after-paragraph-id": null, paragraphs: [top] }],
+    [":paragraphs/move", { ...move, "paragraph-ids": [lines[40]!.id] }],
+    ...changeFields(paragraphById(state, lines[5]!.id)!, { "locked-page": null }),
+  ];
+  expect(edits.map((edit) => pageLabels(after(state, [edit])).join(" "))).toEqual([
+    "0.0 1 2",
+    "0.0 1 2",
+    "1 2",
+  ]);
 });

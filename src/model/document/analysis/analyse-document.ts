@@ -17,6 +17,7 @@ import {
   type Paragraph,
 } from "../paragraph";
 import type { ParagraphId } from "../rich-text";
+import { inOrder } from "../screenplay/scene-number";
 import {
   type AnalysedParagraph,
   type AnalysedSection,
@@ -344,7 +345,11 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
       (Boolean(options["temp-scene-numbers?"]) || drafts.some((draft) => draft.hasNumbers)),
     pageLockLevel,
     lockedPages: pageLockLevel
-      ? drafts.flatMap((draft) => draft.locks).filter((lock, i, all) => i === 0 || !equal(lock, all[i - 1]))
+      ? inOrder(
+          drafts
+            .flatMap((draft) => draft.locks)
+            .filter((lock, i, all) => i === 0 || !equal(lock, all[i - 1])),
+        )
       : [],
     revisions: document?.["revisions-info"],
     spareLinks,
@@ -556,6 +561,7 @@ function summaryChanges(
     "first-pid": firstId ?? null,
     ...(main && {
       "temp-numbers?": main.hasTempNumbers,
+      "first-page-lock": main.lockedPages.find(Boolean) ?? null,
       "last-page-revision": latestRevisionColor(last.revisions, last["revision-ids"], main.revisions) ?? null,
       "scene-numbers": sceneNumberOptions(main.format) ?? null,
     }),

@@ -30,8 +30,8 @@ export type Surroundings = {
   readonly isDocument: boolean;
   readonly hasTempNumbers: boolean;
   readonly pageLockLevel: number | undefined;
-  /** The locked pages in order, each once. */
-  readonly lockedPages: readonly NumberRecord[];
+  /** The locked pages in order, each once; nothing in place of one that stands elsewhere since a move. */
+  readonly lockedPages: readonly (NumberRecord | undefined)[];
   readonly revisions: RevisionsInfo | null | undefined;
   /** Paragraphs whose link to a beat doesn't count. */
   readonly spareLinks: ReadonlySet<ParagraphId>;
@@ -45,8 +45,9 @@ export type Context = {
   /** The label of the current page when locked pages decide it. */
   readonly label?: NumberRecord;
   readonly "locked-page"?: NumberRecord;
-  /** How many of the locked pages have begun. */
+  /** How many of the locked pages have been met, and what the last paragraph with one has stored. */
   readonly locks: number;
+  readonly "stored-lock"?: NumberRecord;
   readonly "unlocked-index": number;
   readonly revisions: readonly (string | true)[];
   readonly "revision-ids": readonly string[];
@@ -142,12 +143,6 @@ function mayStayBefore(
   return fits(afterNext, linesAfter - next.height);
 }
 
-/** Then nothing is won by moving on with it: both would get a page of their own. */
-function beginsOwnPage(next: MeasuredParagraph | undefined, lockInForce: NumberRecord | undefined): boolean {
-  const lock = lockInForce && next?.paragraph["locked-page"];
-  return Boolean(next?.format["page-break?"] || (lock && !equal(lock, lockInForce)));
-}
-
 /** Larger type and padding take room on the screen, which the page window has to keep free for them. */
 const extraOnScreen = ({ format, lines }: MeasuredParagraph): number =>
   lines.length * (format["line-height"] ?? 1) * ((format["size-factor"] ?? 1) - 1) +
@@ -195,6 +190,7 @@ export function analyseSection(
   let label = input.label;
   let lockedPage = input["locked-page"];
   let locks = input.locks;
+  let storedLock = input["stored-lock"];
   let unlockedIndex = input["unlocked-index"];
   let revisions = input.revisions;
   let revisionIds = input["revision-ids"];
@@ -204,6 +200,14 @@ export function analyseSection(
   let sceneNumber = input["scene-number"];
   let numberedSceneId = input["numbered-scene-id"];
 
+  const meetsNewLock = ({ "locked-page": lock }: Paragraph): boolean =>
+    Boolean(pageLockLevel && lock && !equal(lock, storedLock));
+  /** Then nothing is won by moving on with it: both would get a page of their own. */
+  const beginsOwnPage = (next: MeasuredParagraph | undefined): boolean => {
+    if (!next || next.format["page-break?"]) return next !== undefined;
+    const lock = meetsNewLock(next.paragraph) ? lockedPages[locks] : undefined;
+    return lock !== undefined && !equal(lock, lockedPage);
+  };
   const collated = () => latestRevisionColor(revisions, revisionIds, surroundings.revisions);
 
   for (let index = 0; index < measured.length; index++) {
@@ -260,11 +264,17 @@ export function analyseSection(
         })
       : {};
 
-    const lockInForce = lockedPage;
-    const ownLock = pageLockLevel ? paragraph["locked-page"] : undefined;
+    if (meetsNewLock(paragraph)) {
+      locks++;
+      storedLock = paragraph["locked-page"]!;
+    }
+    // What was written above the first locked page belongs to it.
+    const ownLock =
+      (pageLockLevel && paragraph["locked-page"] && lockedPages[locks - 1]) ||
+      (isFirst ? lockedPages.find(Boolean) : undefined);
+    const lockInForce = isFirst ? ownLock : lockedPage;
     const startsLock = !isFirst && ownLock !== undefined && !equal(ownLock, lockInForce);
     if (ownLock) {
-      if (!equal(ownLock, lockInForce)) locks++;
       if (isFirst) label = { ...ownLock, "locked?": true };
       lockedPage = ownLock;
     }
@@ -307,8 +317,7 @@ export function analyseSection(
         (isFirst ||
           (!own["page-break?"] &&
             !startsLock &&
-            (beginsOwnPage(next, pageLockLevel ? lockedPage : undefined) ||
-              mayStayBefore(current, linesAfter, next, afterNext, format)))));
+            (beginsOwnPage(next) || mayStayBefore(current, linesAfter, next, afterNext, format)))));
 
     let { lines } = current;
     // On the screen a list inside a list follows without a free line.
@@ -322,7 +331,7 @@ export function analyseSection(
       revisionIds = union(revisionIds, current.revisionIds);
       linesLeft = hasPageBreaks ? Math.max(0, linesAfter) : 0;
     } else {
-      const others = pageLockLevel ? lockedPages.slice(locks) : [];
+      const others = lockedPages.slice(locks).filter((other) => other !== undefined);
       const lock = ownLock ?? lockInForce;
       const result = paginateParagraph(
         paragraph,
@@ -427,6 +436,7 @@ export function analyseSection(
       label,
       "locked-page": lockedPage,
       locks,
+      "stored-lock": storedLock,
       "unlocked-index": unlockedIndex,
       revisions,
       "revision-ids": revisionIds,

@@ -47,6 +47,8 @@ export type Analysis = {
   readonly "nav-items-order": readonly ParagraphId[];
   /** The revision that colours the last page, which no break has closed yet. */
   readonly "last-page-revision"?: CollatedRevision | null;
+  /** What the first page is numbered by when pages are locked. */
+  readonly "first-page-lock"?: NumberRecord | null;
   /** How new scenes are numbered: prefix and least digits. */
   readonly "scene-numbers"?: { readonly prefix?: string | null; readonly "min-digits"?: number | null };
 };
@@ -199,6 +201,7 @@ export type AnalysisDelta = {
   readonly "section-order"?: readonly SectionId[];
   readonly "first-pid"?: ParagraphId | null;
   readonly "temp-numbers?"?: boolean;
+  readonly "first-page-lock"?: NumberRecord | null;
   readonly "last-page-revision"?: CollatedRevision | null;
   readonly "scene-numbers"?: Analysis["scene-numbers"] | null;
 };

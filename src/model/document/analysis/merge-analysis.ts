@@ -423,6 +423,7 @@ export function mergeAnalysis(before: Analysis | null | undefined, delta: Analys
     ...mergeFootnotes(content, change),
     ...("first-pid" in delta && { "first-pid": delta["first-pid"] ?? undefined }),
     ...("temp-numbers?" in delta && { "temp-numbers?": delta["temp-numbers?"] }),
+    ...("first-page-lock" in delta && { "first-page-lock": delta["first-page-lock"] ?? undefined }),
     ...("last-page-revision" in delta && { "last-page-revision": delta["last-page-revision"] ?? undefined }),
     ...("scene-numbers" in delta && { "scene-numbers": delta["scene-numbers"] ?? undefined }),
     sections: change.after,

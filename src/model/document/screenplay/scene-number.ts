@@ -61,6 +61,31 @@ export function nextSceneNumber(
   return { base, sub: [...levels, outer < 0 ? outer - 1 : -1, index] };
 }
 
+/** Numbers as a script has them one after the other: 1, 1aA, 1A, 1AA, 1B, 2. */
+function compareNumbers(a: NumberRecord, b: NumberRecord): number {
+  const [first, second] = [a, b].map(({ base, sub = [] }) => [base ?? -1, ...sub]) as [number[], number[]];
+  const differing = first.findIndex((level, index) => level !== second[index]);
+  return differing < 0 ? first.length - second.length : first[differing]! - (second[differing] ?? -Infinity);
+}
+
+/**
+ * The numbers without those that stand out of order, as after a move: the fewest that can be left out. A place
+ * without a number stays in the list.
+ */
+export function inOrder(numbers: readonly NumberRecord[]): readonly (NumberRecord | undefined)[] {
+  if (numbers.every((number, i) => i === 0 || compareNumbers(numbers[i - 1]!, number) <= 0)) return numbers;
+  /** By its length, the last place of the ordered run that ends lowest. */
+  const ends: number[] = [];
+  const previous = numbers.map((number, place) => {
+    const length = 1 + ends.findLastIndex((end) => compareNumbers(numbers[end]!, number) <= 0);
+    ends[length] = place;
+    return ends[length - 1];
+  });
+  const kept = new Set<number>();
+  for (let place = ends.at(-1); place !== undefined; place = previous[place]) kept.add(place);
+  return numbers.map((number, place) => (kept.has(place) ? number : undefined));
+}
+
 export type NumberOptions = {
   readonly "number-key"?: ":scene-number" | ":locked-page";
   readonly prefix?: string | null;
