@@ -2,9 +2,9 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { RadioChoices } from "@client/ui/buttons/CheckButton";
-import { IconButton } from "@client/ui/buttons/IconButton";
 import { SettingSwitch, SettingsHeading } from "@client/ui/displays/SettingRow";
 import { Checkbox, type CheckStatus } from "@client/ui/inputs/Checkbox";
+import { DialogHeader } from "@client/ui/overlays/DialogHeader";
 import { lookup } from "@model/data";
 import {
   kindsOf,
@@ -162,17 +162,11 @@ export function NotificationSettingsDialog() {
   const [level, name] = useTargetTexts(last.current);
   return (
     <div className="notification-dialog">
-      <header>
-        <h2 id="notification-settings-title" className="dialog-title is-bold">
-          {text("notifications/settings-title", "%1 Notifications", [level])}
-        </h2>
-        <IconButton
-          icon=":ui/close"
-          size={16}
-          aria-label={text("ui/close", "Close")}
-          onClick={event(":notifications.settings/close")}
-        />
-      </header>
+      <DialogHeader
+        id="notification-settings-title"
+        title={text("notifications/settings-title", "%1 Notifications", [level])}
+        close={event(":notifications.settings/close")}
+      />
       <div className="notification-dialog-body">
         <p className="notification-dialog-target">
           <span className="truncate">

@@ -1,7 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton } from "@client/ui/buttons/buttons";
-import { IconButton } from "@client/ui/buttons/IconButton";
+import { DialogHeader } from "@client/ui/overlays/DialogHeader";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { DEFAULT_LOCALE, dictionaryPackages } from "@model/spelling/dictionaries";
 import { useState } from "react";
@@ -20,17 +20,10 @@ export function AddDictionary() {
   const isAdding = useOpen(ADDING_FLAG);
   return (
     <div className="dialog-card">
-      <div className="flex-bc">
-        <h2 id="ui-prompt-title" className="dialog-title">
-          {text("spellcheck/add-languages", "Add new languages")}
-        </h2>
-        <IconButton
-          icon=":ui/close"
-          size={18}
-          aria-label={text("close", "Close")}
-          onClick={event(":main-modal/close")}
-        />
-      </div>
+      <DialogHeader
+        title={text("spellcheck/add-languages", "Add new languages")}
+        close={event(":main-modal/close")}
+      />
       <div className="flex-c gap2">
         <select
           className="dictionary-choice"

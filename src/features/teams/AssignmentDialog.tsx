@@ -2,9 +2,9 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeOverEditor } from "@client/shell/places";
 import { PrimaryButton } from "@client/ui/buttons/buttons";
-import { IconButton } from "@client/ui/buttons/IconButton";
 import { Checkbox } from "@client/ui/inputs/Checkbox";
 import { TextArea } from "@client/ui/inputs/TextArea";
+import { DialogHeader } from "@client/ui/overlays/DialogHeader";
 import { Modal } from "@client/ui/overlays/Modal";
 import { usePending } from "@client/ui/use-pending";
 import type { Keyword } from "@model/data";
@@ -41,17 +41,11 @@ function AssignmentForm() {
   const isCreating = usePending(assignmentAction);
   return (
     <div className="dialog-card">
-      <header className="flex-bc">
-        <h2 id="assignment-modal-title" className="dialog-title is-bold">
-          {text("assignment/title", "Create assignment")}
-        </h2>
-        <IconButton
-          icon=":ui/close"
-          size={18}
-          aria-label={text("close", "Close")}
-          onClick={closeAssignment}
-        />
-      </header>
+      <DialogHeader
+        id="assignment-modal-title"
+        title={text("assignment/title", "Create assignment")}
+        close={closeAssignment}
+      />
       <TextArea
         target={assignmentEmails}
         id="assignment-member-emails"

@@ -4,12 +4,12 @@ import { placeOverEditor } from "@client/shell/places";
 import { PrimaryButton } from "@client/ui/buttons/buttons";
 import { Checkbox } from "@client/ui/inputs/Checkbox";
 import { useFocusOnce } from "@client/ui/instance";
+import { DialogHeader } from "@client/ui/overlays/DialogHeader";
 import { Modal } from "@client/ui/overlays/Modal";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { classes } from "@client/ui/styles/colors";
 import { getIn } from "@model/data";
 import type { FormEvent } from "react";
-import { DialogHeader } from "./DialogHeader";
 import { CREATING, dialogFlag, leftOut, NAME } from "./keeping";
 
 const close = event(":ui/toggle-off", { flag: dialogFlag });

@@ -3,9 +3,9 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { placeModal } from "@client/shell/places";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { useFocusOnce } from "@client/ui/instance";
+import { DialogHeader } from "@client/ui/overlays/DialogHeader";
 import { dict, keys } from "@model/data";
 import type { FormEvent } from "react";
-import { DialogHeader } from "./DialogHeader";
 import { dataPromptFlag } from "./using";
 
 const close = event(":scripts.new/close-template-data");

@@ -1,9 +1,9 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { type App, useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
-import { IconButton } from "@client/ui/buttons/IconButton";
 import { Pill } from "@client/ui/displays/Pill";
 import { Checkbox } from "@client/ui/inputs/Checkbox";
+import { DialogHeader } from "@client/ui/overlays/DialogHeader";
 import { mainModalContent } from "@client/ui/overlays/MainModal";
 import { helpPath } from "@model/help/articles";
 import { appName, flavourId, version } from "@model/product/build";
@@ -109,17 +109,10 @@ function WhatsNew() {
   const isHidden = Boolean(useQuery(":settings/do-not-show-releases?"));
   return (
     <div className="dialog-card">
-      <header className="flex-c gap2">
-        <h2 id="ui-prompt-title" className="dialog-title is-bold flex-g1">
-          {text("desk/whats-new", "What's new?")} 🎉
-        </h2>
-        <IconButton
-          icon=":ui/close"
-          size={16}
-          aria-label={text("close", "Close")}
-          onClick={event(":ui.prompt/close")}
-        />
-      </header>
+      <DialogHeader
+        title={<>{text("desk/whats-new", "What's new?")} 🎉</>}
+        close={event(":ui.prompt/close")}
+      />
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, also by keys */}
       <ul className="release-notes" tabIndex={0} aria-labelledby="ui-prompt-title">
         {notes.map((note) => (

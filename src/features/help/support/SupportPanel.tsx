@@ -2,8 +2,8 @@ import { event } from "@client/core/loop/events";
 import { question } from "@client/core/views/queries";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeModal } from "@client/shell/places";
-import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
+import { DialogHeader } from "@client/ui/overlays/DialogHeader";
 import { classes } from "@client/ui/styles/colors";
 import { DebugPage } from "./DebugPage";
 import { HelpSearch } from "./HelpSearch";
@@ -64,9 +64,11 @@ function SupportPanel() {
   const Page = pages[page] ?? HelpSearch;
   return (
     <div className={classes("dialog-card support-panel", page !== ":problem" && "is-tall")}>
-      <header className="flex-c gap2">
-        <h2 id="support-title" className="dialog-title is-bold flex-g1">
-          {/* Support tells people to hold Alt: it leads to tools that nobody should find by chance. */}
+      <DialogHeader
+        id="support-title"
+        close={event(":support/toggle")}
+        title={
+          // Support tells people to hold Alt: it leads to tools that nobody should find by chance.
           <button
             type="button"
             className="support-title"
@@ -74,14 +76,8 @@ function SupportPanel() {
           >
             {text("support/help-title", "We are here to help")}
           </button>
-        </h2>
-        <IconButton
-          icon=":ui/close"
-          size={16}
-          aria-label={text("close", "Close")}
-          onClick={event(":support/toggle")}
-        />
-      </header>
+        }
+      />
       <Page />
       {page !== ":problem" && mayWrite && <Choices />}
     </div>

@@ -1,8 +1,8 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton, SecondaryButton } from "@client/ui/buttons/buttons";
-import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon } from "@client/ui/icons/Icon";
+import { DialogHeader } from "@client/ui/overlays/DialogHeader";
 import { mainModalContent } from "@client/ui/overlays/MainModal";
 import type { Achievement } from "@model/modes/challenge";
 
@@ -42,18 +42,10 @@ function Achievements() {
   const { achievements = [], "sweepstakes-url": href } = useQuery(":nanowrimo") ?? {};
   return (
     <div className="dialog-card dark-mode achievements">
-      <header className="flex-bc gap2">
-        <h2 id="ui-prompt-title" className="dialog-title is-bold">
-          {text("nanowrimo/achievements-title", "Sweepstakes Achievements")}
-        </h2>
-        <IconButton
-          icon=":ui/close"
-          size={16}
-          small
-          aria-label={text("close", "Close")}
-          onClick={event(":main-modal/close", {})}
-        />
-      </header>
+      <DialogHeader
+        title={text("nanowrimo/achievements-title", "Sweepstakes Achievements")}
+        close={event(":main-modal/close", {})}
+      />
       {href && (
         <p className="f7 muted lh-copy">
           {text("nanowrimo/sweepstakes", "Each code that you unlock can be entered in the sweepstakes.")}{" "}

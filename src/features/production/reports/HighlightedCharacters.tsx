@@ -3,8 +3,8 @@ import { query, question } from "@client/core/views/queries";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeOnPage } from "@client/page/places";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
-import { IconButton } from "@client/ui/buttons/IconButton";
 import { CheckMark } from "@client/ui/inputs/Checkbox";
+import { DialogHeader } from "@client/ui/overlays/DialogHeader";
 import { mainModalContent } from "@client/ui/overlays/MainModal";
 import { themeColor } from "@client/ui/styles/colors";
 import { keywordOf, lookup, setOf, ValueSet } from "@model/data";
@@ -39,23 +39,16 @@ function HighlightModal() {
   const characters = useCharacters(useReport().report);
   return (
     <div className="dialog-card highlight-characters">
-      <div className="production-row">
-        <h2 id="ui-prompt-title" className="dialog-title flex-g1">
-          {text("highlight-characters", "Highlight characters")}
-        </h2>
+      <DialogHeader
+        title={text("highlight-characters", "Highlight characters")}
+        close={event(":main-modal/close")}
+      >
         {highlighted.size > 0 && (
           <SecondaryButton small onClick={event(":outline.characters/highlight-none")}>
             {text("unselect-all", "Unselect all")}
           </SecondaryButton>
         )}
-        <IconButton
-          icon=":ui/close"
-          size={16}
-          small
-          aria-label={text("close", "Close")}
-          onClick={event(":main-modal/close")}
-        />
-      </div>
+      </DialogHeader>
       {characters.length === 0 && (
         <p className="production-empty">
           {text("highlight-characters/none", "Nobody speaks in this script yet.")}

@@ -2,10 +2,10 @@ import { event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
-import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { SettingRow, SettingSwitch } from "@client/ui/displays/SettingRow";
 import { useFocusOnce } from "@client/ui/instance";
+import { DialogHeader } from "@client/ui/overlays/DialogHeader";
 import { Modal } from "@client/ui/overlays/Modal";
 import { Select } from "@client/ui/pickers/Select";
 import type { StripsTarget } from "@model/schedule/publishing/publish";
@@ -208,20 +208,7 @@ export function PublishDialog() {
   return (
     <Modal open={Boolean(modal["open?"])} shadowEvent={close} aria-labelledby="publish-title">
       <div className="dialog-card">
-        <div className="publish-head">
-          <h2 id="publish-title" className="dialog-title is-bold">
-            {title}
-          </h2>
-          {modal.status !== ":publishing" && (
-            <IconButton
-              icon=":ui/close"
-              size={16}
-              small
-              aria-label={text("close", "Close")}
-              onClick={close}
-            />
-          )}
-        </div>
+        <DialogHeader id="publish-title" title={title} close={modal.status !== ":publishing" && close} />
         <PublishBody modal={modal} />
       </div>
     </Modal>
