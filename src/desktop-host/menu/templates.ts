@@ -1,5 +1,6 @@
 import { windowEvent } from "@desktop-host/loop/window-events";
 import type { Keyword } from "@model/data";
+import { capitalised } from "@model/document/text-patterns";
 import { appName } from "@model/product/build";
 import { showAbout } from "./about";
 import type { MenuItem } from "./item";
@@ -13,8 +14,6 @@ const screenplays = { flavours: ["kestranepro"] } as const;
 const documents = { flavours: ["plumetta"] } as const;
 
 const separator: MenuItem = { type: "separator" };
-
-const capitalised = (name: string): string => name.charAt(0).toUpperCase() + name.slice(1);
 
 const checkForUpdates: MenuItem = {
   label: ["menu.help/check-for-updates", "Check for updates"],

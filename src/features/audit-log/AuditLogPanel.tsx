@@ -1,11 +1,12 @@
 import { query, question } from "@client/core/views/queries";
+import { dayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeView } from "@client/shell/places";
 import { PlainLoadingDots } from "@client/ui/displays/Dots";
 import { EmptyState } from "@client/ui/displays/EmptyState";
 import { ColorPill } from "@client/ui/displays/Pill";
 import type { Color } from "@client/ui/styles/colors";
-import { dateText, timeText } from "@features/snapshots/texts";
+import { timeText } from "@features/snapshots/texts";
 import type { AuditEntry, AuditedAction } from "@model/audit-log/entries";
 import type { DraftId } from "@model/document/paragraph";
 import { Fragment } from "react";
@@ -65,7 +66,7 @@ function Log({ id }: { readonly id: DraftId }) {
     "remote/loading?": isLoading,
     "remote/error": hasFailed,
   } = useQuery(":audit-logs/for-draft", id) ?? {};
-  const days = entries?.map((entry) => dateText(entry["inserted-at"])) ?? [];
+  const days = entries?.map((entry) => dayText(entry["inserted-at"])) ?? [];
   return (
     <>
       {hasFailed && (

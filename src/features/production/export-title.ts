@@ -1,10 +1,10 @@
 import { editedScript } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 import { lookup } from "@model/data";
+import { fileTitle } from "@model/files/export-form";
 import { dateAt } from "@model/schedule/dates";
 
-const fileSafe = (part: string | null | undefined): string =>
-  (part ?? "").trim().replace(/[^\p{L}\p{N}-]+/gu, "_") || "untitled";
+const fileSafe = (part: string | null | undefined): string => fileTitle((part ?? "").trim()) || "untitled";
 
 /** "Saltmarsh_DOOD_All_Days_2027-03-15", without an ending. */
 export function productionExportTitle(

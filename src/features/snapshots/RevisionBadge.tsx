@@ -1,5 +1,5 @@
 import { classes } from "@client/ui/styles/colors";
-import { colorName } from "./texts";
+import { capitalised } from "@model/document/text-patterns";
 
 type Colored = { readonly color: string | undefined };
 
@@ -7,7 +7,7 @@ export const RevisionDot = ({ color, isLarge }: Colored & { readonly isLarge?: b
   color ? (
     <span
       role="img"
-      aria-label={colorName(color)}
+      aria-label={capitalised(color)}
       className={classes("revision-dot", isLarge && "is-large")}
       data-revision={color}
     />
@@ -16,6 +16,6 @@ export const RevisionDot = ({ color, isLarge }: Colored & { readonly isLarge?: b
 export const RevisionBadge = ({ color, label }: Colored & { readonly label?: string | undefined }) =>
   color ? (
     <span className="revision-badge" data-revision={color}>
-      {label ?? colorName(color)}
+      {label ?? capitalised(color)}
     </span>
   ) : null;

@@ -9,7 +9,7 @@ import { fuzzySearch } from "@client/ui/lists/fuzzy";
 import { Select } from "@client/ui/pickers/Select";
 import { classes } from "@client/ui/styles/colors";
 import { CharacterFace } from "@features/outline/cards/card-parts";
-import { capitalised } from "@model/document/screenplay/scene-heading";
+import { capitalised } from "@model/document/text-patterns";
 import { voicesOfCard } from "@model/table-read/reading";
 import { type LabelKey, narratorKey, type Voice, voiceKey } from "@model/table-read/voices";
 import type { VoicePicker } from "./events";

@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { momentText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
@@ -15,8 +16,6 @@ export function ExportButton({ label }: { readonly label?: string }) {
     </SecondaryButton>
   );
 }
-
-const timeFormat = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
 
 export function ExportsList({ isMobile = false }: { readonly isMobile?: boolean }) {
   const { text } = useApp();
@@ -39,7 +38,7 @@ export function ExportsList({ isMobile = false }: { readonly isMobile?: boolean 
       )}
       {exports.map(({ token, "inserted-at": at }) => (
         <div key={token} className="table-read-row">
-          <span className="table-read-words">{timeFormat.format(at)}</span>
+          <span className="table-read-words">{momentText(at)}</span>
           <IconButton
             size={16}
             icon={isMobile ? ":phosphor/play" : ":phosphor/download-simple"}

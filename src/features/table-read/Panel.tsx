@@ -6,7 +6,7 @@ import { Icon, type IconProps } from "@client/ui/icons/Icon";
 import { Switch } from "@client/ui/inputs/Switch";
 import { SegmentedChoice, Select } from "@client/ui/pickers/Select";
 import type { Keyword } from "@model/data";
-import { capitalised } from "@model/document/screenplay/scene-heading";
+import { capitalised } from "@model/document/text-patterns";
 import { spokenText } from "@model/table-read/reading";
 import { CharactersList, PickerBack, usePicker, VoiceList } from "./Cast";
 import { ExportButton, ExportsList } from "./Exports";

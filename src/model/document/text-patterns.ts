@@ -25,3 +25,9 @@ export function countWords(text: string): number {
 }
 
 export const escapeForPattern = (text: string): string => text.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
+
+/** The first letter in upper case, the rest in lower case. */
+export const capitalised = (text: string): string => {
+  const [first = "", ...rest] = text;
+  return first.toUpperCase() + rest.join("").toLowerCase();
+};

@@ -9,7 +9,8 @@ import {
 import { characterParts } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
 import { dualSpeeches } from "@model/document/screenplay/dual-dialogue";
-import { capitalised, parseSceneHeading, sceneSetName } from "@model/document/screenplay/scene-heading";
+import { parseSceneHeading, sceneSetName } from "@model/document/screenplay/scene-heading";
+import { capitalised } from "@model/document/text-patterns";
 import { documentTaggings, normalizeTitle, type TaggedRange, taggedRanges, taggingTitle } from "./taggings";
 import { tagOfKind } from "./tags";
 import type { ProductionTag, Tagging, TagId } from "./types";

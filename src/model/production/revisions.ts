@@ -1,6 +1,6 @@
 import { type Dict, dictById, newId } from "@model/data";
 import { revisionColors } from "@model/document/colors";
-import { capitalised } from "@model/document/screenplay/scene-heading";
+import { capitalised } from "@model/document/text-patterns";
 
 export type Revision = {
   readonly id: string;

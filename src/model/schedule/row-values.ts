@@ -2,7 +2,8 @@
 import { type Keyword, lookup } from "@model/data";
 import type { HoldsDocument } from "@model/document/paragraph";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
-import { capitalised, sceneSetName } from "@model/document/screenplay/scene-heading";
+import { sceneSetName } from "@model/document/screenplay/scene-heading";
+import { capitalised } from "@model/document/text-patterns";
 import { type Derived, derivedOf, type ScheduleAnalysis } from "./derivation/result";
 import { plainLabel, sheetById } from "./document";
 import { sceneNumberText } from "./lookups";

@@ -2,6 +2,7 @@ import type { Keyword } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import { type RichTextKey, richTextKeys } from "@model/document/paragraph-parts";
 import type { Marks, RichText } from "@model/document/rich-text";
+import { escapeForPattern } from "@model/document/text-patterns";
 
 export type TermOptions = {
   readonly term: string;
@@ -24,8 +25,7 @@ const endsWord = new RegExp(`${WORD}$`, "u");
 function patternOf({ term, "match-case?": matchesCase, "whole-word?": isWhole }: TermOptions): RegExp {
   const before = isWhole && beginsWord.test(term) ? `(?<!${WORD})` : "";
   const after = isWhole && endsWord.test(term) ? `(?!${WORD})` : "";
-  const literal = term.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
-  return new RegExp(before + literal + after, matchesCase ? "gu" : "giu");
+  return new RegExp(before + escapeForPattern(term) + after, matchesCase ? "gu" : "giu");
 }
 
 const isReference = (marks: Marks): boolean =>

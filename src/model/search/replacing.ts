@@ -1,5 +1,6 @@
 import { equal } from "@model/data";
 import type { Marks, RichText } from "@model/document/rich-text";
+import { capitalised } from "@model/document/text-patterns";
 import { exchangeOf } from "@model/operations/text/text-change";
 import type { TextChange } from "@model/operations/types";
 
@@ -40,17 +41,12 @@ export function replacementChange(value: RichText, start: number, end: number, t
   return exchangeOf(value, start, end, insertion);
 }
 
-function capitalized(text: string): string {
-  const [first = "", ...rest] = text;
-  return first.toUpperCase() + rest.join("").toLowerCase();
-}
-
 /** A single capital is both capitalized and upper case: one replacement takes it for the latter, many for the former. */
 export function inCaseOf(found: string, replacement: string, isOneOfMany: boolean): string {
   if (found.toLowerCase() === found.toUpperCase()) return replacement;
   const isUpper = found === found.toUpperCase();
-  const isCapitalized = found !== found.toLowerCase() && found === capitalized(found);
-  if (isCapitalized && (isOneOfMany || !isUpper)) return capitalized(replacement);
+  const isCapitalized = found !== found.toLowerCase() && found === capitalised(found);
+  if (isCapitalized && (isOneOfMany || !isUpper)) return capitalised(replacement);
   return isUpper ? replacement.toUpperCase() : replacement;
 }
 

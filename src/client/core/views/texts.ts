@@ -1,9 +1,9 @@
-const capitalized = (text: string): string => {
-  const trimmed = text.trim();
-  return trimmed.charAt(0).toUpperCase() + trimmed.slice(1).toLowerCase();
-};
-
-export const capitalizeWords = (text: string): string => text.split(" ").map(capitalized).join(" ");
+import { capitalised } from "@model/document/text-patterns";
+export const capitalizeWords = (text: string): string =>
+  text
+    .split(" ")
+    .map((word) => capitalised(word.trim()))
+    .join(" ");
 
 /** The text without the characters that break lines, fields or searches unseen. */
 export const cleanText = (text: string): string =>

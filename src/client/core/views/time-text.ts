@@ -21,6 +21,13 @@ export {
   type PlainDate,
 };
 
+/** "Jan 05, 2024" */
+export const dayText = (time: Date): string =>
+  time.toLocaleDateString("en-US", { month: "short", day: "2-digit", year: "numeric" });
+/** "Jan 5, 2024, 3:04 PM" */
+export const momentText = (time: Date): string =>
+  time.toLocaleString("en-US", { dateStyle: "medium", timeStyle: "short" });
+
 type Nothing = null | undefined;
 
 const quotient = (value: number, by: number) => Math.trunc(value / by);

@@ -1,5 +1,6 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
+import { dayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
@@ -22,9 +23,6 @@ import { branchCopies } from "./toolbar-drafts";
 const mergeHovered = ":merge/hovered?";
 
 const toMerge = (id: DraftId): AppEvent => event(":merge/preflight", { "draft-id": id });
-
-const dayOf = (snapshot: Snapshot): string =>
-  snapshot["taken-at"].toLocaleDateString("en-US", { month: "short", day: "2-digit", year: "numeric" });
 
 const placedMenu = (place: Place, label: string): MenuButtonProps => ({
   rawElement: <Placed at={place} />,
@@ -205,7 +203,7 @@ function Drafts({ where }: Where) {
       {viewed && (
         <Chip
           icon=":phosphor/clock-counter-clockwise"
-          label={viewed.description || dayOf(viewed)}
+          label={viewed.description || dayText(viewed["taken-at"])}
           isCurrent
           menu={placedMenu("snapshot-menu", text("snapshots/menu", "Snapshot menu"))}
         />
@@ -268,7 +266,7 @@ function SnapshotsMenu({ where: { open, isSnapshot, snapshots, viewed } }: Where
   const itemOf = (snapshot: Snapshot): MenuItem => ({
     key: snapshot.id,
     label: snapshot.description,
-    description: dayOf(snapshot),
+    description: dayText(snapshot["taken-at"]),
     ...(snapshot === viewed && { icon: ":ui/check" }),
     "on-click": (click) =>
       dispatch(

@@ -1,6 +1,8 @@
 import type { AppEvent } from "@client/core/loop/events";
 import { useApp } from "@client/core/views/view";
 import { type Keyword, setOf, type ValueSet } from "@model/data";
+import { weekdayAbbreviations } from "@model/document/dates";
+import { capitalised } from "@model/document/text-patterns";
 import type { MouseEvent, ReactNode } from "react";
 import { SecondaryButton } from "../buttons/buttons";
 import { IconButton } from "../buttons/IconButton";
@@ -63,8 +65,6 @@ export const Checkbox = ({ status, color, size, className, ...button }: Checkbox
 /** The box as part of a row that is itself what one presses. */
 export const CheckMark = (look: Look) => <span {...lookOf(look)} />;
 
-const weekdays = ["Mo", "Tu", "We", "Th", "Fr", "Sa", "Su"] as const;
-
 type WeekdayPickerProps = {
   /** 1 is Monday. */
   readonly days: ValueSet<number>;
@@ -73,7 +73,7 @@ type WeekdayPickerProps = {
 
 export const WeekdayPicker = ({ days, onChange }: WeekdayPickerProps) => (
   <div className="flex flex-wrap gap1">
-    {weekdays.map((label, index) => {
+    {weekdayAbbreviations.map((label, index) => {
       const day = index + 1;
       const isChosen = days.has(day);
       return (
@@ -106,7 +106,6 @@ export type CheckboxGroupProps = {
 };
 
 const name = (label: Keyword) => label.slice(label.lastIndexOf("/") + 1).replace(/^:/, "");
-const capitalized = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
 /** Several boxes under one that stands for all of them. */
 export function CheckboxGroup(props: CheckboxGroupProps) {
@@ -133,7 +132,7 @@ export function CheckboxGroup(props: CheckboxGroupProps) {
           />
         }
       >
-        <span className="semibold">{capitalized(id)}</span>
+        <span className="semibold">{capitalised(id)}</span>
       </Row>
       {!hidden &&
         toggles.map(({ label, description }) => {

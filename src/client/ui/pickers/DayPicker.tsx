@@ -7,6 +7,7 @@ import {
 } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { type CalendarDate, getDayOfWeek, startOfMonth } from "@internationalized/date";
+import { weekdayAbbreviations } from "@model/document/dates";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { type Receiver, withEntries } from "../buttons/action";
 import { IconButton } from "../buttons/IconButton";
@@ -36,7 +37,7 @@ export type DayPickerProps = {
   readonly onDayClick?: ((day: CalendarDate, modifiers: DayModifiers) => void) | undefined;
 };
 
-const weekdays = ["Su", "Mo", "Tu", "We", "Th", "Fr", "Sa"];
+const weekdays = [weekdayAbbreviations[6], ...weekdayAbbreviations.slice(0, 6)];
 const weekdayOf = (day: CalendarDate) => getDayOfWeek(day, "en-US");
 
 const moves: Readonly<Record<string, (day: CalendarDate) => CalendarDate>> = {

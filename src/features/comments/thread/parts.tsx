@@ -1,6 +1,6 @@
 import type { Events } from "@client/core/loop/events";
 import { event } from "@client/core/loop/events";
-import { timeAgo } from "@client/core/views/time-text";
+import { momentText, timeAgo } from "@client/core/views/time-text";
 import { useClock } from "@client/core/views/use-clock";
 import { useApp, useQuery } from "@client/core/views/view";
 import { StaticText } from "@client/richtext/StaticText";
@@ -29,14 +29,12 @@ export function AccountName({ id }: { readonly id: string }) {
   return displayName(useQuery(":account-info", id));
 }
 
-const exactTime = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
-
 export function TimeAgo({ time }: { readonly time: Date }) {
   const now = useClock(30_000);
   // The service's clock may be ahead of this one.
   const ago = timeAgo(time, now) ?? "just now";
   return (
-    <time dateTime={time.toISOString()} title={exactTime.format(time)}>
+    <time dateTime={time.toISOString()} title={momentText(time)}>
       {ago}
     </time>
   );

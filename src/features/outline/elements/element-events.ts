@@ -11,6 +11,7 @@ import { type Keyword, setOf, ValueSet } from "@model/data";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import { orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { capitalised } from "@model/document/text-patterns";
 import type { OperationList } from "@model/operations/squash";
 import { insertOp, moveOps, removeElementOps } from "@model/outline/beat-ops";
 import { cardPath, type ElementKind, isElementKind, listPath, setFieldOps } from "@model/outline/cards";
@@ -105,8 +106,6 @@ function freeColors(state: State, list: keyof typeof palettes): readonly Keyword
   const used = new Set(cards.map(({ color }) => storedColor(color)));
   return palettes[list].map((hue): Keyword => `:${hue}`).filter((color) => !used.has(color));
 }
-
-const capitalised = (name: string): string => name.charAt(0).toUpperCase() + name.slice(1).toLowerCase();
 
 function addElement(
   state: State,

@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { momentText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeOverEditor } from "@client/shell/places";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
@@ -17,7 +18,6 @@ import "./distribution.css";
 import "./events";
 
 const dayOf = (time: Date) => time.toLocaleDateString("en-US", { dateStyle: "medium" });
-const momentOf = (time: Date) => time.toLocaleString("en-US", { dateStyle: "medium", timeStyle: "short" });
 
 function useDistribution(id: string): Distribution | undefined {
   const record = useQuery(":distros/info", id);
@@ -61,7 +61,7 @@ function Downloads({ links }: { readonly links: readonly DistributionLink[] }) {
   const { text } = useApp();
   const mark = ({ id, "downloaded-at": time }: DistributionLink) => {
     const label = time
-      ? text("production/downloaded-at", "Downloaded %1", [momentOf(time)])
+      ? text("production/downloaded-at", "Downloaded %1", [momentText(time)])
       : text("production/not-downloaded", "Not downloaded");
     return (
       <span key={id} role="img" title={label} aria-label={label}>
@@ -140,7 +140,7 @@ function Details({ id }: { readonly id: string }) {
     <div className="distribution-pane">
       <div className="distribution-bar">
         <h3 className="distribution-title flex-g1">{headline}</h3>
-        <small>{momentOf(sentAt)}</small>
+        <small>{momentText(sentAt)}</small>
         <Sender distribution={distribution} />
       </div>
       {body && <p>{body}</p>}

@@ -1,3 +1,4 @@
+import { momentText } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
 import { placePrintView } from "@features/export/print-view/print-views";
@@ -30,7 +31,7 @@ function PrintHeader({ title, data }: Props & { readonly title: string }) {
       <small>{data.heading}</small>
       <small>
         <b>{text("shot-list/created", "Created ")}</b>
-        {data["created-at"].toLocaleString("en-US", { dateStyle: "medium", timeStyle: "short" })}
+        {momentText(data["created-at"])}
       </small>
     </header>
   );

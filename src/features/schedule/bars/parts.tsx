@@ -1,11 +1,8 @@
-import { formatDateShort } from "@client/core/views/time-text";
+import { formatDateShort, momentText } from "@client/core/views/time-text";
 import { MenuButton, type MenuButtonProps } from "@client/ui/overlays/MenuButton";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
 import { calendarDateOf, dateAt } from "@model/schedule/dates";
 import type { Entry } from "@model/schedule/types";
-
-export const momentText = (moment: Date | null | undefined): string | undefined =>
-  moment?.toLocaleString("en-US", { dateStyle: "medium", timeStyle: "short" });
 
 /** The description of a script's version, else the day on which it was published. */
 export function entryLabel(entry: Entry | undefined): string {
@@ -23,7 +20,7 @@ export const entryChoices = (
   entries.toReversed().map((entry) => ({
     key: entry.id,
     label: entryLabel(entry),
-    description: momentText(entry["pushed-at"]),
+    description: entry["pushed-at"] && momentText(entry["pushed-at"]),
     "on-click": choose(entry),
   }));
 

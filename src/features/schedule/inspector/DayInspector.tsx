@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { formatDateMdy, formatMinutesHm, monthShortNames } from "@client/core/views/time-text";
+import { formatDateMdy, formatMinutesHm, momentText, monthShortNames } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { Tooltip } from "@client/ui/overlays/Tooltip";
@@ -9,7 +9,6 @@ import { addDays, calendarDateOf, dateAt } from "@model/schedule/dates";
 import type { Derived } from "@model/schedule/derivation/result";
 import type { Day, IsoDate } from "@model/schedule/types";
 import { DEFAULT_DAY_START } from "@model/schedule/values";
-import { momentText } from "../bars/parts";
 import { PageCount, WarningText } from "../board/cells";
 import { dayWarning } from "../board/warnings";
 import { useBoardSettings, useDerived, useItem, useMayWrite } from "../views/use-item";

@@ -2,7 +2,7 @@ import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { isChannelConnected } from "@client/core/state/accessors";
 import { keywordOf } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import { capitalised } from "@model/document/screenplay/scene-heading";
+import { capitalised } from "@model/document/text-patterns";
 import { dateAt } from "@model/schedule/dates";
 import { scheduleAnalysis } from "@model/schedule/derivation/derive";
 import { derivedOf } from "@model/schedule/derivation/result";

@@ -1,5 +1,6 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { isWritingRole } from "@client/core/records/script-records";
+import { dayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeView } from "@client/shell/places";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
@@ -14,7 +15,7 @@ import { description } from "@model/operations/description";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { memo, useEffect, useRef } from "react";
 import { type OfSnapshot, topicSnapshot } from "../records";
-import { dateText, snapshotName } from "../texts";
+import { snapshotName } from "../texts";
 import type { ChangeLog } from "./change-log";
 
 type RowProps = {
@@ -90,7 +91,7 @@ function SnapshotRow({
     <ChangeRow
       {...row}
       label={snapshotName(snapshot)}
-      aside={isUnnamed ? null : dateText(snapshot["taken-at"])}
+      aside={isUnnamed ? null : dayText(snapshot["taken-at"])}
       isUnnamed={isUnnamed}
     />
   );

@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import type { ScriptId } from "@client/core/records/script-records";
 import { onTopic, topic, topicUrlPath } from "@client/core/routes/topics";
+import { dayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeView } from "@client/shell/places";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
@@ -12,11 +13,11 @@ import { FuzzyList } from "@client/ui/lists/FuzzyList";
 import { PopoverAround } from "@client/ui/overlays/Popover";
 import { entries, setOf } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
+import { capitalised } from "@model/document/text-patterns";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { useState } from "react";
 import { RevisionDot } from "../RevisionBadge";
 import { fetchIndex, fetchSnapshotData } from "../records";
-import { colorName, dateText } from "../texts";
 
 onTopic(":revisions/hub", {
   transition: (_, entered) => ({
@@ -90,11 +91,11 @@ function RevisionRow({ snapshot }: { readonly snapshot: Snapshot }) {
     <li className="hub-revision">
       <header>
         <RevisionDot color={color} isLarge />
-        <h2>{snapshot.description?.trim() || `${colorName(color)} Revision`}</h2>
+        <h2>{snapshot.description?.trim() || `${capitalised(color)} Revision`}</h2>
         <span className="flex-c gap2 ml-auto f8 muted">
           {text("revisions-hub/exported-by", "exported by ") + (account?.name ?? "")}
           {account?.id && <Avatar member={account} size={1.5} />}
-          {dateText(snapshot["taken-at"])}
+          {dayText(snapshot["taken-at"])}
         </span>
       </header>
       <div className="flex flex-wrap gap2">

@@ -7,13 +7,14 @@ import { placeView } from "@client/shell/places";
 import { useOpenScript } from "@client/shell/use-open-script";
 import { Menu } from "@client/ui/overlays/Menu";
 import type { MenuItems } from "@client/ui/overlays/menu-item";
+import { capitalised } from "@model/document/text-patterns";
 import "@features/ai/edits";
 import { lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { isNamed, type Snapshot } from "@model/snapshots/snapshots";
 import { type OfSnapshot, topicSnapshot } from "../records";
 import { saveSnapshotInfo } from "../taking/revision-config";
-import { colorName, dateTimeText } from "../texts";
+import { dateTimeText } from "../texts";
 
 const separator = { label: ":separator" };
 
@@ -30,7 +31,7 @@ const editing = (snapshot: Snapshot) =>
 
 function comparedName({ description, "revision-color": color, "taken-at": time }: Snapshot): string {
   if (description) return `"${description}"`;
-  return color ? colorName(color) : ` ${dateTimeText(time)}`;
+  return color ? capitalised(color) : ` ${dateTimeText(time)}`;
 }
 
 /** Of a row of the full history, and of the snapshot on the screen. */

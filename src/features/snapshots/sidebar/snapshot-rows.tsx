@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { assistantAccountId } from "@client/core/state/account";
+import { dayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { useOpenScript } from "@client/shell/use-open-script";
 import { ColorPill } from "@client/ui/displays/Pill";
@@ -15,7 +16,7 @@ import { type FoldedSnapshot, productionRevision, type Snapshot } from "@model/s
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { RevisionBadge, RevisionDot } from "../RevisionBadge";
 import { topicSnapshot } from "../records";
-import { dateText, dateTimeText, snapshotName } from "../texts";
+import { dateTimeText, snapshotName } from "../texts";
 import { useCardSnapshotMenu, useSnapshotMenu } from "./menus";
 
 const serviceAccounts: readonly string[] = [assistantAccountId, "OXKiu9"];
@@ -116,7 +117,7 @@ export function CardSnapshotRow({ snapshot }: { readonly snapshot: FoldedSnapsho
   const className = classes(range?.has(snapshot.id) && "is-in-range", baseId === snapshot.id && "is-base");
   return (
     <Row snapshot={snapshot} items={useCardSnapshotMenu(snapshot)} className={className}>
-      <p>{`${dateText(snapshot["taken-at"])} ${text("by", "by")} ${creator}`}</p>
+      <p>{`${dayText(snapshot["taken-at"])} ${text("by", "by")} ${creator}`}</p>
       {snapshot["prev-id"] && <EditedBy names={editors} />}
     </Row>
   );

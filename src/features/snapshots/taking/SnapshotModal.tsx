@@ -8,10 +8,10 @@ import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { Modal } from "@client/ui/overlays/Modal";
 import { getIn } from "@model/data";
 import { revisionColors } from "@model/document/colors";
+import { capitalised } from "@model/document/text-patterns";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import type { ReactNode } from "react";
 import { RevisionBadge, RevisionDot } from "../RevisionBadge";
-import { colorName } from "../texts";
 import { NAME_FIELD_ID, type RevisionConfig } from "./revision-config";
 
 type Filing = { readonly config: RevisionConfig; readonly snapshot: Snapshot | undefined };
@@ -133,7 +133,7 @@ function ColorChoice({ config, snapshot }: Filing) {
         <div className="snapshot-line">
           {text("snapshots/next-revision", "And start working on the next revision: ")}
           <span className="revision-word" data-revision={next}>
-            {config["next-color-label"] ?? colorName(next)}
+            {config["next-color-label"] ?? capitalised(next)}
           </span>
         </div>
       )}

@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { dayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import type { ChangeMarkMode } from "@client/page/queries";
 import { LinkButton } from "@client/ui/buttons/buttons";
@@ -8,8 +9,8 @@ import type { Flag } from "@client/ui/overlays/open-flag";
 import { classes } from "@client/ui/styles/colors";
 import { getIn } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
+import { capitalised } from "@model/document/text-patterns";
 import { isNamed, type Snapshot } from "@model/snapshots/snapshots";
-import { colorName, dateText } from "../texts";
 
 const separator = { label: ":separator" };
 
@@ -31,8 +32,9 @@ function useCandidateItems(draftId: DraftId, candidates: readonly Snapshot[]): r
     return {
       key: snapshot.id,
       label:
-        snapshot.description ?? (color ? colorName(color) : text("change-marks/fork", "Beginning of Branch")),
-      description: dateText(snapshot["taken-at"]),
+        snapshot.description ??
+        (color ? capitalised(color) : text("change-marks/fork", "Beginning of Branch")),
+      description: dayText(snapshot["taken-at"]),
       ...(snapshot.id === baseId
         ? {
             icon: ":ui/check",
@@ -62,8 +64,8 @@ function useModeItems(candidates: readonly Snapshot[], flag: Flag): readonly Men
     "change-marks/by-revision-info",
     "Use different colors based on which revision it was made at. Previous revisions: %1. Current revision: %2.",
     [
-      colors.map(colorName).join(", ") || "none",
-      draft?.["next-label"] ?? colorName(draft?.["next-color"] ?? "blue"),
+      colors.map(capitalised).join(", ") || "none",
+      draft?.["next-label"] ?? capitalised(draft?.["next-color"] ?? "blue"),
     ],
   );
   const start = mayWrite && (

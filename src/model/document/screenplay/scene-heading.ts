@@ -1,3 +1,4 @@
+import { capitalised } from "@model/document/text-patterns";
 /** The texts that count as the time of a scene unless the document has its own list. */
 export const timesOfDay: readonly string[] = [
   "DAY",
@@ -98,12 +99,6 @@ export function parseSceneHeading(text: string, times: readonly string[] = times
   if (parts.length <= 1 && !isLastTime) return result({});
   return result({ "scene/sub-location": between(-1), "scene/time-of-day": last });
 }
-
-/** The first letter in upper case, the rest in lower case. */
-export const capitalised = (text: string): string => {
-  const [first = "", ...rest] = text;
-  return first.toUpperCase() + rest.join("").toLowerCase();
-};
 
 /** The set that a heading names, "Ranch - Barn"; nothing when it names no place. */
 export function sceneSetName(parts: Partial<SceneParts> | null | undefined): string | undefined {
