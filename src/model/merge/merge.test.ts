@@ -247,6 +247,16 @@ test("a paragraph that moves to another locked page leaves its lock behind", () 
   ]);
 });
 
+test("a kind that the copy's writer made comes with the paragraphs of that kind, and no other does", () => {
+  const versions = versionsOf("A", "A", "A B");
+  const elements = dict<Keyword, object>([
+    [":song", { label: "Song" }],
+    [":unused", {}],
+  ]);
+  const branch = { ...changed(versions.branch, { id: "B", kind: ":song" }), "custom-elements": elements };
+  expect([...keys(merged({ ...versions, branch })["custom-elements"])]).toEqual([":song"]);
+});
+
 test("a footnote and a beat come with the text that points to them", () => {
   const versions = versionsOf("A", "A", "A B");
   const content = { t: "B*", ms: [{ start: 1, end: 2, marks: { footnote: "F" } }] };

@@ -1,10 +1,23 @@
 // The merge itself. The preview and the service run the same code.
-import { dict, entries, getIn, lookup, newId, removeIn, setIn, setOf } from "@model/data";
+import {
+  dict,
+  entries,
+  getIn,
+  has,
+  type Keyword,
+  lookup,
+  newId,
+  putAll,
+  removeIn,
+  setIn,
+  setOf,
+  values,
+} from "@model/data";
 import { resetToDocumentOps, withoutChildren } from "@model/diff/reset";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { withoutLockedPage } from "@model/document/paragraph-text";
-import type { ParagraphId } from "@model/document/rich-text";
+import type { Field, ParagraphId } from "@model/document/rich-text";
 import { exactOperations } from "@model/operations/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { type BranchChanges, branchChanges, differingTexts, type Versions } from "./changes";
@@ -119,7 +132,26 @@ function withAlternates(document: Document, made: ReadonlyMap<ParagraphId, reado
   return result;
 }
 
-/** The main draft with the branch's changes as they were decided. Its format and acts stay. */
+/** A kind that the branch's writer made comes with the paragraphs of that kind. */
+function withOwnKinds(document: Document, { main, branch }: Versions): Document {
+  const used = new Set(Array.from(values(document.paragraphs), ({ kind }) => kind));
+  const isMissing = ([kind]: readonly [Keyword, unknown]) =>
+    used.has(kind) && !has(main["custom-elements"], kind);
+  const missing = [...entries(branch["custom-elements"])].filter(isMissing);
+  if (missing.length === 0) return document;
+  return { ...document, "custom-elements": putAll(main["custom-elements"], missing) };
+}
+
+function kindOps(main: Document, merged: Document): readonly DocumentOperation[] {
+  const added = [...entries(merged["custom-elements"])].filter(
+    ([kind]) => !has(main["custom-elements"], kind),
+  );
+  if (added.length === 0) return [];
+  const fields = added.map(([kind, format]) => [[":custom-elements", kind], format] as const);
+  return [[":set-fields", { to: dict<Field, unknown>(fields) }]];
+}
+
+/** The main draft with the branch's changes as they were decided. The rest of its format, and its acts, stay. */
 export function mergedDocument(
   versions: Versions,
   decisions: Decisions,
@@ -164,13 +196,13 @@ export function mergedDocument(
   );
   for (const id of strayedFromPage(document, new Set(moved)))
     document = removeIn(document, [":paragraphs", id, ":locked-page"]);
-  return withLine(withAlternates(document, added), main, makeId);
+  return withOwnKinds(withLine(withAlternates(document, added), main, makeId), versions);
 }
 
 /** Exact operations that make the merged document of the main draft. */
 export function mergeOps(...given: Parameters<typeof mergedDocument>): readonly DocumentOperation[] {
   const [main, merged] = [given[0].main, mergedDocument(...given)];
-  const operations = resetToDocumentOps(main, merged);
+  const operations = [...kindOps(main, merged), ...resetToDocumentOps(main, merged)];
   const unlocking = unlockingOps(main, merged);
   return unlocking.length > 0
     ? exactOperations({ document: main }, [...operations, ...unlocking])
