@@ -185,12 +185,14 @@ test("a list goes on at its level, and what leaves the list has none", () => {
   expect(paragraphById(at.system.state, id(0))?.["indent-level"]).toBeFalsy();
 });
 
-test("paragraphs on different locked pages stay apart", () => {
-  const at = editor("action:a|action:^b", {
-    fields: [{ "locked-page": { base: 1 } }, { "locked-page": { base: 2 } }],
-  });
-  expect(at.run(join(":up")(at))).toBe("action:a|action:^b");
+test("paragraphs on different locked pages stay apart, and new ones join the page that they are on", () => {
+  const fields = [{ "locked-page": { base: 1 } }, {}, { "locked-page": { base: 2 } }];
+  const at = editor("action:a|action:b|action:^c", { fields });
+  expect(at.run(join(":up")(at))).toBe("action:a|action:b|action:^c");
   expect(at.told(":notifications/show")).toMatchObject({ kind: ":warn" });
+
+  const added = editor("action:a|action:^b|action:c", { fields });
+  expect(added.run(join(":up")(added))).toBe("action:a^b|action:c");
 });
 
 test("a deleted paragraph hands its beat on, or the writer is asked", () => {

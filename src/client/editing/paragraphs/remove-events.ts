@@ -1,9 +1,10 @@
 import { command } from "@client/core/loop/commands";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { equal, getIn, type Keyword, lookup } from "@model/data";
+import type { State } from "@client/core/state/state";
+import { equal, getIn, indexOfId, type Keyword, lookup } from "@model/data";
 import { defaultFormat } from "@model/document/document-format";
-import { type Paragraph, paragraphById } from "@model/document/paragraph";
+import { type OrderPath, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { paragraphTextLength } from "@model/document/paragraph-text";
 import { emptyRichText } from "@model/document/rich-text";
 import { insertionOf } from "@model/operations/text/text-change";
@@ -25,11 +26,22 @@ export const hasColumns = (kind: Keyword): boolean =>
 export const isJoinable = (paragraph: Paragraph): boolean =>
   takesCaret(paragraph) && paragraph.kind !== ":dual" && !hasColumns(paragraph.kind);
 
+/** Whether the paragraph begins another locked page than the one before it is on. What was written since has no lock. */
+function beginsLockedPage(state: State, path: OrderPath, paragraph: Paragraph, before: Paragraph): boolean {
+  if (!paragraph["locked-page"]) return false;
+  const order = orderIds(state, path);
+  for (let index = indexOfId(order, before.id); index >= 0; index--) {
+    const lock = paragraphById(state, order[index])?.["locked-page"];
+    if (lock) return !equal(lock, paragraph["locked-page"]);
+  }
+  return false;
+}
+
 handle(":paragraphs/join", ({ state, text }, { "paragraph-id": id, "order-path": path, direction }) => {
   const pair = [neighbourOf(state, path, id, direction), paragraphById(state, id)];
   const [kept, removed] = direction === ":up" ? pair : pair.toReversed();
   if (!kept || !removed) return;
-  if (!equal(kept["locked-page"] ?? null, removed["locked-page"] ?? null)) {
+  if (beginsLockedPage(state, path, removed, kept)) {
     const message = text("locked-pages/no-join", "Cannot delete across page breaks when pages are locked.");
     return { dispatch: [event(":notifications/show", { kind: ":warn", message, "disappear-after": 3000 })] };
   }
