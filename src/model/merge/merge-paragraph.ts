@@ -1,7 +1,10 @@
 import { entriesOf, equal, getIn, isMap, type PathSegment, removeIn, setIn } from "@model/data";
+import { textDiffOps } from "@model/diff/text-diff";
 import { childOrderFields } from "@model/document/orders";
 import type { Paragraph } from "@model/document/paragraph";
-import { emptyRichText, isRichText, type ParagraphId } from "@model/document/rich-text";
+import { emptyRichText, isRichText, type ParagraphId, type RichText } from "@model/document/rich-text";
+import { applyTextChange } from "@model/operations/text/text-change";
+import { transformTextChanges } from "@model/operations/text/transform-text";
 import { readsAlike, textsOf } from "./changes";
 
 declare module "@model/document/paragraph" {
@@ -18,14 +21,24 @@ const unmerged: readonly unknown[] = [":id", ":locked-page", ...childOrderFields
 const keysIn = (...maps: readonly unknown[]) =>
   new Set(maps.flatMap((map) => (isMap(map) ? [...entriesOf(map)].map(([key]) => key as PathSegment) : [])));
 
+/** A translation has no place in the review, so the words of both sides stay. */
+function withBothWordings(before: RichText, theirs: RichText, own: RichText): RichText {
+  const [, late] = transformTextChanges(textDiffOps(before, theirs) ?? [], textDiffOps(before, own) ?? []);
+  return applyTextChange(theirs, late);
+}
+
 /** The main draft's map with what the branch changed under these keys, however deep. */
 function withChanges<Held>(main: Held, base: unknown, branch: unknown, keys: Iterable<PathSegment>): Held {
   let merged = main;
   for (const key of keys) {
     const [before, theirs, own] = [base, main, branch].map((map) => getIn(map, [key]));
-    if (equal(before ?? null, own ?? null)) continue;
-    const goesDeeper = isMap(theirs) && isMap(own) && !isRichText(own) && !equal(before, theirs);
-    const value = goesDeeper ? withChanges(theirs, before, own, keysIn(before, own)) : own;
+    if (equal(before ?? null, own ?? null) || equal(theirs, own)) continue;
+    const hasBoth = isMap(theirs) && isMap(own) && !equal(before, theirs);
+    const value = !hasBoth
+      ? own
+      : isRichText(theirs) && isRichText(own)
+        ? withBothWordings(isRichText(before) ? before : emptyRichText, theirs, own)
+        : withChanges(theirs, before, own, keysIn(before, own));
     merged = value === undefined ? removeIn(merged, [key]) : setIn(merged, [key], value);
   }
   return merged;

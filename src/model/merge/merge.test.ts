@@ -247,14 +247,26 @@ test("a paragraph that moves to another locked page leaves its lock behind", () 
   ]);
 });
 
-test("a kind that the copy's writer made comes with the paragraphs of that kind, and no other does", () => {
+test("a kind and a translation of the copy's writer come with the paragraphs that need them", () => {
   const versions = versionsOf("A", "A", "A B");
-  const elements = dict<Keyword, object>([
-    [":song", { label: "Song" }],
-    [":unused", {}],
+  const made = (...names: readonly Keyword[]) =>
+    dict(names.map((name) => [name, { id: name, label: name }] as const));
+  const song = { id: "B", kind: ":song", translations: dict([[":french", { t: "b" }]]) } as const;
+  const defined = { "custom-elements": made(":song", ":unused"), translations: made(":french", ":unused") };
+  const result = merged({ ...versions, branch: { ...changed(versions.branch, song), ...defined } });
+  expect([result["custom-elements"], result.translations].map((all) => [...keys(all)])).toEqual([
+    [":song"],
+    [":french"],
   ]);
-  const branch = { ...changed(versions.branch, { id: "B", kind: ":song" }), "custom-elements": elements };
-  expect([...keys(merged({ ...versions, branch })["custom-elements"])]).toEqual([":song"]);
+});
+
+test("a translation that both sides went on with keeps the words of both", () => {
+  const version = (t: string) =>
+    changed(documentOf("A"), { id: "A", kind: ":action", translations: dict([["T", { t }]]) });
+  const versions = { base: version("b"), main: version("b c"), branch: version("a b") };
+  expect(lookup(lookup(merged(versions, dict(), reject).paragraphs, "A")?.translations, "T")?.t).toBe(
+    "a b c",
+  );
 });
 
 test("a footnote and a beat come with the text that points to them", () => {

@@ -1,13 +1,12 @@
 // The merge itself. The preview and the service run the same code.
 import {
+  type Dict,
   dict,
   entries,
   getIn,
-  has,
-  type Keyword,
   lookup,
   newId,
-  putAll,
+  type Path,
   removeIn,
   setIn,
   setOf,
@@ -132,23 +131,39 @@ function withAlternates(document: Document, made: ReadonlyMap<ParagraphId, reado
   return result;
 }
 
-/** A kind that the branch's writer made comes with the paragraphs of that kind. */
-function withOwnKinds(document: Document, { main, branch }: Versions): Document {
-  const used = new Set(Array.from(values(document.paragraphs), ({ kind }) => kind));
-  const isMissing = ([kind]: readonly [Keyword, unknown]) =>
-    used.has(kind) && !has(main["custom-elements"], kind);
-  const missing = [...entries(branch["custom-elements"])].filter(isMissing);
-  if (missing.length === 0) return document;
-  return { ...document, "custom-elements": putAll(main["custom-elements"], missing) };
+/** What the branch's writer has defined for its whole document, and the paragraphs that need it. */
+const definitions = {
+  "custom-elements": ({ kind }: Paragraph, name: string) => kind === name,
+  translations: ({ translations }: Paragraph, name: string) => Boolean(lookup(translations, name)?.t),
+} as const;
+type Defined = keyof typeof definitions;
+const defined = Object.keys(definitions) as Defined[];
+
+/** Those that only one document has, as paths of its fields. */
+function definedOnlyIn(own: Document, other: Document): readonly (readonly [Path, unknown])[] {
+  return defined.flatMap((key) =>
+    [...entries(own[key] as Dict<string, unknown> | undefined)].flatMap(([name, value]) =>
+      lookup(other[key] as Dict<string, unknown> | undefined, name) === undefined
+        ? [[[`:${key}`, name], value] as const]
+        : [],
+    ),
+  );
 }
 
-function kindOps(main: Document, merged: Document): readonly DocumentOperation[] {
-  const added = [...entries(merged["custom-elements"])].filter(
-    ([kind]) => !has(main["custom-elements"], kind),
-  );
-  if (added.length === 0) return [];
-  const fields = added.map(([kind, format]) => [[":custom-elements", kind], format] as const);
-  return [[":set-fields", { to: dict<Field, unknown>(fields) }]];
+/** Definitions come with the paragraphs that need them. */
+function withDefinitions(document: Document, { main, branch }: Versions): Document {
+  const all = [...values(document.paragraphs)];
+  const isNeeded = ([[key, name]]: readonly [Path, unknown]) =>
+    all.some((paragraph) => definitions[String(key).slice(1) as Defined](paragraph, String(name)));
+  return definedOnlyIn(branch, main)
+    .filter(isNeeded)
+    .reduce((result, [path, value]) => setIn(result, path, value), document);
+}
+
+function definitionOps(main: Document, merged: Document): readonly DocumentOperation[] {
+  const added = definedOnlyIn(merged, main);
+  // Safe: a field's path may name what the document defines.
+  return added.length > 0 ? [[":set-fields", { to: dict(added as [Field, unknown][]) }]] : [];
 }
 
 /** The main draft with the branch's changes as they were decided. The rest of its format, and its acts, stay. */
@@ -196,13 +211,13 @@ export function mergedDocument(
   );
   for (const id of strayedFromPage(document, new Set(moved)))
     document = removeIn(document, [":paragraphs", id, ":locked-page"]);
-  return withOwnKinds(withLine(withAlternates(document, added), main, makeId), versions);
+  return withDefinitions(withLine(withAlternates(document, added), main, makeId), versions);
 }
 
 /** Exact operations that make the merged document of the main draft. */
 export function mergeOps(...given: Parameters<typeof mergedDocument>): readonly DocumentOperation[] {
   const [main, merged] = [given[0].main, mergedDocument(...given)];
-  const operations = [...kindOps(main, merged), ...resetToDocumentOps(main, merged)];
+  const operations = [...definitionOps(main, merged), ...resetToDocumentOps(main, merged)];
   const unlocking = unlockingOps(main, merged);
   return unlocking.length > 0
     ? exactOperations({ document: main }, [...operations, ...unlocking])
