@@ -253,8 +253,7 @@ class Session {
     const { id, content, kind } = anyParagraph(doing);
     if (kind === ":dual") return;
     this.typed += letter;
-    // Inside of a word that a co-writer replaces, it would go with that.
-    const p = this.random.once(2) ? 0 : (content?.t.length ?? 0);
+    const p = this.random.below((content?.t.length ?? 0) + 1);
     doing.window.write([
       ":change-content",
       { "paragraph-id": id, field: ":content", change: [{ p, i: letter }] },
