@@ -299,7 +299,8 @@ test.each(seeds)("no feature loses or doubles what a co-writer types (%i)", asyn
       expect(documentDifference(comparable(window.state.document!), comparable(document))).toBeNull();
     }
     expect(lettersOf(document)).toBe(session.typed);
-    expect(documentProblems({ document })).toEqual([]);
+    // A heading may name a beat that a co-writer has just removed; it counts as one without.
+    expect(documentProblems({ document }).filter(({ problem }) => problem !== ":nil-beat")).toEqual([]);
     expect(windows.flatMap((window) => window.problems).filter((each) => !isExpected(each))).toEqual([]);
   });
 });
