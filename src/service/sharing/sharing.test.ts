@@ -224,7 +224,15 @@ test("words that come after the removal are kept once, without anything written 
   await Promise.all([ada.connected(), bea.connected()]);
   const topic = [":drafts", draft];
   const id = ((await ada.ask(topic))["document"] as Document)["paragraph-order"][1]!;
-  const typed = (i: string) => [[[":change-content", { "paragraph-id": id, change: [{ p: 0, i }] }]]];
+  const typed = (i: string) => [
+    [
+      [":change-content", { "paragraph-id": id, change: [{ p: 0, i }] }],
+      [
+        ":change-content",
+        { "paragraph-id": id, field: [":translations", "fr"], change: [{ p: 0, i: `${i}, en` }] },
+      ],
+    ],
+  ];
   await ada.mutate(":collaborators/remove", await grantOf(bea, script));
   ada.send(":editor/opss", { topic, "envelope-id": randomUUID(), "base-id": 1, opss: typed("secret") });
   await ada.next(":backend/ack");
@@ -245,7 +253,7 @@ test("words that come after the removal are kept once, without anything written 
   const texts = document["paragraph-order"].map((each) =>
     getIn(document, [":paragraphs", each, ":content", ":t"]),
   );
-  expect(texts).toEqual(["mine"]);
+  expect(texts).toEqual(["mine", "mine, en"]);
   expect((await ada.query(":drafts", kept)).status).toBe(404);
 });
 

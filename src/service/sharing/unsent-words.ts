@@ -1,6 +1,7 @@
-import { dict, entries, lookup } from "@model/data";
+import { dict, entries, lookup, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document, Paragraph } from "@model/document/paragraph";
+import { textsOf } from "@model/merge/changes";
 import { firstDocument } from "@service/drafts/first-document";
 import { readableLists } from "@service/drafts/forks";
 import { applied, Conflict } from "@service/drafts/rebase";
@@ -41,15 +42,22 @@ function withOutbox(base: Document, outbox: Fields): Document {
   }, base);
 }
 
+/** All that is written in a paragraph: its own text, a title, the other side of a dialogue, translations. */
+const textsIn = (paragraph: Paragraph | undefined): readonly string[] =>
+  [...textsOf(paragraph).values(), ...values(paragraph?.translations)].map(({ t }) => t);
+
 /** Those of the script in their order, then those of its notes. What they were tied to stays behind. */
 function changedParagraphs(before: Document, after: Document): Paragraph[] {
   const main = new Set(after["paragraph-order"]);
   const ids = new Set([...main, ...Array.from(entries(after.paragraphs), ([id]) => id)]);
   return [...ids].flatMap((id) => {
     const paragraph = lookup(after.paragraphs, id);
-    const t = paragraph?.content?.t;
-    if (!t || t === lookup(before.paragraphs, id)?.content?.t) return [];
-    return [newParagraph(main.has(id) ? paragraph.kind : ":general", { content: { t } })];
+    const known = new Set(textsIn(lookup(before.paragraphs, id)));
+    const isOwnText = (t: string) =>
+      main.has(id) && t === paragraph?.content?.t && paragraph.kind !== ":dual";
+    return textsIn(paragraph)
+      .filter((t) => t && !known.has(t))
+      .map((t) => newParagraph(isOwnText(t) ? paragraph!.kind : ":general", { content: { t } }));
   });
 }
 
