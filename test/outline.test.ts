@@ -104,12 +104,12 @@ describe("the outline of a screenplay", () => {
     const draft = await story(writer);
     const page = await writer.open(`/drafts/${draft}?view=board`);
     await card(page, "A").click(patient);
-    await press(page, "#");
-    await page.locator("#board-autocompleter-input:focus").fill("Rain");
+    await page.keyboard.type("#Rain");
+    await page.getByRole("option", { name: "Create storyline 'Rain'" }).waitFor();
     await press(page, "Enter");
     await card(page, "A").locator(".card-synopsis").click();
-    await page.keyboard.type("See [[");
-    await page.locator("#board-autocompleter-input:focus").fill("ra");
+    await page.keyboard.type("See [[ra");
+    await page.getByRole("option", { name: "Create note 'ra'" }).waitFor();
     await press(page, "Enter");
     await page.keyboard.type("too");
     await button(card(page, "B"), "Beat menu").click();

@@ -80,6 +80,7 @@ function contextEntries({ state, text }: HandlerContext): readonly ContextEntry[
 }
 
 handle(":container-ref/open-picker", (context, place) => ({
+  "hold-keys": true,
   "dispatch-after": [event(":forms/set", { form, value: { ...place, entries: contextEntries(context) } })],
 }));
 

@@ -6,6 +6,7 @@ import { event } from "../loop/events";
 import { action } from "../records/mutations";
 import type { Topic } from "../routes/topics";
 import { pageInputs } from "../start/page-inputs";
+import { holdKeys } from "./held-keys";
 
 type OpenUrl = {
   readonly href: string;
@@ -35,6 +36,8 @@ declare module "../loop/effects" {
       readonly id: string;
       readonly "with-element": (element: HTMLElement) => void;
     }[];
+    /** The next keys wait for the field that this event is about to open. */
+    readonly "hold-keys"?: true;
     readonly reload?: true | { readonly "same-page?"?: boolean };
     /** What the writer uses, for the service's statistics. */
     readonly metrics?: readonly (readonly [name: string, properties?: object])[];
@@ -56,6 +59,8 @@ effect("set-browser-path", ({ path: ofTopic, topic, "replace?": replaces }, { pl
   if (replaces || history.state === print(topic)) history.replaceState(print(topic), "", path);
   else history.pushState(print(topic), "", path);
 });
+
+effect("hold-keys", (_, { platform }) => holdKeys(platform.window)());
 
 effect("set-title", (title, { platform }) => {
   platform.window.document.title = title;

@@ -71,9 +71,10 @@ function search({ state, text }: HandlerContext, opening: Opening, typed: string
   return store({ ...opening, query: typed, selection: 0, choices: choicesFor(state, text, opening, typed) });
 }
 
-handle(":cards/open-autocompleter", (context, opening) =>
-  search(context, { "order-path": currentOrder(context.state), ...opening }, ""),
-);
+handle(":cards/open-autocompleter", (context, opening) => ({
+  ...search(context, { "order-path": currentOrder(context.state), ...opening }, ""),
+  "hold-keys": true,
+}));
 
 handle(":cards/autocompleter-query", (context, { query: typed }) => {
   const open = searchOf(context.state);
