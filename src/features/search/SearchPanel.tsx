@@ -181,7 +181,7 @@ function Panel() {
   const showsList = !(useQuery(":settings/value", HIDE_RESULTS) ?? isNarrow);
   const [term, replaced] = [useSearch("starting-soon"), useSearch("replaced-count")];
   const hasAsked = Boolean(term) || typeof replaced === "number";
-  const canWrite = useQuery(":write-access?") !== false;
+  const canWrite = useQuery(":write-access?") === true;
   const isReplacing = useOpen(REPLACE_FLAG) && canWrite;
   useEffect(() => () => removeHeadRoom(document), []);
   return (

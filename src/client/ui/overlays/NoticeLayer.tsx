@@ -17,12 +17,14 @@ export function NoticeLayer() {
   const notices = Array.from(entries(useQuery(":notifications")), ([, notice]) => notice).sort(
     (a, b) => +a["shown-at"] - +b["shown-at"],
   );
+  const isNarrow = useQuery(":window/narrow?");
+  const isOverBar = useQuery(":topic")?.[0] === ":drafts" || isNarrow;
   return (
     <OverlayLayer isTopmost>
       <div className="notices is-top" aria-live="polite">
         {notices.map((notice) => notice["flash?"] && <FlashNotice key={print(notice.id)} notice={notice} />)}
       </div>
-      <div className="notices is-corner" aria-live="polite">
+      <div className={classes("notices is-corner", isOverBar && "is-over-bar")} aria-live="polite">
         {notices.map((notice) => !notice["flash?"] && <NoticeToast key={print(notice.id)} notice={notice} />)}
       </div>
     </OverlayLayer>
