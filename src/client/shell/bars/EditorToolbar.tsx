@@ -290,7 +290,6 @@ function SnapshotsMenu({ where: { open, isSnapshot, snapshots, viewed } }: Where
     ...named.map(itemOf),
   ];
   if (!items.some(Boolean)) return null;
-  if (!items.some(Boolean)) return null;
   return (
     <MenuButton icon=":phosphor/clock-counter-clockwise" aria-label={title} maxWidth={256} items={items} />
   );

@@ -302,7 +302,7 @@ function EntryView({ item, position, ...options }: ViewProps) {
       aria-disabled={canRun(item) ? undefined : true}
       aria-haspopup={popover ? "menu" : undefined}
       aria-expanded={popover ? isOpen : undefined}
-      tabIndex={-1}
+      tabIndex={isHeader ? undefined : -1}
       title={typeof item.label === "string" && !isHeader ? item.label : undefined}
       style={{ anchorName: `--${id}` } as CSSProperties}
       className={classes(

@@ -72,7 +72,9 @@ function DefaultTemplateRow({ project }: Props) {
   };
   return (
     <SettingRow label={label}>
-      {templates.length > 0 && (
+      {templates.length === 0 ? (
+        <span className="f7 muted">{text("projects/no-templates", "No templates yet")}</span>
+      ) : (
         <Select
           aria-label={label}
           align=":right"
