@@ -14,9 +14,21 @@ export async function press(page: Page, ...keys: readonly string[]): Promise<voi
   for (const key of keys) await page.keyboard.press(key);
 }
 
-/** Types behind the first paragraph that holds `text`. */
-export async function typeAtEndOf(page: Page, text: string, typed: string): Promise<void> {
-  await page.getByText(text).first().click();
+export const choose = (page: Page, entry: string): Promise<void> =>
+  page.getByRole("menuitem", { name: entry, exact: true }).click(patient);
+
+export async function fromProductionMenu(page: Page, entry: string): Promise<void> {
+  await button(page, "Production menu").click(patient);
+  await page.getByRole("menuitem", { name: entry }).click(patient);
+}
+
+/** Until the page takes what is typed. */
+export const writable = (page: Page): Promise<void> =>
+  page.locator(".page-container.is-settled:not(.is-read-only) .page-loaded").waitFor(patient);
+
+/** Types behind the first paragraph that holds `text`, where a selector tells which part of the window is meant. */
+export async function typeAtEndOf(page: Page, text: string, typed: string, within = "body"): Promise<void> {
+  await page.locator(within).getByText(text).first().click();
   await page.locator("[contenteditable=true]:focus", { hasText: text }).waitFor();
   await page.keyboard.press("End");
   await page.keyboard.type(typed);

@@ -6,7 +6,7 @@ import { thenOf } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, patient, sees } from "./gestures";
+import { button, patient, sees, typeAtEndOf, writable } from "./gestures";
 import { Writer } from "./writer";
 
 let product: Product;
@@ -17,17 +17,11 @@ beforeAll(async () => {
   [ada, ben] = await Promise.all([Writer.signUp(product, "Ada"), Writer.signUp(product, "Ben")]);
 });
 
-const writable = (page: Page) =>
-  page.locator(".page-container.is-settled:not(.is-read-only) .page-loaded").waitFor(patient);
 const choose = (page: Page, name: string) => page.getByRole("menuitem", { name }).first().click();
 const written = (page: Page, within: string) => page.locator(`${within} .paragraph-text`).allTextContents();
 
-async function append(page: Page, text: string, typed: string, within = "#page-container") {
-  await page.locator(within).getByText(text).click();
-  await page.locator(".paragraph-text:focus", { hasText: text }).waitFor();
-  await page.keyboard.press("End");
-  await page.keyboard.type(typed);
-}
+const append = (page: Page, text: string, typed: string, within = "#page-container") =>
+  typeAtEndOf(page, text, typed, within);
 
 test("a shared copy is reviewed, previewed and merged, and both writers see the same text", async () => {
   const draft = await ada.newDraft([

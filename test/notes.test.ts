@@ -6,7 +6,7 @@ import { attachment, book, TEST_KEY, testZotero } from "@service/zotero/test-zot
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, patient, press, sees, typeAtEndOf } from "./gestures";
+import { button, choose, patient, press, sees, typeAtEndOf } from "./gestures";
 import { Writer } from "./writer";
 
 async function withNotesList(writer: Writer, draft: string): Promise<Page> {
@@ -21,7 +21,6 @@ const noteTexts = async (writer: Writer, draft: string, title: string) => {
   return bodyOf(state, noteTitled(state, title)?.id ?? "").map(({ content }) => content?.t);
 };
 
-const choose = (page: Page, name: string) => page.getByRole("menuitem", { name, exact: true }).click();
 const row = (page: Page, title: string) => page.locator("#sidebar-notes .note-row-main", { hasText: title });
 
 describe("notes beside a document", () => {

@@ -7,13 +7,12 @@ import { testModel } from "@service/ai/test-model";
 import type { Locator, Page } from "playwright-core";
 import { beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, patient, press, sees } from "./gestures";
+import { button, choose, patient, press, sees } from "./gestures";
 import { Writer } from "./writer";
 
 const card = (page: Page, name: string) =>
   page.locator("#board-page").getByRole("article", { name, exact: true });
 const row = (page: Page, text: string) => page.locator(".contents-row", { hasText: text });
-const choose = (page: Page, name: string) => page.getByRole("menuitem", { name, exact: true }).click();
 const titles = (page: Page, selector: string) =>
   expect.poll(async () => (await page.locator(selector).allInnerTexts()).join(" "), patient);
 

@@ -4,7 +4,7 @@ import { field, newScript } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, patient, press, sees } from "./gestures";
+import { button, fromProductionMenu, patient, press, sees } from "./gestures";
 import { paragraphsOf, Writer } from "./writer";
 
 let product: Product;
@@ -37,11 +37,6 @@ async function sharedScript(): Promise<string> {
     [":remove-paragraphs-after", { paragraphs: first, "after-paragraph-id": null }],
   );
   return draft;
-}
-
-async function fromProductionMenu(page: Page, entry: string): Promise<void> {
-  await button(page, "Production menu").click(patient);
-  await page.getByRole("menuitem", { name: entry }).click(patient);
 }
 
 async function settingsTab(page: Page, name: string): Promise<void> {

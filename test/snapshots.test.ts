@@ -2,7 +2,7 @@ import { encode } from "@model/data";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, patient, press, sees } from "./gestures";
+import { button, press, sees, typeAtEndOf, writable } from "./gestures";
 import { Writer } from "./writer";
 
 let product: Product;
@@ -13,8 +13,6 @@ beforeAll(async () => {
   [ada, ben] = await Promise.all([Writer.signUp(product, "Ada"), Writer.signUp(product, "Ben")]);
 });
 
-const writable = (page: Page) =>
-  page.locator(".page-container.is-settled:not(.is-read-only) .page-loaded").waitFor(patient);
 const choose = (page: Page, name: string) => page.getByRole("menuitem", { name }).first().click();
 const marked = (page: Page, kind: "ins" | "del", ...texts: readonly string[]) =>
   expect.poll(() => page.locator(`#page-container .changemark-${kind}`).allTextContents()).toEqual(texts);
@@ -41,12 +39,7 @@ async function fromParagraphMenu(page: Page, text: string, entry: string) {
   await choose(page, entry);
 }
 
-async function append(page: Page, text: string, typed: string) {
-  await page.locator("#page-container").getByText(text).click();
-  await page.locator(".paragraph-text:focus", { hasText: text }).waitFor();
-  await press(page, "End");
-  await page.keyboard.type(typed);
-}
+const append = (page: Page, text: string, typed: string) => typeAtEndOf(page, text, typed, "#page-container");
 
 test("two writers file, mark, compare, revert, recover and switch, and end with the same text", async () => {
   const draft = await ada.newDraft([

@@ -1,7 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button, patient, press, sees } from "./gestures";
+import { button, choose, patient, press, sees } from "./gestures";
 import { publishedSchedule } from "./published-schedule";
 import { Writer } from "./writer";
 
@@ -17,7 +17,6 @@ const board = (page: Page) => page.getByRole("table", { name: "Board" });
 const inbox = (page: Page) => page.getByRole("table", { name: "Unscheduled" });
 const strip = (table: Locator, set: string) => table.locator(".strip-row", { hasText: set });
 const cell = (row: Locator, column: string) => row.locator(`[data-column="${column}"]`);
-const choose = (page: Page, name: string) => page.getByRole("menuitem", { name, exact: true }).click();
 const show = (page: Page, name: string) =>
   page.locator(".schedule-entry").getByText(name, { exact: true }).click();
 

@@ -1,12 +1,9 @@
 import { riverPdf } from "@service/sources/test-pdf";
 import { strFromU8, unzipSync } from "fflate";
-import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button, patient, press, sees, typeAtEndOf } from "./gestures";
+import { button, choose, patient, press, sees, typeAtEndOf } from "./gestures";
 import { Writer } from "./writer";
-
-const choose = (page: Page, name: string) => page.getByRole("menuitem", { name, exact: true }).click(patient);
 
 test("a document is written, cited, corrected, reviewed and sent as a Word file", {
   timeout: 400_000,

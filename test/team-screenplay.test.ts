@@ -2,7 +2,17 @@ import { pagesOfPdf } from "@service/imports/test-files";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button, drop, patient, press, sees, typeAtEndOf } from "./gestures";
+import {
+  button,
+  choose,
+  drop,
+  fromProductionMenu,
+  patient,
+  press,
+  sees,
+  typeAtEndOf,
+  writable,
+} from "./gestures";
 import { Writer } from "./writer";
 
 const fountain = `INT. TIDE HOUSE - NIGHT
@@ -20,15 +30,7 @@ IVO
 Nobody told me the road goes under.
 `;
 
-const choose = (page: Page, name: string) => page.getByRole("menuitem", { name, exact: true }).click(patient);
 const tab = (page: Page, name: string) => page.getByRole("tab", { name }).click(patient);
-const writable = (page: Page) =>
-  page.locator(".page-container.is-settled:not(.is-read-only) .page-loaded").waitFor(patient);
-
-async function fromProductionMenu(page: Page, entry: string): Promise<void> {
-  await button(page, "Production menu").click(patient);
-  await page.getByRole("menuitem", { name: entry }).click(patient);
-}
 
 test("a script goes from its import to the first day's call sheet", { timeout: 400_000 }, async () => {
   const product = await startProduct({ flavour: "kestrane" });
