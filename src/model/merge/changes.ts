@@ -1,5 +1,5 @@
 // What a branch copy did to each paragraph. It is read from the documents, so it holds whatever way led there.
-import { entries, equal, lookup } from "@model/data";
+import { entries, equal, indexOfId, lookup } from "@model/data";
 import type { ChangeKind, DiffInfo } from "@model/diff/diff-info";
 import { fewestMoves, mergedOrder, orderDiff } from "@model/diff/order-diff";
 import { bookkeepingMarks } from "@model/diff/summary";
@@ -148,14 +148,6 @@ function movesOf(base: Places, branch: Places, hints: Hints | undefined): Branch
 const standsAlone = (path: OrderPath | undefined): boolean =>
   ownerOf(path) ? path?.[3] === ":paragraph-order" : path?.[1] !== ":footnotes";
 
-/** The paragraph that the main draft joined this one to. */
-function joinedTo(versions: Versions, id: ParagraphId): ParagraphId | undefined {
-  const [base, main] = [placesIn(versions.base), placesIn(versions.main)];
-  const order = idsAt(base, base.homes.get(id)?.[0] ?? "");
-  const above = order.slice(0, order.indexOf(id)).findLast((each) => main.homes.has(each));
-  return above && joinedOn(versions, above).includes(id) ? above : undefined;
-}
-
 export function branchChanges(versions: Versions): BranchChanges {
   const [base, main, branch] = [placesIn(versions.base), placesIn(versions.main), placesIn(versions.branch)];
   const moves = movesOf(base, branch, versions["branch-hints"]);
@@ -174,6 +166,15 @@ export function branchChanges(versions: Versions): BranchChanges {
   const isRewordedInMain = (id: ParagraphId) =>
     differingTexts(lookup(versions.base.paragraphs, id), lookup(versions.main.paragraphs, id)).length > 0;
 
+  /** The paragraph that the main draft joined this one to. */
+  function joinedTo(id: ParagraphId): ParagraphId | undefined {
+    const order = idsAt(base, base.homes.get(id)?.[0] ?? "");
+    let at = indexOfId(order, id) - 1;
+    while (at >= 0 && !main.homes.has(order[at]!)) at--;
+    const above = order[at];
+    return above && isRewordedInMain(above) && joinedOn(versions, above).includes(id) ? above : undefined;
+  }
+
   function compareTexts(id: ParagraphId, paragraph: Paragraph): void {
     const [before, theirs] = [lookup(versions.base.paragraphs, id), lookup(versions.main.paragraphs, id)];
     const fields = differingTexts(before ?? theirs, paragraph);
@@ -181,7 +182,7 @@ export function branchChanges(versions: Versions): BranchChanges {
     edited.add(id);
     kinds.set(id, ":change");
     if (isGoneInMain(id)) {
-      const host = joinedTo(versions, id);
+      const host = joinedTo(id);
       if (host) joined.set(id, host);
       else contested.add(id);
     }

@@ -69,11 +69,11 @@ export type MainSeams = {
 
 export function mainSeams(
   versions: Versions,
-  { conflicts }: BranchChanges,
+  { conflicts, contested }: BranchChanges,
   actions: ReadonlyMap<ParagraphId, MergeAction>,
 ): MainSeams {
   const { base, main } = versions;
-  const replaced = [...conflicts].filter((id) => takesBranch(actions.get(id)));
+  const replaced = [...conflicts].filter((id) => !contested.has(id) && takesBranch(actions.get(id)));
   const doubled = new Map(replaced.flatMap((id) => splitOff(versions, id).map((half) => [half, id])));
   const isOld = ([half, id]: readonly [ParagraphId, ParagraphId]) =>
     wentAcross(textOf(main, half), id, base, main);

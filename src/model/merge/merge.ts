@@ -178,7 +178,8 @@ export function mergedDocument(
   const actions = settledActions(changes, decisions, strategy);
   const paragraphs = mergedParagraphs(versions, actions);
   const added = alternates(versions, changes, actions, makeId);
-  const { missing, doubled: halves, reworded } = mainSeams(versions, changes, actions);
+  const { missing: unjoined, doubled: halves, reworded } = mainSeams(versions, changes, actions);
+  const missing = [...unjoined];
   const doubled = [...halves.keys()];
   const inBranch = placesIn(versions.branch).homes;
   const addAlternate = (wording: Paragraph, whole: ParagraphId) => {
@@ -188,9 +189,12 @@ export function mergedDocument(
     added.set(id, [...(added.get(id) ?? []), alternateOf(wording, id, makeId())]);
   };
   for (const half of reworded) addAlternate(lookup(main.paragraphs, half)!, halves.get(half)!);
-  for (const [half, whole] of changes.joined)
-    if (takesBranch(actions.get(half)) && !missing.includes(half))
-      addAlternate(lookup(versions.branch.paragraphs, half)!, whole);
+  for (const [half, whole] of changes.joined) {
+    if (!takesBranch(actions.get(half)) || missing.includes(half)) continue;
+    const isWholeGone = changes.kinds.get(whole) === ":remove" && takesBranch(actions.get(whole));
+    if (isWholeGone) missing.push(half);
+    else addAlternate(lookup(versions.branch.paragraphs, half)!, whole);
+  }
   const decided = arrange(versions, changes, actions, missing, doubled);
   const footnotes = [...decided.standing]
     .flatMap((id) => [paragraphs.get(id)!, ...(added.get(id) ?? [])].flatMap(footnotesOf))
