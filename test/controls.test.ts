@@ -111,6 +111,10 @@ test("a tooltip goes at a press and stays away until the pointer has left", asyn
   await gone(overlays().getByRole("tooltip"));
   await button("Bold").hover();
   await overlays().getByRole("tooltip", { name: "Bold" }).waitFor();
+
+  // Here the text is all there is, and a finger can only press.
+  await button("About pages").click();
+  await overlays().getByRole("tooltip", { name: "A page is about a minute" }).waitFor();
 });
 
 test("a list in a popover takes the focus, says that it is cut, and gives the focus back", async () => {

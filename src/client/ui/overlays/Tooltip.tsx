@@ -33,9 +33,14 @@ export type TooltipOptions = {
   readonly bgClass?: string;
   /** Follows the theme around it; else the bubble is dark in both. */
   readonly dark?: boolean;
+  /** The text is all that the child is there for. Else a press means the child, and the text goes. */
+  readonly staysOnPress?: boolean;
 };
 
 type TooltipProps = TooltipOptions & { readonly children: ReactNode };
+
+const answersPress =
+  'button, a, input, label, [role="button"], [role="option"], [role^="menuitem"], [draggable="true"]';
 
 const isByKey = (focus: FocusEvent) => focus.target.matches(":focus-visible");
 
@@ -58,7 +63,7 @@ export function Tooltip({ children, ...options }: TooltipProps) {
     if (isHeld.current) dispatch(event(":ui/tooltip-leave", { id }));
     isHeld.current = false;
   };
-  const press = () => dispatch(event(":ui/tooltip-leave", { id, "clicked?": true }));
+  const hide = () => dispatch(event(":ui/tooltip-leave", { id, "clicked?": true }));
 
   // Whoever goes away while it shows or waits would leave the mark that lets the next one show at once.
   useEffect(
@@ -76,8 +81,11 @@ export function Tooltip({ children, ...options }: TooltipProps) {
         className="contents"
         onMouseEnter={soon}
         onMouseLeave={leave}
-        onMouseDown={press}
-        onContextMenu={press}
+        // A finger has no other way to read about what does nothing by itself.
+        onMouseDown={({ target }) => {
+          if (!options.staysOnPress && target instanceof Element && target.closest(answersPress)) hide();
+        }}
+        onContextMenu={hide}
         onFocus={(focus) => isByKey(focus) && soon()}
         onBlur={leave}
       >
@@ -136,8 +144,9 @@ export function TooltipBody(props: TooltipOptions & { readonly onReach?: () => v
     // biome-ignore lint/a11y/noStaticElementInteractions: it only makes way for the pointer
     <div className={classes("br2", gap)} onMouseMove={props.onReach}>
       <div
-        className={classes("tooltip ba b--ui-off br2 f8", bgClass, !wrap && "no-wrap")}
-        style={wrap ? { maxWidth } : undefined}
+        className={classes("tooltip ba b--ui-off br2 f8", bgClass)}
+        // One line, unless it would leave the window.
+        style={wrap ? { maxWidth } : { width: "max-content", maxWidth: "min(32rem, 100vw - 2rem)" }}
       >
         {label}
         {shortcut && <ShortcutHint shortcut={shortcut} />}

@@ -1,7 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
-import { IconButton } from "@client/ui/buttons/IconButton";
+import { InfoButton } from "@client/ui/buttons/InfoButton";
 import { SegmentedGrid } from "@client/ui/buttons/SegmentedGrid";
 import { AvatarStack } from "@client/ui/displays/AvatarStack";
 import { SettingRow, SettingSwitch } from "@client/ui/displays/SettingRow";
@@ -53,7 +53,7 @@ function ChoiceRow<Value>({ label, description, info, options, ...choice }: Choi
   const title = (
     <span className="flex-c gap1">
       {label}
-      {info && <IconButton icon=":ui/info" size={14} small noFrame tooltip={info} />}
+      {info && <InfoButton label={info} />}
     </span>
   );
   return (

@@ -4,6 +4,7 @@ import { LinkButton, PrimaryButton, SecondaryButton } from "@client/ui/buttons/b
 import { CheckButton } from "@client/ui/buttons/CheckButton";
 import { CopyLinkButton } from "@client/ui/buttons/CopyLinkButton";
 import { IconButton } from "@client/ui/buttons/IconButton";
+import { InfoButton } from "@client/ui/buttons/InfoButton";
 import { ToolbarButton } from "@client/ui/buttons/ToolbarButton";
 import { FormErrorList } from "@client/ui/displays/small-views";
 import type { PromptRequest } from "@client/ui/interface-state";
@@ -210,6 +211,10 @@ export default function Openers() {
         </PopoverOverlay>
       </Sample>
       <Sample name="With icons">
+        <InfoButton
+          aria-label="About pages"
+          label="A page is about a minute on the screen, whatever is on it."
+        />
         <PrimaryButton small icon=":ui/plus">
           New
         </PrimaryButton>

@@ -6,7 +6,7 @@ import { useClock } from "@client/core/views/use-clock";
 import { useApp, useQuery } from "@client/core/views/view";
 import type { KnownDraft } from "@client/shell/use-open-script";
 import { LinkButton, SecondaryButton } from "@client/ui/buttons/buttons";
-import { IconButton } from "@client/ui/buttons/IconButton";
+import { InfoButton } from "@client/ui/buttons/InfoButton";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItems } from "@client/ui/overlays/menu-item";
@@ -200,13 +200,10 @@ function NamedSnapshots({ id, isOpen }: { readonly id: DraftId; readonly isOpen:
             ? text("snapshots", "Snapshots")
             : text("snapshots/none", "No previous Snapshots")}
         </span>
-        <IconButton
-          icon=":ui/info"
-          size={14}
-          small
-          noFrame
+        <InfoButton
           aria-label={text("snapshots/about-label", "About snapshots")}
-          tooltip={{ label: about, placement: ":right" }}
+          label={about}
+          placement=":right"
         />
         <LinkButton
           id="drafts--history-btn"

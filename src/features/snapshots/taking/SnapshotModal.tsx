@@ -2,7 +2,7 @@ import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeOverEditor } from "@client/shell/places";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
-import { IconButton } from "@client/ui/buttons/IconButton";
+import { InfoButton } from "@client/ui/buttons/InfoButton";
 import { Switch } from "@client/ui/inputs/Switch";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { Modal } from "@client/ui/overlays/Modal";
@@ -163,7 +163,7 @@ function ColorBox({ config, snapshot }: Filing) {
         isOn={config["colored-revision?"]}
         toggle={event(isFiled ? ":snapshots/maybe-clear-annotation" : ":snapshots/toggle-colored-revision")}
       >
-        <IconButton icon=":ui/info" size={14} small noFrame tooltip={{ label: info, placement: ":right" }} />
+        <InfoButton label={info} placement=":right" />
       </SwitchRow>
       {config["colored-revision?"] && <ColorChoice config={config} snapshot={snapshot} />}
     </div>
