@@ -165,8 +165,10 @@ describe("the outline of a screenplay", () => {
     await stored(draft).toBe("One: A B New Swift Later | Two: C D");
   });
 
-  test("a card takes a comment, which its row of the contents shows", async () => {
-    const page = await writer.open(`/drafts/${await story(writer)}?view=board`);
+  test("a card takes a commenter's comment, which its row of the contents shows", async () => {
+    const [draft, commenter] = [await story(writer), await Writer.signUp(product)];
+    await writer.share(draft, commenter, "comment");
+    const page = await commenter.open(`/drafts/${draft}?view=board`);
     await card(page, "B").click(patient);
     await button(card(page, "B"), "Open comments").click();
     await page.locator(".comment-composer [contenteditable=true]:focus").waitFor(patient);

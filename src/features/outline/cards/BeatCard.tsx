@@ -155,6 +155,8 @@ function Footer({ beat, isEditable, isInInbox, draftId, columnIndex }: Shown) {
   const isDocument = useQuery(":plumetta?");
   const isSeason = useQuery(":drafts/bible?");
   const isReview = useQuery(":review?");
+  const isDraft = useQuery(":topic/draft?");
+  const mayComment = useQuery(":comments/may-comment?") && isDraft;
   const hasScript = useQuery(":script-access?");
   const isKey = Boolean(beat["key-beat?"]);
   const close = ({ target, currentTarget }: MouseEvent) =>
@@ -165,12 +167,8 @@ function Footer({ beat, isEditable, isInInbox, draftId, columnIndex }: Shown) {
       {isSeason && (draftId || isInInbox) && (
         <MoveButton beatId={beat.id} draftId={draftId} columnIndex={columnIndex} />
       )}
-      {!draftId && (isEditable || isReview) && (
-        <>
-          <CardComments beatId={beat.id} />
-          <ImagesButton card={beat} />
-        </>
-      )}
+      {!draftId && <CardComments beatId={beat.id} isAlone={!isReview && !mayComment} />}
+      {!draftId && (isEditable || isReview) && <ImagesButton card={beat} />}
       {!draftId && <NoteButton card={beat} />}
       {!isInInbox && (
         <span className="card-ways">

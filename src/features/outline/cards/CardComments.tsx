@@ -6,7 +6,7 @@ import { useState } from "react";
 
 type Props = {
   readonly beatId: ParagraphId;
-  /** On a closed card, which shows the button only where there is something to read. */
+  /** On a closed card, and for readers, the button shows only where there is something to read. */
   readonly isAlone?: boolean;
 };
 
