@@ -1,10 +1,10 @@
 import { event } from "@client/core/loop/events";
 import { topicProjectId } from "@client/core/records/desk-records";
-import type { ProjectId, ScriptId } from "@client/core/records/script-records";
+import { isWritingRole, type ProjectId, type ScriptId } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
 import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import type { Dict, Keyword, ValueSet } from "@model/data";
+import { type Dict, type Keyword, lookup, type ValueSet } from "@model/data";
 import type { Banners, SidebarCard } from "@model/desk/announcements";
 import type { DraftId } from "@model/document/paragraph";
 import type { PathOperation } from "@model/operations/types";
@@ -62,6 +62,13 @@ declare module "@client/core/state/account" {
 
 export const currentProjectId = (state: State): ProjectId | undefined =>
   topicProjectId(state.topic) ?? undefined;
+
+/** Where a new script goes: into the open project, unless that can only be read. */
+export function projectForNewScripts(state: State): ProjectId | undefined {
+  const id = currentProjectId(state);
+  const role = id && lookup(state.projects, id)?.role;
+  return !role || isWritingRole(role) ? id : undefined;
+}
 
 export const setDeskState = (changes: DeskState): readonly PathOperation[] =>
   Object.entries(changes).map(([name, set]) => ({ p: [":desk/state", `:${name}`], set }));

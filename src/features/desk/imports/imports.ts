@@ -8,7 +8,7 @@ import { selectionFocusId, selectionOrderPath } from "@client/core/state/accesso
 import { capitalizeWords } from "@client/core/views/texts";
 import { equal, getIn } from "@model/data";
 import { serviceFacts } from "@model/product/service-facts";
-import { currentProjectId, warning } from "../desk-state";
+import { projectForNewScripts, warning } from "../desk-state";
 import { changeNewScript } from "../scripts/new-script";
 
 type Files = { readonly items: readonly File[]; readonly "project-id"?: ProjectId | null | undefined };
@@ -95,7 +95,7 @@ function dropped({ state, text }: HandlerContext, drop: Events[":import/drop-fil
     return taken.length > 0 ? taken : unavailable;
   }
   if (!serviceFacts(state["extra-data"])["imports?"]) return unavailable;
-  const files = { items, "project-id": currentProjectId(state) };
+  const files = { items, "project-id": projectForNewScripts(state) };
   const message = text("desk/importing", "Importing...");
   return [
     event(":notifications/flash", { message, emoji: "⬆️", "disappear-after": 3000 }),

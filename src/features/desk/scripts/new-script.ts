@@ -11,7 +11,7 @@ import { type Dict, getIn, lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { DEFAULT_PAGE_TARGET } from "@model/formats/format-values";
 import { hasPlaceholders, type Template, type TemplateLists } from "@model/templates/template";
-import { currentProjectId, setDeskState } from "../desk-state";
+import { currentProjectId, projectForNewScripts, setDeskState } from "../desk-state";
 
 export type NewScriptDialog = {
   readonly "open?"?: boolean;
@@ -105,7 +105,7 @@ export const changeNewScript = (state: State, dialog: NewScriptDialog, metaData:
   });
 
 handle(":scripts/new", ({ state, text }, options): Effects => {
-  const projectId = options?.["project-id"] ?? currentProjectId(state) ?? null;
+  const projectId = options?.["project-id"] ?? projectForNewScripts(state) ?? null;
   if (state.app !== "plumetta") {
     const start = { "written-by": state["current-account"]?.name ?? "", "project-id": projectId };
     return {

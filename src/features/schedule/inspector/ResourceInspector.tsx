@@ -292,6 +292,7 @@ const kindsWithContact: readonly unknown[] = [":tag/cast", ":tag/crew", ":tag/se
 export function ResourceInspector({ resource }: OfResource) {
   const { text } = useApp();
   const mayWrite = useMayWrite();
+  const linked = [...(resource["linked-resources"] ?? [])];
   return (
     <>
       <Head resource={resource} />
@@ -308,15 +309,21 @@ export function ResourceInspector({ resource }: OfResource) {
           orderPath={schedulePath(":resources")}
           isMultiline
           className="field"
-          placeholder={text("schedule/description-placeholder", "Add a description…")}
+          placeholder={
+            mayWrite
+              ? text("schedule/description-placeholder", "Add a description…")
+              : text("schedule/no-description", "No description")
+          }
         />
       </Section>
       <Section>
         <ResourceImages resource={resource} />
       </Section>
-      <Section title={text("schedule/linked-resources", "Linked Resources")}>
-        <ResourceList entity={resource} ids={[...(resource["linked-resources"] ?? [])]} />
-      </Section>
+      {(mayWrite || linked.length > 0) && (
+        <Section title={text("schedule/linked-resources", "Linked Resources")}>
+          <ResourceList entity={resource} ids={linked} />
+        </Section>
+      )}
       {mayWrite && !isFromBreakdown(resource) && <Actions resource={resource} />}
     </>
   );
