@@ -17,7 +17,6 @@ import {
   endSessions,
   mayMail,
   newPasswordHash,
-  sendConfirmation,
   setPassword,
 } from "./accounts";
 import { emailChangeMail } from "./mails";
@@ -59,12 +58,6 @@ servePublicAction(":accounts/confirm-email", async (request, params) => {
       isSignedIn ? undefined : { token: startSession(store, account, 3650, request["user-agent"]) },
     );
   });
-});
-
-serveAction(":accounts/resend-confirmation", async (request) => {
-  if (request.account["confirmed-at"]) return {};
-  await sendConfirmation(request, request.account);
-  return {};
 });
 
 serveAction(":accounts/edit", async (request, params) => {

@@ -8,7 +8,6 @@ const allowed: ReadonlySet<Keyword> = new Set<Keyword>([
   ":account/update-settings",
   ":accounts/complete-onboarding",
   ":accounts/edit",
-  ":accounts/resend-confirmation",
   ":invitations/accept",
   ":invitations/reject",
   ":support/create-request",

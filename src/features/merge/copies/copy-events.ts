@@ -52,6 +52,7 @@ declare module "@client/core/records/mutations" {
     ":drafts/fork": (request: ForkRequest) => object;
     ":drafts/rename": (named: OfDraft & { readonly description: string }) => object;
     ":drafts/toggle-archived": (of: OfDraft) => object;
+    ":drafts/unarchive": (of: OfDraft) => object;
   }
 }
 
@@ -227,11 +228,13 @@ handle(":drafts/rename", (context, { "draft-id": id }) => {
   };
 });
 
-handle(":drafts/toggle-archived", (context, { "draft-id": id }) => {
-  const of = { "draft-id": id };
-  const then = event(":drafts/archived-toggled", of);
-  return { mutate: [{ action: action(":drafts/toggle-archived", of), then, ...failureNotice(context) }] };
-});
+for (const id of [":drafts/toggle-archived", ":drafts/unarchive"] as const) {
+  handle(id, (context, { "draft-id": draftId }) => {
+    const of = { "draft-id": draftId };
+    const then = event(":drafts/archived-toggled", of);
+    return { mutate: [{ action: action(id, of), then, ...failureNotice(context) }] };
+  });
+}
 
 handle(":drafts/archived-toggled", ({ state }, { "draft-id": id }) => {
   if (state.edit?.draft?.id !== id) return;

@@ -76,7 +76,7 @@ function CardHeader({ isOpen, ...card }: CardProps & { readonly isOpen: boolean 
   const isTracking = Boolean(useQuery(":edited-draft")?.["tracking-base-id"]);
   const unarchive = event(":ui.prompt/open", {
     message: text("drafts/unarchive-prompt", "Unarchive this branch?"),
-    then: event(":drafts/toggle-archived", { "draft-id": draft.id }),
+    then: event(":drafts/unarchive", { "draft-id": draft.id }),
   });
   const open = draft["archived?"] ? () => dispatch(unarchive) : navigate(topic(":drafts", draft.id));
   return (
