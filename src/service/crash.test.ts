@@ -1,4 +1,5 @@
 import { lookup } from "@model/data";
+import type { Document } from "@model/document/paragraph";
 import { expect, onTestFinished, test } from "vitest";
 import { newScript, signedUp } from "./test-client";
 import { serviceProcess } from "./test-process";
@@ -37,3 +38,29 @@ test("a service killed while somebody types loses and doubles nothing", { timeou
   expect(writer.problems).toEqual([]);
   client.close();
 });
+
+test("the last letters still arrive after the application was killed, and a new one can't join its service", async () => {
+  const service = await serviceProcess();
+  onTestFinished(service.close);
+  const client = await signedUp(service, "Ada");
+  const { draft } = await newScript(client);
+  const writer = new TestWriter(client, draft);
+  client.connect();
+  await expect.poll(() => writer.isSettled).toBe(true);
+  const id = writer.document!["paragraph-order"][1]!;
+  const ended = service.orphan();
+  await expect
+    .poll(() =>
+      fetch(`${service.url}/hello`).then(
+        () => "answers",
+        () => "refuses",
+      ),
+    )
+    .toBe("refuses");
+  writer.write([":change-content", { "paragraph-id": id, change: [{ p: 0, i: "!" }] }]);
+  await ended;
+  await service.startAgain();
+  const stored = (await client.ask([":drafts", draft]))["document"] as Document;
+  expect(lookup(stored.paragraphs, id)?.content?.t).toBe("!");
+  client.close();
+}, 60_000);

@@ -40,6 +40,12 @@ const stop = () => {
     },
   );
 };
-process.on("disconnect", stop);
+/** The windows of an application that was killed outlive it by a moment, in which they send their last letters. */
+const LAST_LETTERS_MS = 2000;
+process.on("disconnect", () => {
+  // Whoever starts the application again must not join a service that is about to end.
+  service.refuseNewcomers();
+  setTimeout(() => isStopping || stop(), LAST_LETTERS_MS);
+});
 process.on("SIGINT", stop);
 process.on("SIGTERM", stop);

@@ -36,6 +36,8 @@ export type Service = {
 export type RunningService = {
   readonly url: string;
   readonly settings: Settings;
+  /** Goes on only for those who are connected. */
+  refuseNewcomers(): void;
   close(): Promise<void>;
 };
 
@@ -81,12 +83,13 @@ export async function startService(given: Partial<Settings> = {}): Promise<Runni
   started(service);
   server.on("request", httpHandler(service));
   const realtime = openRealtime(service, server);
+  const closed = new Promise((resolve) => server.once("close", resolve));
   return {
     url: service.url,
     settings,
+    refuseNewcomers: () => void server.close(),
     async close() {
       // Ends the connections and the server with them.
-      const closed = new Promise((resolve) => server.once("close", resolve));
       await stopping(service);
       await service.ai.close();
       await realtime.close();

@@ -14,7 +14,7 @@ export async function serviceProcess() {
   async function start(port: string): Promise<string> {
     child = spawn(process.execPath, [bundle.file], {
       env: { ...process.env, PORT: port, DATA_DIR: dataDir },
-      stdio: ["ignore", "pipe", "inherit"],
+      stdio: ["ignore", "pipe", "inherit", "ipc"],
     });
     const [output] = (await once(child.stdout!, "data")) as [Buffer];
     return /http:\S+/.exec(output.toString())![0];
@@ -27,11 +27,19 @@ export async function serviceProcess() {
     await ended;
   }
 
+  /** As if the application that has started it were killed. Settles when the service has ended, too. */
+  async function orphan(): Promise<void> {
+    const ended = once(child, "exit");
+    child.disconnect();
+    await ended;
+  }
+
   const url = await start("0");
   return {
     url,
     dataDir,
     kill,
+    orphan,
     startAgain: async (): Promise<void> => void (await start(new URL(url).port)),
     async close(): Promise<void> {
       await kill();
