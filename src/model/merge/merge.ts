@@ -1,26 +1,15 @@
 // The merge itself. The preview and the service run the same code.
-import {
-  type Dict,
-  dict,
-  entries,
-  getIn,
-  lookup,
-  newId,
-  type Path,
-  removeIn,
-  setIn,
-  setOf,
-  values,
-} from "@model/data";
+import { dict, entries, getIn, lookup, newId, removeIn, setIn, setOf } from "@model/data";
 import { resetToDocumentOps, withoutChildren } from "@model/diff/reset";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { withoutLockedPage } from "@model/document/paragraph-text";
-import type { Field, ParagraphId } from "@model/document/rich-text";
+import type { ParagraphId } from "@model/document/rich-text";
 import { exactOperations } from "@model/operations/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
 import { type BranchChanges, branchChanges, differingTexts, type Versions } from "./changes";
 import { type Decisions, type MergeAction, type Strategy, settledActions, takesBranch } from "./decisions";
+import { definitionOps, withDefinitions } from "./definitions";
 import { dualReplacements } from "./duals";
 import { mainSeams } from "./main-seams";
 import { type Arrangement, arrange } from "./merge-orders";
@@ -129,41 +118,6 @@ function withAlternates(document: Document, made: ReadonlyMap<ParagraphId, reado
     );
   }
   return result;
-}
-
-/** What the branch's writer has defined for its whole document, and the paragraphs that need it. */
-const definitions = {
-  "custom-elements": ({ kind }: Paragraph, name: string) => kind === name,
-  translations: ({ translations }: Paragraph, name: string) => Boolean(lookup(translations, name)?.t),
-} as const;
-type Defined = keyof typeof definitions;
-const defined = Object.keys(definitions) as Defined[];
-
-/** Those that only one document has, as paths of its fields. */
-function definedOnlyIn(own: Document, other: Document): readonly (readonly [Path, unknown])[] {
-  return defined.flatMap((key) =>
-    [...entries(own[key] as Dict<string, unknown> | undefined)].flatMap(([name, value]) =>
-      lookup(other[key] as Dict<string, unknown> | undefined, name) === undefined
-        ? [[[`:${key}`, name], value] as const]
-        : [],
-    ),
-  );
-}
-
-/** Definitions come with the paragraphs that need them. */
-function withDefinitions(document: Document, { main, branch }: Versions): Document {
-  const all = [...values(document.paragraphs)];
-  const isNeeded = ([[key, name]]: readonly [Path, unknown]) =>
-    all.some((paragraph) => definitions[String(key).slice(1) as Defined](paragraph, String(name)));
-  return definedOnlyIn(branch, main)
-    .filter(isNeeded)
-    .reduce((result, [path, value]) => setIn(result, path, value), document);
-}
-
-function definitionOps(main: Document, merged: Document): readonly DocumentOperation[] {
-  const added = definedOnlyIn(merged, main);
-  // Safe: a field's path may name what the document defines.
-  return added.length > 0 ? [[":set-fields", { to: dict(added as [Field, unknown][]) }]] : [];
 }
 
 /** The main draft with the branch's changes as they were decided. The rest of its format, and its acts, stay. */

@@ -1,0 +1,40 @@
+// What the branch's writer has made for the whole document comes with the paragraphs that need it.
+import { type Dict, dict, entries, lookup, type Path, setIn, values } from "@model/data";
+import type { Document, Paragraph } from "@model/document/paragraph";
+import type { Field } from "@model/document/rich-text";
+import type { DocumentOperation } from "@model/operations/types";
+import type { Versions } from "./changes";
+
+/** By the document's field: whether a paragraph needs what is defined there under a name. */
+const definitions = {
+  "custom-elements": ({ kind }: Paragraph, name: string) => kind === name,
+  translations: ({ translations }: Paragraph, name: string) => Boolean(lookup(translations, name)?.t),
+} as const;
+type Defined = keyof typeof definitions;
+const defined = Object.keys(definitions) as Defined[];
+
+/** Those that only one document has, as paths of its fields. */
+function definedOnlyIn(own: Document, other: Document): readonly (readonly [Path, unknown])[] {
+  return defined.flatMap((key) =>
+    [...entries(own[key] as Dict<string, unknown> | undefined)].flatMap(([name, value]) =>
+      lookup(other[key] as Dict<string, unknown> | undefined, name) === undefined
+        ? [[[`:${key}`, name], value] as const]
+        : [],
+    ),
+  );
+}
+
+export function withDefinitions(document: Document, { main, branch }: Versions): Document {
+  const all = [...values(document.paragraphs)];
+  const isNeeded = ([[key, name]]: readonly [Path, unknown]) =>
+    all.some((paragraph) => definitions[String(key).slice(1) as Defined](paragraph, String(name)));
+  return definedOnlyIn(branch, main)
+    .filter(isNeeded)
+    .reduce((result, [path, value]) => setIn(result, path, value), document);
+}
+
+export function definitionOps(main: Document, merged: Document): readonly DocumentOperation[] {
+  const added = definedOnlyIn(merged, main);
+  // Safe: a field's path may name what the document defines.
+  return added.length > 0 ? [[":set-fields", { to: dict(added as [Field, unknown][]) }]] : [];
+}
