@@ -16,6 +16,8 @@ export const deeds = {
     "unlock pages",
     "alternate",
     "page break",
+    "make dual dialogue",
+    "break dual dialogue",
   ],
   removing: ["omit scene", "bring back scene", "remove beat", "remove beat, keep text"],
 } as const;
@@ -50,6 +52,12 @@ export async function doDeed([deed, first, second]: readonly [Deed, number, numb
       for (let turn = 0; turn < 60 && state().edit?.search?.["loading?"]; turn++)
         await new Promise((resolve) => setTimeout(resolve, 50));
       return send(":search/close");
+    }
+    case "make dual dialogue":
+      return paragraph && send(":dual/create", { "paragraph-id": paragraph, "order-path": main });
+    case "break dual dialogue": {
+      const dual = shown.find(({ dataset }) => dataset["kind"] === ":dual");
+      return dual && send(":dual/break", { "paragraph-id": dual.dataset["paragraphId"], "order-path": main });
     }
     case "beats from scenes":
       return send(":outline.beats/add-missing-scene-beats");

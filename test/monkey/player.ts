@@ -17,9 +17,9 @@ export type Stage = {
   withService(work: () => Promise<void>): Promise<void>;
 };
 
-/** Reports that are made for support, although nothing went wrong. Without a line neither spelling nor fonts come. */
+/** Reports that are made for support, although nothing went wrong. Without a line neither spelling, fonts nor change marks come. */
 export const isIntended = (report: string): boolean =>
-  /remove-paragraphs-after--too-many|Cannot paste into|backend--unexpected-ack|page-lock--stale|spans multiple pages|spellcheck--failed|analyzer-fonts--failed/.test(
+  /remove-paragraphs-after--too-many|Cannot paste into|backend--unexpected-ack|page-lock--stale|spans multiple pages|spellcheck--failed|analyzer-fonts--failed|Could not highlight changes/.test(
     report,
   );
 

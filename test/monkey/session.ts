@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { entries, equal, getIn, lookup, print } from "@model/data";
 import type { Document } from "@model/document/paragraph";
+import { richTextKeys } from "@model/document/paragraph-parts";
 import type { Flavour } from "../../scripts/flavours.js";
 import type { Product } from "../product";
 import { type Given, paragraphsOf, Writer } from "../writer";
@@ -65,7 +66,7 @@ function difference(seen: ReturnType<typeof look>, document: Document): string |
 /** Where nothing is deleted, each letter is there once, and nothing old stands between two that were typed in a row. */
 function miscounted(document: Document, steps: readonly Step[], offers: string): string | undefined {
   const text = paragraphsOf(document)
-    .map(({ content }) => content?.t)
+    .flatMap((each) => richTextKeys(each).map((key) => each[key]?.t))
     .join("\n");
   const runs = steps.flatMap(([, ...actions]) =>
     actions.flatMap((action) => (action[0] === "type" || action[0] === "compose" ? action[1].trim() : [])),
