@@ -179,6 +179,13 @@ describe("a new script", () => {
     expect(page.requests("/scripts").map((request) => request.params)).toEqual([params, params]);
   });
 
+  test("made on the page of a project that can only be read becomes one's own", () => {
+    const page = desk(inFolder, { projects: dictById([{ id: p1, role: "readonly" }]) });
+    page.dispatch(event(":scripts/new"));
+    page.dispatch(event(":scripts.new/create"));
+    expect(page.requests("/scripts")[0]?.params).not.toHaveProperty("project-id");
+  });
+
   test("waits for the data of the project's template, unless another is chosen", () => {
     const page = desk(inFolder, templates);
     page.dispatch(event(":scripts/new"));
