@@ -186,12 +186,15 @@ export function ChatButton({ size }: { readonly size: number }) {
   const { text } = useApp();
   const activeId = useQuery(":chat/active-chat-id");
   const unread = useQuery(":comments/index-entry", activeId ?? "")?.["unread-replies"];
+  const mayStart = useQuery(":comments/may-comment?") !== false;
+  const isOpen = Boolean(useQuery(":chat/open?"));
+  if (!activeId && !mayStart) return null;
   return (
     <IconButton
       icon=":phosphor/chats-circle"
       size={size}
       small={size < 20}
-      active={Boolean(useQuery(":chat/open?"))}
+      active={isOpen}
       badgeCount={unread || undefined}
       bubbleColor=":primary"
       tooltip={{ label: text("chat/open", "Open chat"), placement: ":bottom" }}
