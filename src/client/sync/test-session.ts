@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { event } from "@client/core/loop/events";
-import { print, setIn } from "@model/data";
+import { has, print, setIn } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { randomOf } from "@model/operations/random";
 import { documentDifference } from "@model/operations/rebuild-document";
@@ -21,6 +21,10 @@ export type Session = {
   readonly disaster?: () => Promise<void>;
 };
 
+/** Of two such edits at once only one can stand. */
+const setsWholeText = ([kind, params]: DocumentOperation): boolean =>
+  kind === ":set-fields" && has(params.to, ":content");
+
 /** Each window sets this one flag for itself. */
 const comparable = (document: Document): Document => setIn(document, [":format", ":short-breaks?"], false);
 
@@ -36,7 +40,7 @@ export async function writeTogether(client: TestClient, session: Session): Promi
     turns,
     deletes,
     disaster,
-    isWanted = (operation) => deletes || !isDeletion(operation),
+    isWanted = (operation) => (deletes ? !setsWholeText(operation) : !isDeletion(operation)),
   } = session;
   const random = randomOf(seed);
   const source = { ...newSource(), newId: randomUUID };
@@ -45,6 +49,8 @@ export async function writeTogether(client: TestClient, session: Session): Promi
   const windows = await Promise.all(browsers.map((browser) => browser.open(draft)));
   const all: TestWindow[] = [...windows];
   const typed = new Set<string>();
+  /** By somebody who had them on the screen. */
+  const deleted = new Set<string>();
   const disasters: Promise<void>[] = [];
 
   const edit = (window: TestWindow) => {
@@ -52,7 +58,9 @@ export async function writeTogether(client: TestClient, session: Session): Promi
     const before = { document: window.state.document! };
     if (deletes && random.once(6)) window.app.dispatch(event(random.once(3) ? ":redo" : ":undo"));
     else window.write(...randomStep(random, before, source, isWanted));
-    for (const letter of shownLetters({ document: window.state.document! })) typed.add(letter);
+    const letters = shownLetters({ document: window.state.document! });
+    for (const letter of letters) typed.add(letter);
+    for (const letter of shownLetters(before)) if (!letters.includes(letter)) deleted.add(letter);
   };
 
   try {
@@ -101,7 +109,9 @@ export async function writeTogether(client: TestClient, session: Session): Promi
       expect(documentDifference(comparable(window.state.document!), comparable(document))).toBeNull();
     }
     checkOrders({ document });
-    if (!deletes) expect([...shownLetters({ document })].sort().join("")).toBe([...typed].sort().join(""));
+    const letters = shownLetters({ document });
+    if (!deletes) expect([...letters].sort().join("")).toBe([...typed].sort().join(""));
+    expect([...typed].filter((letter) => !letters.includes(letter) && !deleted.has(letter))).toEqual([]);
     // Edits that fit nowhere would have become a copy.
     expect((await client.ask([":scripts", script]))["draft-ids"]).toEqual([draft]);
     // An envelope that was sent twice is answered twice.

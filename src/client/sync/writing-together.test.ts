@@ -25,9 +25,13 @@ test.each(seeds)(
   },
 );
 
-test.each(seeds)("with deleting and undoing all end with the same document (%i)", slow, async (seed) => {
-  expect(await writeTogether(client, { seed: -seed, turns: 400, deletes: true })).toEqual([]);
-});
+test.each(seeds)(
+  "with deleting and undoing letters go only by those who have seen them (%i)",
+  slow,
+  async (seed) => {
+    expect(await writeTogether(client, { seed: -seed, turns: 400, deletes: true })).toEqual([]);
+  },
+);
 
 test("a service that is killed and started again costs no letter", slow, async () => {
   const disaster = () => service.kill().then(service.startAgain);
