@@ -1,6 +1,8 @@
 import { dictById, lookup } from "@model/data";
-import type { Document, Paragraph } from "@model/document/paragraph";
+import { type Document, mainOrder, type Paragraph } from "@model/document/paragraph";
+import { breakDualDialogue, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { applyDocumentOperations } from "@model/operations/document-operations";
+import { exchangeDualOps } from "@model/operations/dual-ops";
 import { inverse } from "@model/operations/inverse";
 import type { DocumentOperation, TextChange } from "@model/operations/types";
 import { describe, expect, test } from "vitest";
@@ -39,6 +41,15 @@ const removal: DocumentOperation = [
 ];
 const andBack = (operation: DocumentOperation) => [operation, inverse(operation)];
 
+const speech = [
+  { ...first, kind: ":character" },
+  { ...second, kind: ":dialogue" },
+] as const;
+const [dual] = makeDualDialogue(speech)!;
+const place = { path: mainOrder, "after-paragraph-id": null };
+const joining = exchangeDualOps(place, speech, [dual]);
+const parting = exchangeDualOps(place, [dual], breakDualDialogue(dual));
+
 /** The commented paragraphs after the operations, with the marked words in brackets. */
 function marked(operations: readonly DocumentOperation[]): string[] {
   const { document } = applyDocumentOperations({ document: start }, operations);
@@ -51,7 +62,7 @@ function marked(operations: readonly DocumentOperation[]): string[] {
 
 describe("a comment on “red door”", () => {
   const unmoved = ["She opens the [red door] and waits."];
-  test.each<[string, DocumentOperation[], string[]]>([
+  test.each<[string, readonly DocumentOperation[], string[]]>([
     [
       "typing before it",
       [change("b", { p: 4, i: "slowly " })],
@@ -77,6 +88,8 @@ describe("a comment on “red door”", () => {
       ["the [red door]She opens  and waits."],
     ],
     ["its paragraph removed", [removal], []],
+    ["a dual dialogue made of its speech", joining, unmoved],
+    ["the same, broken up again", [...joining, ...parting], unmoved],
     [
       "its paragraph pasted as a new one",
       [

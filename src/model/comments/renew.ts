@@ -7,7 +7,7 @@ import { isSameField } from "@model/document/paragraph-text";
 import type { ParagraphId, RichText } from "@model/document/rich-text";
 import { applyDocumentOperation } from "@model/operations/document-operations";
 import { applyTextChange, isInsert, isMarkChange } from "@model/operations/text/text-change";
-import type { DocumentOperation, TextChange, TextEdit } from "@model/operations/types";
+import type { DocumentOperation, DualText, TextChange, TextEdit } from "@model/operations/types";
 import { carryStretch } from "./carry";
 import type { HighlightCopy, Stretch } from "./records";
 import { commentedStretch, highlightCopy, originsOf } from "./records";
@@ -84,6 +84,9 @@ const wholeMove = (kind: "take" | "insert", id: ParagraphId, text: string): Text
   stretch: [0, text.length],
 });
 
+const isExchanged = (id: ParagraphId, texts: readonly DualText[] = []): boolean =>
+  texts.some((text) => text["paragraph-id"] === id || text["dual-id"] === id);
+
 export function movesOf(before: Document, [kind, params]: DocumentOperation): readonly TextMove[] {
   switch (kind) {
     case ":split": {
@@ -105,11 +108,17 @@ export function movesOf(before: Document, [kind, params]: DocumentOperation): re
     case ":remove-paragraphs-after":
       return params["only-refs?"]
         ? []
-        : params.paragraphs.map(({ id }) => wholeMove("take", id, textOf(before, id)));
-    case ":insert-paragraphs-after":
-      return params["only-refs?"]
-        ? []
-        : params.paragraphs.map(({ id, content }) => wholeMove("insert", id, content?.t ?? ""));
+        : params.paragraphs
+            .filter(({ id }) => !isExchanged(id, params["dual-texts"]))
+            .map(({ id }) => wholeMove("take", id, textOf(before, id)));
+    case ":insert-paragraphs-after": {
+      if (params["only-refs?"]) return [];
+      const inserted = params.paragraphs.map(({ id, content }) => wholeMove("insert", id, content?.t ?? ""));
+      // What the new paragraphs hold leaves the old ones, which go only after this.
+      const ids = new Set(params["dual-texts"]?.flatMap((text) => [text["paragraph-id"], text["dual-id"]]));
+      for (const { id } of params.paragraphs) ids.delete(id);
+      return [...Array.from(ids, (id) => wholeMove("take", id, textOf(before, id))), ...inserted];
+    }
     default:
       return [];
   }
