@@ -9,19 +9,26 @@ beforeAll(async () => {
   product = await startProduct({ flavour: "kestrane" });
 });
 
+/** The settings of a new draft, and what the service knows of its script. */
+async function openSettings(writer: Writer) {
+  const draft = await writer.newDraft([[":action", "Words"]]);
+  const page = await writer.open(`/drafts/${draft}`);
+  await lateCode(page);
+  await press(page, "Control+,");
+  await page.getByRole("tab", { name: "Document" }).click(patient);
+  const { "script-id": script } = await writer.client.ask([":drafts", draft]);
+  const stored = () =>
+    expect.poll(async () => encode(await writer.client.ask([":scripts", script])), patient);
+  return { page, settings: page.locator("#settings-modal"), stored };
+}
+
 test.each([
   ["on a page that stays open, whose line to the service outlives the network", "localhost", false],
   ["in a tab that is closed at once, and another screen is opened later", "127.0.0.1", true],
 ])("what is typed beside the text without a network arrives: %s", async (_, host, isClosed) => {
   const url = product.url.replace("localhost", host);
   const open: Product["open"] = (path, options) => product.open(path, { ...options, baseURL: url });
-  const writer = await Writer.signUp({ ...product, url, open });
-  const draft = await writer.newDraft([[":action", "Words"]]);
-  const page = await writer.open(`/drafts/${draft}`);
-  await lateCode(page);
-  await press(page, "Control+,");
-  const settings = page.locator("#settings-modal");
-  await page.getByRole("tab", { name: "Document" }).click(patient);
+  const { page, settings, stored } = await openSettings(await Writer.signUp({ ...product, url, open }));
   await button(settings, "Statuses").click(patient);
   await settings.locator(".status-row").first().click(patient);
   await page.context().setOffline(true);
@@ -33,8 +40,13 @@ test.each([
     await page.context().setOffline(false);
     await (await page.context().newPage()).goto(`${url}/desk`);
   } else await page.context().setOffline(false);
-  const { "script-id": script } = await writer.client.ask([":drafts", draft]);
-  await expect
-    .poll(async () => encode(await writer.client.ask([":scripts", script])), patient)
-    .toMatch(/Half done.*A lighthouse keeper|A lighthouse keeper.*Half done/s);
+  await stored().toMatch(/Half done.*A lighthouse keeper|A lighthouse keeper.*Half done/s);
+});
+
+test("what is typed about a script reaches the service though the tab closes with the last letter", async () => {
+  const { page, settings, stored } = await openSettings(await Writer.signUp(product));
+  await button(settings, "Document Info").click(patient);
+  await settings.getByLabel("Logline").pressSequentially("A lighthouse keeper waits.");
+  await page.close({ runBeforeUnload: true });
+  await stored().toContain("A lighthouse keeper waits.");
 });

@@ -44,6 +44,8 @@ declare module "@client/core/loop/events" {
     ":scripts/change-lost": null;
     ":scripts/send-unsent": null;
     ":scripts/unsent-found": { readonly scripts: readonly ChangedScript[] };
+    /** The page is closing: what waits behind an earlier change goes now, and stays stored for the next page. */
+    ":scripts/send-at-once": { readonly scripts: readonly ChangedScript[] };
   }
 }
 
@@ -98,13 +100,17 @@ effect("script-changes/check", (kept, system) => {
   if (read(system, keyOf(kept)).length === 0) system.dispatch(event(":scripts/change-lost"));
 });
 
-effect("script-changes/find", (accountId, system) => {
+function unsentScripts(system: System, accountId: string): readonly ChangedScript[] {
   const prefix = prefixOf(accountId);
   const keys = system[":editor.system/storage"].keys().filter((key) => key.startsWith(prefix));
-  const scripts = keys.map((key) => ({
+  return keys.map((key) => ({
     "script-id": key.slice(prefix.length) as ScriptId,
     changes: read(system, key),
   }));
+}
+
+effect("script-changes/find", (accountId, system) => {
+  const scripts = unsentScripts(system, accountId);
   if (scripts.length > 0) system.dispatch(event(":scripts/unsent-found", { scripts }));
 });
 
@@ -166,11 +172,22 @@ handle(":scripts/change-lost", () => ({
 }));
 
 afterChangesOf([[":env-info", ":channel", ":connected?"]], sendUnsent);
-listenOnPage((system) => system[":dispatcher"].dispatchLater(sendUnsent));
+listenOnPage((system) => {
+  system[":dispatcher"].dispatchLater(sendUnsent);
+  system.platform.window.addEventListener("pagehide", () => {
+    const id = system[":app-state"].value["current-account"]?.id;
+    const scripts = id ? unsentScripts(system, id) : [];
+    if (scripts.length > 0) system.dispatch(event(":scripts/send-at-once", { scripts }));
+  });
+});
 
 handle(":scripts/send-unsent", ({ state }) =>
   isChannelConnected(state) ? { "script-changes/find": state["current-account"]?.id } : undefined,
 );
+
+handle(":scripts/send-at-once", (_, { scripts }) => ({
+  mutate: scripts.map((script) => ({ action: updateOf(script) })),
+}));
 
 handle(":scripts/unsent-found", (_, { scripts }) => ({
   dispatch: scripts.map((script) => event(":scripts/change", script)),
