@@ -61,12 +61,13 @@ export function replaceMarkReferences<Item extends Paragraph>(
   paragraph: Item,
   replacements: IdReplacements,
 ): Item {
-  return richTextKeys(paragraph).reduce((copy, key) => {
+  const texts = richTextKeys(paragraph).flatMap((key) => {
     const text = paragraph[key];
-    if (!text?.ms?.length) return copy;
+    if (!text?.ms?.length) return [];
     const ranges = text.ms.map((range) => ({ ...range, marks: marksOfCopy(range.marks, replacements) }));
-    return Object.assign({}, copy, { [key]: normaliseRichText(text.t, ranges) });
-  }, paragraph);
+    return [[key, normaliseRichText(text.t, ranges)] as const];
+  });
+  return texts.length > 0 ? { ...paragraph, ...Object.fromEntries(texts) } : paragraph;
 }
 
 /** The copy with everything that names another paragraph turned to that one's copy. */
