@@ -184,12 +184,26 @@ test.each([
 });
 
 test.each([
-  ["what a co-writer removes with its neighbours", "a b c d", "remove b c d", "type c 1 X", "a|cX"],
-  ["what a co-writer removes, and the new line below", "a b", "remove b", "split b 1 n, type n 0 X", "a|X"],
-  ["two of the paragraphs", "a b c d", "remove a b c d", "type d 0 Y, type b 0 X", "Xb|Yd"],
-  ["what a co-writer empties", "a:one", "erase a 0 one", "type a 1 X", "X"],
-  ["what a co-writer sets as a whole", "a:one", "replace a two", "type a 1 X", "twoX"],
-])("typing stays, whichever comes first, in %s", (_, script, theirs, ours, expected) => {
+  [
+    "what a co-writer removes with its neighbours",
+    "a b c d",
+    "remove b c d",
+    "type c 1 X",
+    "a|cX",
+    "a|b|cX|d",
+  ],
+  [
+    "what a co-writer removes, and the new line below",
+    "a b",
+    "remove b",
+    "split b 1 n, type n 0 X",
+    "a|X",
+    "a|b|X",
+  ],
+  ["two of the paragraphs", "a b c d", "remove a b c d", "type d 0 Y, type b 0 X", "Xb|Yd", "a|Xb|c|Yd"],
+  ["what a co-writer empties", "a:one", "erase a 0 one", "type a 1 X", "X", "oneX"],
+  ["what a co-writer sets as a whole", "a:one", "replace a two", "type a 1 X", "twoX", "oneX"],
+])("typing stays, whichever comes first, in %s", (_, script, theirs, ours, expected, restored) => {
   const start = scriptOf(script);
   const [[gone, removal], [, typing]] = [edited(start, theirs), edited(start, ours)];
   expect(textsOf(crossed(start, removal, typing))).toBe(expected);
@@ -197,10 +211,8 @@ test.each([
   // Whoever removed it gets back what else went, and nothing twice.
   const [, late] = transformOpLists(removal, typing);
   const { operations } = undoStep(applyDocumentOperations(gone, late.flat()), removal, late.flat());
-  const undone = textsOf(applyDocumentOperations(gone, [...late.flat(), ...operations]));
-  expect([...undone.replaceAll("|", "")].sort()).toEqual(
-    [...textsOf(edited(start, ours)[0]).replaceAll("|", "")].sort(),
-  );
+  const undone = applyDocumentOperations(gone, [...late.flat(), ...operations]);
+  expect(textsOf(undone)).toBe(restored);
 });
 
 const kinds: Readonly<Record<string, Keyword>> = {
