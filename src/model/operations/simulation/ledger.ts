@@ -159,6 +159,16 @@ export class Ledger {
     );
   }
 
+  /** Lines go back to the note that they came from when the one that they were moved to is removed; both may be. */
+  private isLeftInNote(letter: string, end: Holder): boolean {
+    const isThere = Array.from(values(end.document.paragraphs), textOf).join("").includes(letter);
+    const notes = this.entries.filter(({ removedNotes }) => removedNotes.length > 1);
+    return (
+      isThere &&
+      notes.some((entry) => this.crossing(entry).some(({ kinds }) => kinds.includes(":paragraphs/move")))
+    );
+  }
+
   /** Each writer who kept a removed note alive brings it back with the title in their own wording. */
   private wordingsOf(id: ParagraphId): number {
     if (!this.wasKeptAlive(id)) return 0;
@@ -214,7 +224,11 @@ export class Ledger {
     }
     for (const entry of this.entries) {
       for (const letter of entry.added.keys()) {
-        if (!letters.includes(letter) && !this.isAccountedFor(entry, letter))
+        if (
+          !letters.includes(letter) &&
+          !this.isAccountedFor(entry, letter) &&
+          !this.isLeftInNote(letter, end)
+        )
           throw new InvariantError("A letter is lost", { letter, letters, edit: entry.number });
       }
     }
