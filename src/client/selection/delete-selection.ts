@@ -17,6 +17,7 @@ import { defaultKind, isPlumetta, kindsOffered } from "@client/editing/paragraph
 import { deletionMarkOps } from "@client/editing/paragraphs/operation-events";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
 import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
+import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import type { CaretOffset } from "@client/editing/state";
 import type { SelectedPart } from "@client/richtext/selected-paragraphs";
 import { equal, getIn, type Keyword, lookup } from "@model/data";
@@ -115,7 +116,9 @@ function newLine(state: State, cut: Cut, { typed, kind }: Request, isJoined: boo
   }
   const hasNoText = () => {
     const gone = new Set(removed);
-    return !orderParagraphs(state, path).some((each) => !gone.has(each) && takesCaret(each));
+    return !orderParagraphs(state, null, reachableIds(state, path)).some(
+      (each) => !gone.has(each) && takesCaret(each),
+    );
   };
   if (typed === undefined && !first && !last && hasNoText()) return newParagraph(defaultKind(state, path));
   const hasPlace = typed === "" ? first && last : isJoined || losesText(first) || losesText(last);

@@ -9,10 +9,11 @@ import {
   focusedId,
   focusPosition,
   hasSelectedParagraphs,
-  neighbourOf,
+  neighbourOnPage,
   selectionOps,
 } from "@client/editing/focus/focus-ops";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
+import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import type { Drag, SelectionUnit } from "@client/editing/state";
 import {
   caretJumpToParagraphEdge,
@@ -151,7 +152,7 @@ function moved(state: State, from: Place, direction: Direction, isLong: boolean)
   const isBack = isBackward(direction);
   const isVertical = direction === ":up" || direction === ":down";
   const edge = isBack ? startOf(id) : endOf(state, id);
-  const next = neighbourOf(state, path, id, isBack ? ":up" : ":down");
+  const next = neighbourOnPage(state, path, id, isBack ? ":up" : ":down");
   // Without text on the page there are no lines to go by.
   const isBlock = !paragraph || !isJoinable(paragraph) || (isVertical && !textBoxOf(id));
   if (isBlock || (!isVertical && offset === edge.offset))
@@ -213,7 +214,7 @@ handle(":selection/clear-shift", ({ state }, { direction }) => {
 
 handle(":selection/jump-to-edge", ({ state }, payload = {}) => {
   const { "top?": isTop = false, "order-path": path = currentOrder(state) } = payload;
-  const id = orderIds(state, path).at(isTop ? 0 : -1);
+  const id = reachableIds(state, path).at(isTop ? 0 : -1);
   if (!id) return;
   const edge = isTop ? startOf(id) : endOf(state, id);
   const anchor = payload["shift?"] ? anchorFor(state, path, edge) : undefined;
@@ -245,14 +246,14 @@ handle(":selection/step", ({ state }, { direction }) => {
   const [anchorId, headId] = ends ?? [focusedId(state), focusedId(state)];
   if (!anchorId || !headId) return;
   const path = currentOrder(state);
-  const ids = orderIds(state, path);
+  const ids = reachableIds(state, path);
   const next = ids[indexOfId(ids, headId) + (direction === ":up" ? -1 : 1)];
   return selectParagraphs(path, anchorId, next ?? headId);
 });
 
 handle(":selection/all", ({ state }) => {
   const path = currentOrder(state);
-  const ids = orderIds(state, path);
+  const ids = reachableIds(state, path);
   const [first, last] = [paragraphById(state, ids[0]), ids.at(-1)];
   if (!first || !last) return;
   return first.id === last && isJoinable(first) && !isMacro(state)

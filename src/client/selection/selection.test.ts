@@ -4,7 +4,7 @@ import "@client/clipboard/paste";
 import { type AppEvent, event } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
-import { dict, dictById, lookup } from "@model/data";
+import { dict, dictById, lookup, setOf } from "@model/data";
 import {
   childOrder,
   mainOrder,
@@ -33,7 +33,7 @@ vi.useFakeTimers();
 const id = (index: number) => `p${index}` as ParagraphId;
 
 /** "|" parts paragraphs, each of them "kind:text"; the selection runs from "[" to "]", which may come first. */
-function editor(script: string, fields: readonly Partial<Paragraph>[] = []) {
+function editor(script: string, fields: readonly Partial<Paragraph>[] = [], edit?: State["edit"]) {
   const lines = script.split("|").map((line) => /^([\w-]+):(.*)$/.exec(line)!);
   const paragraphs = lines.map(
     ([, kind, text], index): Paragraph => ({
@@ -44,7 +44,7 @@ function editor(script: string, fields: readonly Partial<Paragraph>[] = []) {
     }),
   );
   const document = { paragraphs: dictById(paragraphs), "paragraph-order": paragraphs.map((each) => each.id) };
-  const state: State = { document, topic: [":drafts", "draft"], "env-info": { app: "kestranepro" } };
+  const state: State = { document, edit, topic: [":drafts", "draft"], "env-info": { app: "kestranepro" } };
   const system = testSystem({ state });
   const placeOf = (sign: string, other: string) => {
     const index = lines.findIndex(([line]) => line.includes(sign));
@@ -120,6 +120,41 @@ test.each([
   const { run, undone, paragraphs } = editor(before);
   expect(run(action)).toBe(after);
   expect(undone()).toEqual(paragraphs);
+});
+
+const all = event(":selection/all");
+const joined = (index: number, direction: ":up" | ":down") =>
+  event(":paragraphs/join", { "paragraph-id": id(index), "order-path": mainOrder, direction });
+
+test.each([
+  ["all is deleted", [all, remove], "shot:a|action:^|shot:d"],
+  ["all is typed over", [all, type("x")], "shot:a|shot:x^|shot:d"],
+  [
+    "the selection grows",
+    [event(":selection/step", { direction: ":down" }), remove],
+    "shot:a|shot:b^|shot:d",
+  ],
+  [
+    "it is joined to what is above",
+    [event(":selection/clear"), joined(1, ":up")],
+    "shot:a|shot:b|shot:c^|shot:d",
+  ],
+  [
+    "it is joined to what is below",
+    [event(":selection/clear"), joined(2, ":down")],
+    "shot:a|shot:b|shot:c^|shot:d",
+  ],
+])("while the page shows one section the others stay as they are when %s", (_, events, after) => {
+  const mask = {
+    "active?": true,
+    "beginning?": true,
+    "end?": true,
+    "nav-item-id": id(1),
+    active: setOf([id(1), id(2)]),
+    hidden: setOf([id(0), id(3)]),
+  };
+  const { run } = editor("shot:a|shot:b|shot:[c]|shot:d", [], { "page/mask": mask });
+  expect(run(...events)).toBe(after);
 });
 
 test("a beat stays with the text that follows, and locked pages stay apart", () => {

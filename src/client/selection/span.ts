@@ -11,6 +11,7 @@ import {
 } from "@client/editing/focus/focus-ops";
 import { selectedCountOps } from "@client/editing/format-state";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
+import { isHidden, reachableIds } from "@client/editing/scrolling/page-window-lines";
 import type { CaretRecord, FocusPosition, TextPlace, Vertical } from "@client/editing/state";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
 import { type SelectedPart, selectedParts } from "@client/richtext/selected-paragraphs";
@@ -65,7 +66,8 @@ function spanOps(
   options: Options,
 ): readonly PathOperation[] {
   const [anchorId, headId] = [anchor["paragraph-id"], head["paragraph-id"]];
-  const ids = orderIds(state, path);
+  const ends = [anchorId, headId];
+  const ids = ends.some((id) => isHidden(state, id)) ? orderIds(state, path) : reachableIds(state, path);
   const [from, to] = [indexOfId(ids, anchorId), indexOfId(ids, headId)];
   if (from < 0 || to < 0) return [];
   const recordOf = (place: Place, direction: Vertical): CaretRecord => ({

@@ -16,6 +16,7 @@ import { fieldTextLength } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import { setChangedOps } from "@model/operations/path-operations";
 import type { PathOperation, TextChange } from "@model/operations/types";
+import { isHidden, reachableIds } from "../scrolling/page-window-lines";
 import type { CaretOffset, FocusPosition, Selection, TextFormatState, Vertical } from "../state";
 
 const changedAt =
@@ -62,6 +63,12 @@ export function neighbourOf(
   return index < 0 ? undefined : paragraphById(state, ids[index + (direction === ":up" ? -1 : 1)]);
 }
 
+/** Nothing at the edge of the one section that the page shows. */
+export function neighbourOnPage(...of: Parameters<typeof neighbourOf>): Paragraph | undefined {
+  const next = neighbourOf(...of);
+  return next && !isHidden(of[0], next.id) ? next : undefined;
+}
+
 const pictureKinds: ReadonlySet<Keyword> = new Set([":image", ":video", ":citation"]);
 
 /** Whether a caret can stand in the paragraph. */
@@ -74,8 +81,15 @@ export function writableBeside(
   id: ParagraphId,
   direction: Vertical,
 ): Paragraph | undefined {
-  let next = neighbourOf(state, path, id, direction);
-  while (next && !takesCaret(next)) next = neighbourOf(state, path, next.id, direction);
+  const ids = isHidden(state, id) ? orderIds(state, path) : reachableIds(state, path);
+  const step = direction === ":up" ? -1 : 1;
+  let index = indexOfId(ids, id);
+  if (index < 0) return undefined;
+  let next: Paragraph | undefined;
+  do {
+    index += step;
+    next = paragraphById(state, ids[index]);
+  } while (next && !takesCaret(next));
   return next;
 }
 

@@ -13,6 +13,7 @@ import {
   changeTextCommand,
   fieldFor,
   neighbourOf,
+  neighbourOnPage,
   takesCaret,
   writableBeside,
 } from "../focus/focus-ops";
@@ -38,7 +39,7 @@ function beginsLockedPage(state: State, path: OrderPath, paragraph: Paragraph, b
 }
 
 handle(":paragraphs/join", ({ state, text }, { "paragraph-id": id, "order-path": path, direction }) => {
-  const pair = [neighbourOf(state, path, id, direction), paragraphById(state, id)];
+  const pair = [neighbourOnPage(state, path, id, direction), paragraphById(state, id)];
   const [kept, removed] = direction === ":up" ? pair : pair.toReversed();
   if (!kept || !removed) return;
   if (beginsLockedPage(state, path, removed, kept)) {

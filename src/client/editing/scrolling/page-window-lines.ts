@@ -20,12 +20,24 @@ function underMask(ids: readonly ParagraphId[], mask: PageMask): readonly Paragr
   return masked.get(mask)![1];
 }
 
+/** Whether the page leaves the paragraph out, since it shows only one section. */
+export const isHidden = (state: State, id: ParagraphId): boolean =>
+  Boolean(state.edit?.["page/mask"]?.hidden.has(id));
+
+/** The paragraphs that the keyboard reaches. Nobody may change what a mask hides. */
+export function reachableIds(
+  state: State,
+  path?: OrderPath | null,
+  ids = orderIds(state, path),
+): readonly ParagraphId[] {
+  const mask = state.edit?.["page/mask"];
+  return mask?.["active?"] && equal(path ?? mainOrder, mainOrder) ? underMask(ids, mask) : ids;
+}
+
 /** The paragraphs that the page shows for an order: comparisons add some, a mask hides some. */
 export function displayedIds(state: State, path: OrderPath = mainOrder): readonly ParagraphId[] {
   const withDeleted = equal(path, mainOrder) && state.edit?.diff?.document?.["paragraph-order"];
-  const ids = withDeleted || orderIds(state, path);
-  const mask = state.edit?.["page/mask"];
-  return mask?.["active?"] && equal(path, mainOrder) ? underMask(ids, mask) : ids;
+  return reachableIds(state, path, withDeleted || undefined);
 }
 
 /** The lines that a paragraph takes on the page; one that the analysis hasn't seen yet is measured here. */

@@ -48,8 +48,11 @@ function moveTo(state: State, id: ParagraphId, offset: number): CaretMove {
   return { ...caretLinePosition(state, id, offset), pos: { x, y } };
 }
 
-const neighbourOf = (state: State, path: OrderPath | null | undefined, id: ParagraphId, isBack: boolean) =>
-  (isBack ? itemBefore : itemAfter)(id, orderIds(state, path));
+/** Nothing at the edge of the one section that the page shows. */
+function neighbourOf(state: State, path: OrderPath | null | undefined, id: ParagraphId, isBack: boolean) {
+  const next = (isBack ? itemBefore : itemAfter)(id, orderIds(state, path));
+  return next && state.edit?.["page/mask"]?.hidden.has(next) ? undefined : next;
+}
 
 /** To the start of the paragraph before, or the end of the one after. */
 export function caretJumpToParagraphEdge(state: State, head: Head, direction: Direction): CaretMove {
