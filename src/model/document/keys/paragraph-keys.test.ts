@@ -109,6 +109,7 @@ test.each<[string, string, Keyword, string, string[], Setup?]>([
   ["Delete", "at the end", ":action", "ab^", ["ab^", ":paragraphs/join :down"]],
   ["Backspace", "in an empty heading", ":heading-1", "^", ["^", `${kind} :general`]],
   ["Space", "after both markers", ":action", "int./ext.^", ["int./ext. ^", `${kind} :scene`]],
+  ["Space", "after a sign at the start", ":general", "##^Rivers", ["## ^Rivers", `${kind} :heading-2`]],
   ["Space", "after a marker", ":action", "Ext.^", ["ext. ^", `${kind} :scene`]],
 ])("%s %s of %s", (key, _, paragraphKind, shown, expected, setup) => {
   expect(press(key, paragraphKind, shown, setup)).toEqual(["handled", ...expected]);
@@ -116,6 +117,8 @@ test.each<[string, string, Keyword, string, string[], Setup?]>([
 
 test.each<[string, Keyword, string]>([
   ["Space", ":action", "Exterior^"],
+  ["Space", ":general", "In # ^"],
+  ["Space", ":heading-1", "#^"],
   ["(", ":dialogue", "a^b"],
   ["Backspace", ":action", "a^b"],
   ["Backspace", ":parens", "(ab^)"],

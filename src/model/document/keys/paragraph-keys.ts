@@ -317,6 +317,39 @@ const defaultMethods: KeyMethods = {
   "S-Tab": () => HANDLED,
 };
 
+const kindsBySign = new Map<string, Keyword>([
+  ["#", ":heading-1"],
+  ["##", ":heading-2"],
+  ["###", ":heading-3"],
+  ["####", ":heading-4"],
+  ["-", ":list"],
+  ["*", ":list"],
+  ["1.", ":list-numbered"],
+  ["1)", ":list-numbered"],
+  ["[]", ":list-check"],
+  ["[ ]", ":list-check"],
+  [">", ":quote"],
+]);
+
+/** A sign and a space at the start of a text choose its kind, and go. */
+const spaceAfterSign: KeyMethod = (context) => {
+  const { send, paragraph, field, view } = context;
+  const { offset } = view.selection;
+  const sign = view.text.slice(0, offset);
+  const kind = kindsBySign.get(sign);
+  if (!kind || isSelecting(context) || staysWhole(context) || field !== ":content") return DEFAULT;
+  // The space comes first, so that undoing gives back all that was typed.
+  view.insertText(" ");
+  send(":paragraphs/set-kind", {
+    "paragraph-id": paragraph.id,
+    kind,
+    "typed-text": `${sign} `,
+    "force-clear?": true,
+    "focus-offset": offset + 1,
+  });
+  return HANDLED;
+};
+
 const documentMethods: KeyMethods = { Enter: enterInDocument };
 const listMethods: KeyMethods = { Enter: enterInDocument, Tab: indentBy(1), "S-Tab": indentBy(-1) };
 
@@ -413,7 +446,7 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
     },
   },
   ":transition": { "S-Tab": (context) => changeKind(context, ":character", "tabbed?") },
-  ":general": documentMethods,
+  ":general": { ...documentMethods, Space: spaceAfterSign },
   ":quote": documentMethods,
   ...Object.fromEntries([...headingKinds].map((kind) => [kind, documentMethods])),
   ...Object.fromEntries([...listKinds].map((kind) => [kind, listMethods])),
