@@ -37,6 +37,8 @@ const inlineRules: readonly Rule[] = [
   [/==(?![\s=])(.+?)==/, () => ({ highlight: "yellow" })],
 ];
 
+const markdownRules: readonly Rule[] = [...inlineRules, [new RegExp(between("~~")), () => ({ s: true })]];
+
 /** A screenplay's file may underline a part of a word. */
 const screenplayRules: readonly Rule[] = [
   ...inlineRules,
@@ -64,12 +66,12 @@ function readInline(text: string, marks: Marks, rules: readonly Rule[]): RichTex
 const LONGEST_MARKED_LINE = 20_000;
 
 const readLine = (line: string, rules: readonly Rule[]): RichText =>
-  line.length <= LONGEST_MARKED_LINE && /[_*]|\{\.mark\}|\{\.underline\}|\{dir="rtl"\}|\]\(/.test(line)
+  line.length <= LONGEST_MARKED_LINE && /[_*]|~~|\{\.mark\}|\{\.underline\}|\{dir="rtl"\}|\]\(/.test(line)
     ? readInline(line, {}, rules)
     : { t: unescaped(line) };
 
 /** Links come as they are written; whoever shows or stores them checks them. */
-export const markdownToRichText = (line: string): RichText => readLine(line, inlineRules);
+export const markdownToRichText = (line: string): RichText => readLine(line, markdownRules);
 export const fountainToRichText = (line: string): RichText => readLine(line, screenplayRules);
 
 /** Stands for a footnote in a text that is written without its footnotes. */
@@ -79,6 +81,7 @@ const markers = [
   ["u", "_"],
   ["i", "*"],
   ["b", "**"],
+  ["s", "~~"],
 ] as const;
 
 /** Underscores at the edge of a word, and whatever else begins a markup. */
@@ -120,7 +123,7 @@ export function richTextToMarkdown(
       return;
     }
     const wanted: readonly string[] = markers.flatMap(([key, marker]) =>
-      implied[key] || marks[key] ? [marker] : [],
+      (implied[key] || marks[key]) && !(isScreenplay && key === "s") ? [marker] : [],
     );
     const ended = open.findIndex((marker) => !wanted.includes(marker));
     if (ended >= 0) closeFrom(ended);

@@ -2,6 +2,7 @@ import { lookup } from "@model/data";
 import { formatBibliography } from "@model/document/citations/bibliography";
 import { citationItem, citationReference, footnoteCitation } from "@model/document/citations/citations";
 import { documentElementTable, headingKindOrder, listKinds } from "@model/document/element-kinds";
+import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
 import {
   childOrder,
   type HoldsDocument,
@@ -27,7 +28,7 @@ export type MarkdownOptions = HoldsDocument & {
 type Neighbours = {
   readonly previous: Paragraph | undefined;
   readonly next: Paragraph | undefined;
-  /** Counts the paragraphs of its kind that stand together. */
+  /** Of an item in its list, else among the paragraphs of its kind that stand together. */
   readonly number: number;
 };
 
@@ -160,12 +161,15 @@ function screenplayPiece(options: MarkdownOptions, paragraph: Paragraph, { previ
 
 /** Markdown for the kinds of documents, the text form of screenplays for theirs. */
 export function paragraphsToMarkdown(options: MarkdownOptions, paragraphs: readonly Paragraph[]): string {
-  let number = 0;
+  let count = 0;
+  let order: number | undefined;
+  let orders: ListOrders = [];
   return paragraphs
     .map((paragraph, index) => {
       const [previous, next] = [paragraphs[index - 1], paragraphs[index + 1]];
-      number = previous?.kind === paragraph.kind ? number + 1 : 1;
-      const around = { previous, next, number };
+      count = previous?.kind === paragraph.kind ? count + 1 : 1;
+      [order, orders] = nextListOrder(orders, paragraph);
+      const around = { previous, next, number: order ?? count };
       return documentPiece(options, paragraph, around) ?? screenplayPiece(options, paragraph, around);
     })
     .join("\n");

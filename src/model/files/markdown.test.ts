@@ -34,8 +34,9 @@ test.each([
   ],
   [
     ":general",
-    "\n## Title\n\nSome **words**\n\n- one\n    - [x] done\n1. first\n2. second\n\n> quoted",
-    "heading-2 general list list-check list-numbered list-numbered quote",
+    // An indented item that isn't number 1 would belong to the text above it.
+    "\n## Title\n\nSome **words** ~~gone~~\n\n- one\n    - [x] done\n1. first\n    1. a\n    2. b\n2. second\n\n> quoted",
+    "heading-2 general list list-check list-numbered list-numbered list-numbered list-numbered quote",
   ],
 ] as const)("text read with the default kind %s is written as it was", (kind, text, kinds) => {
   const paragraphs = markdownToParagraphs(text, kind);

@@ -1,10 +1,10 @@
 import { equal, type Keyword, lookup } from "@model/data";
 import type { DocumentFormat } from "../document-format";
-import { listKinds } from "../element-kinds";
 import { NavigationBuilder, type NavigationContext, startOfNavigation } from "../keys/navigation";
 import { latestRevisionColor, type MeasuredParagraph, type RevisionsInfo } from "../lines/measured-paragraph";
 import { fitsInLines, type PageEntry, pageBreakLines, paginateParagraph } from "../lines/paginate-paragraph";
 import { imageLineCount } from "../lines/paragraph-lines";
+import { type ListOrders, nextListOrder } from "../list-numbers";
 import type { NumberRecord, Paragraph } from "../paragraph";
 import type { ParagraphId } from "../rich-text";
 import { dualSpeeches } from "../screenplay/dual-dialogue";
@@ -53,8 +53,7 @@ export type Context = {
   readonly "revision-ids": readonly string[];
   readonly "outline-id"?: ParagraphId;
   readonly "character-name"?: string;
-  /** The last item at each level of the list that goes on. */
-  readonly "list-orders": readonly (readonly [kind: Keyword, order: number] | null)[];
+  readonly "list-orders": ListOrders;
   readonly "scene-number"?: NumberRecord;
   readonly "numbered-scene-id"?: ParagraphId;
   readonly navigation: NavigationContext;
@@ -220,12 +219,7 @@ export function analyseSection(
     const isCue = kind === ":character";
 
     let listOrder: number | undefined;
-    if (listKinds.has(kind)) {
-      const level = paragraph["indent-level"] ?? 0;
-      const [lastKind, last = 0] = listOrders[level] ?? [];
-      listOrder = lastKind === kind ? last + 1 : 1;
-      listOrders = [...Array.from({ length: level }, (_, i) => listOrders[i] ?? null), [kind, listOrder]];
-    } else if (listOrders.length > 0) listOrders = [];
+    [listOrder, listOrders] = nextListOrder(listOrders, paragraph);
 
     const startsPage = isFirst || (hasPageBreaks && linesLeft === pageLines);
     const top = startsPage ? 0 : listOrder === 1 ? 1 : (own.top ?? 0);
