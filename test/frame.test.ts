@@ -188,7 +188,7 @@ test("on a phone the writing bar tells that sending has stalled", async () => {
 });
 
 test("a writer whose error report finds no room gets back to the desk, and their words arrive", async () => {
-  const { draft, page, saved } = await writing();
+  const { page, saved } = await writing();
   await page.route("**/debug/state", (route) => route.fulfill({ status: 507 }));
   await page.clock.install();
   await page.evaluate(() => {
@@ -207,8 +207,7 @@ test("a writer whose error report finds no room gets back to the desk, and their
     .toBe(1);
   await dialog.getByText("stay on this device").waitFor();
   await button(page, "Back to desk").click();
-  await page.getByText("Please open documents to sync").waitFor();
-  await page.goto(`/drafts/${draft}`);
+  await page.waitForURL("**/desk", patient);
   await saved().toBe("Rain falls");
 });
 
