@@ -260,6 +260,13 @@ test("a kind is given to all that is selected, and the ends follow its brackets"
   expect(run(type("x"))).toBe("shot:top|dialogue:x^|shot:end");
 });
 
+test("the key of a kind gives it to all that is selected", () => {
+  const { run } = editor("shot:top[|action:one|action:two]|shot:end");
+  expect(run(event(":paragraphs/set-kind-num", { "use-focus?": true, "kind-num": 6 }))).toBe(
+    "shot:top|shot:one|shot:two|shot:end",
+  );
+});
+
 test("a beat that was cut is linked once when it is pasted over a selection", () => {
   const { run, system } = editor("scene:[One|action:two]|shot:a|shot:b|shot:c", [{ "beat-id": id(9) }]);
   run(event(":clipboard/copy-paragraphs", { "cut?": true }));

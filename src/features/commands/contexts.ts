@@ -98,6 +98,7 @@ const tests = {
   "focused-beat": (state) => focused(state)?.kind === ":outline/beat",
   "paragraph-focused": (state) => lookup(screenplayElementTable, focused(state)?.kind ?? ":none"),
   "paragraph/has-alts": (state) => focused(state)?.alts?.length,
+  "paragraph/has-beat": (state) => focused(state)?.kind === ":outline/beat" || focused(state)?.["beat-id"],
   autocompleter: ({ edit }) => Array.from(values(edit?.autocompleter)).some(isAutocompleteVisible),
   "text-format-menu": ({ edit }) => edit?.["element-mode"]?.["active?"] || edit?.["element-mode"]?.["tfm?"],
   tagging: ({ edit }) => equal(edit?.selection?.["order-path"], [":document", ":production", ":taggings"]),

@@ -8,7 +8,7 @@ import { serveMessage } from "@service/requests/registry";
 import { fieldsOf } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
-import { keepImage } from "@service/storage/files";
+import { keepImage, readKeptFile } from "@service/storage/files";
 import { draftIdOf, signedInAccount } from "./topic";
 
 const MOST_BYTES = 20 * 1024 * 1024;
@@ -21,14 +21,19 @@ export const mayFetch = hourlyLimit(500);
 
 const sourceOf = (paragraph: unknown): unknown => fieldsOf(paragraph)["__image-src"];
 
+/** A picture of this service, which a text brings back. Its own address may well be no public one. */
+const ownPicture = ({ settings }: Service, address: string): Promise<Buffer | undefined> =>
+  readKeptFile(settings.dataDir, /\/scripts\/[^/]+\/([^/?#]+)$/.exec(address)?.[1] ?? "");
+
 /** Keeps the picture at a public address. The deadline is a time in milliseconds. */
 export async function keepRemoteImage(service: Service, address: string, deadline: number) {
-  const content = await fetchPublic(address, {
-    mostBytes: Math.min(MOST_BYTES, service.settings.maxUploadBytes),
-    signal: AbortSignal.timeout(Math.max(0, Math.min(PICTURE_MS, deadline - Date.now()))),
-    exceptions: service.settings.reachablePrivateAddresses,
-  });
-  return keepImage(service, { name: "", content });
+  const fetched = () =>
+    fetchPublic(address, {
+      mostBytes: Math.min(MOST_BYTES, service.settings.maxUploadBytes),
+      signal: AbortSignal.timeout(Math.max(0, Math.min(PICTURE_MS, deadline - Date.now()))),
+      exceptions: service.settings.reachablePrivateAddresses,
+    });
+  return keepImage(service, { name: "", content: (await ownPicture(service, address)) ?? (await fetched()) });
 }
 
 /** The paragraph with its picture, or as it was when that can't be had. */

@@ -187,6 +187,9 @@ Some **bold** and [linked](https://example.com/) words.[^a]
         `${running.service.url}/scripts/${read.script.id}/${orderParagraphs(read).at(-1)?.["image-id"]}`,
       );
       expect(Buffer.from(await picture.arrayBuffer())).toEqual(GIF);
+      // The service's address is a private one here, as for whoever runs it at home.
+      const again = await imported(running.ann, "again.md", `![A gull](${picture.url})`);
+      expect(orderParagraphs(again).at(-1)?.["image-id"]).toBeTruthy();
     }
   });
 

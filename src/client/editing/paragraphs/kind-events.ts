@@ -126,6 +126,8 @@ handle(":paragraphs/set-kind-num", ({ state }, payload) => {
   const paragraph = paragraphById(state, usesFocus ? focusedId(state) : payload["paragraph-id"]);
   const isInNote = usesFocus && state.edit?.tfm?.focus === ":note";
   const kind = kindChoices(state, isInNote).find(({ num }) => num === number)?.kind;
+  if (usesFocus && kind && kind !== ":image" && state.edit?.selection?.["macro?"])
+    return { dispatch: [event(":selection/set-kind", { kind })] };
   if (!paragraph?.kind || !kind || kind === paragraph.kind) return;
   // A picture comes with its file.
   if (kind === ":image") return { dispatch: [event(":images/add")] };

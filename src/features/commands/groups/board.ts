@@ -35,7 +35,7 @@ export const boardEntries: readonly CommandEntry[] = [
     descs: ["Add connected beat"],
   },
   {
-    "required-contexts": [":editing", ":focused"],
+    "required-contexts": [":editing", ":paragraph/has-beat"],
     event: event(":outline.beats/disconnect"),
     descs: ["Disconnect beat"],
   },
