@@ -1,7 +1,8 @@
 // What Word and ePub both need of a document.
-import { type Dict, lookup } from "@model/data";
+import { type Dict, type Keyword, lookup } from "@model/data";
 import { footnoteCitations } from "@model/document/citations/citations";
 import { normalizeHexColor, paletteColor } from "@model/document/colors";
+import { documentElementTable, type ElementFormat } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { emptyRichText, type Marks, markSegments, type ParagraphId } from "@model/document/rich-text";
@@ -26,7 +27,22 @@ export type Book = {
   readonly footnotes: readonly Paragraph[];
   readonly citations: Dict<ParagraphId, string> | undefined;
   readonly pictures: ReadonlyMap<string | undefined, Picture>;
+  /** What the writer has set for the kinds of the document. */
+  readonly elements: Dict<Keyword, ElementFormat> | undefined;
 };
+
+/** How a paragraph differs from the usual look of its kind. */
+export function layoutOf({ elements }: Book, { kind, format }: Paragraph) {
+  const usual = lookup(documentElementTable, kind)?.format;
+  const chosen: ElementFormat = { ...lookup(elements, kind), ...format };
+  const [align, lines] = [chosen.align?.slice(1), chosen["line-height"]];
+  return {
+    align: align === "center" || align === "right" ? align : undefined,
+    // Screenplays count characters.
+    firstLineCm: (usual && chosen["indent-first"]) || undefined,
+    lineHeight: lines === usual?.["line-height"] ? undefined : lines,
+  } as const;
+}
 
 export type Span = Marks & {
   readonly text: string;
@@ -93,5 +109,6 @@ export async function bookOf(
     footnotes: annotations,
     citations: footnoteCitations(state, document.format?.citations?.style),
     pictures,
+    elements: document.format?.elements,
   };
 }

@@ -4,7 +4,7 @@ import { listKinds } from "@model/document/element-kinds";
 import type { Paragraph } from "@model/document/paragraph";
 import { element, type XmlElement, type XmlNode, xmlText } from "@model/files/xml";
 import { strToU8, type Zippable, zipSync } from "fflate";
-import { type Book, type Span, spansOf } from "./book";
+import { type Book, layoutOf, type Span, spansOf } from "./book";
 
 const STYLES = `img { max-width: 100%; }
 figure { margin: 1em 0; }
@@ -54,7 +54,8 @@ function takeList(book: Book, rest: Paragraph[]): XmlElement {
 }
 
 function blockOf(book: Book, paragraph: Paragraph): XmlElement {
-  const { id, kind, format, "image-id": imageId } = paragraph;
+  const { id, kind, "image-id": imageId } = paragraph;
+  const { align, firstLineCm, lineHeight } = layoutOf(book, paragraph);
   const text = inline(book, paragraph);
   if (kind === ":quote") return element("blockquote", {}, element("p", {}, text));
   if (book.pictures.has(imageId)) {
@@ -65,9 +66,13 @@ function blockOf(book: Book, paragraph: Paragraph): XmlElement {
     id: tags.has(kind) ? `h-${id}` : undefined,
     class: kind === ":title" ? "title" : undefined,
     style:
-      format?.align === ":center" || format?.align === ":right"
-        ? `text-align: ${format.align.slice(1)}`
-        : undefined,
+      [
+        align && `text-align: ${align}`,
+        firstLineCm && `text-indent: ${firstLineCm}cm`,
+        lineHeight && `line-height: ${lineHeight}`,
+      ]
+        .filter(Boolean)
+        .join("; ") || undefined,
   };
   return element(tags.get(kind) ?? "p", attributes, text.length > 0 ? text : element("br"));
 }

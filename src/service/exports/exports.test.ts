@@ -1,13 +1,18 @@
 import { scriptPdf } from "@engines/pdf/script-pdf";
-import { keys, put } from "@model/data";
+import { dict, type Keyword, keys, put } from "@model/data";
+import type { ElementFormat } from "@model/document/element-kinds";
 import { orderParagraphs } from "@model/document/paragraph";
 import { type FontId, fontNames } from "@model/files/export-form";
 import { documentOf, line } from "@model/files/test-script";
 import { parseXml } from "@rgrove/parse-xml";
 import { exported, GIF, imported, pagesOfPdf } from "@service/imports/test-files";
+import { readDocx } from "@service/imports/word-file";
 import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
 import { strFromU8, unzipSync } from "fflate";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { bookOf } from "./book";
+import { epubFile } from "./epub-writer";
+import { wordFile } from "./word-writer";
 
 let service: Awaited<ReturnType<typeof testService>>;
 let ann: TestClient;
@@ -123,4 +128,32 @@ test("an ePub begins with its type, and all its pages are sound XML", async () =
     /xml|xhtml|opf/.test(name) ? [parseXml(strFromU8(file)).text] : [],
   );
   expect(texts.join()).toContain("INT. R&D <LAB> - DAYShe runs.");
+});
+
+test("Word and ePub follow the layout that the document has chosen, and Word's page breaks come back", async () => {
+  const document = documentOf(
+    [
+      line(":heading-1", "One"),
+      line(":general", "Text."),
+      line(":heading-1", "Two", { format: { "page-break?": true } }),
+    ],
+    {
+      format: {
+        elements: dict<Keyword, ElementFormat>([
+          [":heading-1", { align: ":center" }],
+          [":general", { "indent-first": 0.5, "line-height": 2 }],
+        ]),
+      },
+    },
+  );
+  const book = await bookOf(document, {}, noPictures);
+  const word = await wordFile(book);
+  expect(strFromU8(unzipSync(word)["word/document.xml"]!)).toMatch(
+    /<w:jc w:val="center"\/>.*One.*w:line="480".*w:firstLine="284".*Text\./,
+  );
+  expect(strFromU8(unzipSync(epubFile(book, new Date()))["book/chapter-1.xhtml"]!)).toMatch(
+    /center">One.*text-indent: 0.5cm; line-height: 2">Text/s,
+  );
+  const { paragraphs } = await readDocx(word, true);
+  expect(paragraphs.map(({ format }) => format?.["page-break?"] ?? false)).toEqual([false, false, true]);
 });

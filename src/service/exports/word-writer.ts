@@ -2,11 +2,13 @@ import type { Keyword } from "@model/data";
 import { listKinds } from "@model/document/element-kinds";
 import type { Paragraph } from "@model/document/paragraph";
 import * as word from "docx";
-import { type Book, type Picture, type Span, spansOf } from "./book";
+import { type Book, layoutOf, type Picture, type Span, spansOf } from "./book";
 
 const LEVELS = 9;
 /** In twentieths of a point. */
 const STEP = 720;
+const CM = 567;
+const LINE = 240;
 const MOST_PIXELS = { width: 600, height: 800 };
 
 const styles = new Map<Keyword, string>([
@@ -56,12 +58,15 @@ function listOptions({ kind, "indent-level": given }: Paragraph, list: number): 
 
 function paragraphsOf(book: Book, paragraph: Paragraph, list: number): word.Paragraph[] {
   const { kind, format } = paragraph;
+  const { align, firstLineCm, lineHeight } = layoutOf(book, paragraph);
   const picture = book.pictures.get(paragraph["image-id"]);
   const box = kind === ":list-check" ? [new word.TextRun(paragraph["checked?"] ? "☒ " : "☐ ")] : [];
   const text = new word.Paragraph({
     style: styles.get(kind),
     ...listOptions(paragraph, list),
-    alignment: format?.align === ":center" ? "center" : format?.align === ":right" ? "right" : undefined,
+    alignment: align,
+    ...(firstLineCm && { indent: { firstLine: Math.round(firstLineCm * CM) } }),
+    ...(lineHeight && { spacing: { line: Math.round(lineHeight * LINE) } }),
     pageBreakBefore: format?.["page-break?"],
     children: [...box, ...spansOf(book, paragraph).map(runOf)],
   });

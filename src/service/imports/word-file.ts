@@ -13,7 +13,7 @@ import {
 import { readStyledLines, type StyledLine } from "@model/files/import/styled-lines";
 import { markedText } from "@model/files/markdown-inline";
 import type { ReadParagraph } from "@model/files/markdown-reader";
-import { unzipSync, zipSync } from "fflate";
+import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from "fflate";
 import mammoth from "mammoth";
 import WordExtractor from "word-extractor";
 
@@ -44,6 +44,14 @@ type WordTree = WordNode & {
 const MOST_UNPACKED = 200 * 1024 * 1024;
 const TWIPS_PER_INCH = 1440;
 
+/** The library reads page breaks in the text only, not those that a paragraph asks for. */
+function withPageBreaks(files: Unzipped): Unzipped {
+  const [name, text] = ["word/document.xml", files["word/document.xml"]];
+  const asked = /<w:pageBreakBefore(?: w:val="(?:1|true|on)")?\s*\/>(?:(?!<\/w:pPr>).)*<\/w:pPr>/gs;
+  if (!text) return files;
+  return { ...files, [name]: strToU8(strFromU8(text).replace(asked, '$&<w:r><w:br w:type="page"/></w:r>')) };
+}
+
 /** The library unpacks whatever it is given, so it gets an archive whose sizes are known to be true. */
 function withinLimit(bytes: Uint8Array): Buffer {
   let total = 0;
@@ -56,7 +64,7 @@ function withinLimit(bytes: Uint8Array): Buffer {
   });
   if (!Object.keys(files).some((name) => name.startsWith("word/")))
     throw new UnreadableFile("it is no Word document");
-  return Buffer.from(zipSync(files, { level: 0 }));
+  return Buffer.from(zipSync(withPageBreaks(files), { level: 0 }));
 }
 
 async function treeOf(bytes: Uint8Array): Promise<WordTree> {
@@ -121,7 +129,15 @@ function kindOf(node: WordNode): Keyword {
   return /quote/i.test(styleOf(node)) ? ":quote" : ":general";
 }
 
-function documentParagraph(node: WordNode, text: RichText): Paragraph {
+/** Where pages begin among a paragraph's words: "|t" for one that begins a page. */
+const pageBreaksIn = (node: WordNode): string =>
+  node.type === "text" && node.value?.trim()
+    ? "t"
+    : node.breakType === "page"
+      ? "|"
+      : (node.children ?? []).map(pageBreaksIn).join("");
+
+function documentParagraph(node: WordNode, text: RichText, startsPage: boolean): Paragraph {
   const box = /^([☐☑☒])\s*/.exec(text.t);
   const align = alignmentOf(node);
   const level = Number(node.numbering?.level ?? Math.round(Number(node.indent?.start ?? 0) / 720) - 1);
@@ -129,7 +145,9 @@ function documentParagraph(node: WordNode, text: RichText): Paragraph {
     content: trimRichText(sliceRichText(text, box?.[0].length ?? 0, text.t.length)),
     ...((box || node.numbering) && { "indent-level": Math.max(0, level || 0) }),
     ...(box && box[1] !== "☐" && { "checked?": true }),
-    ...(align !== ":left" && { format: { align } }),
+    ...((align !== ":left" || startsPage) && {
+      format: { ...(align !== ":left" && { align }), ...(startsPage && { "page-break?": true }) },
+    }),
   });
 }
 
@@ -142,12 +160,18 @@ async function readAsDocument(tree: WordTree): Promise<ReadFile> {
     footnotes.push(footnote);
     return markedText("*", { footnote: footnote.id });
   };
+  let startsPage = false;
   for (const node of findAll(tree.children, "paragraph")) {
     const text = textOf(node, footnoteOf);
+    const breaks = pageBreaksIn(node);
+    startsPage ||= breaks.startsWith("|");
     const last = paragraphs.at(-1);
     if (/^caption$/i.test(styleOf(node)) && last?.kind === ":image")
       paragraphs[paragraphs.length - 1] = { ...last, content: text };
-    else if (text.t.trim()) paragraphs.push(...paragraphPerLine(documentParagraph(node, text)));
+    else if (text.t.trim()) {
+      paragraphs.push(...paragraphPerLine(documentParagraph(node, text, startsPage)));
+      startsPage = breaks.endsWith("|");
+    }
     for (const image of findAll(node.children, "image")) {
       const picture = newParagraph(":image", { content: { t: image.altText ?? "" } });
       // One that is only linked can't be read, and is left to its description.
