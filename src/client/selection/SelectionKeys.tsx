@@ -19,6 +19,7 @@ const arrows: Readonly<Record<string, Direction>> = {
 
 function keyEvent(pressed: KeyboardEvent): AppEvent | undefined {
   const { key, shiftKey, altKey } = pressed;
+  if (key === "Tab") return event(":selection/indent", { by: shiftKey ? -1 : 1 });
   const widening = wideningEvent(keyChord(keyDescriptor(pressed)));
   const direction = arrows[key];
   if (widening || !direction) return widening;
@@ -66,7 +67,6 @@ function takeKeyboard(field: HTMLElement, dispatch: App["dispatch"]): () => void
     // A menu that has closed leaves the keyboard nowhere.
     if (document.activeElement === document.body) focus();
     if (document.activeElement !== field || pressed.isComposing) return;
-    if (pressed.key === "Tab") pressed.preventDefault();
     const found = keyEvent(pressed);
     if (!found) return;
     pressed.preventDefault();

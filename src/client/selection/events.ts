@@ -77,6 +77,8 @@ declare module "@client/core/loop/events" {
       readonly "paragraph-ids"?: readonly ParagraphId[];
     };
     ":selection/set-kind": { readonly kind: Keyword; readonly "from-menu?"?: boolean };
+    /** The selected items of lists go deeper or come back. */
+    ":selection/indent": { readonly by: 1 | -1 };
     ":selection/mark-revised": {
       readonly "paragraph-id"?: ParagraphId;
       readonly offset?: number;

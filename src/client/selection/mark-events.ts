@@ -14,6 +14,8 @@ import { setFieldsOp } from "@client/editing/paragraphs/set-fields-op";
 import { type SelectedPart, selectedParts } from "@client/richtext/selected-paragraphs";
 import { InvariantError, type Keyword, lookup } from "@model/data";
 import { effectiveFormat, paragraphFormat } from "@model/document/document-format";
+import { listKinds } from "@model/document/element-kinds";
+import { MOST_INDENT } from "@model/document/keys/paragraph-keys";
 import { orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { fieldTextLength, fieldValue } from "@model/document/paragraph-text";
 import { type Field, type Marks, markSegments } from "@model/document/rich-text";
@@ -118,6 +120,18 @@ handle(":selection/set-kind", ({ state }, { kind }) => {
     // Brackets come and go with the kind.
     ...selectionFollows(state, operations),
   };
+});
+
+handle(":selection/indent", ({ state }, { by }) => {
+  const operations = (intactParts(state) ?? []).flatMap(([paragraph, start, end]) => {
+    const { kind, "indent-level": from = 0 } = paragraph;
+    const level = Math.min(MOST_INDENT, Math.max(0, from + by));
+    const isTouched = start < end || fieldTextLength(paragraph) === 0;
+    return listKinds.has(kind) && isTouched && level !== from
+      ? [setFieldsOp(paragraph, [":indent-level", level])]
+      : [];
+  });
+  return operations.length > 0 ? { "document-ops": operations } : undefined;
 });
 
 // Revision marks

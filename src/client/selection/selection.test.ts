@@ -260,6 +260,15 @@ test("a kind is given to all that is selected, and the ends follow its brackets"
   expect(run(type("x"))).toBe("shot:top|dialogue:x^|shot:end");
 });
 
+test("Tab indents the selected items of lists only", () => {
+  const { run, system } = editor("shot:top[|list:one|list:two|shot:three]|list:end");
+  run(event(":selection/indent", { by: 1 }));
+  const levels = () => orderParagraphs(system.state).map((each) => each["indent-level"] ?? 0);
+  expect(levels()).toEqual([0, 1, 1, 0, 0]);
+  run(event(":selection/indent", { by: -1 }));
+  expect(levels()).toEqual([0, 0, 0, 0, 0]);
+});
+
 test("the key of a kind gives it to all that is selected", () => {
   const { run } = editor("shot:top[|action:one|action:two]|shot:end");
   expect(run(event(":paragraphs/set-kind-num", { "use-focus?": true, "kind-num": 6 }))).toBe(
