@@ -2,6 +2,7 @@
 import { childOrder, type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { beatOrder, inboxOrder } from "@model/outline/outline";
+import { inFlavourTerms } from "@model/product/flavour-terms";
 import { documentToMarkdown, type MarkdownOptions, paragraphsToMarkdown } from "./markdown-writer";
 import {
   filledSections,
@@ -31,7 +32,7 @@ function outlineSectionMarkdown(draft: Draft, name: string, items: readonly Para
 function entryText({ act, sequence, title, description, facts, colors }: OutlineEntry): string {
   const lines = [description, ...facts, colors.map(({ name }) => name).join(", ")].filter(Boolean);
   return (
-    part("### Act ", act?.replace(/^act\s+/i, ""), "\n") +
+    part(`### ${inFlavourTerms("Act")} `, act?.replace(/^act\s+/i, ""), "\n") +
     part("#### Sequence ", sequence, "\n") +
     part("*", title, "*\n") +
     part("", lines.join("\n"), "\n\n")
@@ -40,7 +41,7 @@ function entryText({ act, sequence, title, description, facts, colors }: Outline
 
 export const outlineMarkdownSections = (data: OutlineData): string =>
   filledSections(data)
-    .flatMap(([name, entries]) => [`## ${name}\n`, ...entries.map(entryText)])
+    .flatMap(([name, entries]) => [`## ${inFlavourTerms(name)}\n`, ...entries.map(entryText)])
     .join("\n");
 
 export const outlineText = (draft: Draft): string =>
