@@ -1,15 +1,20 @@
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { pageEntriesOf, pageOf } from "@model/document/analysis/analysis-readers";
+import { type AnalysedPlaces, pageEntriesOf, pageOf } from "@model/document/analysis/analysis-readers";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import type { NumberRecord } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { analysisPath, type DraftAnalysis, type ParagraphRecord } from "./state";
 
+export type DraftPlaces = Pick<DraftAnalysis, keyof AnalysedPlaces>;
+
 declare module "@client/core/views/queries" {
   interface Queries {
     /** Changes with every edit: ask for a part where one will do. */
     ":analysis": () => DraftAnalysis | null | undefined;
+    ":analysis/part": <Key extends keyof DraftAnalysis>(key: `:${Key}`) => DraftAnalysis[Key] | undefined;
+    /** The analysis as far as pages, numbers and headings need it. It rests while letters are typed. */
+    ":analysis/places": () => DraftPlaces | undefined;
     ":analysis/paragraph": (id: ParagraphId) => ParagraphRecord | undefined;
     ":analysis/lines": (id: ParagraphId) => readonly string[] | undefined;
     ":analysis/edited-lines": (id: ParagraphId) => readonly boolean[] | undefined;
@@ -27,6 +32,7 @@ declare module "@client/core/views/queries" {
 
 pathQueries({
   ":analysis": analysisPath,
+  ":analysis/part": (key) => [...analysisPath, key],
   ":analysis/paragraph": (id) => [...analysisPath, ":paragraphs", id],
   ":analysis/lines": (id) => [...analysisPath, ":lines", id],
   ":analysis/edited-lines": (id) => [...analysisPath, ":edited-lines", id],
@@ -35,14 +41,35 @@ pathQueries({
   ":analysis/first-page-lock": [...analysisPath, ":first-page-lock"],
 });
 
+const placeKeys = [
+  "paragraphs",
+  "sections",
+  "pages",
+  "first-pid",
+  "last-page-revision",
+  "nav-items",
+  "nav-items-order",
+  "temp-numbers?",
+  "scene-numbers",
+] as const satisfies readonly (keyof AnalysedPlaces)[];
+
+query(":analysis/places", () => ({
+  inputs: placeKeys.map((key) => question(":analysis/part", `:${key}`)),
+  derive: (...parts: readonly unknown[]) =>
+    // Safe: each key has its own part. Before the first result there are no sections.
+    parts[placeKeys.indexOf("sections")]
+      ? (Object.fromEntries(placeKeys.map((key, index) => [key, parts[index]])) as unknown as DraftPlaces)
+      : undefined,
+}));
+
 query(":analysis/page", (id) => ({
-  inputs: [question(":analysis")],
-  derive: (analysis: DraftAnalysis | undefined) => pageOf(analysis, id),
+  inputs: [question(":analysis/places")],
+  derive: (analysis: DraftPlaces | undefined) => pageOf(analysis, id),
   "check-equals?": true,
 }));
 
 query(":analysis/page-entries", (id) => ({
-  inputs: [question(":analysis")],
-  derive: (analysis: DraftAnalysis | undefined) => pageEntriesOf(analysis, id),
+  inputs: [question(":analysis/places")],
+  derive: (analysis: DraftPlaces | undefined) => pageEntriesOf(analysis, id),
   "check-equals?": true,
 }));

@@ -7,8 +7,13 @@ import { lineHeightOf, type ViewFont, type ViewFormat } from "@client/core/views
 import type { EditDecorations } from "@client/richtext/editor/edit-decorations";
 import type { EditedDraft } from "@features/drafts/queries";
 import { getIn, type Keyword, lookup } from "@model/data";
-import type { Analysis, CollatedRevision, ParagraphAnalysis } from "@model/document/analysis/analysis";
-import { pageBreaks, pageRevisions, tempSceneNumbersOf } from "@model/document/analysis/analysis-readers";
+import type { CollatedRevision, ParagraphAnalysis } from "@model/document/analysis/analysis";
+import {
+  type AnalysedPlaces,
+  pageBreaks,
+  pageRevisions,
+  tempSceneNumbersOf,
+} from "@model/document/analysis/analysis-readers";
 import { type DocumentFormat, effectiveFormat } from "@model/document/document-format";
 import type { Document, NumberRecord, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -194,21 +199,20 @@ query(":page/begins-list?", (id) => ({
 }));
 
 query(":page/temp-scene-number", (id) => ({
-  inputs: [question(":analysis")],
-  derive: (analysis: Analysis | null | undefined) =>
-    analysis?.sections ? lookup(tempSceneNumbersOf(analysis), id) : undefined,
+  inputs: [question(":analysis/places")],
+  derive: (analysis: AnalysedPlaces | undefined) =>
+    analysis ? lookup(tempSceneNumbersOf(analysis), id) : undefined,
   "check-equals?": true,
 }));
 
 query(":page/last-page-start", () => ({
-  inputs: [question(":analysis")],
-  derive: (analysis: Analysis | null | undefined) =>
-    analysis?.sections ? pageBreaks(analysis).at(-1) : undefined,
+  inputs: [question(":analysis/places")],
+  derive: (analysis: AnalysedPlaces | undefined) => (analysis ? pageBreaks(analysis).at(-1) : undefined),
 }));
 
 query(":page/revision", (page) => ({
-  inputs: [question(":analysis")],
-  derive: (analysis: Analysis | null | undefined) =>
-    analysis?.sections ? pageRevisions(analysis).get(page) : undefined,
+  inputs: [question(":analysis/places")],
+  derive: (analysis: AnalysedPlaces | undefined) =>
+    analysis ? pageRevisions(analysis).get(page) : undefined,
   "check-equals?": true,
 }));

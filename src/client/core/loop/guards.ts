@@ -1,14 +1,4 @@
-import {
-  entriesOf,
-  equal,
-  getIn,
-  type Keyword,
-  lookup,
-  type Path,
-  setIn,
-  setOf,
-  ValueSet,
-} from "@model/data";
+import { entries, getIn, type Keyword, lookup, type Path, setIn, setOf, ValueSet } from "@model/data";
 import { emptyRichText } from "@model/document/rich-text";
 import { toPathOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
@@ -18,9 +8,9 @@ import { plainOperation } from "@model/operations/text/strip-change-marks";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { undoPushOp } from "../routes/history";
 import { isChannelConnected, isMergeTopic, isMergeView } from "../state/accessors";
-import type { State } from "../state/state";
+import type { EnvInfo, State } from "../state/state";
 import { shownTranslationId } from "../state/translation-mode";
-import { touchedPath } from "../views/references";
+import { PathTree, touchedPath } from "../views/references";
 import { pageWindowOpsOf } from "../window/page-window-ops";
 import { branchRefusal } from "./branch-restrictions";
 import type { Effects } from "./effects";
@@ -228,28 +218,49 @@ const recordUndo: Guard = ({ state, event: handled }, effects) => {
 const followOrder: Guard = ({ state }, effects) =>
   addPathOps(effects, pageWindowOpsOf(state, effects["document-ops"] || []));
 
-const isSameSegment = (a: unknown, b: unknown): boolean => a === b || (typeof a === "object" && equal(a, b));
+type Watchers = EnvInfo["path-watchers"];
+type WatchTree = PathTree<ValueSet<AppEvent>>;
 
-/** Whether one path leads to or through the other. */
-const meet = (a: Path, b: Path): boolean => {
-  const length = Math.min(a.length, b.length);
-  for (let index = 0; index < length; index++) if (!isSameSegment(a[index], b[index])) return false;
-  return true;
-};
+const watchTrees = new WeakMap<object, WatchTree>();
+
+/** The watchers by their paths; it is asked after every event, and they hardly ever change. */
+function watchTreeOf(watchers: NonNullable<Watchers>): WatchTree {
+  const known = watchTrees.get(watchers);
+  if (known) return known;
+  const tree: WatchTree = new PathTree();
+  for (const [path, events] of entries(watchers)) tree.at(path).value = events;
+  watchTrees.set(watchers, tree);
+  return tree;
+}
+
+const watchersFrom = (node: WatchTree): readonly AppEvent[] => [
+  ...(node.value ?? []),
+  ...[...node.children.values()].flatMap(watchersFrom),
+];
+
+/** Who watches the changed place, one above or one below it. */
+function watchersOf(tree: WatchTree, changed: Path): readonly AppEvent[] {
+  const above: AppEvent[] = [];
+  let node = tree;
+  for (const segment of changed) {
+    if (node.value) above.push(...node.value);
+    const next = node.child(segment);
+    if (!next) return above;
+    node = next;
+  }
+  return [...above, ...watchersFrom(node)];
+}
 
 /** Events that follow every change of certain places, such as the rebuilding of an index. */
 const runWatchers: Guard = ({ state }, effects) => {
-  const watchers = read(state, ":env-info", ":path-watchers");
-  const changes = [
+  const watchers = state["env-info"]?.["path-watchers"];
+  if (!watchers) return effects;
+  const tree = watchTreeOf(watchers);
+  const due = [
     ...(effects["apply-ops"] || []),
     ...(effects["document-ops"] || []).flatMap((operation) => toPathOperations(operation)),
-  ].map(touchedPath);
-  if (!watchers || changes.length === 0) return effects;
-  let due = setOf<AppEvent>();
-  for (const [path, events] of entriesOf(watchers)) {
-    if (changes.some((changed) => meet(changed, path as Path))) due = due.with(events as Iterable<AppEvent>);
-  }
-  return addEvents(effects, "dispatch-after", [...due]);
+  ].flatMap((operation) => watchersOf(tree, touchedPath(operation)));
+  return due.length === 0 ? effects : addEvents(effects, "dispatch-after", [...setOf(due)]);
 };
 
 /** In this order: what is refused is neither recorded nor watched. */

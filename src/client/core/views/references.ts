@@ -22,7 +22,7 @@ abstract class Watched {
   /** Marks everything that is derived from this as outdated and collects whom to tell. */
   protected collect(into: Set<() => void>): void {
     for (const watcher of this.watchers) into.add(watcher);
-    for (const dependent of this.dependents) dependent.outdate(into);
+    for (const dependent of this.dependents) dependent.outdate(into, this);
   }
 }
 
@@ -47,6 +47,10 @@ class PathReference extends Watched implements Reference {
 export class Derived extends Watched implements Reference {
   private value: unknown;
   private isCurrent = false;
+  /** A place in the state has changed. Of an answer only the next look tells. */
+  private hasChangedInput = true;
+  /** The answers that the value was derived from; places are left out, so that no old document is kept. */
+  private derivedFrom: readonly unknown[] = [];
 
   constructor(
     private readonly inputs: readonly Reference[],
@@ -58,13 +62,20 @@ export class Derived extends Watched implements Reference {
   }
   get(): unknown {
     if (!this.isCurrent) {
-      const value = this.derive(...this.inputs.map((input) => input.get()));
-      if (!this.isSame(value, this.value)) this.value = value;
+      const inputs = this.inputs.map((input) => input.get());
+      const answers = inputs.map((value, index) => this.inputs[index] instanceof Derived && value);
+      if (this.hasChangedInput || answers.some((answer, index) => answer !== this.derivedFrom[index])) {
+        const value = this.derive(...inputs);
+        if (!this.isSame(value, this.value)) this.value = value;
+        this.derivedFrom = answers;
+        this.hasChangedInput = false;
+      }
       this.isCurrent = true;
     }
     return this.value;
   }
-  outdate(into: Set<() => void>): void {
+  outdate(into: Set<() => void>, input: Watched): void {
+    if (!(input instanceof Derived)) this.hasChangedInput = true;
     // Outdated already: whoever watches was told, and so was everything that is derived from this.
     if (!this.isCurrent) return;
     this.isCurrent = false;

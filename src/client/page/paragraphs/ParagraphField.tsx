@@ -118,7 +118,8 @@ function LiveField({ shown, ...props }: Props & { readonly shown: TextProps }) {
   const { id } = paragraph;
   const surface = useQuery(":page/surface");
   const focusPos = useQuery(":focus-pos", id);
-  const lines = useQuery(":analysis/lines", id);
+  // Only page breaks need them, and they change with every letter.
+  const lines = useQuery(":analysis/lines", props.pages?.length ? id : "");
   const isTracking = Boolean(useQuery(":edited-draft")?.["tracking-base-id"]);
   const lacksChecker = useQuery(":spellcheck/failed?");
   const isDrunkMode = useQuery(":ui/toggled?", ":drunk-mode");

@@ -1,4 +1,4 @@
-import type { DraftAnalysis } from "@client/analyzer/state";
+import type { DraftPlaces } from "@client/analyzer/queries";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { lookup } from "@model/data";
@@ -135,9 +135,9 @@ query(":nav-outline/shown-ids", () => ({
 }));
 
 query(":nav-outline/row", (id) => ({
-  inputs: [question(":analysis")],
-  derive(analysis: DraftAnalysis | null | undefined) {
-    const found = analysis?.sections && navigationItem(analysis, id);
+  inputs: [question(":analysis/places")],
+  derive(analysis: DraftPlaces | undefined) {
+    const found = analysis && navigationItem(analysis, id);
     if (!found) return undefined;
     const { "paragraph-ids": _ids, "child-ids": _children, page: _page, ...item } = found;
     const record = lookup(analysis.paragraphs, item["paragraph-id"]);

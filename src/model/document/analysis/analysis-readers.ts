@@ -14,7 +14,21 @@ import type {
   StoredPageEntry,
 } from "./analysis";
 
-type Known = Analysis | null | undefined;
+/** What tells pages, numbers and headings. Lines and counts, which change with every letter, aren't among it. */
+export type AnalysedPlaces = Pick<
+  Analysis,
+  | "paragraphs"
+  | "sections"
+  | "pages"
+  | "first-pid"
+  | "last-page-revision"
+  | "nav-items"
+  | "nav-items-order"
+  | "temp-numbers?"
+  | "scene-numbers"
+>;
+
+type Known = AnalysedPlaces | null | undefined;
 
 /** What stands before a section. */
 type Start = { readonly page: number; readonly scenes: number; readonly headings: number };
@@ -22,7 +36,9 @@ type Start = { readonly page: number; readonly scenes: number; readonly headings
 const begin: Start = { page: 0, scenes: 0, headings: 0 };
 
 /** Remembers the answer for as long as the sections are the same. */
-function perSections<Answer>(compute: (analysis: Analysis) => Answer): (analysis: Analysis) => Answer {
+function perSections<Answer>(
+  compute: (analysis: AnalysedPlaces) => Answer,
+): (analysis: AnalysedPlaces) => Answer {
   const answers = new WeakMap<readonly Section[], Answer>();
   return (analysis) => {
     const known = answers.get(analysis.sections);
@@ -45,10 +61,10 @@ const startsOf = perSections(({ sections }) => {
   return starts;
 });
 
-const startOf = (analysis: Analysis, section: SectionId | undefined): Start =>
+const startOf = (analysis: AnalysedPlaces, section: SectionId | undefined): Start =>
   (section === undefined ? undefined : startsOf(analysis).get(section)) ?? begin;
 
-const pageAt = (analysis: Analysis, [section, page]: PagePlace): number =>
+const pageAt = (analysis: AnalysedPlaces, [section, page]: PagePlace): number =>
   startOf(analysis, section).page + page;
 
 /** The index of the page that a paragraph belongs to; pages count from 0. */
@@ -68,7 +84,7 @@ export function pagesOf(analysis: Known, id: ParagraphId): readonly number[] {
 }
 
 const entryAt = (
-  analysis: Analysis,
+  analysis: AnalysedPlaces,
   entry: StoredPageEntry,
   start: number,
   before?: PageEntry,
@@ -107,17 +123,17 @@ export function sceneIndexOf(analysis: Known, id: ParagraphId): number | undefin
 }
 
 /** The paragraphs of a kind, in the order of the text. */
-export const kindOrder = (analysis: Analysis, kind: Keyword): readonly ParagraphId[] =>
+export const kindOrder = (analysis: AnalysedPlaces, kind: Keyword): readonly ParagraphId[] =>
   analysis.sections.flatMap(({ kinds }) => kinds.find(([key]) => key === kind)?.[1] ?? []);
 
 /** For each page the paragraph in which it begins. */
-export const pageBreaks: (analysis: Analysis) => readonly ParagraphId[] = perSections((analysis) => {
+export const pageBreaks: (analysis: AnalysedPlaces) => readonly ParagraphId[] = perSections((analysis) => {
   const first = analysis["first-pid"];
   return first ? [first, ...analysis.sections.flatMap((section) => section["page-starts"])] : [];
 });
 
 /** The revision that colours each page; pages without changes are left out. */
-export function pageRevisions(analysis: Analysis): ReadonlyMap<number, CollatedRevision> {
+export function pageRevisions(analysis: AnalysedPlaces): ReadonlyMap<number, CollatedRevision> {
   const found = new Map<number, CollatedRevision>();
   for (const section of analysis.sections)
     for (const [page, revision] of section["page-revisions"])
@@ -128,7 +144,7 @@ export function pageRevisions(analysis: Analysis): ReadonlyMap<number, CollatedR
 }
 
 /** The pages on which a character speaks, by the name in lower case. */
-export function characterPages(analysis: Analysis, name: string): readonly number[] {
+export function characterPages(analysis: AnalysedPlaces, name: string): readonly number[] {
   const pages = new Set<number>();
   for (const section of analysis.sections) {
     const report = section.characters.find(([key]) => key === name)?.[1];
@@ -138,7 +154,7 @@ export function characterPages(analysis: Analysis, name: string): readonly numbe
 }
 
 /** Numbers for the scenes that have no locked one, while such numbers are shown. */
-export const tempSceneNumbersOf: (analysis: Analysis) => Dict<ParagraphId, NumberRecord> = perSections(
+export const tempSceneNumbersOf: (analysis: AnalysedPlaces) => Dict<ParagraphId, NumberRecord> = perSections(
   (analysis) => {
     if (!analysis["temp-numbers?"]) return dict();
     const scenes = analysis.sections.flatMap(({ numbers }) =>
@@ -167,5 +183,5 @@ export function navigationItem(analysis: Known, id: ParagraphId): NavigationItem
 }
 
 /** All items of the navigation in the order of the document. */
-export const navigationItems = (analysis: Analysis): readonly NavigationItem[] =>
+export const navigationItems = (analysis: AnalysedPlaces): readonly NavigationItem[] =>
   analysis["nav-items-order"].flatMap((id) => navigationItem(analysis, id) ?? []);
