@@ -44,6 +44,8 @@ const kindsByPrefix = new Map<string, Keyword>([
 ]);
 
 function prefixKind(line: string): Keyword | undefined {
+  // A row of stars parts scenes.
+  if (/^[-*]( ?[-*]){2,}$/.test(line)) return undefined;
   if (CHECKBOX.test(line)) return ":list-check";
   const word = line.split(" ")[0]!;
   return /^\d+[.)]$/.test(word) ? ":list-numbered" : kindsByPrefix.get(word);

@@ -51,6 +51,11 @@ test("a speech goes on in the lines right under it, and only capitals make a tra
   );
 });
 
+test("a row of stars stays between two scenes", () => {
+  const [stars] = markdownToParagraphs("* * *", ":general");
+  expect([stars?.kind, stars?.content?.t]).toEqual([":general", "* * *"]);
+});
+
 test("stars between digits stay", () => {
   expect(markdownToRichText("2*3*4")).toEqual({ t: "2*3*4" });
 });

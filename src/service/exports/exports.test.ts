@@ -157,3 +157,38 @@ test("Word and ePub follow the layout that the document has chosen, and Word's p
   const { paragraphs } = await readDocx(word, true);
   expect(paragraphs.map(({ format }) => format?.["page-break?"] ?? false)).toEqual([false, false, true]);
 });
+
+test("a formula and a page break within a Word paragraph keep their words apart", async () => {
+  const {
+    Document,
+    Math: Formula,
+    MathFraction,
+    MathRun,
+    MathSuperScript,
+    Packer,
+    PageBreak,
+    Paragraph,
+    TextRun,
+  } = await import("docx");
+  const run = (text: string) => new MathRun(text);
+  const formula = new Formula({
+    children: [
+      run("x="),
+      new MathFraction({
+        numerator: [run("a+b")],
+        denominator: [new MathSuperScript({ children: [run("c")], superScript: [run("2")] })],
+      }),
+    ],
+  });
+  const children = [
+    new Paragraph({ children: [formula, new TextRun(" end"), new PageBreak(), new TextRun("Next")] }),
+  ];
+  const { paragraphs } = await readDocx(
+    await Packer.toBuffer(new Document({ sections: [{ children }] })),
+    true,
+  );
+  expect(paragraphs.map(({ content, format }) => [content?.t, format?.["page-break?"]])).toEqual([
+    ["x=(a+b)/(c^2) end", undefined],
+    ["Next", true],
+  ]);
+});

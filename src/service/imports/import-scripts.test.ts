@@ -202,11 +202,12 @@ Some **bold** and [linked](https://example.com/) words.[^a]
 
   test("a line that only looks like the definition of a link stays", () => {
     const source =
-      "[Ann]: Yes.\n\n[Ann]: No.\n\nSee [this][a].\n\n[a]: https://a.example\n[b]: https://b.example";
+      "[Ann]: Yes.\n\n[Ann]: No.\n\n* * *\n\nSee [this][a].\n\n[a]: https://a.example\n[b]: https://b.example";
     const { paragraphs, unprinted } = readMarkdown(source, false);
     expect(shown(paragraphs)).toEqual([
       "general: [Ann]: Yes.",
       "general: [Ann]: No.",
+      "general center: * * *",
       "general: See link<this>.",
     ]);
     expect(unprinted).toContain("[B]: https://b.example");

@@ -98,6 +98,9 @@ function blockParagraphs(tokens: readonly Token[], context: Context): ReadParagr
       else lists.pop();
     }
     if (token.tag === "blockquote") quotes += token.nesting;
+    // Between scenes of a novel it is a part of the text.
+    if (token.type === "hr")
+      return [newParagraph(":general", { content: { t: "* * *" }, format: { align: ":center" } })];
     if (token.tag === "code")
       return paragraphPerLine(newParagraph(":general", { content: { t: token.content.trimEnd() } }));
     if (token.type !== "inline") return [];

@@ -6,6 +6,7 @@ import { emptyRichText, joinRichTexts, type Marks, type RichText } from "@model/
 import {
   paragraphPerLine,
   type ReadFile,
+  richTextParts,
   sliceRichText,
   trimRichText,
   UnreadableFile,
@@ -41,15 +42,36 @@ type WordTree = WordNode & {
   readonly comments: readonly Body[];
 };
 
+const PAGE_BREAK = "\f";
 const MOST_UNPACKED = 200 * 1024 * 1024;
 const TWIPS_PER_INCH = 1440;
 
-/** The library reads page breaks in the text only, not those that a paragraph asks for. */
-function withPageBreaks(files: Unzipped): Unzipped {
+const FORMULA = /<m:oMath>.*?<\/m:oMath>/gs;
+const formulaSigns: Readonly<Record<string, string>> = { rad: "√", sup: "^", sub: "_", den: "/" };
+
+/** A formula in one line, as "a^2/(b+c)". */
+function formulaLine(formula: string): string {
+  const text = formula
+    .replace(/<m:(rad|sup|sub|num|den)>/g, (_, part: string) => `${formulaSigns[part] ?? ""}\ue000`)
+    .replace(/<\/m:(?:rad|sup|sub|num|den)>/g, "\ue001")
+    .replace(/<m:chr m:val="([^"]*)"\/>/g, "$1")
+    .replace(/<(\/?)m:d>/g, (_, isEnd: string) => (isEnd ? ")" : "("))
+    .replace(/<[^>]*>/g, "")
+    .replace(/\ue000([\p{L}\p{N}]*)\ue001/gu, "$1")
+    .replaceAll("\ue000", "(")
+    .replaceAll("\ue001", ")");
+  return `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
+}
+
+/** The library reads no formulas, and page breaks in the text only, not those that a paragraph asks for. */
+function withAllWords(files: Unzipped): Unzipped {
   const [name, text] = ["word/document.xml", files["word/document.xml"]];
   const asked = /<w:pageBreakBefore(?: w:val="(?:1|true|on)")?\s*\/>(?:(?!<\/w:pPr>).)*<\/w:pPr>/gs;
   if (!text) return files;
-  return { ...files, [name]: strToU8(strFromU8(text).replace(asked, '$&<w:r><w:br w:type="page"/></w:r>')) };
+  const whole = strFromU8(text)
+    .replace(asked, '$&<w:r><w:br w:type="page"/></w:r>')
+    .replace(FORMULA, formulaLine);
+  return { ...files, [name]: strToU8(whole) };
 }
 
 /** The library unpacks whatever it is given, so it gets an archive whose sizes are known to be true. */
@@ -64,7 +86,7 @@ function withinLimit(bytes: Uint8Array): Buffer {
   });
   if (!Object.keys(files).some((name) => name.startsWith("word/")))
     throw new UnreadableFile("it is no Word document");
-  return Buffer.from(zipSync(withPageBreaks(files), { level: 0 }));
+  return Buffer.from(zipSync(withAllWords(files), { level: 0 }));
 }
 
 async function treeOf(bytes: Uint8Array): Promise<WordTree> {
@@ -103,7 +125,7 @@ function textOf(node: WordNode, footnoteOf: (reference: WordNode) => RichText, o
   if (node.type === "noteReference") return footnoteOf(node);
   if (node.type === "text" || node.type === "tab") return markedText(node.value ?? "\t", marks);
   if (node.type === "checkbox") return { t: node.checked ? "☒" : "☐" };
-  if (node.breakType === "line") return { t: "\n" };
+  if (node.breakType) return { t: node.breakType === "line" ? "\n" : PAGE_BREAK };
   return (node.children ?? [])
     .map((child) => textOf(child, footnoteOf, marks))
     .reduce(joinRichTexts, emptyRichText);
@@ -128,14 +150,6 @@ function kindOf(node: WordNode): Keyword {
   if (node.numbering) return node.numbering.isOrdered ? ":list-numbered" : ":list";
   return /quote/i.test(styleOf(node)) ? ":quote" : ":general";
 }
-
-/** Where pages begin among a paragraph's words: "|t" for one that begins a page. */
-const pageBreaksIn = (node: WordNode): string =>
-  node.type === "text" && node.value?.trim()
-    ? "t"
-    : node.breakType === "page"
-      ? "|"
-      : (node.children ?? []).map(pageBreaksIn).join("");
 
 function documentParagraph(node: WordNode, text: RichText, startsPage: boolean): Paragraph {
   const box = /^([☐☑☒])\s*/.exec(text.t);
@@ -163,15 +177,16 @@ async function readAsDocument(tree: WordTree): Promise<ReadFile> {
   let startsPage = false;
   for (const node of findAll(tree.children, "paragraph")) {
     const text = textOf(node, footnoteOf);
-    const breaks = pageBreaksIn(node);
-    startsPage ||= breaks.startsWith("|");
     const last = paragraphs.at(-1);
     if (/^caption$/i.test(styleOf(node)) && last?.kind === ":image")
-      paragraphs[paragraphs.length - 1] = { ...last, content: text };
-    else if (text.t.trim()) {
-      paragraphs.push(...paragraphPerLine(documentParagraph(node, text, startsPage)));
-      startsPage = breaks.endsWith("|");
-    }
+      paragraphs[paragraphs.length - 1] = { ...last, content: trimRichText(text) };
+    else
+      for (const [index, page] of richTextParts(text, PAGE_BREAK).entries()) {
+        startsPage ||= index > 0;
+        if (!page.t.trim()) continue;
+        paragraphs.push(...paragraphPerLine(documentParagraph(node, page, startsPage)));
+        startsPage = false;
+      }
     for (const image of findAll(node.children, "image")) {
       const picture = newParagraph(":image", { content: { t: image.altText ?? "" } });
       // One that is only linked can't be read, and is left to its description.
@@ -183,6 +198,8 @@ async function readAsDocument(tree: WordTree): Promise<ReadFile> {
   return { paragraphs, footnotes, pictures, unprinted: tree.comments.map((each) => bodyText(each).t) };
 }
 
+const withSpaces = ({ t, ...marks }: RichText): RichText => ({ t: t.replaceAll(PAGE_BREAK, " "), ...marks });
+
 function readAsScreenplay(tree: WordTree): ReadFile {
   const unprinted = tree.comments.map((each) => bodyText(each).t);
   const footnoteOf = (reference: WordNode) => {
@@ -191,7 +208,7 @@ function readAsScreenplay(tree: WordTree): ReadFile {
   };
   const lines = findAll(tree.children, "paragraph").map(
     (node): StyledLine => ({
-      content: textOf(node, footnoteOf),
+      content: withSpaces(textOf(node, footnoteOf)),
       style: styleOf(node),
       indent: (Number(node.indent?.start ?? 0) + Number(node.indent?.firstLine ?? 0) || 0) / TWIPS_PER_INCH,
       align: alignmentOf(node),

@@ -34,14 +34,21 @@ export const sliceRichText = (value: RichText, start: number, end: number): Rich
 export const trimRichText = (value: RichText): RichText =>
   sliceRichText(value, value.t.length - value.t.trimStart().length, value.t.trimEnd().length);
 
+/** The texts between the places where one sign stands. */
+export function richTextParts(value: RichText, sign: string): readonly RichText[] {
+  let start = 0;
+  return value.t.split(sign).map(({ length }) => {
+    const part = sliceRichText(value, start, start + length);
+    start += length + sign.length;
+    return part;
+  });
+}
+
 /** A paragraph holds no line break, so each further line becomes one that follows without a space. */
 export function paragraphPerLine(paragraph: Paragraph): readonly Paragraph[] {
   const { kind, content = emptyRichText, format } = paragraph;
   if (!content.t.includes("\n")) return [paragraph];
-  let start = 0;
-  return content.t.split("\n").map(({ length }, index) => {
-    const line = sliceRichText(content, start, start + length);
-    start += length + 1;
+  return richTextParts(content, "\n").map((line, index) => {
     if (index === 0) return { ...paragraph, content: line };
     const { "page-break?": _breaks, ...layout } = format ?? {};
     return newParagraph(kind, { content: line, format: { ...layout, top: 0 } });
