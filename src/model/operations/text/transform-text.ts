@@ -136,6 +136,10 @@ function tfbaseEdit(base: TextEdit, op: TextEdit): Edits {
   return rebaseEdit(op, base);
 }
 
+/** The base as it applies after the op. */
+export const tfbaseTextOp = (base: TextEdit, op: TextEdit): readonly TextEdit[] =>
+  listOf(tfbaseEdit(base, op));
+
 type TransformedEdits = readonly [base: TextChange, op: TextChange];
 
 /** An edit on its way through others: only its position changes until it meets one that touches it. */
