@@ -73,7 +73,11 @@ declare module "@client/core/loop/events" {
     ":focus/restore": { readonly "scroll?"?: boolean };
     /** Gives a writer whose paragraph is gone a caret near its old place; nothing when they have one. */
     ":focus/regain": { readonly "order-path": OrderPath; readonly index: number };
+    ":focus/highlight": { readonly "paragraph-id": ParagraphId };
+    ":focus/reset-x-anchor": null;
+    ":focus/first-paragraph": null;
     ":focus/last-paragraph": null;
+    ":focus/collapse-to-end": null;
     /** One of the five changes, for the selection or the place that is named. A null colour takes the colour away. */
     ":focus/format": {
       readonly format?: readonly StyleMark[];
@@ -147,6 +151,7 @@ declare module "@client/core/loop/events" {
       readonly "order-path": OrderPath;
       readonly direction: ":up" | ":down";
     };
+    ":paragraphs/toggle-action-character": { readonly "paragraph-id": ParagraphId };
     ":paragraphs/set-kind": {
       readonly "paragraph-id": ParagraphId;
       readonly kind: Keyword;

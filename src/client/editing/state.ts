@@ -88,6 +88,7 @@ export interface Selection {
   readonly "selected-anchor"?: CaretRecord | null;
   /** A press extends the selection, for screens without a Shift key. */
   readonly "click-selects?"?: boolean | null;
+  readonly "highlighted-pids"?: readonly ParagraphId[] | null;
   /** Of the selection that the text-format menu was shown for. */
   readonly offset?: number;
   readonly length?: number;

@@ -30,6 +30,18 @@ type Acknowledgement = {
 declare module "@client/core/loop/events" {
   interface Events {
     ":backend/ack": Acknowledgement;
+    /** Runs the events when the envelope after the one in flight, with what is buffered now, is acknowledged. */
+    ":register-on-buffer-ack": { readonly events: readonly AppEvent[] };
+    ":run-on-buffer-ack": null;
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly "on-buffer-ack"?: {
+      readonly "in-flight-envelope-id": string | null;
+      readonly events: readonly AppEvent[];
+    } | null;
   }
 }
 
@@ -44,11 +56,13 @@ function rebaseBuffer(state: State, ack: Acknowledgement) {
   return { remote, buffer, base: base.document };
 }
 
-function followUp(state: State, { topic }: Acknowledgement): readonly AppEvent[] {
-  const wip = state.edit?.wip;
+function followUp(state: State, { topic, "envelope-id": id }: Acknowledgement): readonly AppEvent[] {
+  const { wip, "on-buffer-ack": waiting } = state.edit ?? {};
+  // There may be no later acknowledgement that could run them.
+  const awaited = waiting && waiting["in-flight-envelope-id"] !== id ? [event(":run-on-buffer-ack")] : [];
   if (wip?.["buffer-dirty?"])
-    return [event(":db.wip/init", { topic, context: ":editor.events.backend/ack" })];
-  return wip?.["persisted?"] ? [event(":db.wip/release", { topic })] : [];
+    return [event(":db.wip/init", { topic, context: ":editor.events.backend/ack" }), ...awaited];
+  return wip?.["persisted?"] ? [event(":db.wip/release", { topic }), ...awaited] : awaited;
 }
 
 const unexpected = (state: State, ack: Acknowledgement): Effects => ({
@@ -114,3 +128,21 @@ handle(":backend/ack", ({ state, now, newId }, ack) => {
     },
   );
 });
+
+// Whoever comes second waits together with the first.
+handle(":register-on-buffer-ack", ({ state }, { events }) => ({
+  "apply-ops": [
+    {
+      p: [":edit", ":on-buffer-ack"],
+      set: {
+        "in-flight-envelope-id": state.outbox?.["in-flight"]?.["envelope-id"] ?? null,
+        events: [...(state.edit?.["on-buffer-ack"]?.events ?? []), ...events],
+      },
+    },
+  ],
+}));
+
+handle(":run-on-buffer-ack", ({ state }) => ({
+  "apply-ops": [{ p: [":edit", ":on-buffer-ack"], set: null }],
+  dispatch: state.edit?.["on-buffer-ack"]?.events ?? [],
+}));

@@ -39,6 +39,7 @@ declare module "@client/core/loop/events" {
     ":backend/subscribed": RemoteOperations & {
       readonly sessions: Iterable<SessionKey>;
       readonly "alt-draft-sessions"?: Dict<DraftId, Iterable<SessionKey>>;
+      readonly "catch-up"?: object | null;
       readonly "tracking-base-id"?: string | null;
       readonly "pending-import?"?: boolean;
       readonly meeting?: object | null;
@@ -118,12 +119,14 @@ handle(":backend/remote-ops", ({ state }, payload) => {
 
 handle(":backend/subscribed", ({ state }, payload) => {
   if (!equal(payload.topic, state.topic) || !state.edit?.["opened?"]) return;
+  const catchUp = payload["catch-up"];
   const hasOtherBase =
     Boolean(state.edit.diff?.["no-base-rev?"]) ||
     (payload["tracking-base-id"] ?? null) !== (state.edit.draft?.["tracking-base-id"] ?? null);
   return {
     "apply-ops": [
       { p: [":edit", ":collab", ":sessions"], set: setOf(payload.sessions) },
+      { p: [":edit", ":catch-up"], set: { ...catchUp, "open?": Boolean(catchUp) } },
       { p: [":edit", ":subscribed?"], set: true },
       { p: [":edit", ":meeting"], set: payload.meeting ?? null },
       { p: [":edit", ":pending-import?"], set: Boolean(payload["pending-import?"]) },

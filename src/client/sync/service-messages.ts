@@ -38,6 +38,7 @@ declare module "@client/core/loop/events" {
     ":backend/draft-updated": OfDraft;
     ":backend/script-updated": { readonly "script-id": ScriptId };
     ":backend/draft-archived": OfDraft;
+    ":backend/bible-generated": { readonly entries?: readonly (readonly [Path, object])[] };
   }
 }
 
@@ -135,5 +136,22 @@ handle(":backend/draft-archived", ({ state }, archived) => {
         ? [event(":transition", { topic: mainId ? topic(":drafts", mainId) : topic(":desk") })]
         : []),
     ],
+  };
+});
+
+handle(":backend/bible-generated", ({ now }, { entries = [] }) => {
+  if (entries.length === 0) return;
+  const fetched = {
+    "remote/fetched-at": now,
+    "remote/last-fetched-at": now,
+    "remote/loading?": false,
+    "remote/error": false,
+  };
+  return {
+    "apply-ops": [
+      ...entries.map(([p, value]) => ({ p, set: { ...value, ...fetched } })),
+      { p: [":edit", ":bible", ":generating?"], set: false },
+    ],
+    "dispatch-after": [event(":bible/refresh-index")],
   };
 });

@@ -45,6 +45,7 @@ declare module "@client/core/loop/events" {
 declare module "@client/core/views/queries" {
   interface Queries {
     ":forms/data": (form: FormId) => unknown;
+    ":forms/value": (form: FormId, key: FormKey) => unknown;
   }
 }
 
@@ -63,6 +64,7 @@ export const useForm = <Id extends FormId>(form: Id) =>
   (useQuery(":forms/data", form) ?? undefined) as Forms[Id] | undefined;
 
 query(":forms/data", formPath);
+query(":forms/value", fieldPath);
 
 const setting = (p: Path, value: unknown) => ({ "apply-ops": [{ p, set: value ?? null }] });
 

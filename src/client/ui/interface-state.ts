@@ -73,6 +73,7 @@ declare module "@client/core/loop/events" {
     ":ui/toggle-off-soon": Delayed;
     ":ui/set": { readonly setting: Setting; readonly value?: unknown };
     ":ui/set-value": { readonly setting: Setting; readonly value?: unknown };
+    ":ui/change-set": { readonly setting: Setting; readonly item: unknown; readonly "remove?"?: boolean };
     ":ui/add": { readonly setting: Setting; readonly item: unknown; readonly "remove?"?: boolean };
     ":ui/rem": { readonly setting: Setting; readonly item: unknown };
     ":ui/step": { readonly setting: Setting; readonly "dec?"?: boolean; readonly number?: number };
@@ -88,7 +89,9 @@ declare module "@client/core/loop/events" {
       readonly "select?"?: boolean;
       readonly "focus?"?: boolean;
     };
+    ":ui.input/select": OfElement;
     ":ui.input/focus": OfElement;
+    ":ui.input/blur": OfElement;
     ":ui.input/reset-textarea-height": OfElement;
     ":ui.scroll/end": OfElement;
     ":ui/scroll-to-selector": { readonly selector: string; readonly block?: ScrollLogicalPosition };
@@ -96,6 +99,7 @@ declare module "@client/core/loop/events" {
     ":ui/confetti": ConfettiOptions & { readonly right?: number; readonly top?: number };
     /** Without a payload the guide goes away. */
     ":ui/cursor-guide": CursorGuide;
+    ":ui/cursor-guide-off": null;
     ":ui/tooltip-soon": {
       readonly id: TooltipId;
       readonly "no-delay?"?: boolean;
@@ -209,6 +213,7 @@ handle(":ui/set-value", setValue);
 const changeSet = (setting: Setting, item: unknown, removes?: boolean): Effects => ({
   "apply-ops": [{ p: settingPath(setting), ...(removes ? { rem: item } : { add: item }) }],
 });
+handle(":ui/change-set", (_, payload) => changeSet(payload.setting, payload.item, payload["remove?"]));
 handle(":ui/add", (_, payload) => changeSet(payload.setting, payload.item, payload["remove?"]));
 handle(":ui/rem", (_, payload) => changeSet(payload.setting, payload.item, true));
 
@@ -248,7 +253,13 @@ handle(":ui.input/set-value", (_, payload) =>
     if (payload["focus?"]) element.focus();
   }),
 );
+handle(":ui.input/select", (_, payload) =>
+  withElement(payload["element-id"], (element) => {
+    if (isField(element)) element.select();
+  }),
+);
 handle(":ui.input/focus", (_, payload) => withElement(payload["element-id"], (element) => element.focus()));
+handle(":ui.input/blur", (_, payload) => withElement(payload["element-id"], (element) => element.blur()));
 handle(":ui.input/reset-textarea-height", (_, payload) =>
   withElement(payload["element-id"], (element) => {
     element.style.height = "auto";
@@ -307,6 +318,7 @@ handle(":ui/cursor-guide", (_, guide) => {
   const pos = [left + width / 2, guide.kind === ":eye" ? top - 16 : top + height / 2] as const;
   return { "apply-ops": [set(guidePath, { ...guide, pos })] };
 });
+handle(":ui/cursor-guide-off", () => ({ "dispatch-after": [event(":ui/cursor-guide")] }));
 
 // Tooltips: the first one waits, its neighbours show at once
 

@@ -34,6 +34,7 @@ declare module "@client/core/views/queries" {
     ":session/password-reset": () => PasswordReset | undefined;
     ":welcome": () => Welcome | undefined;
     ":welcome/current-question": () => AskedQuestion | null | undefined;
+    ":try/signup-form?": () => boolean | undefined;
     ":account-info": (id: string) => PublicAccount | undefined;
     ":oauth-idp/client": (
       id: string,
@@ -57,6 +58,7 @@ pathQueries({
   ":session/password-reset": [":password-reset"],
   ":welcome": [":welcome"],
   ":welcome/current-question": [":welcome", ":current-question"],
+  ":try/signup-form?": [":edit", ":signup-form?"],
 });
 
 const remote = (kind: Keyword, id: string, maxAge: number) => ({ path: [kind, id], "max-age": maxAge });

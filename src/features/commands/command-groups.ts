@@ -5,6 +5,7 @@ import { commentEntries } from "./groups/comments";
 import { documentSettingEntries } from "./groups/document-settings";
 import { dualDialogueEntries, editEntries } from "./groups/edit";
 import { fileEntries } from "./groups/files";
+import { furtherEntries } from "./groups/further";
 import { generalEntries } from "./groups/general";
 import { navigationEntries } from "./groups/navigation";
 import { noteEntries } from "./groups/notes";
@@ -35,4 +36,5 @@ export const commandGroups: readonly CommandGroup[] = [
 export const allEntries: readonly CommandEntry[] = [
   ...commandGroups.flatMap(({ entries }) => entries),
   ...dualDialogueEntries,
+  ...furtherEntries,
 ];

@@ -5,6 +5,7 @@ import { CommandPalette } from "./palette/CommandPalette";
 import { PALETTE_FLAG, PALETTE_ID } from "./palette/state";
 import "./palette/events";
 import "./palette/steps";
+import "./remove-if-empty";
 
 placeModal("command-palette", {
   id: PALETTE_ID,

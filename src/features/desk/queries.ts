@@ -22,12 +22,16 @@ declare module "@client/core/views/queries" {
     ":draft-infos": (id: DraftId) => unknown;
     ":scripts/titles": (ids: readonly ScriptId[]) => Dict<ScriptId, string> | undefined;
     ":scripts/all": () => Dict<ScriptId, Script> | undefined;
+    ":scripts/info": (id: ScriptId) => ScriptInfo | undefined;
     ":scripts/stale": (id: ScriptId) => Script | undefined;
     ":scripts/stale-all": () => Dict<ScriptId, Script> | undefined;
     ":scripts/archived-drafts": (id: ScriptId) => unknown;
     ":scripts/custom-tags*": () => Dict<string, CustomTag> | undefined;
     ":scripts/custom-tags": (id: ScriptId) => readonly CustomTag[];
     ":scripts.notes/categories": () => Dict<string, unknown> | undefined;
+    ":scripts.notes/category": (key: string) => unknown;
+    ":scripts.current/revisions": () => Dict<string, unknown> | undefined;
+    ":scripts.current/revision": (id: string) => unknown;
     ":edited-script-id": () => ScriptId | undefined;
     ":target/selected?": () => boolean | undefined;
     ":target/script-id": () => ScriptId | undefined;
@@ -39,6 +43,7 @@ declare module "@client/core/views/queries" {
 
 pathQueries({
   ":scripts/all": [":scripts"],
+  ":scripts/info": (id) => [":scripts", id, ":info"],
   ":scripts/stale": (id) => [":scripts/stale", id],
   ":scripts/stale-all": [":scripts/stale"],
   ":scripts/archived-drafts": (id) => [":scripts/archived-drafts", id],
@@ -86,6 +91,18 @@ const editedInfo = (scripts: Scripts, id: ScriptId | undefined): ScriptInfo | un
 query(":scripts.notes/categories", () => ({
   inputs: [question(":scripts/all"), question(":edited-script-id")],
   derive: (scripts: Scripts, id: ScriptId | undefined) => editedInfo(scripts, id)?.notes?.categories,
+}));
+query(":scripts.notes/category", (key) => ({
+  inputs: [question(":scripts.notes/categories")],
+  derive: (categories: Dict<string, unknown> | undefined) => lookup(categories, key),
+}));
+query(":scripts.current/revisions", () => ({
+  inputs: [question(":scripts/all"), question(":edited-script-id")],
+  derive: (scripts: Scripts, id: ScriptId | undefined) => editedInfo(scripts, id)?.production?.revisions,
+}));
+query(":scripts.current/revision", (id) => ({
+  inputs: [question(":scripts.current/revisions")],
+  derive: (revisions: Dict<string, unknown> | undefined) => lookup(revisions, id),
 }));
 
 query(":current-script-id", () => ({

@@ -11,6 +11,8 @@ type OsInfo = { readonly kind?: string; readonly release?: string | null; readon
 declare module "@client/core/loop/events" {
   interface Events {
     ":app/unsupported-os": OsInfo;
+    /** Fills the screen with the window, or gives it its size back. */
+    ":window/toggle-maximize": null;
   }
 }
 
@@ -79,6 +81,8 @@ handle(":app/unsupported-os", (context, info) => ({
     }),
   ],
 }));
+
+handle(":window/toggle-maximize", () => ({ "host/events": [[":expand-win"]] }));
 
 handle(":app/error", ({ text }, { error, event: failed }) => ({
   "error-tracker": { "error-msg": "desktop--host-error", error, failed },

@@ -24,6 +24,8 @@ declare module "@client/core/loop/events" {
     ":dev/add-scripts": { readonly "total-scripts": number };
     ":dev/fetch-all-scripts": null;
     ":dev/reset-skills": null;
+    ":dev/start-perf-timer": string;
+    ":dev/stop-perf-timer": string;
   }
 }
 
@@ -135,3 +137,6 @@ handle(":dev/fetch-all-scripts", ({ state }) => {
     ),
   };
 });
+
+handle(":dev/start-perf-timer", (_, label) => void console.time(label));
+handle(":dev/stop-perf-timer", (_, label) => void console.timeEnd(label));

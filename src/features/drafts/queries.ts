@@ -1,4 +1,4 @@
-import type { ScriptId } from "@client/core/records/script-records";
+import type { Script, ScriptId } from "@client/core/records/script-records";
 import type { UndoEntry } from "@client/core/routes/history";
 import type { Topic } from "@client/core/routes/topics";
 import { query, question } from "@client/core/views/queries";
@@ -39,6 +39,8 @@ declare module "@client/core/views/queries" {
   interface Queries {
     ":edited-draft": () => EditedDraft | undefined;
     ":edited-draft/id": () => DraftId | undefined;
+    /** The edited draft with the last change that the service and this client agree on. */
+    ":edited-draft/with-change-id": () => (EditedDraft & { readonly "change-id"?: number }) | undefined;
     /** Nobody has written in the open branch copy yet. */
     ":drafts/fork-clean?": () => boolean | undefined;
     ":readonly?": () => boolean | undefined;
@@ -46,6 +48,7 @@ declare module "@client/core/views/queries" {
     ":write-access?": () => boolean | null;
     ":script-access?": () => boolean | undefined;
     ":outline-access?": () => boolean | undefined;
+    ":showrunner-mode?": (scriptId?: ScriptId) => boolean | undefined;
     ":outbox": () => Outbox | undefined;
     ":outbox-status": () => OutboxStatus | undefined;
     /** Edits that wait until the record of the stored work is written. */
@@ -57,6 +60,8 @@ declare module "@client/core/views/queries" {
     ":redos?": () => boolean;
     ":loading-state": () => unknown;
     ":revert-mode?": () => boolean | undefined;
+    ":revision-hub/export-params": () => unknown;
+    ":catch-up": () => unknown;
     ":collab/sessions": () => Sessions | undefined;
     ":collab/accounts": () => ValueSet<string>;
     ":collab/alt-draft-sessions": (id: DraftId) => Sessions | undefined;
@@ -74,9 +79,17 @@ pathQueries({
   ":*do": (stack) => [":edit", ":history", stack],
   ":loading-state": [":edit", ":loading"],
   ":revert-mode?": [":edit", ":revert-mode?"],
+  ":revision-hub/export-params": [":edit", ":revision-hub", ":export-params"],
+  ":catch-up": [":edit", ":catch-up"],
   ":collab/sessions": [":edit", ":collab", ":sessions"],
   ":collab/alt-draft-sessions": (id) => [":edit", ":alt-draft-sessions", id],
 });
+
+query(":edited-draft/with-change-id", () => ({
+  inputs: [question(":edited-draft"), question(":outbox")],
+  derive: (draft: EditedDraft | undefined, outbox: unknown) =>
+    draft && { ...draft, "change-id": getIn(outbox, [":base-id"]) as number | undefined },
+}));
 
 query(":drafts/fork-clean?", () => ({
   inputs: [question(":edited-draft"), question(":outbox")],
@@ -101,6 +114,16 @@ const access = (part: "script?" | "outline?") => () => ({
 });
 query(":script-access?", access("script?"));
 query(":outline-access?", access("outline?"));
+
+query(":showrunner-mode?", (scriptId) => ({
+  inputs: [
+    question(":edited-draft"),
+    question(":showrunner?"),
+    ...(scriptId ? [question(":scripts", scriptId)] : []),
+  ],
+  derive: (draft: EditedDraft | undefined, isShowrunner: boolean | undefined, script?: Script) =>
+    script?.showrunner || draft?.showrunner || isShowrunner,
+}));
 
 const isEmpty = (value: unknown): boolean => !isTruthy(value) || (Array.isArray(value) && value.length === 0);
 

@@ -2,7 +2,8 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { editedScript } from "@client/core/records/script-records";
-import { isUiToggled } from "@client/core/state/accessors";
+import { isDocumentFlavour, isUiToggled } from "@client/core/state/accessors";
+import { type PanelToggle, toggleDocMenuPanel } from "@client/editing/doc-menu-toggle";
 import { dict, entries, getIn, type Keyword } from "@model/data";
 import { effectiveFormat } from "@model/document/document-format";
 import type { ElementChoice } from "@model/document/element-kinds";
@@ -14,6 +15,8 @@ declare module "@client/editing/doc-menu-toggle" {
   interface DocMenu {
     /** The panel of the tweaks that bring a script to its page target. */
     readonly "cheat-open?"?: boolean;
+    readonly "collabs-open?"?: boolean;
+    readonly "status-open?"?: boolean;
     /** The kind whose format is edited, or `:numbers`. */
     readonly "current-kind"?: Keyword;
   }
@@ -21,6 +24,7 @@ declare module "@client/editing/doc-menu-toggle" {
 
 declare module "@client/core/state/state" {
   interface EditState {
+    readonly "doc-bar"?: { readonly "shown?"?: boolean };
     readonly index?: {
       readonly "default-template": Keyword;
       readonly elements: readonly ElementChoice[];
@@ -31,19 +35,32 @@ declare module "@client/core/state/state" {
 
 declare module "@client/core/loop/events" {
   interface Events {
-    ":doc-menu/toggle-cheat": { readonly "close?"?: boolean };
+    ":doc-bar/in": null;
+    ":doc-bar/out": null;
+    ":doc-menu/toggle-panel": PanelToggle;
+    ":doc-menu/toggle-status": PanelToggle;
+    ":doc-menu/set-tab": { readonly tab: Keyword };
+    ":doc-menu/toggle-cheat": Pick<PanelToggle, "close?">;
     ":doc-menu/apply-cheat": null;
     ":doc-menu/switch-kind": { readonly kind: Keyword };
     ":doc-menu/create-element": null;
     /** The element stays in the document, so that its paragraphs keep their format. */
     ":custom-element/delete": { readonly "element-id": Keyword; readonly "switch-to": Keyword };
     ":doc-menu/scroll-to-title": null;
+    ":doc-menu/open-doc-settings": null;
     /** Works out the element kinds of the open document anew. */
     ":document/index": null;
   }
 }
 
 const setMenu = (key: Keyword, set: unknown) => ({ p: [":edit", ":doc-menu", key], set });
+
+handle(":doc-bar/in", () => ({ "apply-ops": [{ p: [":edit", ":doc-bar", ":shown?"], set: true }] }));
+handle(":doc-bar/out", () => ({ "apply-ops": [{ p: [":edit", ":doc-bar", ":shown?"], set: false }] }));
+
+handle(":doc-menu/toggle-panel", ({ state }, how) => toggleDocMenuPanel("collabs-open?", state, how));
+handle(":doc-menu/toggle-status", ({ state }, how) => toggleDocMenuPanel("status-open?", state, how));
+handle(":doc-menu/set-tab", (_, { tab }) => ({ "apply-ops": [setMenu(":settings-tab", tab)] }));
 
 handle(":doc-menu/toggle-cheat", ({ state }, how) => {
   const opens = !how?.["close?"] && !state.edit?.["doc-menu"]?.["cheat-open?"];
@@ -71,6 +88,14 @@ handle(":doc-menu/apply-cheat", ({ state }) => {
 
 handle(":doc-menu/toggle-headers", () => ({
   dispatch: [event(":doc-menu/open-panel", { kind: ":headers-footers" })],
+}));
+
+handle(":doc-menu/open-doc-settings", ({ state }) => ({
+  dispatch: [
+    isDocumentFlavour(state)
+      ? event(":settings/open", { tab: ":document/layout", "open?": true })
+      : event(":doc-menu/open-panel", { kind: ":info" }),
+  ],
 }));
 
 handle(":doc-menu/switch-kind", ({ state, text }, { kind }): Effects => {

@@ -4,10 +4,12 @@ declare module "@client/core/views/queries" {
   interface Queries {
     ":tutorial": () => unknown;
     ":tour": () => unknown;
+    ":tour/tutorial?": () => boolean | undefined;
   }
 }
 
 pathQueries({
   ":tutorial": [":edit", ":tutorial"],
   ":tour": [":edit", ":tour"],
+  ":tour/tutorial?": [":edit", ":tour", ":tutorial?"],
 });

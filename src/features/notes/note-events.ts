@@ -2,7 +2,7 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { editedScriptId } from "@client/core/records/script-records";
-import { isDocumentFlavour } from "@client/core/state/accessors";
+import { isDocumentFlavour, styleGuideNote } from "@client/core/state/accessors";
 import { imageTypes } from "@client/editing/paragraphs/images";
 import type { Keyword } from "@model/data";
 import { childOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
@@ -36,6 +36,7 @@ declare module "@client/core/loop/events" {
     /** The note that opens with the script. */
     ":notes/set-readme": { readonly "note-id": ParagraphId | null };
     ":notes/open-or-create-readme": null;
+    ":notes/open-or-create-style": null;
     ":notes/drop-file": {
       readonly file?: File;
       readonly "mime-type"?: string;
@@ -122,6 +123,10 @@ handle(":notes/open-or-create-readme", ({ state, text }) =>
     noteById(state, readmeId(state))?.id,
     event(":notes/create", { title: text("readme", "README"), "readme?": true, focus: ":content" }),
   ),
+);
+
+handle(":notes/open-or-create-style", ({ state }) =>
+  openOrCreate(styleGuideNote(state)?.id, event(":notes/create", { title: "STYLE", focus: ":content" })),
 );
 
 handle(

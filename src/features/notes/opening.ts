@@ -45,6 +45,7 @@ type Focusing = {
 type Selecting = Focusing & {
   readonly id?: ShownId | null;
   readonly "from-right?"?: boolean;
+  readonly "no-history?"?: boolean;
   readonly "right-side?"?: boolean;
   readonly "research?"?: boolean;
 };
@@ -55,6 +56,7 @@ declare module "@client/core/loop/events" {
     ":notes/select": Selecting;
     ":notes/set-focus": Focusing & { readonly id: ShownId };
     ":notes/focus-end": { readonly id: ParagraphId };
+    ":notes.nav/step": { readonly dir?: ":back" | ":forward"; readonly location: NoteLocation };
     /** Opens what a paragraph link leads to. */
     ":notes/open-note-or-card-note": { readonly "card-or-note-id": ParagraphId };
     ":notes/open-bible-note": { readonly id: ParagraphId };
@@ -122,8 +124,12 @@ function placeFor(state: State, id: ShownId, request: Selecting): Place {
 
 function historyOps(state: State, location: NoteLocation, id: ParagraphId): readonly PathOperation[] {
   const history = lookup(state.edit?.notes?.["nav-history"], location) ?? [];
-  if (history.at(-1) === id) return [];
-  return [{ p: [":edit", ":notes", ":nav-history", location], set: [...history, id] }];
+  const cursor = lookup(state.edit?.notes?.["nav-cursor"], location) ?? -1;
+  if (history[cursor] === id) return [];
+  return [
+    { p: [":edit", ":notes", ":nav-history", location], set: [...history.slice(0, cursor + 1), id] },
+    { p: [":edit", ":notes", ":nav-cursor", location], set: cursor + 1 },
+  ];
 }
 
 function sidePanelEffects(state: State, id: ShownId, request: Selecting): Effects {
@@ -168,7 +174,7 @@ handle(":notes/select", ({ state }, request) => {
   if (!id) return closeSidePanel(state);
   if (id !== ":footnote" && !knownParagraph(state, id)) return;
   const place = placeFor(state, id, request);
-  const isRecorded = id !== ":footnote" && place !== "materials";
+  const isRecorded = id !== ":footnote" && place !== "materials" && !request["no-history?"];
   const reveal = paragraphId && [
     event(":paragraphs/flash-class", {
       "delay-ms": 500,
@@ -224,6 +230,19 @@ handle(":notes/focus-end", ({ state }, { id }) => {
       last && takesCaret(last)
         ? event(":focus/set", { "order-path": path })
         : event(":insert-paragraphs-after", line),
+    ],
+  };
+});
+
+handle(":notes.nav/step", ({ state }, { dir, location }) => {
+  const history = lookup(state.edit?.notes?.["nav-history"], location) ?? [];
+  const cursor = (lookup(state.edit?.notes?.["nav-cursor"], location) ?? 0) + (dir === ":back" ? -1 : 1);
+  const index = Math.max(0, Math.min(cursor, history.length - 1));
+  const id = history[index];
+  return {
+    "apply-ops": id ? [{ p: [":edit", ":notes", ":nav-cursor", location], set: index }] : [],
+    "dispatch-after": [
+      event(":notes/select", { id, "research?": location === ":research", "no-history?": true }),
     ],
   };
 });

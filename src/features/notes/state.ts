@@ -28,8 +28,9 @@ export type ShownId = ParagraphId | ":footnote";
 export type NoteLocation = ":left-sidebar" | ":research";
 
 type NotesState = {
-  /** The notes that were opened in each place, the oldest first. */
+  /** The notes that were opened in each place, the oldest first, and which of them is shown. */
   readonly "nav-history"?: Dict<NoteLocation, readonly ParagraphId[]>;
+  readonly "nav-cursor"?: Dict<NoteLocation, number>;
   /** The imports that the service hasn't begun yet, each with the name to show. */
   readonly "sources-importing"?: readonly { readonly id: ParagraphId; readonly name: string }[];
   readonly "orphan-ids"?: readonly ParagraphId[];

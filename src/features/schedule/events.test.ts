@@ -117,7 +117,7 @@ test("every kind of edit changes the schedule, is taken by the service and reach
     event(":schedule/link-resource", { ...gaffer, "entity-id": first["strip-id"] }),
     event(":schedule/link-resource-to-all-sheets", gaffer),
     event(":schedule/unlink-resource", { ...gaffer, "entity-id": sheetId }),
-    event(":schedule/edit-field", { "strip-id": gaffer["resource-id"], col: ":role", value: "Best boy" }),
+    event(":schedule.resource/set-field", { ...gaffer, field: ":role", value: "Best boy" }),
     event(":schedule.resource/contact-created", { ...gaffer, "contact-id": "contact" }),
     event(":schedule.resource/toggle-held-day", { ...gaffer, date: "2027-03-16" }),
     event(":schedule.resource/set-available-whole-shoot", gaffer),

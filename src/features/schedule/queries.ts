@@ -41,6 +41,7 @@ declare module "@client/core/views/queries" {
     ":schedule/wizard": () => ScheduleState["wizard"];
     ":schedule/day-picker": () => ScheduleState["day-picker"];
     ":schedule/inbox-sort": () => ScheduleState["inbox-sort"];
+    ":schedule/document-scripts": () => Document["scripts"];
     /** What is stored of a board, row, sheet, version, resource, group or view. */
     ":schedule/item": (id: ParagraphId) => ScheduleItem | undefined;
     ":schedule/derived": (id: ParagraphId) => Derived | undefined;
@@ -73,6 +74,7 @@ pathQueries({
   ":schedule/wizard": inSchedule(":wizard"),
   ":schedule/day-picker": inSchedule(":day-picker"),
   ":schedule/inbox-sort": inSchedule(":inbox-sort"),
+  ":schedule/document-scripts": [":document", ":scripts"],
   ":schedule/item": (id) => [":document", ":paragraphs", id],
   ":schedule/derived": (id) => [...inSchedule(":analysis"), ":paragraphs", id],
   ":schedule/resource-use": (boardId, resourceId) => [

@@ -50,6 +50,7 @@ declare module "@client/core/views/queries" {
     ":statuses/beat-order": () => readonly Keyword[];
     ":statuses/draft-order": () => readonly Keyword[];
     ":statuses.desk/by-id": (projectId: ProjectId, kind: StatusKind, id: Keyword) => Status | undefined;
+    ":statuses.desk/script-order": (projectId: ProjectId) => readonly Keyword[];
     /** The whole record if it is loaded, else the desk's entry. It never fetches. */
     ":scripts/known": (id: ScriptId | undefined) => Script | undefined;
     ":scripts/current-status": (id: ScriptId) => CurrentStatus | undefined;
@@ -138,4 +139,8 @@ for (const [id, kind] of [
 query(":statuses.desk/by-id", (projectId, kind, id) => ({
   inputs: [question(":statuses/of-project", projectId)],
   derive: (statuses: Statuses) => findStatus(statuses, kind, id),
+}));
+query(":statuses.desk/script-order", (projectId) => ({
+  inputs: [question(":statuses/of-project", projectId)],
+  derive: (statuses: Statuses) => statusOrder(statuses, ":script"),
 }));

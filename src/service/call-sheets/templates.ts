@@ -1,4 +1,6 @@
-import { dict, getIn, removeIn } from "@model/data";
+// Reading, renaming and deleting the templates of a schedule's call sheets.
+import { builtInTemplate } from "@model/call-sheets/records";
+import { dict, getIn, type Path, removeIn } from "@model/data";
 import { scriptOfDistributions } from "@service/production/distributions";
 import { tellFacts } from "@service/requests/facts";
 import { type SignedIn, serveAction, serveQuery } from "@service/requests/registry";
@@ -27,6 +29,13 @@ function templateFor(request: SignedIn, id: string, least: "readonly" | "author"
 }
 
 tellFacts(({ settings }) => ({ "weather-icon-base": settings.weatherIcons }));
+
+serveQuery(":schedule.call-sheet/default-templates", () =>
+  dict<Path, unknown>([
+    [[":schedule.call-sheet/default-templates"], { "template-ids": [builtInTemplate.id] }],
+    [[":schedule.call-sheet/info", builtInTemplate.id], builtInTemplate],
+  ]),
+);
 
 serveQuery(":schedule.call-sheet/script-templates", (request, scriptId) => {
   const { id } = scriptOfDistributions(request, String(scriptId), "readonly");

@@ -191,6 +191,7 @@ function join(service: Service, connection: Connection, fields: Fields): void {
     "no-cursor?": true,
     "tracking-base-id": draft["tracking-base-id"] ?? null,
     "alt-draft-sessions": alternateSessions(service, connection.accountId, draft),
+    "catch-up": null,
     "pending-import?": false,
     meeting: null,
     "ai-edits-running?": hasLiveEdits(service, connection.accountId, draftId),

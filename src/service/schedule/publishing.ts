@@ -6,7 +6,7 @@ import { episodeNumberOf } from "@model/schedule/strip-lists";
 import { publish } from "@service/drafts/editing";
 import { takeSnapshot } from "@service/drafts/snapshots";
 import { ensureProductionTags } from "@service/production/tags";
-import { serveAction } from "@service/requests/registry";
+import { serveAction, serveMessage } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -75,3 +75,6 @@ serveAction(":schedule.sync/publish", (request, params) => {
     return { then: { "schedule-master-id": scheduleId } };
   });
 });
+
+// The service has every sheet already, as a part of the schedule.
+serveMessage(":schedule/send-sheet", () => {});

@@ -44,6 +44,8 @@ const skipped: ReadonlySet<string> = new Set([
   ":spellcheck/edited",
   ":spellcheck/paused",
   ":spellcheck/word-left",
+  ":doc-bar/in",
+  ":doc-bar/out",
   ":nav-outline/set-focus-id",
   ":nav-outline/-set-focus-id",
   ":page/update-window",

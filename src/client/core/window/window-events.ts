@@ -21,6 +21,8 @@ declare module "../loop/events" {
     ":window/blurred": null;
     ":window/mouse-left": null;
     ":keyboard/meta-held": null;
+    ":catch-up/dismiss": null;
+    ":edit/touch": null;
     /** Goes on where the browser had put the tab to sleep. */
     ":standby/continue": null;
   }
@@ -75,6 +77,11 @@ const hideHovered = () => ({
 handle(":window/focused", hideHovered);
 handle(":window/blurred", hideHovered);
 handle(":window/mouse-left", () => ({ dispatch: [event(":sidebar/close")] }));
+
+handle(":catch-up/dismiss", () => ({ "apply-ops": [{ p: [":edit", ":catch-up"], set: null }] }));
+handle(":edit/touch", ({ now }) => ({
+  "apply-ops": [{ p: [":edit", ":last-touched-at"], set: new Date(now) }],
+}));
 
 const CHECK_PAUSE = 600_000;
 

@@ -199,6 +199,12 @@ handle(":focus/unset", ({ state }) => ({
   ],
 }));
 
+handle(":focus/highlight", ({ state }, { "paragraph-id": id }) => ({
+  "apply-ops": selectionOps(state, { "highlighted-pids": [id] }),
+}));
+
+handle(":focus/reset-x-anchor", ({ state }) => ({ "apply-ops": selectionOps(state, { "x-anchor": null }) }));
+
 handle(":focus/expand-hover", ({ state }, asked) => {
   const wasExpanded = state.edit?.["expand-hover?"];
   const isExpanded = asked ?? !wasExpanded;
@@ -217,11 +223,23 @@ handle(":focus/expand-hover", ({ state }, asked) => {
   };
 });
 
+handle(":focus/first-paragraph", ({ state }) => {
+  const [id] = orderIds(state);
+  return id && { "dispatch-after": [event(":focus/set", { "paragraph-id": id, "main-order?": true })] };
+});
+
 handle(":focus/last-paragraph", () => ({
   "dispatch-after": [
     event(":focus/set", { "main-order?": true, "scroll?": true, "scroll-mode": ":top-half" }),
   ],
 }));
+
+handle(":focus/collapse-to-end", ({ state }) => {
+  const { "paragraph-id": selected, field, offset = 0, length = 0 } = state.edit?.tfm ?? {};
+  const id = selected ?? focusedId(state);
+  const place = { "order-path": currentOrder(state), field, offset: offset + length };
+  return id && { "dispatch-after": [event(":focus/set", { ...place, "paragraph-id": id })] };
+});
 
 closeOnEscape("hover", event(":focus/expand-hover", false));
 // The caret is remembered, so that an arrow key leads back into the text.

@@ -133,3 +133,18 @@ handle(":paragraphs/set-kind-num", ({ state }, payload) => {
   if (kind === ":image") return { dispatch: [event(":images/add")] };
   return { dispatch: [event(":paragraphs/set-kind", { "paragraph-id": paragraph.id, kind })] };
 });
+
+handle(":paragraphs/toggle-action-character", ({ state }, { "paragraph-id": id }) => {
+  const kind = paragraphById(state, id)?.kind;
+  const isEither = kind === ":action" || kind === ":character";
+  return {
+    dispatch: eventList(isEither && event(":skills/acquire", { "skill-id": [":kind-toggle", kind] })),
+    "dispatch-after": [
+      event(":paragraphs/set-kind", {
+        "paragraph-id": id,
+        kind: kind === ":action" ? ":character" : ":action",
+        "clear?": true,
+      }),
+    ],
+  };
+});

@@ -21,6 +21,14 @@ declare module "@client/core/loop/events" {
       /** Lights the paragraph up for a moment. */
       readonly "highlight?"?: boolean;
     };
+    /** The same for a paragraph that is drawn already, on the page or in a note. */
+    ":focus/scroll-to-paragraph": {
+      readonly "paragraph-id": ParagraphId;
+      readonly "order-path"?: OrderPath | null;
+      readonly "y-offset"?: number;
+      readonly "conservative?"?: boolean;
+      readonly "force-scroll-top?"?: boolean;
+    };
     /** One screen down or up. */
     ":focus/scroll-by": { readonly "up?"?: boolean };
     /** Goes to where the writer last was in this draft. */

@@ -5,7 +5,7 @@ import { isDocumentFlavour } from "@client/core/state/accessors";
 import { readingPosition } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
 import { pageLineHeight } from "@client/core/views/view-format";
-import { equal, getIn, indexOfId } from "@model/data";
+import { equal, getIn, indexOfId, isUuid } from "@model/data";
 import { pageBreaks } from "@model/document/analysis/analysis-readers";
 import { docKindOf } from "@model/document/containers";
 import { mainOrder, type OrderPath } from "@model/document/paragraph";
@@ -90,6 +90,15 @@ handle(":focus/scroll-to", ({ state }, payload) => {
         : []),
     ],
   };
+});
+
+handle(":focus/scroll-to-paragraph", ({ state }, payload) => {
+  const { "paragraph-id": id, "order-path": path, "y-offset": offset, ...how } = payload;
+  if ((!path || equal(path, mainOrder)) && isRendered(state, id)) {
+    const target = { ...how, "paragraph-id": id, "order-path": mainOrder, "offset-y": offset };
+    return { "dispatch-after": [event(":focus/scroll-to", target)] };
+  }
+  return isUuid(path?.[2]) ? scrollInNote(id) : undefined;
 });
 
 handle(":focus/scroll-by", (_, payload) => ({ "scroll-by": { "page?": true, "up?": payload?.["up?"] } }));

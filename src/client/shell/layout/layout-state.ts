@@ -31,6 +31,10 @@ export interface SidebarState {
   readonly tabs?: readonly Keyword[];
   readonly mode?: SidebarMode | null;
   readonly "support-open?"?: boolean;
+  readonly "expanded-mobile?"?: boolean;
+  readonly "show-help-soon?"?: boolean;
+  readonly "help-open?"?: boolean;
+  readonly state?: { readonly "collab-invite?"?: boolean };
 }
 
 export type AuxMode = ":notes" | ":stash" | ":history";

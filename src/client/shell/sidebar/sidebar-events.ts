@@ -35,6 +35,10 @@ declare module "@client/core/loop/events" {
     /** Puts the sidebar away for a tour, without storing that as the writer's choice. */
     ":sidebar/-unpin": { readonly tab?: Keyword };
     ":sidebar/toggle-support": { readonly "close?"?: boolean };
+    ":sidebar/toggle-collab-invite": OpenOrClose;
+    ":sidebar/toggle-expanded-mobile": null;
+    /** Without a flag it opens only the help that is due. */
+    ":sidebar/show-help": OpenOrClose;
     /** A mode pins the sidebar; `info` is laid into its state for the panel to read. */
     ":sidebar-right/open": {
       readonly tab?: Keyword;
@@ -161,6 +165,22 @@ handle(":sidebar/toggle-support", ({ state }, asked) => ({
     "support-open?": !asked?.["close?"] && !state.edit?.sidebar?.["support-open?"],
   }),
 }));
+
+handle(":sidebar/toggle-collab-invite", ({ state }, asked) => {
+  const panels = state.edit?.sidebar?.state;
+  const isOpen = Boolean(asked?.["open?"]) || (!asked?.["close?"] && !panels?.["collab-invite?"]);
+  return { "apply-ops": changes("sidebar", { state: { ...panels, "collab-invite?": isOpen } }) };
+});
+
+handle(":sidebar/toggle-expanded-mobile", ({ state }) => ({
+  "apply-ops": changes("sidebar", { "expanded-mobile?": !state.edit?.sidebar?.["expanded-mobile?"] }),
+}));
+
+handle(":sidebar/show-help", ({ state }, asked) => {
+  const opens = Boolean(asked?.["open?"] || (state.edit?.sidebar?.["show-help-soon?"] && !asked?.["close?"]));
+  if (!opens && !asked?.["close?"]) return;
+  return { "apply-ops": changes("sidebar", { "show-help-soon?": false, "help-open?": opens }) };
+});
 
 function endOfMode(state: State, next?: SidebarMode): readonly AppEvent[] {
   const { mode } = sidebarOf(state, "sidebar-right");

@@ -11,6 +11,7 @@ declare module "@client/core/loop/events" {
     ":commands.palette/set-query": { readonly query: string };
     /** Leaves the step for the list of commands. */
     ":commands.palette/reset": null;
+    ":commands.palette/select": { readonly idx: number };
     /** Researches what is typed. */
     ":commands.palette/research": null;
   }
@@ -60,6 +61,8 @@ handle(":commands.palette/set-query", (_, { query }) => ({
 handle(":commands.palette/reset", () => ({
   "apply-ops": paletteOps({ query: "", selected: 0, step: null, "loading?": false }),
 }));
+
+handle(":commands.palette/select", (_, { idx }) => ({ "apply-ops": paletteOps({ selected: idx }) }));
 
 const move = (by: number) => (context: HandlerContext) => {
   const { length } = paletteResults(context);

@@ -53,6 +53,7 @@ declare module "@client/core/loop/effects" {
 declare module "@client/core/views/queries" {
   interface Queries {
     ":print-view": () => OpenPrint | null | undefined;
+    ":print-view/open?": () => boolean;
   }
 }
 
@@ -62,6 +63,7 @@ const ready = [":edit", ":print-view-ready"] as const;
 const countedKinds = [":call-sheet", ":oneliner", ":shot-list", ":storyboard", ":dood"];
 
 query(":print-view", () => view);
+query(":print-view/open?", () => ({ inputs: [[":print-view"]], derive: Boolean }));
 
 const openView = (state: State, id: string) => {
   const open = state.edit?.["print-view"];

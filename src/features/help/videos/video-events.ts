@@ -54,6 +54,8 @@ declare module "@client/core/loop/effects" {
 declare module "@client/core/views/queries" {
   interface Queries {
     ":videos/state": () => OpenVideo | null | undefined;
+    ":videos/open?": () => boolean | undefined;
+    ":videos/url": () => string | undefined;
   }
 }
 
@@ -61,6 +63,8 @@ const overlay = [":video-overlay"] as const;
 
 pathQueries({
   ":videos/state": overlay,
+  ":videos/open?": [...overlay, ":open?"],
+  ":videos/url": [...overlay, ":url"],
 });
 
 /** The element that plays; the overlay draws it, and the browser loads and ends the video with it. */

@@ -59,6 +59,7 @@ declare module "@client/core/records/mutations" {
 declare module "@client/core/loop/events" {
   interface Events {
     ":drafts/branch-copy-confirmed": OfDraft;
+    ":drafts/private-beat-copy": { readonly "beat-id": ParagraphId };
     ":drafts/make-private-copy": OfDraft & { readonly form: BranchCopyForm };
     /** Without a form it takes the stored one. */
     ":drafts/fork": { readonly form?: BranchCopyForm };
@@ -143,6 +144,7 @@ function privateBeatCopy(
   ]);
 }
 
+handle(":drafts/private-beat-copy", privateBeatCopy);
 handle(":board/edit-beat-in-private-copy", privateBeatCopy);
 
 handle(":board/edit-beat-in-shared-copy", (_, { "beat-id": beatId }) => {

@@ -12,7 +12,7 @@ import { paragraphTitleText } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { beatsPath, isBeat } from "@model/outline/cards";
 import { contentsItems, dropContentsItemOps, dropHeadingOps } from "@model/outline/contents-drops";
-import { type Ids, inboxOrder } from "@model/outline/outline";
+import { type Ids, inboxOrder, sectionIds } from "@model/outline/outline";
 import { dragOf, dragOver, endDrag, startDrag } from "../drags";
 import { outlineEdit } from "../edits";
 import { editInfo, editInfoOps } from "../state";
@@ -43,6 +43,7 @@ declare module "@client/core/loop/events" {
     ":nav-outline/debug": null;
     /** Narrows a draft that has just been loaded to the item that its address, its branch or the account names. */
     ":nav-outline/restore-mask": { readonly "item-id"?: ParagraphId | undefined };
+    ":outline/highlight-section": { readonly "beat-id"?: ParagraphId; readonly "off?"?: boolean };
     ":beats/marker-click": { readonly "beat-id": ParagraphId };
   }
 }
@@ -155,6 +156,17 @@ handle(":nav-outline/highlight-drag-items", ({ state }, { "paragraph-id": id }) 
       : [],
   }),
 }));
+
+handle(":outline/highlight-section", ({ state }, payload) => {
+  const { "beat-id": id, "off?": isOff } = payload ?? {};
+  const setClass = (ids: Ids, removes: boolean) =>
+    event(":paragraphs/set-class", { "paragraph-ids": ids, class: ["focus-highlight"], "remove?": removes });
+  const ids = isOff ? [] : sectionIds(state, id);
+  return {
+    "apply-ops": [{ p: [":edit", ":selection", ":highlighted-pids"], set: isOff ? null : ids }],
+    dispatch: [setClass(state.edit?.selection?.["highlighted-pids"] ?? [], true), setClass(ids, false)],
+  };
+});
 
 handle(":nav-outline/drag", (_, { "paragraph-id": id }) => startDrag({ kind: ":nav-item", ids: [id] }));
 handle(":doc-outline/drag", (_, { "paragraph-id": id }) => startDrag({ kind: ":heading", ids: [id] }));

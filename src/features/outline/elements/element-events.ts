@@ -56,6 +56,7 @@ declare module "@client/core/loop/events" {
     ":outline.world/drop": { readonly "to-id": ParagraphId };
     /** Narrows the story arc to one element; the same one again shows all. */
     ":outline/filter": { readonly "card-id": ParagraphId | null };
+    ":outline/filter-plot": { readonly "prev?"?: boolean; readonly number?: number };
   }
 }
 
@@ -243,3 +244,11 @@ const filterBy = (state: State, id: ParagraphId | null | undefined): Effects => 
 });
 
 handle(":outline/filter", ({ state }, { "card-id": id }) => filterBy(state, id));
+
+handle(":outline/filter-plot", ({ state }, payload) => {
+  const { "prev?": isBack, number } = payload ?? {};
+  const plots = orderIds(state, listPath("plots"));
+  const current = plots.indexOf(state.edit?.cards?.["filter-id"] ?? "");
+  const next = current < 0 ? (isBack ? plots.length - 1 : 0) : current + (isBack ? -1 : 1);
+  return filterBy(state, plots[number ?? next]);
+});

@@ -18,6 +18,7 @@ type Fetched = { readonly "draft-id": DraftId };
 
 declare module "@client/core/loop/events" {
   interface Events {
+    ":bible/refresh-index": null;
     /** Fetches the episodes of an open season outline, or the season outline of an open episode. */
     ":outline/refresh-bible": null;
     ":outline/index-episodes": Fetched;
@@ -65,6 +66,7 @@ function refreshBible({ state }: HandlerContext): Effects | undefined {
 }
 
 handle(":outline/refresh-bible", refreshBible);
+handle(":bible/refresh-index", refreshBible);
 
 /** Safe: the service's answer to this query lies at its path. */
 const fetched = <Id extends ":outline/bible" | ":outline/episodes">(state: State, id: Id, of: string) => {

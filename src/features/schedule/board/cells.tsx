@@ -1,4 +1,4 @@
-import { event } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Tooltip } from "@client/ui/overlays/Tooltip";
 import { classes } from "@client/ui/styles/colors";
@@ -85,16 +85,20 @@ export function ValueInput({
 type EditableCellProps = Omit<ValueInputProps, "onCommit" | "onEscape"> & {
   readonly id: ParagraphId;
   readonly col: Field;
+  /** Stores it where the id isn't one of a row. */
+  readonly commit?: (value: string) => AppEvent;
 };
 
 /** One value of a strip, sheet, day, banner or resource. */
-export function EditableCell({ id, col, ...input }: EditableCellProps) {
+export function EditableCell({ id, col, commit, ...input }: EditableCellProps) {
   const { dispatch } = useApp();
   return (
     <ValueInput
       key={id}
       {...input}
-      onCommit={(value) => dispatch(event(":schedule/edit-field", { "strip-id": id, col, value }))}
+      onCommit={(value) =>
+        dispatch(commit?.(value) ?? event(":schedule/edit-field", { "strip-id": id, col, value }))
+      }
       onEscape={() => dispatch(event(":schedule/select-row", { "row-id": null }))}
     />
   );

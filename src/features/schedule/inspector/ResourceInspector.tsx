@@ -5,7 +5,7 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { Select } from "@client/ui/pickers/Select";
 import { RecordField } from "@features/production/parts/RecordField";
-import { lookup } from "@model/data";
+import { type Keyword, lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { schedulePath } from "@model/schedule/document";
 import { isFromBreakdown } from "@model/schedule/resources";
@@ -35,6 +35,8 @@ function Head({ resource }: OfResource) {
     text("schedule/category", "Category"),
     text("schedule/department", "Department"),
   ];
+  const storingIn = (field: Keyword) => (value: string) =>
+    event(":schedule.resource/set-field", { "resource-id": id, field, value });
   const move = (value: unknown) => {
     const tag = categories.find((each) => each.id === value);
     if (tag) dispatch(event(":schedule.resource/set-category", { "resource-id": id, "tag-id": tag.id }));
@@ -69,6 +71,7 @@ function Head({ resource }: OfResource) {
         <EditableFact
           id={id}
           col=":quantity"
+          commit={storingIn(":quantity")}
           type=":number"
           label={text("schedule/quantity", "Quantity")}
           placeholder="5"
@@ -79,6 +82,7 @@ function Head({ resource }: OfResource) {
         <EditableFact
           id={id}
           col=":department"
+          commit={storingIn(":department")}
           label={department}
           placeholder={department}
           value={resource.department}

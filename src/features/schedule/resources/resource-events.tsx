@@ -6,7 +6,7 @@ import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { type Forms, formOf } from "@client/ui/forms";
 import { dragInfoKey, type Slot } from "@client/ui/lists/OrderableList";
-import { lookup } from "@model/data";
+import { type Keyword, lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { tagOfKind } from "@model/production/tags";
 import type { ProductionTag, TagId } from "@model/production/types";
@@ -20,6 +20,7 @@ import {
 } from "@model/schedule/document";
 import { sheetOfRow } from "@model/schedule/lookups";
 import { appendOps, setFieldsOps } from "@model/schedule/operations/basics";
+import { editField } from "@model/schedule/operations/fields";
 import {
   changeLinksOps,
   deleteResourceOps,
@@ -34,7 +35,7 @@ import {
 import { resourceNamed } from "@model/schedule/resources";
 import type { Resource } from "@model/schedule/types";
 import { parseDuration } from "@model/schedule/values";
-import { editing, flash, formatHint, scheduleTags, type Typed, telling, typedValue } from "../state";
+import { editing, flash, formatHint, scheduleTags, storing, type Typed, telling, typedValue } from "../state";
 import { createContactEvents } from "./contact-events";
 
 type OfResource = { readonly "resource-id": ParagraphId };
@@ -69,6 +70,7 @@ declare module "@client/core/loop/events" {
     ":schedule/start-new-contact": null;
     ":schedule/create-resource": null;
     ":schedule/delete-resource": OfResource;
+    ":schedule.resource/set-field": OfResource & Typed & { readonly field: Keyword };
     ":schedule/link-resource": OfEntity & OfResource;
     ":schedule/unlink-resource": OfEntity & OfResource;
     ":schedule/link-resource-to-all-sheets": OfResource;
@@ -164,6 +166,13 @@ handle(":schedule/delete-resource", ({ state, text }, { "resource-id": id }) => 
     telling(":error", text("schedule/resource-undeletable", "This resource can no longer be deleted."))
   );
 });
+
+handle(":schedule.resource/set-field", (context, change) =>
+  storing(
+    context,
+    editField(context.state, change["resource-id"], change.field, typedValue(context.state, change)),
+  ),
+);
 
 handle(":schedule/link-resource", ({ state }, link) =>
   editing(linkResourcesOps(state, link["entity-id"], [link["resource-id"]])),

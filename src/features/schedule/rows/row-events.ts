@@ -6,7 +6,15 @@ import { isUiToggled } from "@client/core/state/accessors";
 import { isSeen } from "@client/ui/seen";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import type { TextChange } from "@model/operations/types";
-import { boardById, boardOrder, idsOf, itemsOf, scheduleItem, stripById } from "@model/schedule/document";
+import {
+  boardById,
+  boardOrder,
+  idsOf,
+  itemsOf,
+  scheduleItem,
+  sheetById,
+  stripById,
+} from "@model/schedule/document";
 import { editField, toggleSetupOps, toggleTravelOps } from "@model/schedule/operations/fields";
 import {
   addBannerOps,
@@ -58,6 +66,7 @@ declare module "@client/core/loop/events" {
     ":schedule/un-omit-sheet": OfSheet & OfBoard;
     ":schedule/create-strip": OfBoard & { readonly "force?"?: boolean };
     ":schedule/confirm-create-strip": OfBoard;
+    ":schedule/send-sheet": OfSheet;
   }
 }
 
@@ -168,4 +177,13 @@ handle(":schedule/confirm-create-strip", ({ state }, board) => ({
     ? [event(":ui/mark-seen", { item: createStripInfo })]
     : [],
   "dispatch-after": [event(":schedule/create-strip", { ...board, "force?": true })],
+}));
+
+handle(":schedule/send-sheet", ({ state }, { "sheet-id": id }) => ({
+  backend: [
+    [
+      ":schedule/send-sheet",
+      { "sheet-id": id, sheet: sheetById(state, id), "board-id": shownBoardId(state), topic: state.topic },
+    ],
+  ],
 }));

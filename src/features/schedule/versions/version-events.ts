@@ -11,6 +11,7 @@ import { dateAt } from "@model/schedule/dates";
 import { boardById, inboxOrder, latestScriptEntries } from "@model/schedule/document";
 import { setFieldsOps } from "@model/schedule/operations/basics";
 import {
+  addScriptOps,
   appendBoardOps,
   duplicateBoardOps,
   type MadeBoard,
@@ -50,6 +51,7 @@ declare module "@client/core/loop/events" {
     ":schedule/duplicate-board": Partial<OfBoard>;
     ":schedule/upgrade-board": Upgrade;
     ":schedule/board-upgraded": OfBoard & { readonly "previous-board-id": ParagraphId };
+    ":schedule/add-script": OfBoard & { readonly "script-id": string; readonly "entry-id": ParagraphId };
   }
 }
 
@@ -160,3 +162,7 @@ handle(":schedule/board-upgraded", ({ state, text }, { "previous-board-id": prev
     ],
   };
 });
+
+handle(":schedule/add-script", ({ state }, wanted) =>
+  editing(addScriptOps(state, wanted["board-id"], wanted["script-id"], wanted["entry-id"])),
+);
