@@ -1,11 +1,14 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import { TestBrowser, type TestWindow } from "@client/sync/test-window";
+import { entries, lookup } from "@model/data";
 import { taggingsByScene } from "@model/production/breakdown";
 import type { ProductionTag } from "@model/production/types";
 import {
+  boardById,
   boardDayIds,
   boardOrder,
   inboxOrder,
+  latestScriptEntries,
   scheduleBoards,
   scheduleResources,
   stripById,
@@ -21,33 +24,41 @@ import { activeView } from "./views/view-state";
 
 let service: Awaited<ReturnType<typeof testService>>;
 let client: TestClient;
+let project: ReturnType<typeof thenOf>;
+let tags: readonly ProductionTag[];
 let window: TestWindow;
 let other: TestWindow;
 
-async function openSchedule(): Promise<void> {
-  service = await testService();
-  client = await signedUp(service, "Ada");
-  const project = thenOf(await client.mutate(":projects/create", { name: "Harbor" }));
+type Scenes = readonly Parameters<typeof sceneParagraphs>[0][];
+
+async function publishScript(scenes: Scenes): Promise<void> {
   const { draft } = await newScript(client, project);
-  const made = thenOf(await client.mutate(":projects/create-schedule", project));
   const script = await (await TestBrowser.of(client)).open(draft);
-  const scenes = [
-    ["INT. PIER - DAY", "MARA"],
-    ["EXT. BOAT - NIGHT", "JON"],
-    ["INT. PIER - NIGHT"],
-    ["EXT. BOAT - DAY"],
-  ] as const;
   script.write([
     ":insert-paragraphs-after",
     { paragraphs: scenes.flatMap(sceneParagraphs), "after-paragraph-id": null },
   ]);
-  script.write(...missingTaggingsOps(taggingsByScene(field(made, "tags") as ProductionTag[], script.state)));
+  script.write(...missingTaggingsOps(taggingsByScene(tags, script.state)));
   await script.settled();
   await client.mutate(":schedule.sync/publish", {
     "draft-id": draft,
     "change-id": field(await client.ask([":draft-infos", draft]), "change-id"),
   });
   script.close();
+}
+
+async function openSchedule(): Promise<void> {
+  service = await testService();
+  client = await signedUp(service, "Ada");
+  project = thenOf(await client.mutate(":projects/create", { name: "Harbor" }));
+  const made = thenOf(await client.mutate(":projects/create-schedule", project));
+  tags = field(made, "tags") as ProductionTag[];
+  await publishScript([
+    ["INT. PIER - DAY", "MARA"],
+    ["EXT. BOAT - NIGHT", "JON"],
+    ["INT. PIER - NIGHT"],
+    ["EXT. BOAT - DAY"],
+  ]);
   const schedule = field(made, "schedule-master-id") as string;
   window = await (await TestBrowser.of(client)).open(schedule);
   other = await (await TestBrowser.of(client)).open(schedule);
@@ -147,4 +158,21 @@ test("a calendar without a date turns from the month of the shoot", async () => 
   expect(activeView(window.state).date).toBeUndefined();
   window.app.dispatch(event(":schedule.views/next-month"));
   expect(activeView(window.state).date).toBe("2031-04-10");
+});
+
+test("a script that is published later can join a schedule version", async () => {
+  const boardId = shownBoardId(window.state)!;
+  const before = inboxOrder(window.state, boardId).length;
+  await publishScript([["INT. DOCK - DAY"], ["EXT. DOCK - NIGHT"]]);
+  const isMissing = () =>
+    Array.from(entries(latestScriptEntries(window.state))).find(
+      ([id]) => !lookup(boardById(window.state, boardId)?.["script-entries"], id),
+    );
+  await expect.poll(isMissing).toBeDefined();
+  const [scriptId, entryId] = isMissing()!;
+  const joining = { "board-id": boardId, "script-id": scriptId, "entry-id": entryId };
+  await edits(event(":schedule/add-script", joining));
+  expect([isMissing(), inboxOrder(window.state, boardId).length]).toEqual([undefined, before + 2]);
+  window.app.dispatch(event(":schedule/add-script", joining));
+  expect(inboxOrder(window.state, boardId)).toHaveLength(before + 2);
 });

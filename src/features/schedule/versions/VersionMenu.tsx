@@ -5,6 +5,7 @@ import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { useAnswers } from "@client/ui/use-answers";
+import { lookup } from "@model/data";
 import type { Board } from "@model/schedule/types";
 
 const flag = ":schedule/version-menu-open?";
@@ -19,6 +20,8 @@ export function VersionMenu() {
   const items = useAnswers(":schedule/item", useQuery(":schedule/board-ids"));
   const boards = items.filter((item) => item?.kind === ":schedule/board");
   const mayWrite = useQuery(":write-access?");
+  const scripts = useQuery(":schedule/scripts");
+  const published = useQuery(":schedule/document-scripts");
   if (!shownId) return null;
   const versions = boards.map(
     (board): MenuItem => ({
@@ -28,6 +31,15 @@ export function VersionMenu() {
       "on-click": event(":schedule/open-board", { "board-id": board.id }),
     }),
   );
+  const shown = boards.find(({ id }) => id === shownId);
+  const missing = scripts.flatMap(({ id, title }): MenuItem[] => {
+    const latestId = lookup(published, id)?.["entry-order"].at(-1);
+    if (!shown || !latestId || lookup(shown["script-entries"], id)) return [];
+    const wanted = { "board-id": shownId, "script-id": id, "entry-id": latestId };
+    return [
+      { key: id, label: `Add "${title}" to this version`, "on-click": event(":schedule/add-script", wanted) },
+    ];
+  });
   const actions: readonly MenuItem[] = [
     { label: ":separator" },
     { label: "New schedule version", icon: ":phosphor/plus", "on-click": event(":schedule/create-board") },
@@ -35,6 +47,7 @@ export function VersionMenu() {
       label: "Duplicate this version",
       "on-click": event(":schedule/duplicate-board", { "board-id": shownId }),
     },
+    ...missing,
   ];
   return (
     <>
@@ -55,7 +68,7 @@ export function VersionMenu() {
             aria-expanded={isOpen}
             onClick={() => dispatch(event(":ui/toggle", { flag }))}
           >
-            <b className="crumb-title">{boardName(boards.find(({ id }) => id === shownId))}</b>
+            <b className="crumb-title">{boardName(shown)}</b>
             <Icon icon=":caret/down" size={12} />
           </button>
         }
