@@ -4,12 +4,19 @@ import { mailFolder } from "./outside/mail";
 import { SettingsError, settingsFrom } from "./settings";
 import { type RunningService, startService } from "./start";
 import { DataFolderInUseError } from "./storage/store";
+import { storageTrouble } from "./storage/trouble";
 
 function explain(error: unknown): string {
   if (error instanceof SettingsError || error instanceof DataFolderInUseError) return error.message;
   const { code, port } = error as { code?: string; port?: number };
   if (code === "EADDRINUSE")
     return `Port ${port} is taken by another program. Choose another one, for example: PORT=${(port ?? 0) + 1} npm start`;
+  const { dataDir } = settingsFrom(process.env);
+  if (code === "SQLITE_NOTADB" || code === "SQLITE_CORRUPT")
+    return `The database in ${dataDir} is damaged. Put a copy of the whole folder in its place, and keep the damaged one.`;
+  const trouble = storageTrouble(error);
+  if (trouble) return `${trouble}. The service's data folder is ${dataDir}`;
+  if (code === "ENOENT" || code === "ENOTDIR") return `The data folder ${dataDir} can't be made or opened.`;
   if (code === "EACCES") return `This account may not listen on port ${port} or write to the data folder.`;
   return error instanceof Error ? (error.stack ?? error.message) : String(error);
 }
@@ -22,7 +29,12 @@ try {
   process.exit(1);
 }
 // For the desktop application, which starts a service or joins the one that holds its data.
-writeFileSync(join(service.settings.dataDir, "address"), service.url);
+try {
+  writeFileSync(join(service.settings.dataDir, "address"), service.url);
+} catch (error) {
+  // On a full disk people must still be able to read.
+  console.error(explain(error));
+}
 process.send?.(service.url);
 console.log(`Open ${service.url}`);
 console.log(`Data: ${service.settings.dataDir}`);

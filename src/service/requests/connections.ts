@@ -4,6 +4,7 @@ import type { Account, Session } from "@service/accounts/records";
 import { isLive } from "@service/accounts/sessions";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
+import { storageTrouble } from "@service/storage/trouble";
 import { disconnected, messageOf } from "./registry";
 import { Refusal, receive } from "./request-checks";
 
@@ -110,6 +111,24 @@ function handleMessage(service: Service, connection: Connection, text: string): 
   }
 }
 
+const REPORT_PAUSE_MS = 60_000;
+
+/** Clients try again all the time: on a full disk their failures would fill the log, too. */
+function unstoredReports() {
+  let last: { readonly trouble: string; readonly at: number } | undefined;
+  return (error: unknown): void => {
+    const trouble = storageTrouble(error);
+    if (!trouble) {
+      log.error("Messages could not be stored", error);
+      return;
+    }
+    const now = performance.now();
+    if (last?.trouble === trouble && now - last.at < REPORT_PAUSE_MS) return;
+    last = { trouble, at: now };
+    log.error(`${trouble}: nothing is stored until that is mended. Writers' windows keep what they type.`);
+  };
+}
+
 /** Whose message takes longer than this waits as long with the next, so that the others get their turn. */
 const LONG_MS = 250;
 
@@ -123,6 +142,7 @@ export function openInbox(service: Service) {
   const { store, connections } = service;
   let waiting: Task[] = [];
   let isClosed = false;
+  const reportUnstored = unstoredReports();
 
   /** Accounts whose last message held everybody up; all visitors count as one. */
   const resting = new Map<string, Task[]>();
@@ -159,7 +179,7 @@ export function openInbox(service: Service) {
     try {
       store.transaction(() => tasks.forEach(runOne));
     } catch (error) {
-      log.error("Messages could not be stored", error);
+      reportUnstored(error);
       // Nobody has had an answer. After they have connected again, the clients repeat what they sent.
       for (const { connection } of tasks) connection.drop();
     }

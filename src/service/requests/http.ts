@@ -13,6 +13,7 @@ import { log } from "@service/log";
 import type { Settings } from "@service/settings";
 import type { Service } from "@service/start";
 import { randomToken } from "@service/storage/secrets";
+import { storageTrouble } from "@service/storage/trouble";
 import { bearerOf } from "./answers";
 import { factsOf, pageFactsOf } from "./facts";
 import {
@@ -138,6 +139,19 @@ export const isOwnOrigin = (settings: Settings, origin: string, host: string | u
   origin === settings.publicUrl ||
   origin === `http://${host}` ||
   origin === `https://${host}`;
+
+/** By the status a client tells that it may send the same again later. */
+function failureOf(request: IncomingMessage, error: unknown): Pick<Refusal, "status" | "body"> {
+  const what = `${request.method} ${request.url?.split("?")[0]} failed`;
+  const trouble = storageTrouble(error);
+  if (!trouble) {
+    log.error(what, error);
+    return { status: 500, body: { "backend.mutations/error": "Something went wrong. Please try again." } };
+  }
+  log.error(`${what}: ${trouble}.`);
+  const message = `The service can't store this now. Please try again later, or tell whoever runs it: ${trouble}.`;
+  return { status: 507, body: { "backend.mutations/error": message } };
+}
 
 /** Handles every request that isn't the realtime channel's. */
 export function httpHandler(service: Service) {
@@ -278,12 +292,7 @@ export function httpHandler(service: Service) {
         response.destroy();
         return;
       }
-      if (!(error instanceof Refusal))
-        log.error(`${request.method} ${request.url?.split("?")[0]} failed`, error);
-      const { status, body } =
-        error instanceof Refusal
-          ? error
-          : { status: 500, body: { "backend.mutations/error": "Something went wrong. Please try again." } };
+      const { status, body } = error instanceof Refusal ? error : failureOf(request, error);
       // What is left of a body that nobody reads would stand in front of the next request.
       if (!request.complete) response.setHeader("connection", "close");
       await send(request, response, { status, body });

@@ -90,6 +90,9 @@ export function openStore(dataDir: string) {
     db.exec("PRAGMA locking_mode=EXCLUSIVE");
     db.exec("PRAGMA journal_mode=WAL");
     db.exec("PRAGMA synchronous=FULL");
+    // People copy the folder while the service runs. The copy is sound as long as this file isn't written meanwhile
+    // and its log begun anew, so that happens after 64 MB of changes instead of 4.
+    db.exec("PRAGMA wal_autocheckpoint=16384");
     db.exec(SCHEMA);
   } catch (error) {
     db.close();

@@ -31,6 +31,13 @@ export type HttpFailure = {
   readonly "status-text"?: string;
 };
 
+/**
+ * Nothing was done, and the same may be sent again later: no answer came, a proxy found no service behind it, or the
+ * service can't store anything now.
+ */
+export const isUnanswered = (failure: HttpFailure | undefined): boolean =>
+  failure !== undefined && [0, 502, 503, 504, 507].includes(failure.status);
+
 declare module "../loop/events" {
   interface Events {
     /** The service no longer accepts this version of the client. */

@@ -1,6 +1,6 @@
 import { type Dict, entriesOf, getIn, has, isMap, type Keyword, lookup, type Path } from "@model/data";
 import { putAny, removeAny } from "@model/data/maps";
-import { type HttpFailure, type HttpRequest, withEntry } from "../channels/backend-request";
+import { type HttpFailure, type HttpRequest, isUnanswered, withEntry } from "../channels/backend-request";
 import { type Effects, effect } from "../loop/effects";
 import { type AppEvent, event, handle } from "../loop/events";
 import { mergeEffects } from "../loop/merge-effects";
@@ -158,7 +158,7 @@ handle(":mutate/done", ({ state }, sent) => {
 
 handle(":mutate/error", ({ state }, sent) => {
   const { reply, "on-error": onError, "error-notice": notice, "keep-as": place } = sent;
-  if (place !== undefined && reply?.status === 0)
+  if (place !== undefined && isUnanswered(reply))
     return mergeEffects(nextInQueue(state, sent), {
       "apply-ops": [{ p: statusPath(keyOf(sent)), set: null }],
       "unsent-actions/check": sent,

@@ -46,10 +46,11 @@ type Request = {
 test("a name that was typed without a line is sent with the next one, also by another page, and only the newest", () => {
   const open = browser();
   const first = open();
-  for (const name of ["Old", "New"]) {
-    first.name(name);
-    first.answer(0);
-  }
+  first.name("Old");
+  first.answer(0);
+  first.name("New");
+  // The service's disk is full.
+  first.answer(507);
   first.connect();
   expect(first.sent()).toEqual(["Old", "New", "New"]);
   const second = open();

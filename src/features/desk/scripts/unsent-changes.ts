@@ -1,6 +1,6 @@
 // What a writer says about a script (its title, its title page) is kept on this device until the service has it:
 // the line may be gone, or the page may close right after the last word.
-import type { HttpFailure } from "@client/core/channels/backend-request";
+import { type HttpFailure, isUnanswered } from "@client/core/channels/backend-request";
 import type { System } from "@client/core/loop/components";
 import { type Effects, effect } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
@@ -153,7 +153,7 @@ handle(":scripts/change-saved", (_, { "unseen?": isUnseen, then, ...kept }) => (
 }));
 
 handle(":scripts/change-unsaved", ({ state }, { answer, ...kept }) =>
-  answer?.status === 0
+  isUnanswered(answer)
     ? {
         "script-changes/check": kept,
         // The line to the service may outlive a request, and then no connection follows.
