@@ -62,6 +62,7 @@ export class FieldEditor {
   /** The state has moved on, and a caret told now would be counted in the old text. */
   private isShowing = false;
   private isCaretUnreported = false;
+  private lastKey = "";
   private readonly deletions: InsetWidgets;
   private readonly pageBreaks: InsetWidgets;
   private readonly stopWatching: () => void;
@@ -94,6 +95,7 @@ export class FieldEditor {
           this.paste(paste),
         handleDOMEvents: {
           keydown: (view, pressed) => {
+            this.lastKey = pressed.key;
             this.readSelection();
             // The editor would claim every Escape, and so keep it from the menus that are open over the text.
             if (pressed.key !== "Escape" || pressed.isComposing) return false;
@@ -308,6 +310,13 @@ export class FieldEditor {
 
   private beforeInput(input: InputEvent): boolean {
     const { view, props } = this;
+    if (input.inputType === "insertParagraph" && this.lastKey === "Process") {
+      // An input method that ends its word with Enter may keep the key, and this alone tells of it.
+      input.preventDefault();
+      const enter = { key: "Enter", code: "Enter", keyCode: 13, bubbles: true, cancelable: true };
+      view.dom.dispatchEvent(new KeyboardEvent("keydown", enter));
+      return true;
+    }
     const isUndo = input.inputType === "historyUndo";
     if (!props.disableKeys && !isUndo && input.inputType !== "historyRedo") return false;
     // The browser's own history knows nothing of co-writers, or of other paragraphs.
