@@ -25,6 +25,9 @@ const onPath = (name) =>
 export const findChromium = () =>
   process.env["CHROMIUM_PATH"] || names.map(onPath).find((file) => file !== undefined);
 
+/** For the one test that needs it. A plain "firefox" may be locked in, and then can't read a test's profile. */
+export const findFirefox = () => process.env["FIREFOX_PATH"] || onPath("firefox-esr");
+
 /** The browser that tests drive; installed from Debian's packages where that is possible. */
 export function chromium() {
   const given = process.env["CHROMIUM_PATH"];

@@ -44,14 +44,19 @@ export class Writer {
     return new Writer(product, client, name);
   }
 
-  /** Opens an address in a new browser in which the writer is signed in. */
-  async open(path = "/", options: BrowserContextOptions = {}): Promise<Page> {
+  /** What the local storage of a browser holds in which the writer is signed in. */
+  async signedInStorage() {
     const stored = {
       "auth-token": this.client.authToken,
       "current-account": await this.client.ask([":current-account"]),
       "has-logged-in": true,
     };
-    const localStorage = Object.entries(stored).map(([name, value]) => ({ name, value: encode(value) }));
+    return Object.entries(stored).map(([name, value]) => ({ name, value: encode(value) }));
+  }
+
+  /** Opens an address in a new browser in which the writer is signed in. */
+  async open(path = "/", options: BrowserContextOptions = {}): Promise<Page> {
+    const localStorage = await this.signedInStorage();
     const storageState = { cookies: [], origins: [{ origin: this.product.url, localStorage }] };
     return this.product.open(path, { viewport: { width: 1440, height: 900 }, storageState, ...options });
   }
