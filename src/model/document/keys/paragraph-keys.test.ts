@@ -108,6 +108,7 @@ test.each<[string, string, Keyword, string, string[], Setup?]>([
   ["Backspace", "at the start", ":action", "^ab", ["^ab", ":paragraphs/join :up"]],
   ["Delete", "at the end", ":action", "ab^", ["ab^", ":paragraphs/join :down"]],
   ["Backspace", "in an empty heading", ":heading-1", "^", ["^", `${kind} :general`]],
+  ["Space", "after a marker in a cue", ":character", "EXT.^", ["ext. ^", `${kind} :scene`]],
   ["Space", "after both markers", ":action", "int./ext.^", ["int./ext. ^", `${kind} :scene`]],
   ["Space", "after a sign at the start", ":general", "##^Rivers", ["## ^Rivers", `${kind} :heading-2`]],
   ["Space", "after a marker", ":action", "Ext.^", ["ext. ^", `${kind} :scene`]],

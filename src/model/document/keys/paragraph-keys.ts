@@ -304,6 +304,16 @@ const backspaceInDual: KeyMethod = (context) => {
 /** On touch screens, which have no Tab, a second space in an empty line does the same. */
 const isDoubleSpace = ({ view, "touch?": isTouch }: KeyContext) => !!isTouch && view.text === " ";
 
+/** A line that begins like a scene heading becomes one. */
+function beginHeading({ send, paragraph, view }: KeyContext): boolean {
+  const text = view.text.toLowerCase();
+  const isBoth = BOTH_PREFIXES.test(text);
+  if (!isBoth && !SCENE_PREFIXES.has(text)) return DEFAULT;
+  view.replaceText(isBoth ? `${text.replaceAll(".", "").replace("/", "./")}. ` : `${text.slice(0, 3)}. `);
+  send(":paragraphs/set-kind", { "paragraph-id": paragraph.id, kind: ":scene" });
+  return HANDLED;
+}
+
 type KeyMethods = { readonly [key: string]: KeyMethod };
 
 const defaultMethods: KeyMethods = {
@@ -356,14 +366,8 @@ const listMethods: KeyMethods = { Enter: enterInDocument, Tab: indentBy(1), "S-T
 const methodsByKind: { readonly [kind: string]: KeyMethods } = {
   ":action": {
     Space: (context) => {
-      const { send, paragraph, view } = context;
       if (isDoubleSpace(context)) return changeKind(context, ":character", "clear?");
-      const text = view.text.toLowerCase();
-      const isBoth = BOTH_PREFIXES.test(text);
-      if (!isBoth && !SCENE_PREFIXES.has(text)) return DEFAULT;
-      view.replaceText(isBoth ? `${text.replaceAll(".", "").replace("/", "./")}. ` : `${text.slice(0, 3)}. `);
-      send(":paragraphs/set-kind", { "paragraph-id": paragraph.id, kind: ":scene" });
-      return HANDLED;
+      return beginHeading(context);
     },
     Tab: (context) => (context.view.text === "" ? changeKind(context, ":character", "tabbed?") : HANDLED),
     ":": (context) => {
@@ -378,7 +382,9 @@ const methodsByKind: { readonly [kind: string]: KeyMethods } = {
     },
   },
   ":character": {
-    Space: (context) => (isDoubleSpace(context) ? changeKind(context, ":action", "clear?") : DEFAULT),
+    // The next scene often begins right after a line of dialogue, where Enter makes a cue.
+    Space: (context) =>
+      isDoubleSpace(context) ? changeKind(context, ":action", "clear?") : beginHeading(context),
     Tab: (context) =>
       context.view.text === "" ? changeKind(context, ":action", "tabbed?") : openParenthetical(context),
     "S-Tab": (context) => changeKind(context, ":action", "tabbed?"),
