@@ -9,6 +9,7 @@ import type { TextChange } from "@model/operations/types";
 import {
   boardById,
   boardOrder,
+  boardPath,
   idsOf,
   itemsOf,
   scheduleItem,
@@ -93,7 +94,6 @@ for (const [id, build] of [
   handle(id, ({ state }, { "strip-id": stripId }) => editing(build(state, stripId)));
 }
 
-handle(":schedule/add-banner", ({ state }, { "next-id": id }) => editing(addBannerOps(state, id)));
 handle(":schedule/delete-day", ({ state }, { "day-id": id }) => editing(deleteDayOps(state, id)));
 
 handle(":schedule/append-day", ({ state }, payload) => {
@@ -109,6 +109,21 @@ handle(":schedule/unschedule-all!", ({ state }) => {
 });
 
 const selecting = (id: ParagraphId) => eventList(event(":schedule/select-row", { "row-id": id }));
+
+/** Its name is selected, so that what is typed next replaces it. */
+handle(":schedule/add-banner", ({ state, newId }, { "next-id": nextId }) => {
+  const id = newId();
+  const boardId = shownBoardId(state);
+  const place = boardId && { "order-path": boardPath(boardId, ":board-order") };
+  const naming = {
+    "paragraph-id": id,
+    ...place,
+    field: ":content",
+    offset: 0,
+    length: "Banner".length,
+  } as const;
+  return editing(addBannerOps(state, nextId, id), ...selecting(id), event(":focus/set", naming));
+});
 
 handle(":schedule/omit-strip", ({ state }, { "strip-id": id }) =>
   editing(omitStripOps(stripById(state, id), true)),

@@ -58,11 +58,11 @@ export function dayBreakOps(state: HoldsDocument, rowId: ParagraphId): Ops {
   return place ? insertOps(place.path, rowId, [newDayParagraph(place.board.id)]) : [];
 }
 
-export function addBannerOps(state: HoldsDocument, nextId: ParagraphId): Ops {
+export function addBannerOps(state: HoldsDocument, nextId: ParagraphId, id: ParagraphId = newId()): Ops {
   const place = scheduledPlace(state, nextId);
   if (!place) return [];
   const banner: Banner = {
-    id: newId(),
+    id,
     kind: ":schedule/banner",
     "board-id": place.board.id,
     content: { t: "Banner" },
