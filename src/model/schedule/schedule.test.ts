@@ -169,6 +169,18 @@ describe("values", () => {
 });
 
 describe("a board", () => {
+  test("leaves the estimated time for a scene until one is typed, also after a move to another set", () => {
+    const it = bench();
+    const [a, b, c] = it.strips as [string, string, string];
+    it.drop([a, b, c], it.day(0));
+    const [first, second, third] = [a, b, c].map((id) => it.derived(id));
+    const travel = second!["travel-part"]!;
+    expect(travel).toBeGreaterThan(0);
+    expect(second!["start-time"]).toBe(480 + first!["estimated-duration"]!);
+    expect(third!["start-time"]).toBe(second!["start-time"]! + travel + second!["estimated-duration"]!);
+    expect(second!["estimated-duration"]).toBeGreaterThan(0);
+  });
+
   test("times its strips, with travel between sets, and totals its days", () => {
     const it = bench();
     const [a, b, c] = it.strips as [string, string, string];

@@ -208,7 +208,8 @@ class BoardWalk {
     const shoot = typedShootDuration(sheet, strip) ?? 0;
     const estimate = estimatedMinutes(this.input.settings, complexityWithPages(sheet, strip));
     const total = stripSetupMinutes(sheet, strip) + travel + shoot;
-    const length = total === 0 ? estimate : total;
+    // Until somebody types how long a scene takes, it takes what is estimated, after the way to its set.
+    const length = shoot > 0 ? total : total + estimate;
     const times = {
       "total-duration": total,
       "travel-part": travel,
