@@ -76,6 +76,8 @@ test("a script is published, set up, rewritten and published again, and a co-wri
   await button(script, "Publish version").click();
   await button(watching, "Switch to it").click(patient);
   await sees(watching, "LIGHTHOUSE");
+  // Ada has last looked at the board that was replaced.
+  await sees(await ada.open(`/drafts/${scheduleId}`), "LIGHTHOUSE");
 
   await button(watching, "Main Schedule").click();
   await watching.getByRole("menuitem", { name: "Duplicate this version" }).click();

@@ -7,7 +7,7 @@ import { question } from "@client/core/views/queries";
 import { keys } from "@model/data";
 import { mergeScheduleChanges } from "@model/schedule/derivation/derive";
 import { emptyScheduleAnalysis } from "@model/schedule/derivation/result";
-import { boardToShow, documentSettings } from "@model/schedule/document";
+import { boardToShow, documentSettings, newestVersion } from "@model/schedule/document";
 import { inSchedule, type ViewMode } from "./state";
 
 declare module "@client/core/loop/events" {
@@ -40,7 +40,7 @@ handle(":schedule/draft-loaded", ({ state }) => {
   if (!state.document?.schedule || !draftId) return;
   const board = boardToShow(
     state,
-    state["url-target"]?.["board-id"] ?? readingPosition(state, draftId)?.["board-id"],
+    state["url-target"]?.["board-id"] ?? newestVersion(state, readingPosition(state, draftId)?.["board-id"]),
   );
   const needsSetUp = !documentSettings(state)["settings-done?"] && !state.edit?.["readonly?"];
   return {

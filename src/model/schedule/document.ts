@@ -99,6 +99,16 @@ export const mainBoard = (state: HoldsDocument): Board | undefined =>
 export const boardToShow = (state: HoldsDocument, wantedId: MaybeId): Board | undefined =>
   boardById(state, wantedId) ?? mainBoard(state) ?? scheduleBoards(state)[0];
 
+/** An update leaves the old board where it is. */
+export function newestVersion(state: HoldsDocument, id: MaybeId): MaybeId {
+  for (let board = boardById(state, id), seen = 0; board && seen < 1000; seen++) {
+    const next = boardById(state, board["upgraded-to"]);
+    if (!next) return board.id;
+    board = next;
+  }
+  return id;
+}
+
 export const boardOrder = (state: HoldsDocument, boardId: MaybeId): Ids =>
   boardById(state, boardId)?.["board-order"] ?? [];
 export const inboxOrder = (state: HoldsDocument, boardId: MaybeId): Ids =>
