@@ -1,8 +1,9 @@
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { type AnalysedPlaces, pageEntriesOf, pageOf } from "@model/document/analysis/analysis-readers";
+import { pageLabelAt } from "@model/document/analysis/page-label";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
-import type { NumberRecord } from "@model/document/paragraph";
+import type { Document, NumberRecord } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { analysisPath, type DraftAnalysis, type ParagraphRecord } from "./state";
 
@@ -25,6 +26,8 @@ declare module "@client/core/views/queries" {
     ":analysis/first-page-lock": () => NumberRecord | null | undefined;
     /** The index of the page that a paragraph belongs to. */
     ":analysis/page": (id: ParagraphId) => number | undefined;
+    /** As it is printed: among locked pages that is "3A", not the page's position. */
+    ":analysis/page-label": (id: ParagraphId) => string | undefined;
     /** The page breaks in or before a paragraph, with their numbers as they are printed. */
     ":analysis/page-entries": (id: ParagraphId) => readonly PageEntry[];
   }
@@ -65,6 +68,15 @@ query(":analysis/places", () => ({
 query(":analysis/page", (id) => ({
   inputs: [question(":analysis/places")],
   derive: (analysis: DraftPlaces | undefined) => pageOf(analysis, id),
+  "check-equals?": true,
+}));
+
+query(":analysis/page-label", (id) => ({
+  inputs: [question(":analysis/places"), question(":document/stored-format")],
+  derive(analysis: DraftPlaces | undefined, format: Document["format"]) {
+    const page = pageOf(analysis, id);
+    return analysis && page !== undefined ? pageLabelAt(analysis, page, format) : undefined;
+  },
   "check-equals?": true,
 }));
 

@@ -14,7 +14,6 @@ import "./modes/ProductionMenu";
 import "./pages/LockedPagesTab";
 import "./pages/lock-events";
 import "./pages/number-events";
-import "./pages/page-label";
 import "./reports/events";
 import "./reports/HighlightedCharacters";
 import "./reports/ReportsModal";

@@ -23,8 +23,8 @@ type OfForm = { readonly form: Form; readonly change: (changes: RequestSettings)
 function SelectionNote({ form, isChosen }: { readonly form: Form; readonly isChosen: boolean }) {
   const { text } = useApp();
   const ids = form["selected-ids"] ?? [];
-  const first = (useQuery(":analysis/page", ids[0] ?? "") ?? 0) + 1;
-  const last = (useQuery(":analysis/page", ids.at(-1) ?? "") ?? 0) + 1;
+  const first = useQuery(":analysis/page-label", ids[0] ?? "") ?? "1";
+  const last = useQuery(":analysis/page-label", ids.at(-1) ?? "") ?? "1";
   const isPlainDocument = useQuery(":document/format").template === ":general";
   if (ids.length > 0)
     return <span className="muted"> ({first === last ? `p. ${first}` : `pp. ${first}–${last}`})</span>;

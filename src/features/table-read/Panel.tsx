@@ -61,7 +61,7 @@ function NowPlaying() {
   const isLoading = useRead("play-status") === ":loading";
   const reason = useRead("loading-reason");
   const paragraph = useQuery(":paragraph-raw", id);
-  const page = (useQuery(":analysis/page", id) ?? 0) + 1;
+  const page = useQuery(":analysis/page-label", id) ?? "1";
   const speakers = useQuery(":table-read/speakers", id)?.map(capitalised).join(" & ");
   const words =
     paragraph?.kind === ":scene" ? paragraph.content?.t.toUpperCase() : paragraph && spokenText(paragraph);

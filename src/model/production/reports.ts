@@ -2,7 +2,8 @@
 
 import { entries, lookup } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
-import { navigationItem, pageBreaks, pageEntriesOf, pageOf } from "@model/document/analysis/analysis-readers";
+import { navigationItem, pageOf } from "@model/document/analysis/analysis-readers";
+import { pageLabelAt } from "@model/document/analysis/page-label";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { characterList, characterNamePattern, characterStats } from "@model/document/screenplay/characters";
@@ -58,12 +59,7 @@ const normalised = (text: string): string => text.trim().replace(/\s+/g, " ").to
 
 /** What is printed at the top of the page on which a paragraph begins. */
 export function pageLabel(document: Document, analysis: Analysis, id: ParagraphId): string {
-  const page = pageOf(analysis, id) ?? 0;
-  const entry = pageEntriesOf(analysis, pageBreaks(analysis)[page] ?? id).find((each) => each.page === page);
-  return formatSceneNumber(
-    { ...(entry?.["page*"] ?? { base: page }), "inc-base?": true },
-    lookup(document.format?.elements, ":scene"),
-  );
+  return pageLabelAt(analysis, pageOf(analysis, id) ?? 0, document.format);
 }
 
 function sceneRows(document: Document, analysis: Analysis): readonly SceneRow[] {

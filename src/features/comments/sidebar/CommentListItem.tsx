@@ -28,13 +28,13 @@ function usePlaceLabel(comment: ShownComment): ReactNode {
   const { text } = useApp();
   const id = comment["present-paragraph-ids"]?.[0];
   const kind = useQuery(":paragraph/kind", id);
-  const page = useQuery(":analysis/page", id ?? "");
+  const page = useQuery(":analysis/page-label", id ?? "");
   const isDocument = useQuery(":plumetta?");
   if (kind === ":outline/beat" && isDocument) return text("block", "Block");
   if (kind?.startsWith(":outline/")) return capitalizeWords(kind.slice(":outline/".length));
   if (!id && comment["paragraph-contexts"]?.length)
     return <i>{text("comments/deleted-text", "deleted text")}</i>;
-  return !isDocument && page !== undefined && comment["in-script?"] ? `p.${page + 1}` : null;
+  return !isDocument && page !== undefined && comment["in-script?"] ? `p.${page}` : null;
 }
 
 function ContextLine({ comment }: OfComment) {

@@ -305,8 +305,8 @@ export const ContentsRow = memo(function ContentsRow({ id, isInInbox }: Props) {
           />
         )}
       </div>
-      {row?.["breaks-to"] !== undefined && row.kind !== ":beat" && !isDocument && (
-        <div className="row-page-break">{`p. ${row["breaks-to"] + 1}`}</div>
+      {row?.["next-page"] && row.kind !== ":beat" && !isDocument && (
+        <div className="row-page-break">{`p. ${row["next-page"]}`}</div>
       )}
       {row && !filter?.["hide-comments?"] && <RowComments itemId={id} hues={hues} />}
     </div>

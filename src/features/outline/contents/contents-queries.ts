@@ -4,6 +4,8 @@ import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { lookup } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
 import { type NavigationItem, navigationItem } from "@model/document/analysis/analysis-readers";
+import { pageLabelAt } from "@model/document/analysis/page-label";
+import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Ids } from "@model/outline/outline";
 
@@ -16,7 +18,9 @@ export type ContentsFilter = {
 };
 
 /** Only what a row shows, so that a typed letter leaves it as it is. */
-export type Row = Omit<NavigationItem, "paragraph-ids" | "child-ids" | "page"> & {
+export type Row = Omit<NavigationItem, "paragraph-ids" | "child-ids" | "page" | "breaks-to"> & {
+  /** The number of the page that begins after it. */
+  readonly "next-page": string | undefined;
   readonly "part-of-beat-id": ParagraphId | undefined;
   readonly preview: string | undefined;
 };
@@ -135,15 +139,16 @@ query(":nav-outline/shown-ids", () => ({
 }));
 
 query(":nav-outline/row", (id) => ({
-  inputs: [question(":analysis/places")],
-  derive(analysis: DraftPlaces | undefined) {
+  inputs: [question(":analysis/places"), question(":document/stored-format")],
+  derive(analysis: DraftPlaces | undefined, format: Document["format"]) {
     const found = analysis && navigationItem(analysis, id);
     if (!found) return undefined;
-    const { "paragraph-ids": _ids, "child-ids": _children, page: _page, ...item } = found;
+    const { "paragraph-ids": _ids, "child-ids": _children, page: _page, "breaks-to": next, ...item } = found;
     const record = lookup(analysis.paragraphs, item["paragraph-id"]);
     // More than a row can show would only redraw it.
     return {
       ...item,
+      "next-page": next === undefined ? undefined : pageLabelAt(analysis, next, format),
       "part-of-beat-id": record?.["part-of-beat-id"],
       preview: record?.["scene-preview"]?.slice(0, 80),
     };

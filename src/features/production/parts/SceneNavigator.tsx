@@ -13,7 +13,7 @@ const statusColors = { ":none": ":gray", ":tagged": ":orange", ":done": ":green"
 export function SceneListItem({ id, hasStatus }: { readonly id: ParagraphId; readonly hasStatus: boolean }) {
   const { text } = useApp();
   const scene = useQuery(":paragraph-raw", id);
-  const page = useQuery(":production/page-label", id);
+  const page = useQuery(":analysis/page-label", id);
   const format = lookup(useQuery(":document/format").elements, ":scene");
   const number = scene?.["scene-number"];
   return (

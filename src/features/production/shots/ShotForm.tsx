@@ -132,7 +132,7 @@ function ScriptContext({ shot }: Props) {
   const { dispatch } = useApp();
   const scene = useQuery(":paragraph-raw", sceneOfShot(useQuery(":breakdown-mode/analysis"), shot) ?? "");
   const ids = shot["paragraph-ids"] ?? [];
-  const page = useQuery(":production/page-label", ids[0] ?? "");
+  const page = useQuery(":analysis/page-label", ids[0] ?? "");
   const number = scene?.["scene-number"];
   const show = (id: ParagraphId) => {
     dispatch(event(":shot-list-mode/close-shot-modal"));
