@@ -192,3 +192,19 @@ test("a formula and a page break within a Word paragraph keep their words apart"
     ["Next", true],
   ]);
 });
+
+test("a numbered list under each bullet begins at 1 in Word", async () => {
+  const item = (kind: Keyword, text: string, level = 0) => line(kind, text, { "indent-level": level });
+  const document = documentOf([
+    item(":list", "a"),
+    item(":list-numbered", "a1", 1),
+    item(":list-numbered", "a2", 1),
+    item(":list", "b"),
+    item(":list-numbered", "b1", 1),
+  ]);
+  const text = strFromU8(
+    unzipSync(await wordFile(await bookOf(document, {}, noPictures)))["word/document.xml"]!,
+  );
+  const [a, a1, a2, b, b1] = Array.from(text.matchAll(/<w:numId w:val="(\d+)"/g), ([, id]) => id);
+  expect([a === b, a1 === a2, a1 === b1]).toEqual([true, true, false]);
+});

@@ -1,5 +1,5 @@
 import type { Keyword } from "@model/data";
-import { listKinds } from "@model/document/element-kinds";
+import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
 import type { Paragraph } from "@model/document/paragraph";
 import * as word from "docx";
 import { type Book, layoutOf, type Picture, type Span, spansOf } from "./book";
@@ -46,17 +46,17 @@ function pictureParagraph({ bytes, type, size: [width, height] }: Picture): word
   });
 }
 
-/** `list` counts the lists so far, so that each is numbered from 1. */
-function listOptions({ kind, "indent-level": given }: Paragraph, list: number): word.IParagraphOptions {
+/** `list` names the numbered list that an item belongs to. */
+function listOptions({ kind, "indent-level": given }: Paragraph, list: string): word.IParagraphOptions {
   const level = Math.min(LEVELS - 1, given ?? 0);
   if (kind === ":list") return { bullet: { level } };
-  if (kind === ":list-numbered") return { numbering: { reference: "numbers", level, instance: list } };
+  if (kind === ":list-numbered") return { numbering: { reference: list, level } };
   return kind === ":list-check"
     ? { style: "ListParagraph", indent: { left: STEP * (level + 1), hanging: STEP / 2 } }
     : {};
 }
 
-function paragraphsOf(book: Book, paragraph: Paragraph, list: number): word.Paragraph[] {
+function paragraphsOf(book: Book, paragraph: Paragraph, list: string): word.Paragraph[] {
   const { kind, format } = paragraph;
   const { align, firstLineCm, lineHeight } = layoutOf(book, paragraph);
   const picture = book.pictures.get(paragraph["image-id"]);
@@ -80,10 +80,20 @@ const heading = (points: number, outlineLevel?: number) => ({
 });
 
 export function wordFile(book: Book): Promise<Uint8Array> {
-  let list = 0;
+  // Word goes on counting wherever the same list comes again, so each that begins at 1 is one of its own.
+  const lists: string[] = [];
+  const current: string[] = [];
+  let orders: ListOrders = [];
   const children = book.paragraphs.flatMap((paragraph) => {
-    if (!listKinds.has(paragraph.kind)) list++;
-    return paragraphsOf(book, paragraph, list);
+    const { kind, "indent-level": level = 0 } = paragraph;
+    const [order, next] = nextListOrder(orders, paragraph);
+    orders = next;
+    if (order === 1 && kind === ":list-numbered") {
+      const name = `list-${lists.length + 1}`;
+      current[level] = name;
+      lists.push(name);
+    }
+    return paragraphsOf(book, paragraph, current[level] ?? "");
   });
   const levels = Array.from({ length: LEVELS }, (_, level) => ({
     level,
@@ -123,7 +133,7 @@ export function wordFile(book: Book): Promise<Uint8Array> {
         { id: "Caption", name: "Caption", basedOn: "Normal", run: { size: 18, color: "505761" } },
       ],
     },
-    numbering: { config: [{ reference: "numbers", levels }] },
+    numbering: { config: lists.map((reference) => ({ reference, levels })) },
     footnotes: Object.fromEntries(footnotes),
     sections: [{ children }],
   });
