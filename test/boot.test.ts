@@ -30,6 +30,27 @@ test.each([
   expect(await page.locator("#load-logo").isVisible()).toBe(false);
 });
 
+test.each([
+  ["Escape stops the client's script", "/", "client-*.js", true],
+  ["Escape stops the features' styles", "/desk", "features-*.css", true],
+  ["the client's script is lost once", "/", "client-*.js", false],
+])("a start goes on by itself when %s", async (_, path, file, isStopped) => {
+  const { open } = await startProduct();
+  const page = await open("/img/logo.svg");
+  const browser = await page.context().newCDPSession(page);
+  let isLost = false;
+  await page.route(`**/${file}`, async (route) => {
+    if (isLost) return route.continue();
+    // The client asks for the styles itself, and would wait for ever.
+    if (path === "/desk") await page.waitForFunction(() => window.editor, undefined, { polling: 50 });
+    isLost = true;
+    if (isStopped) await browser.send("Page.stopLoading");
+    await route.abort().catch(() => {}); // What was stopped is gone.
+  });
+  await page.goto(path, { waitUntil: "commit" });
+  await page.locator("input[type=email]").waitFor(patient);
+});
+
 describe("code that comes after the first screen", () => {
   /** A writer with a script, and a browser in which nobody is signed in. */
   async function visit() {

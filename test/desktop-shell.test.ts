@@ -26,6 +26,9 @@ writeFileSync(
 );
 const files = clientFiles(origin, join(folder, "client"));
 
+/** The first time a window's page can't be had, as when Escape stops it. */
+let isLost = true;
+
 let hasEnded: (isShown: boolean) => void = () => {};
 const ended = new Promise<boolean>((resolve) => {
   hasEnded = resolve;
@@ -48,7 +51,8 @@ const shell = chromiumShell({
   service: () => "http://localhost:4230",
   // Its script is made of texts, which the usual policy would refuse.
   files: async (address) => {
-    const file = await files(address);
+    const file = isLost ? undefined : await files(address);
+    isLost = false;
     return file && { ...file, headers: { "content-type": "text/html" } };
   },
   dialogs: undefined,

@@ -1,3 +1,4 @@
+import { setTimeout } from "node:timers/promises";
 import type {
   Bounds,
   EditCommand,
@@ -70,6 +71,8 @@ const commandKeys = {
 } as const satisfies Record<EditCommand, readonly [string, string, number, string]>;
 
 const CONTROL = 2;
+
+const RETRY_MS = 500;
 
 export function chromiumWindow(
   id: number,
@@ -252,9 +255,10 @@ export function chromiumWindow(
       applyTheme();
       await Promise.all(setUp);
       await ask("Runtime.runIfWaitingForDebugger");
-      await ask("Page.navigate", {
-        url: `${origin}/${query}${fragment && `#${encodeURIComponent(fragment)}`}`,
-      });
+      const url = `${origin}/${query}${fragment && `#${encodeURIComponent(fragment)}`}`;
+      const show = () => ask<{ errorText?: string }>("Page.navigate", { url });
+      // Escape stops it too, and would leave the window empty.
+      while ((await show())?.errorText) await setTimeout(RETRY_MS);
     },
 
     send(channel: WindowChannel, content?: string) {

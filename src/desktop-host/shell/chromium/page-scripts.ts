@@ -80,6 +80,8 @@ export function watchWindow(binding: string): void {
   const plain = ["f", "g", "n", "t", "d", "h", "j", "u", "o", "s", "p"];
   const shifted = ["g", "n", "t", "o", "b", "d", "delete", "i", "j", "c"];
   const isOfBrowser = (press: KeyboardEvent) => {
+    // It would stop the loading, and nothing would start the client.
+    if (press.key === "Escape") return document.readyState !== "complete";
     if (alone.includes(press.key)) return true;
     const keys = press.shiftKey ? shifted : plain;
     return (press.ctrlKey || press.metaKey) && !press.altKey && keys.includes(press.key.toLowerCase());
