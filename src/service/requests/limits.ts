@@ -5,7 +5,8 @@ export function hourlyLimit(most: number) {
   let counts = new Map<string, number>();
   let since = Date.now();
   return (key: string): boolean => {
-    if (Date.now() - since > HOUR) {
+    // The clock may also be set back.
+    if (Math.abs(Date.now() - since) > HOUR) {
       counts = new Map();
       since = Date.now();
     }
