@@ -1,9 +1,10 @@
-import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { mkdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Distribution } from "@model/production/distribution";
 import { forgetWith, onForget } from "@service/accounts/forgetting";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
+import { writeWhole } from "@service/storage/files";
 import { newId } from "@service/storage/ids";
 import { recordKind } from "@service/storage/store";
 
@@ -52,8 +53,7 @@ export async function keepPdf(
   const id = newId();
   const path = join(folder(service), id);
   await mkdir(folder(service), { recursive: true, mode: 0o700 });
-  await writeFile(`${path}.part`, bytes, { mode: 0o600 });
-  await rename(`${path}.part`, path);
+  await writeWhole(path, bytes);
   service.store.put(":distro-files", id, {
     id,
     "script-id": scriptId,

@@ -59,13 +59,25 @@ export async function keepImage(
   return { id: await keepFile(service, file.content), size };
 }
 
+/** A file that is there whole, as everything in the database is, also after a power cut; or not at all. */
+export async function writeWhole(path: string, content: Uint8Array): Promise<void> {
+  const part = `${path}.part`;
+  try {
+    await writeFile(part, content, { mode: 0o600, flush: true });
+    await rename(part, path);
+  } catch (error) {
+    // A part of it would keep a full disk full.
+    await rm(part, { force: true });
+    throw error;
+  }
+}
+
 /** For content that its caller has checked. Gives its id. */
 export async function keepFile(service: Service, content: Buffer): Promise<string> {
   const id = newId() + newId();
   await mkdir(folder(service), { recursive: true, mode: 0o700 });
   const path = join(folder(service), id);
-  await writeFile(`${path}.part`, content, { mode: 0o600 });
-  await rename(`${path}.part`, path);
+  await writeWhole(path, content);
   return id;
 }
 
