@@ -59,7 +59,9 @@ function Editor(props: FieldProps) {
 
 /** A field with a live editor. Each costs listeners, so only few are mounted; `StaticText` shows the rest. */
 export function RichTextField(props: FieldProps) {
-  const name = print([props.paragraphId, props.field ?? ":content", props.docKind]);
+  const { field = ":content" } = props;
+  // Drawn with every letter, for which printing the whole list would be slow.
+  const name = `${props.paragraphId} ${typeof field === "string" ? field : print(field)} ${props.docKind}`;
   return (
     <Suspense fallback={<StaticText {...props} />}>
       <Editor key={name} {...props} />
