@@ -53,8 +53,9 @@ export type Scene = {
   readonly derived: Derived;
 };
 
+/** "O'HARA" becomes "O'Hara", "NORA'S" becomes "Nora's". */
 export const titleCase = (text: string): string =>
-  text.toLowerCase().replace(/(?<=^|[\s(/-])\p{L}/gu, (letter) => letter.toUpperCase());
+  text.toLowerCase().replace(/(?<=(?:^|[\s(/-])(?:[odl]['’])?)\p{L}/gu, (letter) => letter.toUpperCase());
 
 /** Scripts write the names of cast and sets in capitals, lists don't. */
 export const hasTitleCase = (resource: Resource | undefined): boolean =>

@@ -49,6 +49,7 @@ import {
 import { reorderInboxOps, sortInboxOps } from "./operations/sorting";
 import { duplicateBoardOps, upgradeBoardOps } from "./operations/versions";
 import { needsOf } from "./resources";
+import { titleCase } from "./row-values";
 import {
   after,
   type Held,
@@ -166,6 +167,11 @@ describe("values", () => {
     ]);
     expect(subtractDateRange([march(1, 10)], march(1, 10), march(3, 4))).toEqual([march(1, 2), march(5, 10)]);
   });
+});
+
+test("names are written as in a list, not as in a script", () => {
+  const names = ["DET. O'HARA", "NORA'S VOLVO (MOVING)", "JOSÉ-LUIS"];
+  expect(names.map(titleCase)).toEqual(["Det. O'Hara", "Nora's Volvo (Moving)", "José-Luis"]);
 });
 
 describe("a board", () => {
