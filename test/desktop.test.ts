@@ -8,19 +8,18 @@ import { newScript, thenOf } from "@service/test-client";
 import { afterAll, expect, test } from "vitest";
 import { root } from "../scripts/install.js";
 import type { Product } from "./product";
-import { hasScreen, openScreen } from "./screen";
+import { hasScreen, openScreen, processesWith } from "./screen";
 import { Writer } from "./writer";
 
 const dataDir = mkdtempSync(join(tmpdir(), "data-"));
 const screen = hasScreen ? await openScreen("kestranepro-desktop") : undefined;
 const patience = { timeout: 90_000, interval: 300 };
-let application: ChildProcess | undefined;
 
-afterAll(() => {
-  if (application?.pid && application.exitCode === null) process.kill(-application.pid, "SIGKILL");
-  screen?.close();
+afterAll(async () => {
+  if (screen) for (const id of processesWith(dataDir)) process.kill(id, "SIGKILL");
+  await screen?.close();
   rmSync(dataDir, { recursive: true, force: true, maxRetries: 5 });
-});
+}, 90_000);
 
 /** Runs the command as a writer does. The process that it returns leads a group. */
 function desktop(...args: readonly string[]): ChildProcess {
@@ -42,15 +41,8 @@ async function service(): Promise<Product> {
 
 /** Ends the service and keeps it from coming back. Returns how to let it. */
 async function stopService(): Promise<() => void> {
-  const isService = (pid: string) => {
-    try {
-      const read = (name: string) => readFileSync(`/proc/${pid}/${name}`, "utf8");
-      return read("cmdline").includes("service/main.js") && read("environ").includes(`DATA_DIR=${dataDir}\0`);
-    } catch {
-      return false; // It is somebody else's, or has just ended.
-    }
-  };
-  process.kill(Number(readdirSync("/proc").filter(Number).find(isService)), "SIGKILL");
+  const [running] = processesWith("service/main.js", `DATA_DIR=${dataDir}\0`);
+  process.kill(running!, "SIGKILL");
   const blocker = createServer((connection) => connection.destroy());
   const listen = () =>
     new Promise<boolean>((resolve) => {
@@ -68,7 +60,7 @@ test.skipIf(!hasScreen)(
   "a writer signs in by a link, writes in two windows, makes a PDF offline and finds every word after closing",
   async () => {
     const { press, type, titles, activate, click, home } = screen!;
-    application = desktop();
+    const application = desktop();
     const writer = await Writer.signUp(await service());
     const { draft: winter } = await newScript(writer.client, { title: "Winter" });
     const { draft: summer } = await newScript(writer.client, { title: "Summer" });
@@ -139,14 +131,15 @@ test.skipIf(!hasScreen)(
     const backups = filesIn(join(home, "data"), "snapshot");
     for (const id of [winter, summer]) expect(backups.some((file) => file.includes(id))).toBe(true);
 
-    application = desktop();
+    const again = desktop();
     await service();
     await expect.poll(titles, patience).toMatch(/Summer|Winter/);
     // What the service had no time to take waits on this machine until its draft is opened.
     await follow(winter);
     await expect.poll(() => textsOf(winter), patience).toContain("The last words");
-    process.kill(-application.pid!, "SIGTERM");
-    await ended(application);
+    process.kill(-again.pid!, "SIGTERM");
+    // The command ends at once, the application when its windows have kept their words.
+    await expect.poll(() => processesWith(dataDir), patience).toEqual([]);
   },
   400_000,
 );

@@ -1,10 +1,11 @@
 import { type ChildProcess, execFile, execFileSync, spawn } from "node:child_process";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { type AddressInfo, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Readable } from "node:stream";
 import { promisify } from "node:util";
+import { vi } from "vitest";
 import { chromiumWithoutSandbox } from "./without-sandbox";
 
 const run = promisify(execFile);
@@ -28,6 +29,22 @@ const freePort = (): Promise<number> =>
       server.close(() => resolve(port));
     });
   });
+
+/** The processes that have all these words in their command line or environment. */
+export const processesWith = (...words: readonly string[]): number[] =>
+  readdirSync("/proc")
+    .map(Number)
+    .filter((id) => {
+      if (!id) return false;
+      try {
+        const text = ["cmdline", "environ"]
+          .map((name) => readFileSync(`/proc/${id}/${name}`, "utf8"))
+          .join("");
+        return words.every((word) => text.includes(word));
+      } catch {
+        return false; // It is somebody else's, or has just ended.
+      }
+    });
 
 /** A screen with a window manager and a home of its own, so that nothing is registered for the person here. */
 export async function openScreen(windowClass: string) {
@@ -77,9 +94,12 @@ export async function openScreen(windowClass: string) {
       const click = ["click", "1"];
       await xdotool(...(held ? ["keydown", held, ...click, "keyup", held] : click));
     },
-    close() {
+    async close() {
       manager.kill();
       server.kill();
+      // A browser goes on writing into its profile for a while after its windows are gone.
+      const isQuiet = () => processesWith(`--user-data-dir=${home}`).length === 0;
+      await vi.waitUntil(isQuiet, { timeout: 60_000, interval: 100 });
       rmSync(home, { recursive: true, force: true, maxRetries: 5 });
     },
   };
