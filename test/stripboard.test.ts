@@ -84,12 +84,18 @@ test("two schedulers plan a shoot on one board, and one prints its day out of da
 
   await strip(board(page), "Chapel").click({ button: "right" });
   await choose(page, "Add banner above");
+  await page.waitForFunction(() => getSelection()?.toString() === "Banner");
+  await page.keyboard.type("Meal");
+  await board(other).getByText("Meal", { exact: true }).waitFor();
+
+  // Enter on a selected banner goes into its name, where no key joins or splits rows.
+  await strip(board(page), "Chapel").click();
   await board(page).locator(".banner-row").click();
   await press(page, "Enter", "Home", "Backspace", "End", "Enter");
   await page.locator(".banner-row [contenteditable]").click();
   await press(page, "End");
   await page.keyboard.type(": supper");
-  await board(other).getByText("Banner: supper").waitFor();
+  await board(other).getByText("Meal: supper").waitFor();
 
   await show(page, "Crew");
   await button(page, "Create new Crew ...").click();
