@@ -68,8 +68,8 @@ test("a crash shows its screen, leaves reports without secrets, and the writer g
   await button(page, "Send").click();
   await page.getByText("Thank you! Your message has been saved.").waitFor();
   await expect.poll(() => reports("error"), patient).toContain("Assert failed: flag");
-  await expect.poll(() => reports("state"), patient).toContain("login/submit");
-  expect(reports("error")).toContain("login/submit");
+  await expect.poll(() => reports("state"), patient).toContain("backend/connected");
+  expect(reports("error")).toContain("backend/connected");
   expect(reports("request")).toContain("It happened at the desk");
   const tokens = await page.evaluate(() => [
     JSON.parse(localStorage.getItem("auth-token") ?? sessionStorage.getItem("auth-token") ?? "")[1],
