@@ -128,7 +128,8 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
       await write(first, "Either/or / take #3");
       await press(first, "Escape");
       await write(first, " @ noon");
-      expect(await input(first).textContent()).toBe("Either/or / take #3 @ noon");
+      // What is typed after a slash goes through the picker.
+      await expect.poll(() => input(first).textContent()).toBe("Either/or / take #3 @ noon");
       await product.kill();
       await button(card(first), "Send").click();
       await item(first, "Either/or").waitFor(patient);

@@ -1,5 +1,6 @@
 import { type Dict, entriesOf, getIn, has, isMap, type Keyword, lookup, type Path } from "@model/data";
 import { putAny, removeAny } from "@model/data/maps";
+import type { PathOperation } from "@model/operations/types";
 import { type HttpFailure, type HttpRequest, isUnanswered, withEntry } from "../channels/backend-request";
 import { type Effects, effect } from "../loop/effects";
 import { type AppEvent, event, handle } from "../loop/events";
@@ -84,6 +85,13 @@ const queuePath = (record: Path): Path => [":mutation-queues", record];
 
 const waitingOf = (state: State, { queue }: MutationRequest) =>
   queue && lookup(state["mutation-queues"], queue);
+
+/** Takes the actions out of a record's queue that `then` would follow: something newer is sent past them. */
+export function dropWaiting(state: State, record: Path, then: AppEvent[0]): readonly PathOperation[] {
+  const waiting = lookup(state["mutation-queues"], record);
+  const stays = ({ then: done }: HttpRequest) => getIn(done, [1, ":then", 0]) !== then;
+  return waiting ? [{ p: queuePath(record), set: waiting.filter(stays) }] : [];
+}
 
 /** An answer has come: the next action on the same record may go. */
 function nextInQueue(state: State, sent: Sent): Effects {

@@ -23,8 +23,9 @@ function page(store = memoryStore()) {
       scripts: dictById([{ id: "s1", title: "Old" }]),
     } as unknown as State,
   });
-  const answer = (kind: "then" | "on-error", reply: object) => {
-    const [id, payload] = (system.effect("http") as Request)[kind];
+  const lastRequest = () => system.effect("http") as Request;
+  const answer = (kind: "then" | "on-error", reply: object, request = lastRequest()) => {
+    const [id, payload] = request[kind];
     system.dispatch([id, { ...(payload as object), reply }] as unknown as AppEvent);
   };
   const save = (value: string) =>
@@ -38,9 +39,14 @@ function page(store = memoryStore()) {
     store,
     save,
     answer,
+    lastRequest,
     title: (title: string) =>
       system.dispatch(event(":scripts/update-fields", { "script-id": "s1", fields: { title } })),
     connect: () => system.dispatch(event(":scripts/send-unsent")),
+    close: () => {
+      const changes = [[[":title"], "Newest"]] as const;
+      system.dispatch(event(":scripts/send-at-once", { scripts: [{ "script-id": "s1", changes }] }));
+    },
     sent: () => getIn((system.effect("http") as Request | undefined)?.params, [":mutation", 1]),
     notices: () => system.events().filter(([id]) => id === ":notifications/show").length,
   };
@@ -76,4 +82,13 @@ test("a change that the service refuses is told and not tried again", () => {
   const second = page(first.store);
   second.connect();
   expect(second.sent()).toBeUndefined();
+});
+
+test("on a closing page no older words follow the newest", () => {
+  const first = page();
+  for (const title of ["N", "New", "Newest"]) first.title(title);
+  const onItsWay = first.lastRequest();
+  first.close();
+  first.answer("then", {}, onItsWay);
+  expect(first.sent()).toEqual({ "script-id": "s1", fields: { title: "Newest" } });
 });

@@ -5,6 +5,7 @@ import type { System } from "@client/core/loop/components";
 import { type Effects, effect } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { dropWaiting } from "@client/core/records/mutate";
 import { action } from "@client/core/records/mutations";
 import type { ScriptId } from "@client/core/records/script-records";
 import { RETRY_AFTER } from "@client/core/records/unsent-actions";
@@ -185,7 +186,11 @@ handle(":scripts/send-unsent", ({ state }) =>
   isChannelConnected(state) ? { "script-changes/find": state["current-account"]?.id } : undefined,
 );
 
-handle(":scripts/send-at-once", (_, { scripts }) => ({
+handle(":scripts/send-at-once", ({ state }, { scripts }) => ({
+  // The page may live on for a moment, in which older texts would follow the newest one and replace it.
+  "apply-ops": scripts.flatMap(({ "script-id": id }) =>
+    dropWaiting(state, [":scripts", id], ":scripts/change-saved"),
+  ),
   mutate: scripts.map((script) => ({ action: updateOf(script) })),
 }));
 
