@@ -82,7 +82,7 @@ describe.each(["kestrane", "plumetta"] as const)("in %s", (flavour) => {
     await marks(second).toEqual(["She opens the [red door] and waits."]);
     expect((await ada.texts(draft))[1]![1]).toBe(SENTENCE);
 
-    await second.locator(".page .comment").click();
+    await second.locator(".page .comment").first().click();
     await input(second).click();
     await write(second, "<img src=x onerror=alert(1)>");
     await item(first, "Why red").click();
