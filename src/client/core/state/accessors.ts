@@ -68,6 +68,7 @@ export const paragraphSceneId = (state: State, id: ParagraphId) =>
   at<ParagraphId>(state, ":edit", ":analysis", ":paragraphs", id, ":scene-id");
 export const paragraphLines = (state: State, id: ParagraphId) =>
   at<readonly string[]>(state, ":edit", ":analysis", ":lines", id);
+
 // Order of the document
 
 export const hasParagraph = (state: State, id: ParagraphId): boolean =>

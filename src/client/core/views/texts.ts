@@ -1,4 +1,5 @@
 import { capitalised } from "@model/document/text-patterns";
+
 export const capitalizeWords = (text: string): string =>
   text
     .split(" ")
