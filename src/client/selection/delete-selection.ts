@@ -1,4 +1,5 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isTrackingChanges } from "@client/core/state/accessors";
@@ -201,7 +202,7 @@ function deleting(context: HandlerContext, parts: readonly SelectedPart[], asked
         ...(stash || removed.length === 0 ? [] : deletionMarkOps(state, above?.id)),
         ...insertedMarkOps(state, inserted),
       ],
-      "dispatch-after": stash?.events ?? [],
+      "dispatch-after": [...(stash?.events ?? []), ...eventList()],
     },
     clearing(state),
     caretAfterEdit(state, path, paragraph.id, { field, offset }),

@@ -1,3 +1,4 @@
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event } from "@client/core/loop/events";
 import type { App } from "@client/core/views/view";
 import { listenOnPage } from "@client/core/window/page-listeners";
@@ -34,7 +35,7 @@ export const fieldSelectionHandler =
         event(":focus/expand-hover", false),
         event(":spellcheck/hide"),
       ];
-      for (const each of closing) dispatch(each);
+      for (const each of eventList(...closing)) dispatch(each);
       return;
     }
     const { top, bottom, left, right } = view.coordsAtPos(offset);

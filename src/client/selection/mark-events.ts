@@ -1,4 +1,5 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type Events, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isTrackingChanges } from "@client/core/state/accessors";
@@ -169,15 +170,15 @@ handle(":selection/mark-revised", ({ state }, given) => {
   if (base) {
     const events = [again, event(":focus/set", { "paragraph-id": paragraph.id, offset })];
     return {
-      dispatch: [
+      dispatch: eventList(
         event(":revisions/when-tracking", { events }),
         event(":drafts/set-tracking-base", { "draft-id": topic[1], "snapshot-id": base.id }),
-      ],
+      ),
     };
   }
   if (length === 0) return;
   return {
-    dispatch: [event(":snapshots/prepare-adding", { description: "First Version", then: again })],
+    dispatch: eventList(event(":snapshots/prepare-adding", { description: "First Version", then: again })),
   };
 });
 

@@ -1,6 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
 import {
   caretEffects,
@@ -11,7 +12,7 @@ import {
 } from "@client/editing/focus/focus-ops";
 import { selectedCountOps } from "@client/editing/format-state";
 import { isJoinable } from "@client/editing/paragraphs/remove-events";
-import { isHidden, reachableIds } from "@client/editing/scrolling/page-window-lines";
+import { reachableIds } from "@client/editing/scrolling/page-window-lines";
 import type { CaretRecord, FocusPosition, TextPlace, Vertical } from "@client/editing/state";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
 import { type SelectedPart, selectedParts } from "@client/richtext/selected-paragraphs";

@@ -1,4 +1,5 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isDeskTopic } from "@client/core/records/desk-records";
@@ -63,7 +64,7 @@ handle(":search/open", ({ state }, payload) => {
   const searched = term ?? last ?? undefined;
   return {
     "dispatch-first": [
-      event(":commands.palette/close", { "no-focus-recovery?": true }),
+      ...eventList(event(":commands.palette/close", { "no-focus-recovery?": true })),
       ...clearSelection(state),
       event(":text-format-menu/close"),
       event(":focus/blur"),

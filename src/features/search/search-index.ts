@@ -1,3 +1,4 @@
+import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
 import { dict, keys, keywordOf, lookup, values } from "@model/data";
 import { mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
@@ -51,11 +52,10 @@ function commentIds(state: State): readonly string[] {
 
 function rowsOf(state: State, parent: SearchParent): readonly Row[] {
   const { hits } = searchOf(state);
-  const hidden = state.edit?.["page/mask"]?.hidden;
   const rows: Row[] = [];
   for (const id of parent === commentsParent ? commentIds(state) : orderIds(state, parent["order-path"])) {
     const offsets = lookup(hits, id)?.["offsets-by-key"];
-    if (!offsets || hidden?.has(id)) continue;
+    if (!offsets || isHidden(state, id)) continue;
     const count = readingOrder.reduce((sum, key) => sum + (offsets[key]?.length ?? 0), 0);
     if (count > 0) rows.push({ id, count, parent });
   }

@@ -1,5 +1,6 @@
 // The walk through all misspellings. It keeps only its place, so edits can't leave it with a stale list.
 import { event, handle } from "@client/core/loop/events";
+import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
 import { dict, indexOfId } from "@model/data";
 import { mainOrder, orderIds } from "@model/document/paragraph";
@@ -33,9 +34,8 @@ function misspellingAt(
   step: number,
 ): Misspelling | undefined {
   const ids = orderIds(state);
-  const hidden = state.edit?.["page/mask"]?.hidden;
   const all = ids.flatMap((id, at) =>
-    hidden?.has(id) ? [] : misspellingsIn(state, id).map((range) => ({ id, at, range })),
+    isHidden(state, id) ? [] : misspellingsIn(state, id).map((range) => ({ id, at, range })),
   );
   const [paragraph, offset] = from ? [indexOfId(ids, from.id), from.range[0]] : [0, 0];
   const distance = ({ at, range }: (typeof all)[number]) => at - paragraph || range[0] - offset;

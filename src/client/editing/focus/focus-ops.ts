@@ -1,6 +1,7 @@
 import { command, type FieldCommand } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
 import { recordCueHistory } from "@client/core/state/accessors";
+import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
 import { dict, equal, indexOfId, type Keyword, lookup, type Path, values } from "@model/data";
 import { containerKind } from "@model/document/containers";
@@ -16,7 +17,7 @@ import { fieldTextLength } from "@model/document/paragraph-text";
 import type { Field, ParagraphId } from "@model/document/rich-text";
 import { setChangedOps } from "@model/operations/path-operations";
 import type { PathOperation, TextChange } from "@model/operations/types";
-import { isHidden, reachableIds } from "../scrolling/page-window-lines";
+import { reachableIds } from "../scrolling/page-window-lines";
 import type { CaretOffset, FocusPosition, Selection, TextFormatState, Vertical } from "../state";
 
 const changedAt =

@@ -1,3 +1,4 @@
+import { underMask } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
 import { equal, lookup } from "@model/data";
 import type { Analysis } from "@model/document/analysis/analysis";
@@ -5,24 +6,11 @@ import { effectiveFormat } from "@model/document/document-format";
 import { paragraphHeightLines } from "@model/document/lines/page-geometry";
 import { mainOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import type { PageMask } from "./page-window-state";
 
 export const analysisOf = (state: State): Analysis | undefined =>
   state.edit?.analysis?.sections ? state.edit.analysis : undefined;
 
 export const isMasked = (state: State): boolean => Boolean(state.edit?.["page/mask"]?.["active?"]);
-
-/** Scrolling asks again and again for the same order under the same mask. */
-const masked = new WeakMap<PageMask, readonly [all: readonly ParagraphId[], shown: readonly ParagraphId[]]>();
-
-function underMask(ids: readonly ParagraphId[], mask: PageMask): readonly ParagraphId[] {
-  if (masked.get(mask)?.[0] !== ids) masked.set(mask, [ids, ids.filter((id) => !mask.hidden.has(id))]);
-  return masked.get(mask)![1];
-}
-
-/** Whether the page leaves the paragraph out, since it shows only one section. */
-export const isHidden = (state: State, id: ParagraphId): boolean =>
-  Boolean(state.edit?.["page/mask"]?.hidden.has(id));
 
 /** The paragraphs that the keyboard reaches. Nobody may change what a mask hides. */
 export function reachableIds(
@@ -31,7 +19,7 @@ export function reachableIds(
   ids = orderIds(state, path),
 ): readonly ParagraphId[] {
   const mask = state.edit?.["page/mask"];
-  return mask?.["active?"] && equal(path ?? mainOrder, mainOrder) ? underMask(ids, mask) : ids;
+  return mask?.["active?"] && equal(path ?? mainOrder, mainOrder) ? underMask(ids, mask).shown : ids;
 }
 
 /** The paragraphs that the page shows for an order: comparisons add some, a mask hides some. */

@@ -120,6 +120,10 @@ test("a mask shows one scene, with what is written into it, until it is lifted",
   applyToState(system.system, toPathOperations(insert("new", scene.at(-1)!)));
   system.dispatch(event(":page/refit-window"));
   expect(shown()).toEqual([...scene, "new"]);
+  // A co-writer goes on elsewhere.
+  applyToState(system.system, toPathOperations(insert("elsewhere", orderIds(state).at(-1)!)));
+  system.dispatch(event(":page/refit-window"));
+  expect(shown()).toEqual([...scene, "new"]);
   system.dispatch(event(":page/unmask"));
   expect(shown()?.[0]).toBe(orderIds(state)[0]);
 });

@@ -1,5 +1,6 @@
 import { paragraphLines } from "@client/core/state/accessors";
 import { itemAfter, itemBefore } from "@client/core/state/lists";
+import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
 import { isOffsetOnFirstLine, isOffsetOnLastLine } from "@model/document/lines/caret-lines";
 import { type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
@@ -51,7 +52,7 @@ function moveTo(state: State, id: ParagraphId, offset: number): CaretMove {
 /** Nothing at the edge of the one section that the page shows. */
 function neighbourOf(state: State, path: OrderPath | null | undefined, id: ParagraphId, isBack: boolean) {
   const next = (isBack ? itemBefore : itemAfter)(id, orderIds(state, path));
-  return next && state.edit?.["page/mask"]?.hidden.has(next) ? undefined : next;
+  return next && isHidden(state, next) ? undefined : next;
 }
 
 /** To the start of the paragraph before, or the end of the one after. */

@@ -2,6 +2,7 @@ import { log } from "@client/core/errors/log";
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { isHidden } from "@client/core/state/page-mask";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { regainCaretEvents } from "@client/editing/focus/caret-follows";
@@ -111,9 +112,8 @@ handle(":format-check/next-issue", ({ state }, how) => {
 handle(":format-check/jump-to-current", ({ state }) => {
   const id = checkOf(state).current?.["paragraph-id"];
   if (!id) return;
-  const mask = state.edit?.["page/mask"];
   const focus = event(":focus/set", { "paragraph-id": id, "main-order?": true, "scroll?": true });
-  if (!mask?.hidden?.has(id)) return { "dispatch-after": [focus] };
+  if (!isHidden(state, id)) return { "dispatch-after": [focus] };
   // Lifting the mask first scrolls back to where the writer was.
   return { dispatch: [event(":page/unmask"), { event: focus, "delay-ms": 150 }] };
 });

@@ -1,0 +1,43 @@
+import type { PageMask } from "@client/editing/scrolling/page-window-state";
+import { orderIds } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+import type { State } from "./state";
+
+type UnderMask = { readonly shown: readonly ParagraphId[]; readonly newlyHidden: ReadonlySet<ParagraphId> };
+
+/** What came since the mask was set is hidden too when hidden text is all around it. */
+function divide(ids: readonly ParagraphId[], { active, hidden }: PageMask): UnderMask {
+  const newlyHidden = new Set<ParagraphId>();
+  let newcomers: ParagraphId[] = [];
+  let isAfterHidden = true;
+  const endNewcomers = (isBeforeHidden: boolean) => {
+    if (isAfterHidden && isBeforeHidden) for (const id of newcomers) newlyHidden.add(id);
+    newcomers = [];
+    isAfterHidden = isBeforeHidden;
+  };
+  for (const id of ids) {
+    if (hidden.has(id)) endNewcomers(true);
+    else if (active.has(id)) endNewcomers(false);
+    else newcomers.push(id);
+  }
+  endNewcomers(true);
+  return { shown: ids.filter((id) => !hidden.has(id) && !newlyHidden.has(id)), newlyHidden };
+}
+
+/** Scrolling asks again and again for the same order under the same mask. */
+const divided = new WeakMap<readonly ParagraphId[], readonly [mask: PageMask, result: UnderMask]>();
+
+export function underMask(ids: readonly ParagraphId[], mask: PageMask): UnderMask {
+  const known = divided.get(ids);
+  if (known?.[0] === mask) return known[1];
+  const result = divide(ids, mask);
+  divided.set(ids, [mask, result]);
+  return result;
+}
+
+/** Whether the page leaves the paragraph out, since it shows only one section. */
+export function isHidden(state: State, id: ParagraphId): boolean {
+  const mask = state.edit?.["page/mask"];
+  if (!mask || mask.active.has(id)) return false;
+  return mask.hidden.has(id) || underMask(orderIds(state), mask).newlyHidden.has(id);
+}
