@@ -87,6 +87,9 @@ test("two schedulers plan a shoot on one board, and one prints its day out of da
   await page.waitForFunction(() => getSelection()?.toString() === "Banner");
   await page.keyboard.type("Meal");
   await board(other).getByText("Meal", { exact: true }).waitFor();
+  // The arrows are back with the table once it is named.
+  await press(page, "Enter", "ArrowDown");
+  await expect.poll(() => board(page).locator(".is-inspected[data-row]").innerText()).toContain("Chapel");
 
   // Enter on a selected banner goes into its name, where no key joins or splits rows.
   await strip(board(page), "Chapel").click();

@@ -15,7 +15,7 @@ type Props = {
   readonly isMultiline?: boolean;
   readonly className?: string;
   /** Enter in a field of one line. */
-  readonly onEnter?: () => void;
+  readonly onEnter?: (field: HTMLElement) => void;
 };
 
 /** A text of a tagging or shot. No key here splits or joins records, and it may be shown in several places at once. */
@@ -25,7 +25,7 @@ export function RecordField({ id, field, className, onEnter, ...props }: Props) 
   if (!record?.kind) return null;
   const onKey: KeyHandler = (chord, _, view) => {
     if (props.isMultiline || !chord.endsWith("Enter")) return true;
-    if (onEnter) onEnter();
+    if (onEnter) onEnter(view.dom);
     else view.dom.blur();
     return false;
   };

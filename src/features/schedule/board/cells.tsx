@@ -9,6 +9,7 @@ import { resourceName } from "@model/schedule/row-values";
 import type { EditType } from "@model/schedule/tables";
 import type { Resource } from "@model/schedule/types";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { leaveCell } from "../tables/leave-cell";
 import { useMayWrite } from "../views/use-item";
 
 type Value = string | number | null | undefined;
@@ -55,9 +56,7 @@ export function ValueInput({
     if ((key.key !== "Enter" && key.key !== "Escape") || key.nativeEvent.isComposing) return;
     key.preventDefault();
     key.stopPropagation();
-    const table = key.currentTarget.closest<HTMLElement>(".schedule-scroller");
-    key.currentTarget.blur();
-    table?.focus({ preventScroll: true });
+    leaveCell(key.currentTarget);
     if (key.key === "Escape") onEscape?.();
   };
   return (

@@ -13,6 +13,7 @@ import { resourceName } from "@model/schedule/row-values";
 import type { Banner, Day, Strip } from "@model/schedule/types";
 import { bannerRowCells } from "@model/schedule/views/row-cells";
 import { memo, type ReactNode, use } from "react";
+import { leaveCell } from "../tables/leave-cell";
 import { IsPrint, pinStyle } from "../tables/Table";
 import { type RowState, useRow } from "../tables/use-row";
 import { slugStyle, useDerived, useItem, useScene } from "../views/use-item";
@@ -106,6 +107,7 @@ export function BannerText({ banner }: { readonly banner: Banner }) {
       field=":content"
       orderPath={boardPath(banner["board-id"] ?? "", ":board-order")}
       placeholder={text("schedule/banner-placeholder", "Break, light set-up...")}
+      onEnter={leaveCell}
     />
   );
 }

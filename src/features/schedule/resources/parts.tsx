@@ -9,6 +9,7 @@ import { schedulePath } from "@model/schedule/document";
 import { hasTitleCase } from "@model/schedule/row-values";
 import { availabilityStatuses } from "@model/schedule/tables";
 import type { Resource } from "@model/schedule/types";
+import { leaveCell } from "../tables/leave-cell";
 import { useMayWrite } from "../views/use-item";
 
 export type OfResource = { readonly resource: Resource };
@@ -30,6 +31,7 @@ export const NameField = ({ resource, label }: OfResource & { readonly label: st
     field=":content"
     orderPath={schedulePath(":resources")}
     placeholder={label}
+    onEnter={leaveCell}
     className={hasTitleCase(resource) ? "is-name-in-title-case" : undefined}
   />
 );
