@@ -1,4 +1,4 @@
-import { setOf } from "@model/data";
+import { equal, setOf } from "@model/data";
 import { mainOrder, orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
@@ -96,6 +96,12 @@ function travelOps(state: HoldsOutline, ids: Ids, after: ParagraphId | null, dro
   ];
 }
 
+const isWholeAct = (state: HoldsOutline, ids: Ids): boolean =>
+  startsAct(paragraphById(state, ids[0])) && equal(columnOf(state, ids[0]!), ids);
+
+const endsAct = (state: HoldsOutline, id: ParagraphId | null): boolean =>
+  id === null || columnOf(state, id).at(-1) === id;
+
 /** What a drop of beats does: their text follows them, and a column's name stays with the column. */
 export function dropBeatsOps(state: HoldsOutline, drop: BeatDrop): Operations {
   const ids = drop["beat-ids"].filter((id) => isBeat(paragraphById(state, id)));
@@ -103,6 +109,11 @@ export function dropBeatsOps(state: HoldsOutline, drop: BeatDrop): Operations {
   if (ids.length === 0 || (target && (ids.includes(target) || !paragraphById(state, target)))) return [];
   if (drop["inbox?"]) return intoInboxOps(state, ids, drop);
   if (target && !isOnBoard(state, target)) return [];
+  if (drop["sequence?"] && !drop["new-column?"] && isWholeAct(state, ids) && endsAct(state, target)) {
+    // Between two acts it stays one. Only behind the act that it follows already there is nothing but to join that.
+    const asAct = dropColumnOps(state, ids[0]!, target);
+    if (asAct.length > 0) return asAct;
+  }
 
   const head = drop["new-column?"] ? paragraphById(state, target) : undefined;
   const after = head ? idBefore(beatOrder(state), head.id) : target;

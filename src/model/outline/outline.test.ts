@@ -77,6 +77,16 @@ test("a sequence stays behind its first beat, unless the whole of it is dragged"
 });
 
 test.each([
+  ["behind another act", "E", "One: A B | Three: E | Two: C D"],
+  ["to the front", null, "Two: C D | One: A B | Three: E"],
+  ["into another act", "A", "One: A C D B | Three: E"],
+  ["behind the act before it", "B", "One: A B C D | Three: E"],
+])("a sequence that is a whole act goes %s", (_, to, board) => {
+  const state = set(outline("One: A B | Two: C D | Three: E"), "C", ":sequence", { name: "Night" });
+  expect(boardOf(after(state, drop(state, "C D", to, { "sequence?": true })))).toBe(board);
+});
+
+test.each([
   ["C", null, "Two: C D | : A B"],
   ["A", "D", "Two: C D | : A B"],
   ["C", "A", "A B | Two: C D"],
