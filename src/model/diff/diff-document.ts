@@ -88,9 +88,10 @@ function paragraphMarks(base: HoldsDocument, current: HoldsDocument, diff: Order
   mark(diff.moved, { mov: true });
   mark(diff["moved-out"], { "mov-out": path });
   mark(diff["moved-in"], { "mov-in": path });
-  mark(removedRunsByParagraph(orderIds(base, path), (id) => diff.removed.has(id)).keys(), {
-    "del-after?": true,
-  });
+  // An omitted scene has a heading in its place, which is marked itself.
+  const omitted = new Set([...diff.inserted].map((id) => paragraphById(current, id)?.["omitted-scene-id"]));
+  for (const [id, run] of removedRunsByParagraph(orderIds(base, path), (each) => diff.removed.has(each)))
+    if (!omitted.has(run[0])) mark([id], { "del-after?": true });
   for (const id of new Set([...(options.edited ?? []), ...keys(options["edited-fields"])])) {
     const [before, now] = [paragraphById(base, id), paragraphById(current, id)];
     if (!before || !now || diff.inserted.has(id) || diff.removed.has(id)) continue;

@@ -14,6 +14,8 @@ import {
 import { scriptOf } from "@model/operations/test-documents";
 import { applyTextChange } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
+import { omitScene } from "@model/production/numbers";
+import { taggedScript } from "@model/schedule/test-schedule";
 import { expect, test } from "vitest";
 import { annotateChangeGaps } from "./change-texts";
 import { charDiff } from "./char-diff";
@@ -78,6 +80,19 @@ test.each<[string, string, DiffOptions, string]>([
   ["A B C", "A X C", { "hide-del?": true }, "A> X+ C"],
 ])("%s to %s", (base, current, options, expected) => {
   expect(shown(base, current, options)).toBe(expected);
+});
+
+test("an omitted scene marks the heading in its place, not the line before it", () => {
+  const base = {
+    document: taggedScript([["INT. PIER - DAY"], ["EXT. BOAT - NIGHT"], ["INT. CHAPEL - DAY"]]),
+  };
+  const scene = orderParagraphs(base).filter(({ kind }) => kind === ":scene")[1]!;
+  const omission = omitScene(base, scene.id, mainOrder, new Date(0))!;
+  const current = applyDocumentOperations(base, omission.operations);
+  const diff = buildDiffDoc(base, current, {});
+  if (diff === ":error") throw new Error("no diff");
+  const starred = orderParagraphs(diff).filter((each) => each.ins || each["del-after?"]);
+  expect(starred.map(({ id }) => id)).toEqual([omission.placeholder.id]);
 });
 
 test("what a summary makes of coming and going", () => {
