@@ -39,7 +39,7 @@ vi.useFakeTimers();
 const id = (index: number) => `p${index}` as ParagraphId;
 const path = mainOrder;
 
-type Extras = { readonly fields?: readonly Partial<Paragraph>[]; readonly state?: State };
+type Extras = { readonly fields?: readonly Partial<Paragraph>[]; readonly state?: object };
 
 /** "|" parts paragraphs, each of them "kind:text"; "^" is the caret. */
 function editor(script: string, { fields = [], state }: Extras = {}) {
@@ -187,12 +187,18 @@ test("a list goes on at its level, and what leaves the list has none", () => {
 
 test("paragraphs on different locked pages stay apart, and new ones join the page that they are on", () => {
   const fields = [{ "locked-page": { base: 1 } }, {}, { "locked-page": { base: 2 } }];
-  const at = editor("action:a|action:b|action:^c", { fields });
+  const state = { document: { production: { "page-lock-level": 1 } } };
+  const at = editor("action:a|action:b|action:^c", { fields, state });
   expect(at.run(join(":up")(at))).toBe("action:a|action:b|action:^c");
   expect(at.told(":notifications/show")).toMatchObject({ kind: ":warn" });
 
-  const added = editor("action:a|action:^b|action:c", { fields });
+  const added = editor("action:a|action:^b|action:c", { fields, state });
   expect(added.run(join(":up")(added))).toBe("action:a^b|action:c");
+
+  // It was moved here from a page further back, and its lock begins none.
+  const pages = [1, 5, 1, 2].map((base) => ({ "locked-page": { base } }));
+  const moved = editor("action:a|action:^b|action:c|action:d", { fields: pages, state });
+  expect(moved.run(join(":up")(moved))).toBe("action:a^b|action:c|action:d");
 });
 
 test("a deleted paragraph hands its beat on, or the writer is asked", () => {

@@ -1,4 +1,4 @@
-import { type Dict, dict, print } from "@model/data";
+import { type Dict, dict, equal, print } from "@model/data";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import {
   type HoldsDocument,
@@ -9,6 +9,7 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import { emptyRichText, type Field, type ParagraphId, splitRichText } from "@model/document/rich-text";
+import { inOrder } from "@model/document/screenplay/scene-number";
 import { deletionOf } from "./text/text-change";
 import type { DocumentOperation } from "./types";
 
@@ -65,6 +66,21 @@ export function splitLockedParagraphs<Break extends PageBreak>(
   return [dict(entries), operations];
 }
 
+/** The locked page of each paragraph. A lock that a move has put out of order begins none, as on paper. */
+export function lockedPagesOf(paragraphs: readonly Paragraph[]): readonly (NumberRecord | undefined)[] {
+  const locks: NumberRecord[] = [];
+  const places = paragraphs.map(({ "locked-page": lock }) => {
+    if (lock && !equal(lock, locks.at(-1))) locks.push(lock);
+    return lock ? locks.length - 1 : undefined;
+  });
+  const inForce = inOrder(locks);
+  let page: NumberRecord | undefined;
+  return places.map((place) => {
+    page = (place !== undefined && inForce[place]) || page;
+    return page;
+  });
+}
+
 /** Whether the paragraphs lie on more than one locked page; nothing while pages are not locked. */
 export function spansLockedPages(
   state: HoldsDocument,
@@ -74,11 +90,9 @@ export function spansLockedPages(
   if (!state.document?.production?.["page-lock-level"]) return undefined;
   const wanted = new Set(ids);
   const pages = new Set<string>();
-  let page: NumberRecord | undefined;
-  for (const paragraph of orderParagraphs(state, path)) {
-    page = paragraph["locked-page"] ?? page;
-    if (wanted.delete(paragraph.id)) pages.add(print([page?.base ?? null, page?.sub ?? []]));
-  }
+  const paragraphs = orderParagraphs(state, path);
+  for (const [index, page] of lockedPagesOf(paragraphs).entries())
+    if (wanted.delete(paragraphs[index]!.id)) pages.add(print([page?.base ?? null, page?.sub ?? []]));
   return pages.size + wanted.size > 1;
 }
 

@@ -27,11 +27,10 @@ const maximumSteps = (...operations: Operations): number =>
 
 type Steps = { left: number };
 
-/** The remote operations as they apply after the local one, and the local one as it applies after all of them. */
-export function transformOne(
+function transformOne(
   base: Operations,
   operation: DocumentOperation,
-  options?: TransformOptions,
+  options: TransformOptions | undefined,
   steps?: Steps,
 ): TransformedPair {
   const after: DocumentOperation[] = [];
@@ -59,6 +58,13 @@ export function transformOne(
   }
   return [after, current];
 }
+
+/** The remote operations as they apply after the local one, and the local one as it applies after all of them. */
+export const transformOpList = (
+  remote: Operations,
+  operation: DocumentOperation,
+  options?: TransformOptions,
+): TransformedPair => transformOne(remote, operation, options);
 
 const isText = (operation: DocumentOperation): operation is TextOperation =>
   operation[0] === ":change-content";

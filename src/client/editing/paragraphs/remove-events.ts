@@ -2,11 +2,12 @@ import { command } from "@client/core/loop/commands";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
-import { equal, getIn, indexOfId, type Keyword, lookup } from "@model/data";
+import { equal, getIn, type Keyword, lookup } from "@model/data";
 import { defaultFormat } from "@model/document/document-format";
-import { type OrderPath, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { type OrderPath, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import { paragraphTextLength } from "@model/document/paragraph-text";
 import { emptyRichText } from "@model/document/rich-text";
+import { lockedPagesOf } from "@model/operations/paragraph-ops";
 import { insertionOf } from "@model/operations/text/text-change";
 import {
   caretEffects,
@@ -29,13 +30,13 @@ export const isJoinable = (paragraph: Paragraph): boolean =>
 
 /** Whether the paragraph begins another locked page than the one before it is on. What was written since has no lock. */
 function beginsLockedPage(state: State, path: OrderPath, paragraph: Paragraph, before: Paragraph): boolean {
-  if (!paragraph["locked-page"]) return false;
-  const order = orderIds(state, path);
-  for (let index = indexOfId(order, before.id); index >= 0; index--) {
-    const lock = paragraphById(state, order[index])?.["locked-page"];
-    if (lock) return !equal(lock, paragraph["locked-page"]);
-  }
-  return false;
+  const lock = paragraph["locked-page"];
+  if (!lock || equal(lock, before["locked-page"]) || !state.document?.production?.["page-lock-level"])
+    return false;
+  const paragraphs = orderParagraphs(state, path);
+  const pages = lockedPagesOf(paragraphs);
+  const [page, own] = [before, paragraph].map((each) => pages[paragraphs.indexOf(each)]);
+  return Boolean(page && !equal(page, own));
 }
 
 handle(":paragraphs/join", ({ state, text }, { "paragraph-id": id, "order-path": path, direction }) => {
