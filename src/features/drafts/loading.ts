@@ -39,7 +39,11 @@ declare module "@client/core/loop/events" {
     /** The service's copy stands at the topic's path. */
     ":drafts/opened": OfTopic & { readonly "change-id": number };
     ":drafts/open-timeout": OfTopic & { readonly "open-id": string };
-    ":drafts/load-failed": OfTopic & { readonly "cache+fetch-error?"?: ":script" };
+    ":drafts/load-failed": OfTopic & {
+      readonly "cache+fetch-error?"?: ":script";
+      /** The service has no such draft for this account. */
+      readonly "refused?"?: boolean;
+    };
   }
 }
 
@@ -159,6 +163,11 @@ handle(":backend/opened", ({ state }, answer) => {
   if (!isAwaited(state, answer)) return;
   const { topic, data, "change-id": changeId } = answer;
   const draft = lookup(data, topic as Path) as LoadedDraft | undefined;
+  if (!draft && changeId === null)
+    return {
+      "apply-ops": [{ p: [":edit", ":open-id"], set: null }],
+      "dispatch-after": [event(":drafts/load-failed", { topic, "refused?": true })],
+    };
   if (!draft?.document || draft.id !== topic[1] || changeId === null || draft["change-id"] !== changeId) {
     return {
       "apply-ops": [{ p: [":edit", ":open-id"], set: null }],
@@ -195,12 +204,26 @@ handle(":drafts/open-timeout", ({ state }, request) => {
   };
 });
 
-handle(":drafts/load-failed", ({ state }, { topic }) => {
+handle(":drafts/load-failed", ({ state, text }, { topic, "refused?": isRefused }) => {
   if (!equal(topic, state.topic)) return;
+  const notice = isRefused
+    ? {
+        title: text("drafts/not-yours", "This draft can't be opened"),
+        message: text(
+          "drafts/not-yours-info",
+          "It was deleted, or it isn't shared with %1. Ask whoever sent you here for an invitation, or log in with the account that they invited.",
+          [state["current-account"]?.email ?? text("drafts/this-account", "this account")],
+        ),
+      }
+    : {
+        title: text("drafts/load-failed", "This draft could not be loaded"),
+        message: text("drafts/load-failed-info", "Nothing of it is lost. Please try again in a moment."),
+        button: { label: text("try-again", "Try again"), event: event(":transition", { topic }) },
+      };
   return {
     dispatch: [
       event(":transition", { topic: topicOf(":desk") }),
-      event(":notifications/show", { kind: ":error", message: "Failed to load Draft" }),
+      event(":notifications/show", { kind: ":error", ...notice }),
     ],
   };
 });
