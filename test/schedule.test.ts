@@ -1,7 +1,7 @@
 import { newParagraph } from "@model/document/new-paragraph";
 import { scheduleBoards } from "@model/schedule/document";
 import { field, newScript } from "@service/test-client";
-import type { Page } from "playwright-core";
+import type { Page, Route } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { type Product, startProduct } from "./browser";
 import { button, fromProductionMenu, patient, press, sees } from "./gestures";
@@ -76,8 +76,22 @@ test("a script is published, set up, rewritten and published again, and a co-wri
   await button(script, "Publish version").click();
   await button(watching, "Switch to it").click(patient);
   await sees(watching, "LIGHTHOUSE");
-  // Ada has last looked at the board that was replaced.
+  // Ada has last looked at the board that was replaced, and her window has a copy without its successor.
+  await button(script, "Open Schedule").click(patient);
+  await sees(script, "LIGHTHOUSE");
+  expect(await button(script, "Switch to it").count()).toBe(0);
   await sees(await ada.open(`/drafts/${scheduleId}`), "LIGHTHOUSE");
+
+  // Until its code has come, no page of a script stands in its place.
+  const held: Route[] = [];
+  await script.route(/\/late-.*\.js$/, (route) => void held.push(route));
+  await script.reload();
+  await script.getByRole("tab", { name: "Resources" }).waitFor(patient);
+  await script.getByRole("status", { name: "Loading" }).first().waitFor();
+  expect(await script.locator("#page-container").count()).toBe(0);
+  await script.unroute(/\/late-.*\.js$/);
+  for (const route of held) await route.continue();
+  await sees(script, "LIGHTHOUSE");
 
   await button(watching, "Main Schedule").click();
   await watching.getByRole("menuitem", { name: "Duplicate this version" }).click();

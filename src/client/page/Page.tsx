@@ -88,6 +88,13 @@ function NoConnection() {
   );
 }
 
+export const Waiting = ({ isLoading }: { readonly isLoading: boolean }) => (
+  <div className="page-waiting">
+    <LoadingDots />
+    {isLoading && <NoConnection />}
+  </div>
+);
+
 /** One sheet as high as the whole document, of which only the paragraphs around the view are drawn. */
 export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { readonly isLoading: boolean }) {
   const { dispatch } = useApp();
@@ -108,12 +115,7 @@ export const Page = memo(function Page({ orderPath, isLoading }: OnPage & { read
         isLoading ? "page-loading" : "page-loaded",
       )}
     >
-      {(isLoading || isImporting) && (
-        <div className="page-waiting">
-          <LoadingDots />
-          {isLoading && <NoConnection />}
-        </div>
-      )}
+      {(isLoading || isImporting) && <Waiting isLoading={isLoading} />}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the end by the text itself */}
       <div
         id="page-text-area"

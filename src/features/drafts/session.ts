@@ -24,7 +24,7 @@ import { usesTabStorage } from "@client/sync/connection";
 import { leaveWorkEffects } from "@client/sync/left-work";
 import { hasUnsentWork } from "@client/sync/outbox";
 import { lockEffects } from "@client/sync/stored-work";
-import { dict, equal, getIn, type Path, type ValueSet } from "@model/data";
+import { dict, equal, getIn, type Path, type ValueSet, values } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
@@ -82,6 +82,11 @@ const withoutTabs = (sidebar: EditState["sidebar"]) => sidebar && { ...sidebar, 
 export const carriedEditState = (state: State): EditState =>
   Object.fromEntries(Object.entries(state.edit ?? {}).filter(([key]) => carriedOver.has(key)));
 
+/** What is known before the draft has loaded. Only a schedule's address names a board. */
+const isKnownSchedule = (state: State, id: DraftId): boolean =>
+  Boolean(state["url-target"]?.["board-id"]) ||
+  [...values(state.scripts)].some((script) => script["master-id"] === id && script.info?.["schedule?"]);
+
 /** An address may carry more after the id; the service, the cache and the stored work know the draft without. */
 const enterPlainTopic = (id: DraftId): Effects => ({
   dispatch: [event(":transition", { topic: topicOf(":drafts", id), "init?": true })],
@@ -97,6 +102,7 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
     // An address that names a production mode is about the script.
     !state["url-target"]?.mode &&
     getIn(state, [":current-account", ":settings", ":drafts", id, ":focus", ":board?"]);
+  const isSchedule = isKnownSchedule(state, id);
   const edit = {
     ...carriedEditState(state),
     ...(editedScript(state)?.info?.["schedule?"] && {
@@ -104,6 +110,7 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
       "sidebar-right": withoutTabs(state.edit?.["sidebar-right"]),
     }),
     "readonly?": true,
+    "schedule?": isSchedule,
     cache: { "no-cache?": skipsCache, "loaded?": skipsCache },
     draft: { id, "script-id": left === ":desk" || isStandInScript(scriptId) ? undefined : scriptId },
     loading: ":cache",
@@ -119,9 +126,10 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
     dispatch: [
       { event: event(":settings/remember-focus-auto", { "init?": true, "draft-id": id }), "delay-ms": 1500 },
       ...(left === ":desk" ? [] : [event(":desk/fetch")]),
+      ...(isSchedule ? [event(":layout/recalculate-format")] : []),
       ...(isNarrowWindow(state)
         ? []
-        : [wasOnBoard ? event(":outline/show-board") : event(":outline/hide-board")]),
+        : eventList(wasOnBoard ? event(":outline/show-board") : event(":outline/hide-board"))),
     ],
     "reset-ops": [{ p: [":edit"], set: edit }],
     "cache/load": skipsCache
@@ -184,8 +192,7 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
       Boolean(state.edit?.["ai.edits/status"]) && [":ai.edits/finish-live", { topic }],
     ],
     dispatch: [
-      event(":research-mode/exit"),
-      event(":table-read/leave"),
+      ...eventList(event(":research-mode/exit"), event(":table-read/leave")),
       ...eventList(wasShown && nameAwayFromTitle(state, null)),
       ...(wasShown ? [remember, event(":settings/set", { p: [":last-draft-id"], v: id })] : []),
       ...(wasShown ? backupOnExit(state, id) : []),

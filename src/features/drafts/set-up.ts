@@ -65,12 +65,14 @@ function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)
   const isOnline = isChannelConnected(state);
   const hasRecords = Boolean(getIn(state, [":draft-infos", id ?? "", ":id"]));
   return [
-    event(":welcome/ensure-complete"),
-    event(":spellcheck/init"),
-    event(":comments/reload-for-draft"),
-    event(":document/index"),
-    event(":snapshots/draft-loaded"),
-    event(":templates/fetch", { "if-old?": true }),
+    ...eventList(
+      event(":welcome/ensure-complete"),
+      event(":spellcheck/init"),
+      event(":comments/reload-for-draft"),
+      event(":document/index"),
+      event(":snapshots/draft-loaded"),
+      event(":templates/fetch", { "if-old?": true }),
+    ),
     event(":drafts/index-script"),
     // A copy from this device knows neither its collaborators nor what has become of its script.
     ...(hasRecords ? [] : [fetchScript(scriptId!, event(":drafts/index-collabs"))]),
@@ -150,14 +152,17 @@ handle(":drafts/index-script", ({ state }) => {
   if (state.edit?.loading !== ":script") return;
   const script = editedScript(state);
   const projectId = script?.["project-id"] ?? null;
+  const isSchedule = Boolean(script?.info?.["schedule?"]);
   return {
     "apply-ops": [
       { p: [":edit", ":project-id"], set: projectId },
       { p: [":edit", ":bible?"], set: Boolean(script?.info?.["bible?"]) },
-      { p: [":edit", ":schedule?"], set: Boolean(script?.info?.["schedule?"]) },
+      { p: [":edit", ":schedule?"], set: isSchedule },
       { p: [":edit", ":loading"], set: ":done" },
       { p: [":edit", ":draft", ":project-id"], set: projectId },
     ],
+    // Its sidebars have other tabs, and there is no page whose layout would bring them.
+    "dispatch-after": isSchedule ? [event(":layout/recalculate-format")] : [],
     dispatch: eventList((projectId !== null || script?.info?.["bible?"]) && event(":outline/refresh-bible")),
   };
 });
@@ -193,8 +198,8 @@ handle(":drafts/initial-view", ({ state }) => {
       ...eventList(firstView(state), mask),
       event(target ? ":drafts/scroll-to-intent" : ":settings/focus-last"),
       ...settings,
-      event(":notes/draft-opened", { "note-id": target?.["note-id"], view: target?.view }),
-      event(":production/resume-mode", { named: target?.mode }),
+      ...eventList(event(":notes/draft-opened", { "note-id": target?.["note-id"], view: target?.view })),
+      ...eventList(event(":production/resume-mode", { named: target?.mode })),
     ],
   };
 });

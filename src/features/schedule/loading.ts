@@ -1,6 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { readingPosition } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
 import { question } from "@client/core/views/queries";
@@ -14,6 +15,7 @@ declare module "@client/core/loop/events" {
   interface Events {
     /** Opens the board, view, row and comment that the address names, or the board that was shown last. */
     ":schedule/draft-loaded": null;
+    ":schedule/caught-up": null;
   }
 }
 
@@ -38,23 +40,42 @@ function addressedViewEvents({ "url-target": target }: State): readonly AppEvent
 handle(":schedule/draft-loaded", ({ state }) => {
   const draftId = state.edit?.draft?.id;
   if (!state.document?.schedule || !draftId) return;
+  const askedFor = state["url-target"]?.["board-id"];
   const board = boardToShow(
     state,
-    state["url-target"]?.["board-id"] ?? newestVersion(state, readingPosition(state, draftId)?.["board-id"]),
+    askedFor ?? newestVersion(state, readingPosition(state, draftId)?.["board-id"]),
   );
   const needsSetUp = !documentSettings(state)["settings-done?"] && !state.edit?.["readonly?"];
   return {
     ...fetchScripts(state),
-    "apply-ops": [{ p: [], unset: ":url-target" }],
+    "apply-ops": [
+      { p: [], unset: ":url-target" },
+      { p: inSchedule(":arrived-on"), set: (!askedFor && !state.edit?.["subscribed?"] && board?.id) || null },
+    ],
     "dispatch-after": [
-      // The sidebars have other tabs here, and there is no page whose layout would bring them.
-      event(":layout/recalculate-format"),
       event(":sidebar/set-tab", { tab: ":schedule-all", "silent?": true }),
       event(":sidebar-right/set-tab", { tab: ":schedule-inspector", "silent?": true }),
       ...(needsSetUp ? [event(":schedule/start-wizard", { "undo?": true })] : []),
       ...(board ? [event(":schedule/open-board", { "board-id": board.id })] : []),
       ...addressedViewEvents(state),
     ],
+  };
+});
+
+// The service's answer brings what the copy lacked, such as the board that this writer's publishing just made.
+afterChangesOf([[":edit", ":subscribed?"]], event(":schedule/caught-up"));
+
+handle(":schedule/caught-up", ({ state }) => {
+  const { "arrived-on": arrivedOn, "board-id": openedId } = state.edit?.schedule ?? {};
+  if (!arrivedOn || !state.edit?.["subscribed?"]) return;
+  const newest = newestVersion(state, arrivedOn);
+  const isLeft = openedId !== arrivedOn || state.edit?.history?.undos?.length;
+  return {
+    "apply-ops": [{ p: inSchedule(":arrived-on"), set: null }],
+    "dispatch-after":
+      newest && newest !== arrivedOn && !isLeft
+        ? [event(":schedule/open-board", { "board-id": newest })]
+        : [],
   };
 });
 

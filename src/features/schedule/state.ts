@@ -20,6 +20,8 @@ export interface ScheduleState {
   readonly "board-id"?: ParagraphId;
   /** What took that board's place, as far as this window has been told. */
   readonly "known-upgrade"?: ParagraphId | null;
+  /** The board that opened by itself in a copy from this device, which the service may have newer. */
+  readonly "arrived-on"?: ParagraphId | null;
   /** The analyzer's last result. It lags behind the document. */
   readonly analysis?: ScheduleAnalysis;
   readonly "rendered?"?: boolean;

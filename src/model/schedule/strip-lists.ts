@@ -78,7 +78,10 @@ export type StripPosition = {
 };
 
 /** Where the strips of a board stand, in that order: the days, then all that are on none. */
-function stripPositions(state: HoldsDocument, boardId: ParagraphId): ReadonlyMap<Strip, StripPosition> {
+export function stripPositions(
+  state: HoldsDocument,
+  boardId: ParagraphId,
+): ReadonlyMap<Strip, StripPosition> {
   const positions = new Map<Strip, StripPosition>();
   const add = (
     ids: readonly ParagraphId[],
@@ -166,6 +169,8 @@ export type UsageSummary = {
   readonly text: string;
 };
 
+export const noUsage: UsageSummary = { ids: [], labels: [], "first-position": undefined, text: "" };
+
 /** For each resource that any of the rows needs, which of them do. Strips go by their number: "[12]". */
 export function resourceUsageSummaries(
   state: HoldsDocument,
@@ -197,6 +202,18 @@ export function resourceUsageSummaries(
       ];
     }),
   );
+}
+
+/** The group's strips among the ids; with `span?` also what stands between them. */
+export function groupStripIds(
+  state: HoldsDocument,
+  ids: readonly ParagraphId[],
+  groupId: ParagraphId,
+  options: { readonly "span?"?: boolean } = {},
+): readonly ParagraphId[] {
+  const isMember = (id: ParagraphId) => stripById(state, id)?.["group-id"] === groupId;
+  if (!options["span?"]) return ids.filter(isMember);
+  return ids.slice(Math.max(0, ids.findIndex(isMember)), ids.findLastIndex(isMember) + 1);
 }
 
 /** The ids with one of them right after the anchor, or first without one. */

@@ -355,13 +355,11 @@ export function openStore(dataDir: string) {
           after,
           last,
         ).map(changeOf),
-      /** Those among them whose operations hold the id somewhere. */
-      mentioning: (draftId: string, id: string, after: number, last: number): Change[] =>
+      /** Those whose operations hold the id somewhere. */
+      mentioning: (draftId: string, id: string): Change[] =>
         all<ChangeRow>(
-          `SELECT ${columns} FROM changes WHERE draft_id = ? AND change_id > ? AND change_id <= ? AND instr(ops, ?) > 0 ORDER BY change_id`,
+          `SELECT ${columns} FROM changes WHERE draft_id = ? AND instr(ops, ?) > 0 ORDER BY change_id`,
           draftId,
-          after,
-          last,
           id,
         ).map(changeOf),
       idOfEnvelope: (draftId: string, envelopeId: string): number | undefined =>

@@ -1,3 +1,4 @@
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { StaticText } from "@client/richtext/StaticText";
@@ -93,7 +94,7 @@ function Handle({ orderPath, paragraph: { id } }: Props) {
   const flag = [":child-citation-drag", orderPath[2]];
   const tell = (dragged: ParagraphId | null) => {
     dispatch(event(dragged ? ":ui/toggle-on" : ":ui/toggle-off", { flag }));
-    dispatch(event(":citations/drag", { "paragraph-id": dragged }));
+    for (const each of eventList(event(":citations/drag", { "paragraph-id": dragged }))) dispatch(each);
   };
   const start = ({ dataTransfer }: DragEvent) => {
     const picture = document.getElementById("citation-icon");

@@ -2,6 +2,7 @@ import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
 import { FormattingToolbar } from "@client/editing/toolbar/FormattingToolbar";
+import { Waiting } from "@client/page/Page";
 import { PageContainer } from "@client/page/PageContainer";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { IconButton } from "@client/ui/buttons/IconButton";
@@ -30,7 +31,8 @@ function useOtherBody(): Place | undefined {
     // The comments of a narrow window lie over the text.
     isNarrow && tab && tab !== "comments" && `narrow:${tab}`,
   ];
-  return wanted.find((place): place is Place => Boolean(place && isPlaced(place)));
+  // A schedule has no page that could stand there until its code has come.
+  return wanted.find((place): place is Place => Boolean(place && (place === "schedule" || isPlaced(place))));
 }
 
 function BottomDrawer() {
@@ -136,6 +138,7 @@ function EditorLayout() {
   const hasLeftSidebar = useSidebar("sidebar")?.isFloating === false;
   const isResizing = useQuery(":aux-view")?.["resizing?"];
   const body = useOtherBody();
+  const hasDocument = useQuery(":document/loaded?");
   const isReadonly =
     useQuery(":write-access?") === false || isSnapshot || isInProduction || body === "review-page";
   const isResearch = body === "research";
@@ -182,7 +185,13 @@ function EditorLayout() {
                 <EditorToolbar />
               ))}
             <Placed at="translation-bar" />
-            {body ? <Placed at={body} /> : <PageContainer />}
+            {body === "schedule" && !hasDocument ? (
+              <Waiting isLoading />
+            ) : body ? (
+              <Placed at={body} otherwise={<Waiting isLoading={false} />} />
+            ) : (
+              <PageContainer />
+            )}
             <ArchivedPill />
             <Placed at="search/panel" />
             <Placed at="formats/check" />

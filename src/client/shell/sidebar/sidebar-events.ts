@@ -117,7 +117,10 @@ handle(":sidebar-right/toggle-pin", (context, asked) => togglePin("sidebar-right
 const commentsFollow = (before: SidebarState["tab"], after: SidebarState["tab"]): readonly AppEvent[] =>
   (before === ":comments") === (after === ":comments")
     ? []
-    : [recalculate, event(after === ":comments" ? ":comments/highlight-on" : ":comments/highlight-off")];
+    : eventList(
+        recalculate,
+        event(after === ":comments" ? ":comments/highlight-on" : ":comments/highlight-off"),
+      );
 
 handle(":sidebar/open", ({ state }, asked) => {
   const sidebar = sidebarOf(state, "sidebar");

@@ -1,4 +1,5 @@
 import { effect } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { isUiToggled } from "@client/core/state/accessors";
 import { eventsOf } from "../command-entry";
@@ -43,7 +44,7 @@ handle(":commands.palette/open", (_, payload) => ({
   "palette/dialog": ":open",
   "dispatch-after": [event(":ui/toggle-on", { flag: PALETTE_FLAG })],
   // A window that was opened on a draft doesn't know the other scripts yet.
-  dispatch: [event(":desk/fetch", {})],
+  dispatch: eventList(event(":desk/fetch", {})),
   metrics: [["cmd-k"]],
 }));
 
@@ -82,14 +83,14 @@ handle(":commands.palette/run-index", (context, { idx }) => {
   const isCommand = !context.state.commands?.step && !row.descs[0]?.includes("'");
   return {
     metrics: [["cmd-k-run", isCommand ? { desc: row.descs[0] } : {}]],
-    dispatch: [close, ...eventsOf(context.state, row)],
+    dispatch: [close, ...eventList(...eventsOf(context.state, row))],
   };
 });
 
 handle(":commands.palette/research", ({ state }) => ({
   dispatch: [
     event(":commands.palette/close"),
-    event(":research/quick-start", { question: paletteQuery(state) }),
+    ...eventList(event(":research/quick-start", { question: paletteQuery(state) })),
   ],
 }));
 

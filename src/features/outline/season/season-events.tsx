@@ -1,4 +1,5 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { action } from "@client/core/records/mutations";
@@ -93,7 +94,7 @@ handle(":drafts/index-bible", ({ state }, { "draft-id": id }) => {
       { p: [":edit", ":bible"], set: bible },
       { p: [":edit", ":bible-script"], set: script },
     ],
-    "dispatch-after": [event(":analyzer/bible")],
+    "dispatch-after": eventList(event(":analyzer/bible")),
   };
 });
 

@@ -1,4 +1,5 @@
 import type { Effects } from "@client/core/loop/effects";
+import { eventList } from "@client/core/loop/event-list";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
@@ -153,7 +154,7 @@ handle(":breakdown-mode/open-schedule", ({ state }, asked) => {
   if (!draftId) return;
   const enter = event(":transition", { topic: topic(":drafts", draftId), ...asked });
   return {
-    dispatch: [event(":main-modal/close"), event(":schedule.sync/close-publish-modal"), enter],
+    dispatch: [event(":main-modal/close"), ...eventList(event(":schedule.sync/close-publish-modal")), enter],
   };
 });
 
