@@ -39,7 +39,7 @@ export function mailsTo(dataDir: string, email: string): string[] {
 
 export type Answer = { readonly status: number; readonly body: unknown };
 type Payload = Readonly<Record<string, unknown>>;
-export type Received = readonly [id: Keyword, payload: Payload];
+type Received = readonly [id: Keyword, payload: Payload];
 
 /** One browser: it speaks to the service as the client does, over HTTP and the client's own channel. */
 export class TestClient {

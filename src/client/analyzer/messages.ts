@@ -61,7 +61,7 @@ export const analyzerCommand = <Topic extends keyof Commands>(
 ): WorkerMessage => [topic, payload];
 
 /** What has changed in the analysis of one order. */
-export type OrderResult = {
+type OrderResult = {
   readonly "order-path": OrderPath;
   readonly changes: AnalysisDelta;
 };

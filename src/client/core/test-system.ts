@@ -15,7 +15,7 @@ import { openTranslation } from "./views/translation";
 
 type Recorded = readonly [key: string, value: unknown];
 
-export type TestOptions = {
+type TestOptions = {
   readonly state?: State;
   /** Effects that really run, beside those that change the state and queue events. */
   readonly run?: readonly string[];

@@ -9,7 +9,7 @@ import type { CaretOffset, TextFormatRequest, Vertical } from "./state";
 export type { CaretOffset };
 
 /** Operations are events of their own: fields, co-writers and undo bring them. */
-export type OperationEvent<Kind extends keyof OperationParams> = OperationParams[Kind] & {
+type OperationEvent<Kind extends keyof OperationParams> = OperationParams[Kind] & {
   readonly "remote?"?: boolean;
   readonly "undo?"?: boolean;
 };

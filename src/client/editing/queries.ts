@@ -10,7 +10,7 @@ import type { WordRange } from "@model/spelling/words";
 import type { CaretRecord, FocusPosition, Selection, TextFormatState } from "./state";
 
 /** Where the text-format menu stands and what its text holds. */
-export type FormatMenuSummary = {
+type FormatMenuSummary = {
   readonly field?: Field;
   readonly "field-ref"?: unknown;
   readonly footnote?: unknown;

@@ -94,7 +94,7 @@ export interface Selection {
   readonly length?: number;
 }
 
-export type FocusRecord = {
+type FocusRecord = {
   readonly "order-path"?: OrderPath | null;
   readonly field?: Field | null;
   readonly "focus-pos"?: FocusPosition | null;
@@ -146,7 +146,7 @@ export interface TextFormatState extends Partial<Omit<TextFormatRequest, "paragr
 }
 
 /** Choosing a paragraph's kind by keyboard. */
-export type ElementMode = {
+type ElementMode = {
   readonly "active?"?: boolean;
   /** The kinds are offered in the toolbar instead of beside the paragraph. */
   readonly "tfm?"?: boolean;

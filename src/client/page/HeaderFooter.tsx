@@ -19,7 +19,7 @@ import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import type { ReactNode } from "react";
 
 /** The page that a template is filled in for. */
-export type PageOfTemplate = { readonly index: number; readonly number: NumberRecord | undefined };
+type PageOfTemplate = { readonly index: number; readonly number: NumberRecord | undefined };
 
 export const templateClasses = (template: TemplateText | null | undefined) =>
   classes(

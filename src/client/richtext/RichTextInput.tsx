@@ -8,7 +8,7 @@ import { applyTextChange } from "@model/operations/text/text-change";
 import type { FieldProps, TextChangeHandler } from "./field-props";
 import { RichTextField } from "./RichTextField";
 
-export type InputChange = { readonly "prev-rt": RichText; readonly rt: RichText };
+type InputChange = { readonly "prev-rt": RichText; readonly rt: RichText };
 
 type RichTextInputProps = Pick<FieldProps, "field" | "placeholder" | "disableKeys" | "onKey" | "focusPos"> & {
   /** Commands reach the input under this id. */

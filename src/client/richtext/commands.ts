@@ -11,10 +11,10 @@ export type FieldSelection = {
   readonly head?: number | null;
 };
 
-export type RemoteSelection = FieldSelection & { readonly color: string };
+type RemoteSelection = FieldSelection & { readonly color: string };
 
 /** A mark by its key, with or without the colon. */
-export type FormatKey = MarkKey | `:${MarkKey}`;
+type FormatKey = MarkKey | `:${MarkKey}`;
 
 declare module "@client/core/loop/commands" {
   interface Commands {

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 
-export type Portal = {
+type Portal = {
   readonly key: number;
   readonly element: HTMLElement;
   readonly render: () => ReactNode;

@@ -51,7 +51,7 @@ function offsetAtDomPosition(box: HTMLElement, node: Node, within: number): numb
   return offset;
 }
 
-export type DomPosition = { readonly element: Node | null; readonly offset: number };
+type DomPosition = { readonly element: Node | null; readonly offset: number };
 
 /** Between two text nodes it is the end of the first, or with `isForward` the start of the second. */
 export function domPositionAtOffset(box: HTMLElement, offset: number, isForward = false): DomPosition {
@@ -170,7 +170,7 @@ export function fieldOffsetAtPoint(
   return offsetInBox(box, frame.left + x, direction ? edge : frame.top + y);
 }
 
-export type CaretCoords = readonly [x: number, y: number, isInRightHalf?: boolean];
+type CaretCoords = readonly [x: number, y: number, isInRightHalf?: boolean];
 
 /** Where the caret at an offset stands in the frame; 0 and 0 when the field isn't shown. */
 export function caretCoordsAtOffset(id: ParagraphId, offset: number, { field }: InField = {}): CaretCoords {

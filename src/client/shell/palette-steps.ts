@@ -11,7 +11,7 @@ export type PaletteStep = {
   readonly params?: unknown;
 };
 
-export type StepChoice = { readonly label: string; readonly icon?: Keyword; readonly event: AppEvent };
+type StepChoice = { readonly label: string; readonly icon?: Keyword; readonly event: AppEvent };
 
 type StepList = {
   readonly choices: (

@@ -108,7 +108,7 @@ const modalPlaces = [
   "other",
 ] as const;
 
-export type ModalPlace = (typeof modalPlaces)[number];
+type ModalPlace = (typeof modalPlaces)[number];
 
 export type WindowModal = Omit<ModalProps, "children" | "open"> & {
   readonly view: ComponentType;

@@ -28,7 +28,7 @@ export type WipRecord = {
   readonly "to-base"?: readonly PathOperation[];
 };
 
-export type WipState = {
+type WipState = {
   /** Set while a record is being written. */
   readonly "init-id"?: string | null;
   readonly contexts?: readonly WriteContext[] | false;

@@ -6,7 +6,7 @@ import type { DraftId } from "@model/document/paragraph";
 import { hasUnsentWork } from "./outbox";
 
 /** A step that needs the service to have every word: a snapshot, a copy, a merge, a reload. */
-export type AllSentRequest = {
+type AllSentRequest = {
   readonly then: AppEvent;
   /** Further drafts whose stored work counts; that of the open draft always does. */
   readonly "draft-ids"?: readonly DraftId[];

@@ -15,10 +15,10 @@ import { getIn, isTruthy, type Keyword, type Path, setOf, ValueSet } from "@mode
 // biome-ignore lint/suspicious/noEmptyInterface: the features fill it
 export interface Forms {}
 
-export type FormId = keyof Forms;
+type FormId = keyof Forms;
 
 /** A field's keyword, or the path to a value inside a field. */
-export type FormKey = Keyword | Path;
+type FormKey = Keyword | Path;
 
 type InForm = { readonly form: FormId };
 type Item = InForm & { readonly key: FormKey; readonly item: unknown };

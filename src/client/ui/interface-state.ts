@@ -29,7 +29,7 @@ export type CursorGuide = {
 };
 
 /** The state of panels, menus and fields that others than their own view have to see. None of it is stored. */
-export interface InterfaceState {
+interface InterfaceState {
   readonly toggles?: Dict<Flag, boolean>;
   /** Flags that wait for a delayed change; one that comes at once takes the mark away. */
   readonly "pending-toggles"?: Dict<Flag, boolean>;
@@ -115,7 +115,7 @@ declare module "@client/core/loop/events" {
   }
 }
 
-export type MobileTab = ":document" | ":comments" | ":notes" | (`:${string}` & {});
+type MobileTab = ":document" | ":comments" | ":notes" | (`:${string}` & {});
 
 declare module "@client/core/views/queries" {
   interface Queries {

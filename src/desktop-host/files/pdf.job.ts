@@ -6,7 +6,7 @@ import type { LocalPdfRequest } from "@model/print/local-request";
 import { NoPagesError } from "@model/print/sheets";
 import { flavourId } from "@model/product/build";
 
-export type PdfOrder = {
+type PdfOrder = {
   /** An encoded `LocalPdfRequest`. */
   readonly request: string;
   /** Pictures are fetched from there. */

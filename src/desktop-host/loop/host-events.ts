@@ -16,7 +16,7 @@ export interface HostEvents {
 }
 
 /** Sends events to every window. */
-export type Broadcast = (events: readonly WindowEvent[]) => void;
+type Broadcast = (events: readonly WindowEvent[]) => void;
 
 declare module "@desktop-host/start/components" {
   interface Components {

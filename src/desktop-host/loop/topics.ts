@@ -21,7 +21,7 @@ export interface TopicContext {
 
 /** Returns the new state of the loop when it changes something there. */
 // biome-ignore lint/suspicious/noConfusingVoidType: a handler that changes nothing simply returns
-export type TopicHandler = (context: TopicContext, payload: unknown) => LoopState | undefined | void;
+type TopicHandler = (context: TopicContext, payload: unknown) => LoopState | undefined | void;
 
 const handlers = new Map<Keyword, TopicHandler>();
 

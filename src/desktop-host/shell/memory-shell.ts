@@ -3,7 +3,7 @@ import type { Bounds, Shell, ShellWindow, WindowChannel, WindowOptions } from ".
 type Sent = readonly [channel: WindowChannel, content?: string];
 
 /** A window without a screen: tests play its page and its writer. */
-export interface MemoryWindow extends ShellWindow {
+interface MemoryWindow extends ShellWindow {
   readonly options: WindowOptions;
   /** Everything that the host has sent to the page. */
   readonly sent: Sent[];

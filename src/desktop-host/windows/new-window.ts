@@ -7,7 +7,7 @@ import type { Host } from "@desktop-host/start/host";
 import { encode, type Keyword } from "@model/data";
 import { receivedMessage } from "./messages";
 
-export type NewWindow = {
+type NewWindow = {
   readonly topic?: readonly unknown[];
   readonly x?: number;
   readonly y?: number;

@@ -6,7 +6,7 @@ import { fileURLToPath, pathToFileURL } from "node:url";
 import { Worker } from "node:worker_threads";
 import { JOB_THREAD, type Job, type JobReply } from "./define-job";
 
-export type JobLimits = { readonly seconds: number; readonly megabytes: number };
+type JobLimits = { readonly seconds: number; readonly megabytes: number };
 
 /** The job was ended by a limit, or never begun since too many wait. What a job throws itself arrives as it is. */
 export class JobLimitError extends Error {

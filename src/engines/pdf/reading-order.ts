@@ -5,7 +5,7 @@ const bidi = bidiFactory();
 
 const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
 
-export type DirectedRun = Run & { readonly isReversed?: boolean };
+type DirectedRun = Run & { readonly isReversed?: boolean };
 
 /** The runs of a line from left to right, cut where the direction changes. Each keeps its own characters as typed. */
 export function inVisualOrder(runs: readonly Run[]): readonly DirectedRun[] {

@@ -10,7 +10,7 @@ import type { AskedQuestion } from "./welcome/questions";
 import type { Welcome } from "./welcome/welcome";
 
 /** What others may know of an account. */
-export type PublicAccount = {
+type PublicAccount = {
   readonly id: Id<"account">;
   readonly name?: string;
   readonly email?: string;

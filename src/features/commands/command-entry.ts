@@ -24,7 +24,7 @@ export type Keys = Modifiers & {
   readonly "mod?"?: boolean;
 };
 
-export type InputId = "command-input" | "search-input" | "replace-input" | "notes-list-search";
+type InputId = "command-input" | "search-input" | "replace-input" | "notes-list-search";
 
 /** A shortcut, an offer of the palette, or both. */
 export type CommandEntry = Keys & {

@@ -8,7 +8,7 @@ import { matchShortcut } from "./match-shortcut";
 import { compileShortcutTable } from "./shortcut-table";
 
 /** What a matched entry does. */
-export type MatchedCommand = { readonly events: readonly AppEvent[]; readonly "hold-count"?: number };
+type MatchedCommand = { readonly events: readonly AppEvent[]; readonly "hold-count"?: number };
 
 declare module "@client/core/loop/events" {
   interface Events {

@@ -3,7 +3,7 @@ import { type Dict, dict } from "@model/data";
 import type { CommandEntry, Modifiers } from "./command-entry";
 
 /** The places in a list of entries, by their chord. Unlike the entries it is plain data, so the state can hold it. */
-export type ShortcutTable = Dict<string, readonly number[]>;
+type ShortcutTable = Dict<string, readonly number[]>;
 
 declare module "@client/core/state/state" {
   interface EnvInfo {

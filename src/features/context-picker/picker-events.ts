@@ -9,7 +9,7 @@ import { itemDisplayText } from "@model/document/paragraph-text";
 import type { ContainerRef, ParagraphId } from "@model/document/rich-text";
 import { beatsPath } from "@model/outline/cards";
 
-export type ContextEntry = {
+type ContextEntry = {
   readonly title: string;
   readonly subtext?: string;
   readonly "fuzzy/icon": Keyword;

@@ -34,7 +34,7 @@ type Scripts = Dict<ScriptId, Script> | undefined;
 type Projects = Dict<ProjectId, Project | null> | undefined;
 
 /** Where a project's page stands. */
-export type CurrentFolder = {
+type CurrentFolder = {
   /** Null at the project's root. */
   readonly "folder-id": FolderId | null;
   /** From the outermost folder down to the current one. */

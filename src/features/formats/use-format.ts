@@ -4,7 +4,7 @@ import { dict, equal, getIn, type Keyword } from "@model/data";
 import type { Field } from "@model/document/rich-text";
 
 /** A path below the document's format, with its new value. */
-export type FormatChange = readonly [path: readonly Keyword[], value: unknown];
+type FormatChange = readonly [path: readonly Keyword[], value: unknown];
 
 /** Changes by key, such as `{ top: 1 }`, as changes below a path. */
 export const changesBelow = (path: readonly Keyword[], values: object): readonly FormatChange[] =>

@@ -7,7 +7,7 @@ import { emptyRichText, type ParagraphId, type RichText } from "@model/document/
 import { applyDocumentOperation } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
 
-export type HistoryChange = {
+type HistoryChange = {
   readonly id: number;
   readonly "created-by": string | null;
   readonly "inserted-at": Date;

@@ -14,10 +14,10 @@ import { type DragEvent, useEffect } from "react";
 /** Cards, a column by its key, an item or heading of the contents, a beat's marker, a story element. */
 type DragKind = ":beats" | ":act" | ":nav-item" | ":heading" | ":marker" | ":element";
 
-export type OutlineDrag = { readonly kind: DragKind; readonly ids: Ids; readonly "sequence?"?: boolean };
+type OutlineDrag = { readonly kind: DragKind; readonly ids: Ids; readonly "sequence?"?: boolean };
 
 /** Where it would land: after a card or row, at the head or the end of a column, after a column, in the inbox. */
-export type DropPlace = {
+type DropPlace = {
   readonly at: ":card" | ":title" | ":list" | ":column" | ":row" | ":inbox";
   /** None is the inbox, or the place before the first column. */
   readonly id: ParagraphId | null;

@@ -24,7 +24,7 @@ export const groups = [
   { id: ":production", label: "Production", applies: (at) => !at.isDocumentFlavour && !at.isDesk },
 ] as const satisfies readonly { id: Keyword; label: string; applies: Condition }[];
 
-export type GroupId = (typeof groups)[number]["id"];
+type GroupId = (typeof groups)[number]["id"];
 
 const entry = <Tab extends Keyword>(
   group: GroupId,
@@ -143,7 +143,7 @@ export function entryFor(context: SettingsContext, requested: Keyword | undefine
   );
 }
 
-export type Resolution =
+type Resolution =
   | { readonly kind: ":tab"; readonly tab: Keyword }
   | { readonly kind: ":teams" }
   | { readonly kind: ":refused" };

@@ -2,7 +2,7 @@ import { query } from "@client/core/views/queries";
 import type { Dict } from "@model/data";
 
 /** An account's share in a project, a script or a draft. */
-export type CollaboratorRecord = {
+type CollaboratorRecord = {
   readonly id: string;
   readonly "account-id": string;
   readonly "project-id"?: string;

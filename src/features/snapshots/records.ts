@@ -12,14 +12,14 @@ import { type Dict, lookup } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
 import { newestFirst, type Snapshot } from "@model/snapshots/snapshots";
 
-export type SnapshotIndex = {
+type SnapshotIndex = {
   readonly "script-id"?: string;
   readonly "by-id"?: Dict<string, Snapshot>;
   readonly "remote/error"?: boolean;
 };
 
 /** It has no document until it has come. */
-export type SnapshotData = {
+type SnapshotData = {
   readonly id?: string;
   readonly "draft-id"?: DraftId;
   readonly document?: Document;

@@ -11,7 +11,7 @@ export type Start = {
 };
 
 /** The paragraphs whose speakers need voices. Without `start` they only get them ahead of time. */
-export type Preparation = { readonly "paragraph-ids": readonly ParagraphId[]; readonly start?: Start };
+type Preparation = { readonly "paragraph-ids": readonly ParagraphId[]; readonly start?: Start };
 
 export type ReadyAudio = {
   readonly "paragraph-id": ParagraphId;

@@ -2,7 +2,7 @@
 import type { Keyword } from "@model/data";
 import type { Message, ModelUse } from "./chat";
 
-export type PromptInputs = {
+type PromptInputs = {
   readonly history: readonly Message[];
   readonly "prompt-text": string;
   readonly context: string;
@@ -30,7 +30,7 @@ export type TaskAction = { readonly id: Keyword; readonly label?: string } & (
     }
 );
 
-export type TaskStep = { readonly id: Keyword; readonly actions: readonly TaskAction[] };
+type TaskStep = { readonly id: Keyword; readonly actions: readonly TaskAction[] };
 
 export type TaskKind = {
   readonly id: string;

@@ -27,7 +27,7 @@ export const alternatesOrder = (id: ParagraphId, sessionId?: string | null): Ord
   sessionId ? ":session-alts" : ":alts",
 ];
 
-export type AltInstruction = {
+type AltInstruction = {
   readonly id: Keyword;
   readonly label: string;
   readonly instruction: string;

@@ -33,7 +33,7 @@ export const nodeTypes = [
 
 export type NodeType = (typeof nodeTypes)[number];
 export type TableKind = "schedule" | "advance-schedule" | "crew" | "talents" | "background";
-export type TypedText = { readonly t: string };
+type TypedText = { readonly t: string };
 
 /** Null switches a default off. */
 export type Format = {

@@ -65,7 +65,7 @@ export type CommentRecord = {
 };
 
 /** What a reader is told of a comment that was deleted, or that they may no longer see. */
-export type GoneComment = { readonly id: string; readonly mark: number; readonly "gone?": true };
+type GoneComment = { readonly id: string; readonly mark: number; readonly "gone?": true };
 
 export type CommentNews = CommentRecord | GoneComment;
 

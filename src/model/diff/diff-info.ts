@@ -73,7 +73,7 @@ export type DiffInfo = ChangeSummary & {
 
 type HiddenAt = readonly (readonly [offset: number, ...unknown[]])[];
 
-export type HiddenMarks = Dict<ParagraphId, { readonly ins?: HiddenAt; readonly del?: HiddenAt }>;
+type HiddenMarks = Dict<ParagraphId, { readonly ins?: HiddenAt; readonly del?: HiddenAt }>;
 
 export type DisplayOptions = {
   /** Leaves out deleted text, and deleted paragraphs other than scene headings. */

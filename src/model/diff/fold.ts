@@ -23,7 +23,7 @@ import { fewestMoves, mergedOrder, orderDiff } from "./order-diff";
 import { withFields } from "./summary";
 
 /** What folding reads of a snapshot. */
-export type AnalysedSnapshot = {
+type AnalysedSnapshot = {
   readonly "change-id"?: number;
   readonly "revision-color"?: string | null;
   readonly "taken-at"?: Date;
@@ -34,7 +34,7 @@ export type AnalysedSnapshot = {
   } | null;
 };
 
-export type ComparedDocuments = {
+type ComparedDocuments = {
   readonly "base-doc"?: Document | null;
   readonly "current-doc"?: Document | null;
 };

@@ -16,7 +16,7 @@ export type Hunk = {
   readonly "paragraph-ids": readonly ParagraphId[];
 };
 
-export type HunkOptions = {
+type HunkOptions = {
   readonly "paragraph-order"?: readonly ParagraphId[] | null;
   readonly conflicts?: Dict<ParagraphId, unknown>;
   readonly decisions?: HunkDecisions;

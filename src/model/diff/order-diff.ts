@@ -17,7 +17,7 @@ export type OrderDiff = {
   readonly moved: IdSet;
 };
 
-export type KnownMoves = {
+type KnownMoves = {
   readonly moved?: Iterable<ParagraphId>;
   readonly removed?: { has(id: ParagraphId): boolean };
 };

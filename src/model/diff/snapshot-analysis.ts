@@ -24,7 +24,7 @@ export type Change = {
 };
 
 /** Changes of one kind that a reader sees together. `count` is lines, but paragraphs for a `:change`. */
-export type EditRun = {
+type EditRun = {
   readonly kind: ChangeKind;
   readonly "first-paragraph": ParagraphId;
   readonly count: number;

@@ -6,7 +6,7 @@ import type { ParagraphId } from "./rich-text";
  * Which paragraph of the script heads which beat. Two writers can link one beat twice, or one can remove it while
  * the other links it: the first link counts, and a link without a beat is none.
  */
-export type BeatLinks = {
+type BeatLinks = {
   /** The linked paragraph by the id of its beat, in the order of the script. */
   readonly links: ReadonlyMap<ParagraphId, ParagraphId>;
   /** Paragraphs of the script whose link doesn't count. */

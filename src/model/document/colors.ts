@@ -189,7 +189,7 @@ export const colorPalette = {
   },
 } as const satisfies { readonly [name: string]: Shades };
 
-export type ColorName = keyof typeof colorPalette;
+type ColorName = keyof typeof colorPalette;
 
 /** The colours of script revisions in their order of use. */
 export const revisionColors = [
@@ -204,7 +204,7 @@ export const revisionColors = [
   "cherry",
 ] as const;
 
-export type RevisionColor = (typeof revisionColors)[number];
+type RevisionColor = (typeof revisionColors)[number];
 
 /** Revised text and the background of a revised page, as printed. */
 export const pdfRevisionPageColors: {

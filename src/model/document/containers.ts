@@ -7,7 +7,7 @@ export type DocKind = ":document/script" | ":document/beats" | ":document/note" 
 /** What kind of document an order path belongs to. */
 export type DocInfo = { readonly "order-path": OrderPath; readonly "doc-kind"?: DocKind };
 
-export type HoldsDocInfos = HoldsDocument & { readonly "doc-infos"?: Dict<OrderPath, DocInfo> };
+type HoldsDocInfos = HoldsDocument & { readonly "doc-infos"?: Dict<OrderPath, DocInfo> };
 
 export const docKindOf = (state: HoldsDocInfos, path: OrderPath): DocKind | undefined =>
   lookup(state["doc-infos"], path)?.["doc-kind"];

@@ -1,6 +1,6 @@
 import { type Dict, dict, entries, type Keyword, keywordOf, lookup } from "@model/data";
 
-export type DocumentElementKind =
+type DocumentElementKind =
   | ":general"
   | ":title"
   | ":heading-1"
@@ -18,7 +18,7 @@ export type DocumentElementKind =
   | ":research/question"
   | ":research/answer";
 
-export type ScreenplayElementKind =
+type ScreenplayElementKind =
   | ":scene"
   | ":action"
   | ":character"
@@ -37,7 +37,7 @@ export type ElementKind = DocumentElementKind | ScreenplayElementKind;
 
 export type Alignment = ":left" | ":center" | ":right";
 
-export type Border = { readonly color?: Keyword };
+type Border = { readonly color?: Keyword };
 
 /**
  * How the lines of a kind are laid out. Vertical amounts are lines of the page, horizontal ones characters of
@@ -87,7 +87,7 @@ export interface ElementFormat {
 
 export type Shortcut = { readonly num: number; readonly char: string };
 
-export type ElementKindRow = {
+type ElementKindRow = {
   readonly label: string;
   readonly "short-label"?: string;
   readonly lorem?: string;

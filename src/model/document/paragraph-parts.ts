@@ -2,7 +2,7 @@ import type { Keyword } from "@model/data";
 import type { Paragraph } from "./paragraph";
 import { parseSceneHeading, type SceneParts } from "./screenplay/scene-heading";
 
-export type CharacterParts = {
+type CharacterParts = {
   readonly "character/name": string;
   /** With its opening bracket: "(v.o.)". */
   readonly "character/direction": string;

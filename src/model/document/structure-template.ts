@@ -125,7 +125,7 @@ function outlineInActOrder(state: HoldsFormat): readonly Paragraph[] {
   return [...linked].flatMap((id) => paragraphById(state, id) ?? []);
 }
 
-export type StructureOptions = CopyOptions & {
+type StructureOptions = CopyOptions & {
   readonly "include-outline?"?: boolean;
   readonly "include-content?"?: boolean;
   readonly "include-notes?"?: boolean;

@@ -127,7 +127,7 @@ export type ExportRequest = ExportForm & {
 };
 
 /** How changes are marked for the one who exports. */
-export type MarksOnScreen = { readonly colors: ChangeColors; readonly "stars?": boolean };
+type MarksOnScreen = { readonly colors: ChangeColors; readonly "stars?": boolean };
 
 /** What the form's choice of marks asks of the file. */
 export function markingRequest(form: ExportForm, screen: MarksOnScreen): ExportRequest {

@@ -26,7 +26,7 @@ function speechesByPlace(own: Document, other: Document): ReadonlyMap<string, Or
 const hasDual = (document: Document, ids: Order): boolean =>
   ids.some((id) => lookup(document.paragraphs, id)?.kind === ":dual");
 
-export type Replacement = { readonly old: Order; readonly fresh: Order };
+type Replacement = { readonly old: Order; readonly fresh: Order };
 
 const textsIn = (document: Document, ids: Order): readonly string[] =>
   ids.flatMap((id) => {

@@ -59,7 +59,7 @@ export function joinedOn({ base, main, branch }: Versions, id: ParagraphId): Ord
   });
 }
 
-export type MainSeams = {
+type MainSeams = {
   /** Each with the paragraph that it was split off. */
   readonly doubled: ReadonlyMap<ParagraphId, ParagraphId>;
   /** Those of them in which the main draft wrote something of its own. */

@@ -73,7 +73,7 @@ export function newFootnoteOps(references: readonly Paragraph[], annotation = ""
 }
 
 /** With its references, as it goes onto the clipboard. */
-export type CarriedFootnote = {
+type CarriedFootnote = {
   readonly id: ParagraphId;
   readonly content?: RichText;
   readonly references: readonly object[];

@@ -1,6 +1,6 @@
 import type { NotificationAction } from "./kinds";
 
-export type SentencePart = { readonly text: string; readonly style?: "bold" | "emphasis" };
+type SentencePart = { readonly text: string; readonly style?: "bold" | "emphasis" };
 
 type Translate = (key: string, english: string, args?: readonly unknown[]) => string;
 type Message = readonly [key: string, template: string, args: readonly string[]];

@@ -45,7 +45,7 @@ export function renderParagraphPlaceholders(
   return { paragraph: rendered, changes };
 }
 
-export type OutlineTemplateOptions = {
+type OutlineTemplateOptions = {
   readonly replacements?: IdReplacements;
   /** The template brings its own text, so that no scene or heading is made for each beat. */
   readonly "skip-script-paragraphs?"?: boolean;

@@ -4,7 +4,7 @@ import { isDelete, isInsert, isMarkChange } from "./text/text-change";
 import type { DocumentOperation, TextChange } from "./types";
 
 /** Where the caret goes after an operation; `clear?` when none follows from it. */
-export type OpCursor =
+type OpCursor =
   | { readonly "clear?": true }
   | {
       readonly "paragraph-id": ParagraphId | undefined;

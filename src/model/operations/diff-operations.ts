@@ -75,7 +75,7 @@ function applyDiffTextChange(
   return setIn(paragraph, fieldPath(field), changed);
 }
 
-export type HoldsDiff = HoldsDocument & {
+type HoldsDiff = HoldsDocument & {
   readonly edit?: { readonly draft?: { readonly "tracking-base-id"?: unknown } | null } | null;
 };
 

@@ -35,7 +35,7 @@ const saysWhere = ([kind, params]: DocumentOperation): boolean => {
 };
 
 /** Told of local operations that leave their order out and so act on the main one. */
-export type MissingPathReporter = (report: {
+type MissingPathReporter = (report: {
   readonly "error-msg": "order path missing";
   readonly severity: "warning";
   readonly params: { readonly op: DocumentOperation };

@@ -14,7 +14,7 @@ import { deletionOf } from "./text/text-change";
 import type { DocumentOperation } from "./types";
 
 type Split = Extract<DocumentOperation, readonly [":split", unknown]>;
-export type SetFields = Extract<DocumentOperation, readonly [":set-fields", unknown]>;
+type SetFields = Extract<DocumentOperation, readonly [":set-fields", unknown]>;
 
 /** Moves the text from the offset on into a new paragraph right after this one. */
 export function splitParagraphOp(

@@ -12,7 +12,7 @@ export type DocumentDifference = {
   readonly keys: readonly Keyword[];
 };
 
-export type RebuiltDocument = {
+type RebuiltDocument = {
   /** The document as the service has it now: the base of the next rebuilding. */
   readonly base: Document;
   /** What to show; the very document that is shown already when there is no difference. */

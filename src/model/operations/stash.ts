@@ -20,7 +20,7 @@ const idBefore = (ids: readonly ParagraphId[], id: ParagraphId | undefined): Par
 
 type HoldsAccount = HoldsDocument & { readonly "current-account"?: { readonly id?: string } | null };
 
-export type StashFields = NewFields & { readonly "beat-ids": ValueSet<ParagraphId> };
+type StashFields = NewFields & { readonly "beat-ids": ValueSet<ParagraphId> };
 
 /** Takes paragraphs out of an order into a new stash item. Without ids the item is empty. */
 export function stashParagraphsOps(
@@ -56,7 +56,7 @@ export function stashParagraphsOps(
   return [item, insert, move];
 }
 
-export type StashEffects = {
+type StashEffects = {
   readonly "apply-ops": readonly PathOperation[];
   readonly "document-ops": readonly DocumentOperation[];
 };

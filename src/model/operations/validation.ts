@@ -53,7 +53,7 @@ export type Problem =
     ));
 
 /** Told of the paragraphs whose beat is missing, for the log. */
-export type MissingBeatsLog = (ids: readonly ParagraphId[]) => void;
+type MissingBeatsLog = (ids: readonly ParagraphId[]) => void;
 
 const dualFields = ["content", "right-content", "character", "right-character"] as const;
 const textFields = ["content", "character", "right-content", "right-character", "title"] as const;

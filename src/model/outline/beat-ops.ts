@@ -102,7 +102,7 @@ export const newHeading = (
     "auto-added?": true,
   });
 
-export type NewBeat = {
+type NewBeat = {
   readonly fields?: NewFields;
   /** The beat that it follows; without one it is the first of the outline and its heading ends the script. */
   readonly "previous-beat-id"?: ParagraphId | null;

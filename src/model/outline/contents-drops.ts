@@ -15,7 +15,7 @@ import {
 import { setFieldOps } from "./cards";
 import { beatHeadedBy, beatOrder, type Ids, idBefore } from "./outline";
 
-export type ContentsItem = {
+type ContentsItem = {
   readonly id: ParagraphId;
   readonly kind: NavigationKind | undefined;
   readonly "beat-id": ParagraphId | undefined;

@@ -15,7 +15,7 @@ import { endOfSection, type HoldsOutline, insertOp, newHeading, type Operations 
 import { beatsPath } from "./cards";
 import { beatHeadedBy, type Ids, isOnBoard, sectionIds } from "./outline";
 
-export type TravellingBeats = {
+type TravellingBeats = {
   readonly beats: readonly Paragraph[];
   readonly text: readonly Paragraph[];
   readonly footnotes: readonly Paragraph[];

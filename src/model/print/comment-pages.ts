@@ -5,7 +5,7 @@ import { pageLabel } from "./page-frame";
 import { CHAR, NoPagesError, type Print, type PrintedItem, type Sheet } from "./sheets";
 import { longDate, type PrintFacts } from "./templates";
 
-export type PrintedMessage = { readonly author: string; readonly date: Date; readonly text: string };
+type PrintedMessage = { readonly author: string; readonly date: Date; readonly text: string };
 
 export type PrintedThread = {
   readonly id: string;
@@ -16,7 +16,7 @@ export type PrintedThread = {
 };
 
 type Anchor = { readonly page: LaidPage; readonly row: PlacedRow };
-export type NumberedThread = PrintedThread & {
+type NumberedThread = PrintedThread & {
   readonly number: number;
   readonly anchor?: Anchor | undefined;
 };

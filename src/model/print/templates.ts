@@ -19,7 +19,7 @@ export type PrintFacts = {
   readonly revision?: { readonly description?: string; readonly date?: Date };
 };
 
-export type PageFacts = { readonly number: string; readonly revision: CollatedRevision | undefined };
+type PageFacts = { readonly number: string; readonly revision: CollatedRevision | undefined };
 
 const longDates = new Intl.DateTimeFormat("en-US", { dateStyle: "long", timeZone: "UTC" });
 const shortDates = new Intl.DateTimeFormat("en-US", {

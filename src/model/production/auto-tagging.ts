@@ -31,7 +31,7 @@ import type { ProductionTag, Tagging, TagId } from "./types";
 
 export type Finding = { readonly "tag-id": TagId; readonly words: string };
 
-export type MarkPlace = Pick<TaggedRange, "tagging-id" | "paragraph-id">;
+type MarkPlace = Pick<TaggedRange, "tagging-id" | "paragraph-id">;
 
 /** What a run added, and so what undoing it takes away. */
 export type AutoAdded = {

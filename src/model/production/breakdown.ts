@@ -22,7 +22,7 @@ export type SceneTag = {
   readonly "auto-taggings": readonly Tagging[];
 };
 
-export type SceneBreakdown = {
+type SceneBreakdown = {
   /** Its place among the scenes that aren't omitted, from 0. */
   readonly index: number;
   /** With the heading. */
@@ -237,7 +237,7 @@ export const markedParagraphIds = (breakdown: Breakdown, id: ParagraphId): reado
   ...new Set(breakdown.taggings.get(id)?.ranges.map((range) => range["paragraph-id"])),
 ];
 
-export type SceneGroup = {
+type SceneGroup = {
   readonly "scene-id": ParagraphId;
   readonly "paragraph-ids": readonly ParagraphId[];
 };

@@ -19,7 +19,7 @@ import { changeFields } from "./set-fields";
 
 type Operations = readonly DocumentOperation[];
 
-export type Locking =
+type Locking =
   | {
       readonly status: ":locked";
       readonly operations: Operations;

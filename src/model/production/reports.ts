@@ -46,7 +46,7 @@ export type CastRow = {
 };
 
 /** Who has a cue, with their lines of dialogue. */
-export type Speaker = { readonly name: string; readonly lines: number };
+type Speaker = { readonly name: string; readonly lines: number };
 
 export type Report = {
   readonly scenes: readonly SceneRow[];

@@ -103,7 +103,7 @@ export const shotSubjectsText = (state: HoldsDocument, shot: Shot): string =>
 export const shotMainImage = ({ images, "main-image-id": mainId }: Shot): ShotImage | undefined =>
   images?.find((image) => image["image-id"] === mainId) ?? images?.[0];
 
-export type NewShot = {
+type NewShot = {
   readonly id: ParagraphId;
   /** For the list, should one have to be made. */
   readonly listId: ParagraphId;

@@ -41,7 +41,7 @@ declare module "@model/document/paragraph" {
 }
 
 /** A paragraph with the fields of its kind, where other kinds use the same names for other things. */
-export type ParagraphWith<Fields> = Omit<Paragraph, keyof Fields> & Fields;
+type ParagraphWith<Fields> = Omit<Paragraph, keyof Fields> & Fields;
 
 /** An element of the breakdown: a role, a set, a prop. Its `content` is its title. */
 export type Tagging = ParagraphWith<{

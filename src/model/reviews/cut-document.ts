@@ -7,7 +7,7 @@ import { childOrderFields } from "@model/document/orders";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import type { Marks, ParagraphId } from "@model/document/rich-text";
 
-export type ReviewScope = {
+type ReviewScope = {
   readonly outline?: boolean;
   /** Without them, all of the text. */
   readonly "paragraph-ids"?: readonly ParagraphId[];

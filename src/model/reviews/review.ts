@@ -5,7 +5,7 @@ export const LONGEST_REVIEW_NAME = 200;
 /** Of a context and of a conclusion. */
 export const LONGEST_REVIEW_TEXT = 20_000;
 
-export type ReviewInfo = {
+type ReviewInfo = {
   /** The review's name, or the reviewer's as the writer typed it. */
   readonly name?: string;
   readonly "watermark?"?: boolean;

@@ -130,7 +130,7 @@ export const boardDays = (state: HoldsDocument, boardId: MaybeId): readonly Day[
 
 export const boardDayIds = (state: HoldsDocument, boardId: MaybeId): Ids => idsOf(boardDays(state, boardId));
 
-export type DayGroup = { readonly "day-id": ParagraphId; readonly "board-order": Ids };
+type DayGroup = { readonly "day-id": ParagraphId; readonly "board-order": Ids };
 
 /** Each day with its strips and banners. What stands before the first day is in none. */
 export function boardDayGroups(state: HoldsDocument, boardId: MaybeId): readonly DayGroup[] {

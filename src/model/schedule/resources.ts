@@ -129,7 +129,7 @@ export const itemResourceIds = (state: HoldsDocument, id: ParagraphId | null | u
   idSet(needsOf(state, id).resources);
 
 /** Where the resources of a sheet or strip come from. */
-export type ResourceSources = {
+type ResourceSources = {
   readonly own: IdSet;
   readonly linked: IdSet;
   readonly "unassigned-ids": IdSet;

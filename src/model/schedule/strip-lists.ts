@@ -68,7 +68,7 @@ export const scheduleSheets = (state: HoldsScripts): readonly Sheet[] => [
   ...itemsOf(state, userSheetIds(state), sheetById),
 ];
 
-export type StripPosition = {
+type StripPosition = {
   readonly "board-id": ParagraphId;
   readonly "day-id": ParagraphId | null;
   readonly "day-label": string;

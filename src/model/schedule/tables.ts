@@ -15,7 +15,7 @@ import type { AvailabilityStatus, ViewSettings } from "./types";
 
 export type EditType = ":text" | ":duration" | ":time" | ":number" | ":rt" | ":enum";
 
-export type ColumnSpec = {
+type ColumnSpec = {
   readonly header?: string;
   /** Pixels; in print a share of the page. */
   readonly width?: number;

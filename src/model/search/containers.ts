@@ -23,7 +23,7 @@ type List = {
 export type SearchParent = List & { readonly "container-type": ContainerType; readonly icon: Keyword };
 
 /** A kind of place that is searched; each has a tab. */
-export type SearchContainer = {
+type SearchContainer = {
   readonly type: ContainerType;
   readonly label: readonly [key: string, english: string];
   readonly icon: Keyword;

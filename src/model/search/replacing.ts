@@ -51,7 +51,7 @@ export function inCaseOf(found: string, replacement: string, isOneOfMany: boolea
 }
 
 /** One stretch that holds all that differs between two texts: `end` counts in the first, `shift` leads to the second. */
-export type ChangedStretch = { readonly start: number; readonly end: number; readonly shift: number };
+type ChangedStretch = { readonly start: number; readonly end: number; readonly shift: number };
 
 export function changedStretch(before: string, after: string): ChangedStretch {
   const most = Math.min(before.length, after.length);

@@ -3,7 +3,7 @@ import type { WordRange } from "./words";
 
 export type CheckedText = { readonly id: string; readonly t: string };
 
-export type CheckerRequests = {
+type CheckerRequests = {
   /** A window that has a checker of its own names the account, whose learned words then count. */
   ":spellcheck/set-dict": { readonly locale: string; readonly "account-id"?: string };
   ":spellcheck/dicts": Record<never, never>;

@@ -182,7 +182,7 @@ export function voiceCheck(reading: Reading, ids: readonly ParagraphId[]) {
   };
 }
 
-export type PlaylistOptions = {
+type PlaylistOptions = {
   readonly start: ParagraphId;
   readonly vocalized?: Vocalized | undefined;
   readonly staysInScene?: boolean | undefined;

@@ -7,7 +7,7 @@ import type { Service } from "@service/start";
 import type { RecordKind, Records } from "@service/storage/store";
 import { releaseFilesIn } from "@service/storage/unused-files";
 
-export type Forgettable = ":accounts" | ":projects" | ":scripts" | ":drafts";
+type Forgettable = ":accounts" | ":projects" | ":scripts" | ":drafts";
 
 type Hook = (service: Service, id: string) => void;
 const hooks: { readonly of: Forgettable; readonly run: Hook }[] = [];

@@ -36,7 +36,7 @@ const reasons = {
   cancelled: "The request was cancelled.",
 } as const;
 
-export type FailureReason = keyof typeof reasons;
+type FailureReason = keyof typeof reasons;
 
 /** Its message is for the writer. What the provider said is never part of it. */
 export class ModelFailure extends Error {

@@ -16,7 +16,7 @@ export type CloudConnection = {
 };
 
 /** One script in one format. */
-export type CloudFile = {
+type CloudFile = {
   readonly "account-id": string;
   readonly "script-id": string;
   readonly "file-id": string;

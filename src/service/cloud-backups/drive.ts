@@ -96,7 +96,7 @@ export async function grantOf(drive: DriveSettings, code: string, returnTo: stri
   return grant;
 }
 
-export type DriveFile = { readonly name: string; readonly format: BackupFormat; readonly text: string };
+type DriveFile = { readonly name: string; readonly format: BackupFormat; readonly text: string };
 
 function failureOf(status: number, body: Json): DriveFailure {
   const isFull = status === 403 && JSON.stringify(body).includes("storageQuotaExceeded");

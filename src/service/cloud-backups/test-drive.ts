@@ -5,7 +5,7 @@ import type { DriveSettings } from "./drive";
 
 export const TEST_GRANT = "lasting-grant-of-a-drive";
 
-export type TestFile = { name: string; parents: readonly string[]; text: string; trashed: boolean };
+type TestFile = { name: string; parents: readonly string[]; text: string; trashed: boolean };
 
 async function textOf(request: IncomingMessage): Promise<string> {
   const chunks: Buffer[] = [];

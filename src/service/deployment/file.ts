@@ -21,7 +21,7 @@ import {
 } from "./readers";
 
 /** An organisation or a standalone team as it starts out. */
-export type FirstGroup = {
+type FirstGroup = {
   readonly id: string;
   readonly name: string;
   /** A school or a classroom. */

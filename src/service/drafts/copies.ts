@@ -11,7 +11,7 @@ import { applied } from "./rebase";
 import type { Draft } from "./records";
 import { snapshotsOf, takeSnapshot } from "./snapshots";
 
-export type NewCopy = Pick<Draft, "fork-key" | "published?"> & {
+type NewCopy = Pick<Draft, "fork-key" | "published?"> & {
   readonly accountId: string;
   /** The state of the source that is copied; without it the newest. */
   readonly changeId?: number;

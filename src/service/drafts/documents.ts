@@ -26,7 +26,7 @@ type OpenDraft = {
   storedAt: number;
 };
 
-export type NewChange = {
+type NewChange = {
   readonly ops: readonly DocumentOperation[];
   readonly account: string | null;
   readonly "envelope-id": string | null;

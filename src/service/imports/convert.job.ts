@@ -8,7 +8,7 @@ import { extensionOf, readAnyFile, textOfBytes } from "./read-any-file";
 
 type Upload = Importer & { readonly name: string; readonly bytes: Uint8Array };
 
-export type Conversion =
+type Conversion =
   | { readonly reason: string }
   | (Pick<ReadFile, "fields" | "info" | "pictures"> & { readonly document: string });
 

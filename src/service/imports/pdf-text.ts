@@ -2,7 +2,7 @@ import type { PrintedPage, TextPiece } from "@model/files/import/printed-rows";
 import { UnreadableFile } from "@model/files/import/read-file";
 import { getDocumentProxy } from "unpdf";
 
-export type PrintedFile = {
+type PrintedFile = {
   readonly pages: readonly PrintedPage[];
   readonly info: { readonly title: string; readonly author: string; readonly created: string };
 };

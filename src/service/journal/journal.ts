@@ -10,7 +10,7 @@ import { serveQuery } from "@service/requests/registry";
 import { recordKind, type Store } from "@service/storage/store";
 
 /** It is there for active days only. */
-export type WritingDay = {
+type WritingDay = {
   readonly "account-id": string;
   /** As "2027-01-31". */
   readonly date: string;

@@ -11,7 +11,7 @@ import { notificationSettings, type StoredNotification } from "./records";
 import { notificationView } from "./view";
 
 /** Something that has happened. The nearest of draft, script and project is enough to say where. */
-export type Cause = Omit<NotificationAction, "inserted-at" | "info"> & { readonly info?: NotificationInfo };
+type Cause = Omit<NotificationAction, "inserted-at" | "info"> & { readonly info?: NotificationInfo };
 
 /** With every level of its place, and with their names as they are at this moment. */
 function actionOf(store: Store, cause: Cause): NotificationAction {

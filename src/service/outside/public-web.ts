@@ -39,7 +39,7 @@ export const isPublicAddress = (address: string): boolean =>
     ? globalV6.check(address, "ipv6") && !reservedV6.check(address, "ipv6")
     : !reservedV4.check(address, "ipv4");
 
-export type FetchLimits = {
+type FetchLimits = {
   readonly mostBytes: number;
   readonly signal: AbortSignal;
   /** Addresses that may be reached although they aren't public. */
@@ -68,7 +68,7 @@ async function request(url: URL, { signal, exceptions }: FetchLimits): Promise<I
   });
 }
 
-export type PublicPage = {
+type PublicPage = {
   readonly content: Buffer;
   /** Where the redirects have led. */
   readonly address: string;

@@ -20,7 +20,7 @@ type DistributedFile = {
 };
 
 /** Its id is the hash of the token that only the recipient's mail holds. */
-export type StoredLink = {
+type StoredLink = {
   readonly id: string;
   readonly "script-id": string;
   readonly "distro-id": string;

@@ -120,7 +120,7 @@ export function serveMessage(id: Keyword, handler: MessageHandler): void {
   messages.set(id, handler);
 }
 
-export type DisconnectHandler = (service: Service, connection: Connection) => void;
+type DisconnectHandler = (service: Service, connection: Connection) => void;
 const disconnectHandlers: DisconnectHandler[] = [];
 
 /** Runs after a connection has gone, for whatever reason. */

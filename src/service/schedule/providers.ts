@@ -12,7 +12,7 @@ export interface Places {
   position(placeId: string): Promise<Position | undefined>;
 }
 
-export interface WeatherService {
+interface WeatherService {
   /** One for each day from today on, as far as it goes. */
   forecasts(position: Position): Promise<readonly Forecast[]>;
 }

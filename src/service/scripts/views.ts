@@ -59,7 +59,7 @@ export function draftInfo(service: Service, draft: Draft, collaborators: readonl
   };
 }
 
-export type ScriptView = {
+type ScriptView = {
   readonly record: Readonly<Record<string, unknown>>;
   readonly drafts: readonly Draft[];
   readonly collaborators: readonly Collaborator[];

@@ -6,7 +6,7 @@ import type { Service } from "@service/start";
 import { newId } from "./ids";
 
 type Kind = "image/png" | "image/jpeg" | "image/gif" | "application/pdf" | "video/mp4";
-export type ImageSize = readonly [width: number, height: number];
+type ImageSize = readonly [width: number, height: number];
 
 const startsWith = (content: Buffer, ...bytes: readonly number[]): boolean =>
   bytes.every((byte, index) => content[index] === byte);

@@ -37,7 +37,7 @@ export type Change = {
   readonly ops: string;
 };
 
-export type StoredDocument = { readonly "change-id": number; readonly document: Buffer };
+type StoredDocument = { readonly "change-id": number; readonly document: Buffer };
 
 export class DataFolderInUseError extends Error {}
 

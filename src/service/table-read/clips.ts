@@ -55,7 +55,7 @@ export async function keepSound(
 const waiting = { live: [] as (() => void)[], background: [] as (() => void)[] };
 let isBusy = false;
 
-export type Urgency = keyof typeof waiting;
+type Urgency = keyof typeof waiting;
 
 /** One clip at a time, and what somebody waits to hear goes first. */
 export async function inTurn<Result>(urgency: Urgency, work: () => Promise<Result>): Promise<Result> {
@@ -95,7 +95,7 @@ function utterancesOf({ voices }: Speech, request: AudioRequest, isDual: boolean
   });
 }
 
-export type ClipOrder = {
+type ClipOrder = {
   readonly scriptId: string | null;
   readonly request: AudioRequest;
   readonly isDual?: boolean;

@@ -72,7 +72,7 @@ export function addMembers(
   return { added, duplicates: unique.filter(isMember) };
 }
 
-export type Managed = { readonly organizations: readonly Organization[]; readonly teams: readonly Team[] };
+type Managed = { readonly organizations: readonly Organization[]; readonly teams: readonly Team[] };
 
 /** The groups that the account is an admin of, and the teams of its organisations. */
 export function managedBy(service: Service, account: Account): Managed {

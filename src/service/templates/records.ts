@@ -15,7 +15,7 @@ export type StoredTemplate = {
 };
 
 /** It can be long, so it stands apart, under the template's id. */
-export type StoredContent = { readonly "account-id": string; readonly content: TemplateContent };
+type StoredContent = { readonly "account-id": string; readonly content: TemplateContent };
 
 declare module "@service/storage/store" {
   interface Records {

@@ -14,7 +14,7 @@ import { contentOf, templatesOf } from "./lists";
 
 type UserSettings = TemplateFormat["user-settings"];
 
-export type TemplateStart = {
+type TemplateStart = {
   readonly document: Document;
   readonly info: Script["info"];
   readonly userSettings: UserSettings;

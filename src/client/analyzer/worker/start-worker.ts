@@ -7,7 +7,7 @@ import { Analyzer } from "./analyzer";
 import { measureInSystemFonts } from "./system-fonts";
 
 /** What the analyzer needs of the thread that it runs on. */
-export type WorkerScope = {
+type WorkerScope = {
   postMessage(message: string): void;
   addEventListener(type: "message", listener: (message: { readonly data: unknown }) => void): void;
   addEventListener(type: "error", listener: (error: ErrorEvent) => void): void;

@@ -45,7 +45,7 @@ declare module "../loop/events" {
   }
 }
 
-export type RequestPlatform = {
+type RequestPlatform = {
   readonly fetch: typeof fetch;
   /** The full address of a path of the service. */
   readonly url: (path: string) => string;

@@ -2,12 +2,12 @@ import { encode, type Keyword } from "@model/data";
 import { effect } from "../loop/effects";
 
 /** What the desktop host puts into each of its windows before the page runs. */
-export interface HostBridge {
+interface HostBridge {
   sendEvent(text: string): void;
   receive(channel: HostChannel, listener: (channel: HostChannel, content: unknown) => void): void;
 }
 
-export type HostChannel = "focused" | "blured" | "will-quit" | "app-dispatch";
+type HostChannel = "focused" | "blured" | "will-quit" | "app-dispatch";
 
 /** A message to the desktop host or the iOS app around the page. */
 export type HostMessage = readonly [topic: Keyword, payload?: unknown];

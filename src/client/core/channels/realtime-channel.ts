@@ -45,7 +45,7 @@ declare module "../loop/events" {
   }
 }
 
-export type ChannelOptions = {
+type ChannelOptions = {
   /** Scheme and host of the service. */
   readonly address: string;
   readonly handshake: Handshake;

@@ -10,7 +10,7 @@ import { leaveField } from "../window/leaving";
 const NAMESPACE = "editor.system.broadcast-channel";
 
 /** What windows on one draft tell each other; the payload names the draft by its topic. */
-export type WindowMessage = readonly [
+type WindowMessage = readonly [
   kind: Keyword,
   payload: { readonly topic: Topic; readonly [key: string]: unknown },
 ];

@@ -7,7 +7,7 @@ import { pageInputs } from "../start/page-inputs";
 /** A command for the analyzer, or what it answers: both travel as Transit JSON. */
 export type WorkerMessage = readonly [topic: Keyword, payload?: unknown];
 
-export interface WorkerChannel {
+interface WorkerChannel {
   post(message: WorkerMessage): void;
 }
 

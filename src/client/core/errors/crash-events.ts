@@ -23,7 +23,7 @@ export type CrashData = {
   readonly "support-message-kept?"?: boolean;
 };
 
-export type CrashDetails = { readonly [entry: string]: unknown };
+type CrashDetails = { readonly [entry: string]: unknown };
 
 export type Crash = Pick<CrashData, "error-message" | "crash-details" | "title" | "message"> & {
   /** An edit of a co-writer failed: what this window holds can't be trusted. */

@@ -8,10 +8,10 @@ import { withoutSecrets } from "../loop/recorded-events";
 import { type ErrorClient, type ErrorProperties, openErrorClient } from "./error-client";
 import { exceptionSender } from "./error-senders";
 
-export type Severity = "error" | "warning" | "info";
+type Severity = "error" | "warning" | "info";
 
 /** What a report says besides its error. */
-export type ReportData = {
+type ReportData = {
   /** A hyphenated id such as "browser--warn". */
   readonly "error-msg"?: string | undefined;
   readonly severity?: Severity;
@@ -28,13 +28,13 @@ export type ErrorSource = "window.onerror" | "unhandledrejection" | "explicit";
 
 type Account = { readonly id?: unknown; readonly "admin?"?: unknown };
 
-export interface ErrorTracker {
+interface ErrorTracker {
   report: Report;
   /** Later reports belong to this account. */
   identify(account: Account | null | undefined): void;
 }
 
-export type ErrorTrackerOptions = {
+type ErrorTrackerOptions = {
   readonly app: string;
   readonly environment: Environment;
   readonly version: string;

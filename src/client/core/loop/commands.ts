@@ -11,8 +11,8 @@ import type { Field, ParagraphId } from "@model/document/rich-text";
 // biome-ignore lint/suspicious/noEmptyInterface: the writing surface fills it
 export interface Commands {}
 
-export type CommandId = keyof Commands;
-export type CommandArguments<Id extends CommandId> = Commands[Id] extends (...args: infer Args) => unknown
+type CommandId = keyof Commands;
+type CommandArguments<Id extends CommandId> = Commands[Id] extends (...args: infer Args) => unknown
   ? Args
   : never;
 

@@ -37,7 +37,7 @@ export interface System extends Components {
   readonly platform: Platform;
 }
 
-export type ComponentSpec<Key extends ComponentKey, Uses extends ComponentKey> = {
+type ComponentSpec<Key extends ComponentKey, Uses extends ComponentKey> = {
   /** Components that must be there before; they are handed to `start`. */
   readonly uses?: readonly Uses[];
   /** Components that start before this one when the build has them. */

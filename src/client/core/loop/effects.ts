@@ -13,13 +13,13 @@ export interface Effects {
   readonly "dispatch-after"?: readonly AppEvent[];
 }
 
-export type EffectKey = keyof Effects;
+type EffectKey = keyof Effects;
 
 /**
  * Carries out one effect. What it throws at once counts as a crash of the event; work that ends later reports
  * by dispatching events.
  */
-export type EffectRunner<Value = never> = (value: Value, system: System) => void;
+type EffectRunner<Value = never> = (value: Value, system: System) => void;
 
 const runners = new Map<string, EffectRunner>();
 

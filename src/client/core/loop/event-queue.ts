@@ -11,7 +11,7 @@ declare global {
 }
 
 /** Events in the order in which they came. Putting one never waits. */
-export interface EventQueue {
+interface EventQueue {
   put(event: AppEvent): void;
   take(): AppEvent | undefined;
   /** Called after each put; the event loop listens here. */

@@ -67,7 +67,7 @@ const productionTabs = [
   ":production/scene-numbers",
   ":production/slugline-colors",
 ] as const;
-export type ProductionSettingsTab = (typeof productionTabs)[number];
+type ProductionSettingsTab = (typeof productionTabs)[number];
 
 export const isProductionSettingsTab = (tab: unknown): tab is ProductionSettingsTab =>
   (productionTabs as readonly unknown[]).includes(tab);

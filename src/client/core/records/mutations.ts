@@ -12,7 +12,7 @@ import type { Keyword } from "@model/data";
 export interface Mutations {}
 
 export type MutationId = keyof Mutations;
-export type MutationArguments<Id extends MutationId> = Mutations[Id] extends (...args: infer Args) => unknown
+type MutationArguments<Id extends MutationId> = Mutations[Id] extends (...args: infer Args) => unknown
   ? Args
   : never;
 

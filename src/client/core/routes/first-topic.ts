@@ -28,7 +28,7 @@ export interface FirstTopicInputs {
   readonly guestTokens?: unknown;
 }
 
-export interface FirstTopic {
+interface FirstTopic {
   readonly topic: Topic | undefined;
   /** The address needs an account that isn't there: what the last one left must go. */
   readonly "force-logout?"?: boolean;

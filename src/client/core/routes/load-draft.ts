@@ -18,7 +18,7 @@ export type LoadedDraft = {
 };
 
 /** What the service has not acknowledged yet. */
-export type LoadedOutbox = {
+type LoadedOutbox = {
   readonly "in-flight"?: object | null;
   readonly buffer?: readonly unknown[] | null;
   readonly "base-id"?: number;

@@ -10,7 +10,7 @@ type SnapshotId = Id<"snapshot">;
  * Every kind of screen with the elements that follow it in its topic. Ids are texts, since they come back from
  * the browser's address as such. Folders that bring a further screen add it by declaration merging.
  */
-export interface Topics {
+interface Topics {
   /** The first element names a view of the desk, as a keyword from code and as a text from the address. */
   ":desk": [view?: string | null, id?: string | null];
   ":desk/project-folder": [projectId: Id<"project">, folderId: Id<"folder">];
@@ -89,7 +89,7 @@ type Result = Effects | undefined | void;
 export type TopicContext = Pick<HandlerContext, "now" | "newId">;
 
 /** What the client does when a screen is entered or left, and when the connection comes or goes on it. */
-export type TopicMethods<Kind extends TopicKind = never> = {
+type TopicMethods<Kind extends TopicKind = never> = {
   /** The old topic is still in the state; `[":edit", ":transition"]` holds the transition's flags. */
   readonly transition: (state: State, entered: TopicOf<Kind>) => Result;
   readonly exit: (state: State, entered: Topic, context: TopicContext) => Result;
@@ -97,7 +97,7 @@ export type TopicMethods<Kind extends TopicKind = never> = {
   readonly "on-disconnect": (state: State, context: TopicContext) => Result;
 };
 
-export type TopicMethod = keyof TopicMethods;
+type TopicMethod = keyof TopicMethods;
 
 const methods = new Map<string, Partial<TopicMethods>>();
 

@@ -4,7 +4,7 @@ import { windowDimensions } from "../state/accessors";
 import type { State } from "../state/state";
 import { isIosApp, pageInputs } from "./page-inputs";
 
-export type BrowserName = ":chrome" | ":edge" | ":ie" | ":firefox" | ":safari" | ":other";
+type BrowserName = ":chrome" | ":edge" | ":ie" | ":firefox" | ":safari" | ":other";
 export type PlatformName = ":ios" | ":mac" | ":win" | ":android" | ":other";
 
 export interface EnvironmentInfo {

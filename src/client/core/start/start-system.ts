@@ -24,7 +24,7 @@ export class StartError extends Error {
 
 type Links = ReadonlyMap<string, readonly string[]>;
 
-export type StartOptions = {
+type StartOptions = {
   /** Values that stand in for components; those are not started. */
   readonly given?: Partial<Components>;
   /** Only these components and what they use; all registered ones otherwise. */

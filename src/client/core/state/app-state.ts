@@ -8,7 +8,7 @@ import { touchedPath } from "../views/references";
 import type { State } from "./state";
 
 /** The cell that holds the client's whole state. Only `applyToState` and `replaceState` change it. */
-export interface StateCell {
+interface StateCell {
   value: State;
 }
 

@@ -95,7 +95,7 @@ export function urlTarget(query: Dict<string, string>, fragment: unknown): UrlTa
   return (getIn(fragment, [":url-target"]) as UrlTarget | undefined) ?? urlParagraphId(fragment);
 }
 
-export type InitialInputs = {
+type InitialInputs = {
   readonly page: PageInputs;
   readonly environment: EnvironmentInfo;
   readonly storage: Pick<LocalStorage, "startData" | "guestTokens">;

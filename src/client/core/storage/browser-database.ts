@@ -502,7 +502,7 @@ export type DatabaseError = {
   readonly "db-args"?: unknown;
 };
 
-export type DatabasePlatform = {
+type DatabasePlatform = {
   /** Missing where the browser offers none. */
   readonly indexedDB: IDBFactory | undefined;
   readonly newId: () => string;

@@ -8,7 +8,7 @@ import type { AppEvent } from "../loop/events";
  * "force-desk" through the channel between windows, takes the lock and reads what is stored once it has it. The
  * other window goes to the desk and releases the lock when its last edit is on disk.
  */
-export interface DraftLocks {
+interface DraftLocks {
   /**
    * Calls `held` when this window has the lock, `busy` before that when another one keeps it, and `lost` when
    * another one took it by force.

@@ -5,9 +5,9 @@ import { effect } from "../loop/effects";
 import { applyToState } from "../state/app-state";
 
 /** What both stores of a page offer. */
-export type KeyValueStore = Pick<Storage, "length" | "key" | "getItem" | "setItem" | "removeItem" | "clear">;
+type KeyValueStore = Pick<Storage, "length" | "key" | "getItem" | "setItem" | "removeItem" | "clear">;
 
-export type StorageBackend = ":local" | ":tab";
+type StorageBackend = ":local" | ":tab";
 
 export interface LocalStorage {
   /** Everything that was stored when the page started, by key. */

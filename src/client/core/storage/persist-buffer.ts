@@ -12,7 +12,7 @@ type Callbacks = {
 };
 
 /** Edits to store: one list that may grow the row before it, or several that each get a row of their own. */
-export type OperationsMessage = { readonly topic: Topic } & (
+type OperationsMessage = { readonly topic: Topic } & (
   | { readonly ops: OperationList }
   | { readonly "op-lists": readonly OperationList[] }
 );
@@ -20,7 +20,7 @@ export type OperationsMessage = { readonly topic: Topic } & (
 export type PersistMessage = (OperationsMessage | { readonly event: DatabaseCommand }) & Callbacks;
 
 /** Takes a message and returns at once; messages are stored one after the other. */
-export type PersistBuffer = ((message: PersistMessage) => void) & { isBusy(): boolean };
+type PersistBuffer = ((message: PersistMessage) => void) & { isBusy(): boolean };
 
 declare module "../loop/components" {
   interface Components {

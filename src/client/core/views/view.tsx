@@ -12,7 +12,7 @@ import type { SubscribeOptions } from "./subscriptions";
 export type { Reference } from "./references";
 
 /** What a handler needs of a browser event, React's or the page's own. */
-export type UserEvent = {
+type UserEvent = {
   readonly shiftKey?: boolean;
   preventDefault(): void;
   stopPropagation(): void;

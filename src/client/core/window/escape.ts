@@ -28,7 +28,7 @@ const places = [
   "beat",
 ] as const;
 
-export type EscapePlace = (typeof places)[number];
+type EscapePlace = (typeof places)[number];
 
 const closing = new Map<EscapePlace, AppEvent>();
 

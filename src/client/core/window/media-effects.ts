@@ -28,7 +28,7 @@ export type AudioCommand =
       },
     ];
 
-export type AudioPlayer = (command: AudioCommand) => void;
+type AudioPlayer = (command: AudioCommand) => void;
 
 type ResizeImage = {
   readonly "image-file": Blob;

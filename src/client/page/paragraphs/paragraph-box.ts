@@ -12,7 +12,7 @@ export const CHAR_EM = 0.6;
 const EM_PER_CM = 96 / 2.54 / 16;
 
 /** Where a paragraph's text stands in its line, and how it looks. */
-export type ParagraphBox = {
+type ParagraphBox = {
   readonly format: ElementFormat;
   /** In pixels. */
   readonly indent: number;

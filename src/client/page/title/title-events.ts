@@ -9,7 +9,7 @@ import { dict, getIn, type Path } from "@model/data";
 export type TitleBox = ":source" | ":contact-left" | ":contact";
 
 /** The panel in which a box of the title page is edited; it is closed without a field. */
-export type PlaceholderInput = {
+type PlaceholderInput = {
   readonly field?: TitleBox;
   readonly value?: string;
   readonly "cursor-offset"?: number;

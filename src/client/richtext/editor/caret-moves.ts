@@ -16,7 +16,7 @@ import {
 
 export type Direction = ":up" | ":down" | ":left" | ":right";
 
-export type LinePosition = {
+type LinePosition = {
   readonly "paragraph-id": ParagraphId;
   readonly offset: number;
   /** The wrapped line, counted from 1, and the place in it. */
@@ -24,7 +24,7 @@ export type LinePosition = {
   readonly char: number;
 };
 
-export type CaretMove = LinePosition & { readonly pos: { readonly x: number; readonly y: number } };
+type CaretMove = LinePosition & { readonly pos: { readonly x: number; readonly y: number } };
 
 type Head = Pick<LinePosition, "paragraph-id" | "offset">;
 

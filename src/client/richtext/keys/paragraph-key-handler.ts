@@ -6,7 +6,7 @@ import { selectionInfo } from "../editor/editor-document";
 import type { KeyHandler } from "../field-props";
 import { caretCoordsAtOffset, lineHeightPx } from "../text-offsets";
 
-export type ParagraphKeyContext = Omit<KeyContext, "send" | "view">;
+type ParagraphKeyContext = Omit<KeyContext, "send" | "view">;
 type Vertical = ":up" | ":down";
 
 /** Reads the editor anew each time, since a key method may change it and look again. */

@@ -4,7 +4,7 @@ import type { DraftId } from "@model/document/paragraph";
 import type { DraftInfo } from "../frame-queries";
 import { isLiveDraft } from "../use-open-script";
 
-export type RecentDraft = {
+type RecentDraft = {
   readonly id: DraftId;
   readonly script: Script;
   /** The name of a branch copy. */

@@ -39,7 +39,7 @@ export type TabFace = {
   readonly badgeCount?: number;
 };
 
-export type SidebarTab = {
+type SidebarTab = {
   /** A hook, so it may ask queries. */
   readonly useFace: (text: App["text"]) => TabFace;
   readonly view: ComponentType;

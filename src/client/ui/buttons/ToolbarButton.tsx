@@ -15,7 +15,7 @@ import type { Action } from "./action";
 import { LinkButton } from "./buttons";
 import { IconButton, type IconButtonProps, pick } from "./IconButton";
 
-export type ToolbarButtonProps = Pick<
+type ToolbarButtonProps = Pick<
   IconButtonProps,
   "color" | "variant" | "mirror" | "stroke" | "outlineSet" | "disabled" | "loading" | "active" | "keepFocus"
 > & {

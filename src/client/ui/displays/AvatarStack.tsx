@@ -3,7 +3,7 @@ import type { ReactNode } from "react";
 import { type Color, classes } from "../styles/colors";
 import { Avatar, type AvatarOptions, sizeClasses } from "./Avatar";
 
-export type StackOptions = AvatarOptions & {
+type StackOptions = AvatarOptions & {
   readonly maxShown?: number | undefined;
   /** In rem. */
   readonly overlap?: number | undefined;
@@ -24,7 +24,7 @@ export const AvatarStack = ({
   <Stack {...options} people={accountIds.map((id, index) => ({ key: `${id}-${index}`, accountId: id }))} />
 );
 
-export type MemberRecord = {
+type MemberRecord = {
   readonly id: string;
   readonly "account-id": string;
   readonly info?: { readonly color?: Color | undefined } | null | undefined;

@@ -3,7 +3,7 @@ import { type Action, useAction } from "../buttons/action";
 import { Tooltip, type TooltipOptions } from "../overlays/Tooltip";
 import { type Color, classes, themeColor } from "../styles/colors";
 
-export type PillProps = {
+type PillProps = {
   readonly children: ReactNode;
   readonly onClick?: Action<MouseEvent> | undefined;
   /** Lets the click travel on. */

@@ -7,7 +7,7 @@ export function progressOf(fraction: number): { percent: number; shown: number; 
   return { percent, shown: percent === 100 ? 100 : Math.max(percent, 0) % 100, isOver: percent > 100 };
 }
 
-export type ProgressRingProps = {
+type ProgressRingProps = {
   /** 1 is the goal. */
   readonly fraction: number;
   readonly radius?: number;

@@ -4,7 +4,7 @@ import type { Keyword } from "@model/data";
 import { type KeyChord, keyLabelParts } from "../inputs/key-chord";
 import { type Color, classes, themeColor } from "../styles/colors";
 
-export type ShortcutKeysProps = {
+type ShortcutKeysProps = {
   readonly chord: KeyChord;
   readonly small?: boolean;
   readonly large?: boolean;

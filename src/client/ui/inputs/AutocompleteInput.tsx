@@ -10,7 +10,7 @@ import { Popover } from "../overlays/Popover";
 import { ariaOf, type PickerOptions } from "../pickers/MultiPicker";
 import { classes } from "../styles/colors";
 
-export type AutocompleteInputProps<Item> = PickerOptions & {
+type AutocompleteInputProps<Item> = PickerOptions & {
   /** The search that the caller has started. */
   readonly fuzzyId: Keyword | readonly unknown[];
   /** Gets what is typed, or the item that was chosen. */

@@ -21,7 +21,7 @@ export type Choice = {
   }) => ReactNode;
 };
 
-export type AutocompleterProps<Item extends Choice> = {
+type AutocompleterProps<Item extends Choice> = {
   readonly choices: readonly Item[];
   /** Where a choice has its text, when not in its title. */
   readonly itemPath?: FieldPath | undefined;

@@ -94,7 +94,7 @@ export const WeekdayPicker = ({ days, onChange }: WeekdayPickerProps) => (
   </div>
 );
 
-export type CheckboxGroupProps = {
+type CheckboxGroupProps = {
   readonly parentLabel: Keyword;
   readonly checked: ValueSet<Keyword>;
   readonly toggles: readonly { readonly label: Keyword; readonly description: ReactNode }[];

@@ -12,7 +12,7 @@ import { Popover } from "../overlays/Popover";
 import { type DayModifiers, DayPicker, type DayPickerProps } from "../pickers/DayPicker";
 import { dayOfMoment } from "../pickers/days";
 
-export type DateInputProps = Omit<DayPickerProps, "mode" | "selected" | "onSelect"> &
+type DateInputProps = Omit<DayPickerProps, "mode" | "selected" | "onSelect"> &
   Pick<AriaAttributes, "aria-label" | "aria-labelledby" | "aria-describedby"> & {
     /** A moment is shown as its day in the account's time zone. */
     readonly date: PlainDate | Date | null | undefined;

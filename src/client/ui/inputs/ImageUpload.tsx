@@ -8,7 +8,7 @@ import { useOpen } from "../overlays/open-flag";
 import { Tooltip, type TooltipOptions } from "../overlays/Tooltip";
 import { classes } from "../styles/colors";
 
-export type ImageUploadProps = {
+type ImageUploadProps = {
   /** An event gets the file as `file`. */
   readonly onUpload: Receiver<[file: File]>;
   readonly children: ReactNode | ((zone: { readonly isDragging: boolean }) => ReactNode);

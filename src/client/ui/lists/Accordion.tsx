@@ -10,7 +10,7 @@ import type { Setting } from "../interface-state";
 import type { Flag } from "../overlays/open-flag";
 import { classes } from "../styles/colors";
 
-export type AccordionHeader = {
+type AccordionHeader = {
   readonly label: string;
   /** Names the section; else its label does. */
   readonly "popover-flag"?: Flag;
@@ -19,7 +19,7 @@ export type AccordionHeader = {
   readonly "on-click"?: Action<MouseEvent>;
 };
 
-export type AccordionProps = {
+type AccordionProps = {
   readonly sections: readonly (readonly [header: AccordionHeader, body: ReactNode])[];
   /** The interface value that names the open section. */
   readonly settingFlag: Setting;

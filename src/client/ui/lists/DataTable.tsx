@@ -27,7 +27,7 @@ export type TableSpec<Data = unknown> = {
   readonly "row-style"?: CSSProperties;
 };
 
-export type TreeRow = { readonly data: unknown; readonly level: number };
+type TreeRow = { readonly data: unknown; readonly level: number };
 /** Equal rows have equal keys. */
 export type TableRow = { readonly key: string; readonly cells: readonly ReactNode[] };
 

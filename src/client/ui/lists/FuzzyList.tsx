@@ -108,7 +108,7 @@ export function FuzzyList<Item>(props: FuzzyListProps<Item>) {
   );
 }
 
-export type RemoteFuzzyListProps<Item> = ListOptions<Item> & {
+type RemoteFuzzyListProps<Item> = ListOptions<Item> & {
   readonly fuzzyId: Keyword | readonly unknown[];
   /** Takes a key for itself when it returns true. */
   readonly onKeyDown?: ((key: string) => boolean | undefined) | undefined;

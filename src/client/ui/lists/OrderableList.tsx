@@ -30,7 +30,7 @@ type WrapperOptions = {
   readonly wrapperId?: boolean | undefined;
 };
 
-export type OrderableListProps<Id> = DragHandlers<Id> & {
+type OrderableListProps<Id> = DragHandlers<Id> & {
   readonly items: readonly Id[];
   /** Also called for the place before the first item. */
   readonly listItem: (slot: Slot<Id>) => ReactNode;

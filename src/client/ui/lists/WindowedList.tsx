@@ -13,9 +13,9 @@ import {
 } from "react";
 import { classes } from "../styles/colors";
 
-export type RowsProps = { readonly style: CSSProperties; readonly children: ReactNode };
+type RowsProps = { readonly style: CSSProperties; readonly children: ReactNode };
 
-export type WindowedListProps<Item> = {
+type WindowedListProps<Item> = {
   readonly items: readonly Item[];
   readonly itemView: (index: number, item: Item) => ReactNode;
   /** Keeps a row's state and measured height when rows come before it; else its position does. */

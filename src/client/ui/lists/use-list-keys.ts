@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from "react";
 
-export type ListKeys<Element extends HTMLElement> = {
+type ListKeys<Element extends HTMLElement> = {
   /** The position of the active row; undefined in an empty list. */
   readonly active: number | undefined;
   setActive(position: number): void;

@@ -1,7 +1,7 @@
 import { effect } from "@client/core/loop/effects";
 import { handle } from "@client/core/loop/events";
 
-export type ListHandle = { scrollToIndex(index: number, align?: "center"): void };
+type ListHandle = { scrollToIndex(index: number, align?: "center"): void };
 
 /** Without a handle the list is forgotten. */
 type Registration = { readonly id: string; readonly virtuoso: ListHandle | null };

@@ -124,7 +124,7 @@ const buttonProps = (props: MenuButtonProps) =>
     "aria-label",
   );
 
-export type SegmentButtonProps = {
+type SegmentButtonProps = {
   readonly index: number;
   readonly label?: string;
   readonly icon?: IconId;

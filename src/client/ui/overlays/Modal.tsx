@@ -88,7 +88,7 @@ function NativeModal(props: ModalProps & { readonly isOpen: boolean }) {
   );
 }
 
-export type DialogPanelProps = Labels & {
+type DialogPanelProps = Labels & {
   readonly open: boolean;
   readonly children: ReactNode;
   readonly width?: number | string;

@@ -59,7 +59,7 @@ export type PopoverOptions = FlipOptions & {
 
 export type AnchorReference = RefObject<Element | null> | Element | null;
 
-export type PopoverProps = PopoverOptions & {
+type PopoverProps = PopoverOptions & {
   readonly open: OpenFlag;
   readonly anchor: AnchorReference;
   readonly anchorCorner: Corner;

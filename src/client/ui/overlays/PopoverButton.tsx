@@ -7,7 +7,7 @@ import type { Flag } from "./open-flag";
 import { Popover } from "./Popover";
 import type { Corner } from "./position";
 
-export type PopoverButtonProps = {
+type PopoverButtonProps = {
   /** What the popover shows. */
   readonly content: ReactNode;
   /** What one presses to open it. */

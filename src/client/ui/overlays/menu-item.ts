@@ -9,7 +9,7 @@ import type { Color } from "../styles/colors";
 import type { MenuOptions } from "./Menu";
 import type { Corner } from "./position";
 
-export type Submenu = {
+type Submenu = {
   readonly items: MenuItems;
   readonly "menu-opts"?: Partial<MenuOptions>;
   readonly "icon-color"?: Color;

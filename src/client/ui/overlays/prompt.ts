@@ -26,7 +26,7 @@ export type PromptButton = {
   readonly "primary-button?"?: boolean;
 };
 
-export type PromptLink = { readonly href: string; readonly label: string; readonly target?: string };
+type PromptLink = { readonly href: string; readonly label: string; readonly target?: string };
 
 declare module "../interface-state" {
   /** A question to the writer. */

@@ -25,7 +25,7 @@ function shiftSteps(color: Color | null | undefined, palette: readonly Color[] =
   );
 }
 
-export type PalettePickerProps = {
+type PalettePickerProps = {
   readonly color: Color | null | undefined;
   /** Called without a colour when none is wanted. */
   readonly onPick: (color?: Color) => void;
@@ -92,7 +92,7 @@ export function PalettePicker(props: PalettePickerProps) {
   );
 }
 
-export type ColorPickerProps = Omit<PalettePickerProps, "onPick"> & {
+type ColorPickerProps = Omit<PalettePickerProps, "onPick"> & {
   readonly onChange: (color?: Color) => void;
   readonly disabled?: boolean;
 };
@@ -155,7 +155,7 @@ export const colorLabel = (color: Color): string =>
     .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
     .join(" ");
 
-export type ColorOption = {
+type ColorOption = {
   readonly value: Color | null;
   readonly label: ReactNode;
   readonly icon?: ":cards/no-color";

@@ -14,7 +14,7 @@ import {
 import { useAnswers } from "../use-answers";
 import { type Chip, MultiPicker, type PickerOptions } from "./MultiPicker";
 
-export type ContactSelectProps = PeopleProps &
+type ContactSelectProps = PeopleProps &
   PickerOptions & {
     /** Its contacts and groups are offered too. */
     readonly projectId?: string | null | undefined;

@@ -23,7 +23,7 @@ export type Chip = {
   readonly onRemove: () => void;
 };
 
-export type PickerRow = {
+type PickerRow = {
   readonly key: string;
   readonly content: ReactNode;
   /** False when nothing was added, so that the text stays. */

@@ -100,7 +100,7 @@ export function Select(props: SelectProps) {
   );
 }
 
-export type SegmentedChoiceProps = {
+type SegmentedChoiceProps = {
   readonly entries: readonly Pick<SelectEntry, "label" | "value" | "icon" | "icon-size">[];
   /** The interface value that holds the choice. */
   readonly flag?: Setting;

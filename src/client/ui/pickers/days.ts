@@ -2,7 +2,7 @@ import type { PlainDate } from "@client/core/views/time-text";
 import { CalendarDate } from "@internationalized/date";
 
 /** Both ends belong to it; the second is missing while it is being picked. */
-export type DayRange = { readonly from: PlainDate; readonly to?: PlainDate | undefined };
+type DayRange = { readonly from: PlainDate; readonly to?: PlainDate | undefined };
 
 /** Says of some days that they are meant. */
 export type DayMatcher =

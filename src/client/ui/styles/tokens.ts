@@ -366,7 +366,7 @@ function shadesOf<Name extends string, Shade extends string>(
   return Object.fromEntries(shades.map((shade, index) => [`${name}-${shade}`, list[index]!])) as never;
 }
 
-export type Hue = keyof typeof hues;
+type Hue = keyof typeof hues;
 export const hueNames = Object.keys(hues) as readonly Hue[];
 type HueToken = `${Hue}-${(typeof hueShades)[number]}` | `gray-${(typeof grayShades)[number]}`;
 

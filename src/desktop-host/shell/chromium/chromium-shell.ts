@@ -9,7 +9,7 @@ import { printInWindow, printToPdf } from "./printing";
 import { allowLocalNetwork, answer, type Paused, type PrintedDocuments } from "./serving";
 import { type Launcher, openBySystem, registerLauncher, showInFileManager } from "./system";
 
-export type ChromiumShellOptions = BrowserOptions & {
+type ChromiumShellOptions = BrowserOptions & {
   readonly log: Log;
   readonly origin: string;
   /** Where the service is, with its scheme; asked when a window opens. */

@@ -16,7 +16,7 @@ export type DialogContent = {
 
 type Pressed = { readonly button?: number; readonly folder?: string; readonly path?: string };
 
-export interface DialogWindow {
+interface DialogWindow {
   show(content: DialogContent): void;
   close(): void;
 }

@@ -11,7 +11,7 @@ import {
 import type { DragEvent } from "react";
 
 /** A tile of the palette, or a node of the page. */
-export type Dragged = { readonly sketch: Sketch } | { readonly nodeId: string };
+type Dragged = { readonly sketch: Sketch } | { readonly nodeId: string };
 
 export type Drop = {
   readonly place: Place;

@@ -20,7 +20,7 @@ export type CallSheetPrint = {
   readonly "call-sheet-data": CallSheetData;
   readonly tree: Tree;
 };
-export type OnelinerPrint = { readonly "oneliner-data": OnelinerData; readonly "created-at": Date };
+type OnelinerPrint = { readonly "oneliner-data": OnelinerData; readonly "created-at": Date };
 
 type Wanted = {
   readonly "day-id"?: ParagraphId | undefined;

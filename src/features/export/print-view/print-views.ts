@@ -5,7 +5,7 @@ import type { ComponentType } from "react";
 // biome-ignore lint/suspicious/noEmptyInterface: the features fill it
 export interface PrintViews {}
 
-export type PrintKind = keyof PrintViews;
+type PrintKind = keyof PrintViews;
 
 type PrintOptions = {
   readonly title: string;

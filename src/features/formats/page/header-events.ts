@@ -10,7 +10,7 @@ export type Cell = {
   readonly section: "header" | "footer";
   readonly position: (typeof sectionNames)[number];
 };
-export type CellStyle = "bold?" | "italic?" | "underline?";
+type CellStyle = "bold?" | "italic?" | "underline?";
 
 /** Empty while no cell is open. */
 type SectionInput = Partial<Cell> & {

@@ -48,7 +48,7 @@ export type Tour = Common & {
   readonly steps: readonly Card[];
 };
 
-export type VideoSkill = Common & {
+type VideoSkill = Common & {
   readonly video: { readonly id: string; readonly title: string };
   /** What is read in place of the video where the service has none. */
   readonly article: readonly [name: HelpArticle, heading?: string];

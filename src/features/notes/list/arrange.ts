@@ -19,7 +19,7 @@ export type Entry = {
 
 export type Group = { readonly kind: NoteKind; readonly isOpen: boolean };
 
-export type Shelf = {
+type Shelf = {
   readonly notes: readonly Paragraph[];
   readonly bibleNotes: readonly Paragraph[];
   /** Cards without a note that something links to; only a search shows them. */
@@ -28,7 +28,7 @@ export type Shelf = {
   readonly categories: readonly NoteCategory[];
 };
 
-export type ListFilter = {
+type ListFilter = {
   readonly query: string;
   readonly chip: string;
   readonly collapsed: readonly string[];

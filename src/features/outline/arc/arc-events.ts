@@ -11,7 +11,7 @@ import { editInfoOps } from "../state";
 
 type ValuePoint = { readonly "beat-id": ParagraphId; readonly "line-id": ParagraphId };
 
-export type ArcState = {
+type ArcState = {
   readonly zoom?: number;
   readonly "edited-beat"?: ParagraphId | null;
   /** `y` is where the pointer went down, in the drawing's own units. */

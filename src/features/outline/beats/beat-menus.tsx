@@ -358,7 +358,7 @@ const menus = {
   ],
 } as const satisfies Record<string, Builder>;
 
-export type BeatMenu = ":card" | ":column" | ":treatment" | ":contents" | ":kind" | ":status";
+type BeatMenu = ":card" | ":column" | ":treatment" | ":contents" | ":kind" | ":status";
 
 handle(":outline/open-menu", (context, { "beat-id": id, menu, position }) => {
   const beat = paragraphById(context.state, id);

@@ -23,7 +23,7 @@ export type TaggingParams = {
   readonly length: number;
 };
 
-export type AutoResult = AutoAdded & { readonly "scene-ids": readonly ParagraphId[] };
+type AutoResult = AutoAdded & { readonly "scene-ids": readonly ParagraphId[] };
 
 export type BreakdownMode = {
   readonly "open?"?: boolean;

@@ -1,7 +1,7 @@
 import { createContext, type RefObject, useLayoutEffect, useState } from "react";
 
 /** The columns of days that rows draw, by their positions; the second is the first that they don't. */
-export type DaySpan = readonly [from: number, to: number];
+type DaySpan = readonly [from: number, to: number];
 
 const allDays: DaySpan = [0, Number.POSITIVE_INFINITY];
 

@@ -15,7 +15,7 @@ import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { analyseAnew, analyzerEffects, withParagraphsOf } from "../replace-document";
 
 /** Since when changes are shown, and how additions are coloured: by type without a choice. */
-export type ChangesMenu = {
+type ChangesMenu = {
   readonly "snapshots/changes-menu-key"?: Keyword | null;
   readonly "highlight-changes"?: Keyword | null;
 };

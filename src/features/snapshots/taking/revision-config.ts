@@ -40,7 +40,7 @@ export type RevisionConfig = OfSnapshot & {
 };
 
 /** Only the keys that are sent change; null clears one. */
-export type SnapshotInfo = OfSnapshot & {
+type SnapshotInfo = OfSnapshot & {
   readonly description?: string | null;
   readonly "revision-color"?: string | null;
   readonly "revision-id"?: string | null;

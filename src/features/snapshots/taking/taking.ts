@@ -12,7 +12,7 @@ import type { Snapshot } from "@model/snapshots/snapshots";
 import { fetchIndex, type OfSnapshot, snapshotRecord } from "../records";
 import { notConnected, trackingStartDescription } from "../texts";
 
-export type SnapshotIntent = ":create" | ":editing" | ":working-copy";
+type SnapshotIntent = ":create" | ":editing" | ":working-copy";
 
 type SnapshotRequest = {
   readonly topic?: TopicOf<":drafts"> | TopicOf<":merge">;

@@ -53,10 +53,10 @@ export type Analysis = {
   readonly "scene-numbers"?: { readonly prefix?: string | null; readonly "min-digits"?: number | null };
 };
 
-export type Checklists = { readonly total: number; readonly done: number };
-export type PageLock = { readonly locked: number; readonly unlocked: number };
+type Checklists = { readonly total: number; readonly done: number };
+type PageLock = { readonly locked: number; readonly unlocked: number };
 
-export type CharacterReport = {
+type CharacterReport = {
   /** How many cues. */
   readonly lines: number;
   readonly "scene-ids": ValueSet<ParagraphId>;

@@ -23,7 +23,7 @@ export const transitions = [
 const scenePrefixes = ["INT. ", "EXT. ", "INT./EXT. ", "I/E. "] as const;
 
 /** What a field offers to complete: the query is the typed text, and begins at the offset. */
-export type Completions = {
+type Completions = {
   readonly suggestions: readonly string[];
   readonly query: string;
   readonly offset: number;
@@ -84,7 +84,7 @@ function characterNameCandidates(
     .map((name) => name.toUpperCase());
 }
 
-export type SceneHeadingPart =
+type SceneHeadingPart =
   | readonly [part: ":ie", query: string, offset: 0]
   /** With the location when no part of it is named yet. */
   | readonly [part: ":time-of-day", query: string, offset: number, location: string | undefined]

@@ -58,7 +58,7 @@ type Part = {
   "breaks-to"?: PagePlace;
 };
 
-export type NavigationStep = {
+type NavigationStep = {
   readonly paragraph: Paragraph;
   /** The beat that the paragraph stands for, unless it is only kept in view. */
   readonly beat: Paragraph | undefined;

@@ -31,7 +31,7 @@ export type KeyContext = {
 };
 
 /** The paragraph with what its field shows at the moment. */
-export type KeyParagraph = Paragraph & {
+type KeyParagraph = Paragraph & {
   readonly autocompleter?: Autocompleter | null;
   /** Of an alternate: the paragraph that it is a version of. */
   readonly "parent-id"?: ParagraphId;

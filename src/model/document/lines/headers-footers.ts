@@ -103,7 +103,7 @@ export function sectionDimensions(
 }
 
 /** In characters from the left edge of the text area. */
-export type PlacedSection = {
+type PlacedSection = {
   readonly at: number;
   readonly width: number;
   readonly lines: readonly string[];

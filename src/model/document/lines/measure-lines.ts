@@ -5,7 +5,7 @@ import { type MeasureText, textMeasure } from "./text-width";
 import { hasWide, wideBreaks } from "./wide-characters";
 import { splitLetters, splitWords } from "./wrap-lines";
 
-export type MeasuringOptions = {
+type MeasuringOptions = {
   readonly "font-size-px": number;
   readonly font: string;
   /** The whole format of the paragraph. */

@@ -9,7 +9,7 @@ export const saysContinued = (cue: string): boolean => /\(cont['’]?d\)/i.test(
 
 type Seam = Pick<PageEntry, "page"> & Partial<Pick<PageEntry, "page*" | "prev-page*">>;
 
-export type SeamNumbers = {
+type SeamNumbers = {
   readonly beginning: NumberRecord;
   readonly ending: NumberRecord | undefined;
   readonly hasHeader: boolean;

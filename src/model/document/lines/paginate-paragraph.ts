@@ -6,7 +6,7 @@ import { isNumberedScene, nextSceneNumber } from "../screenplay/scene-number";
 import { imageLineCount, paragraphLines, wrappedText, wrapWidth } from "./paragraph-lines";
 import { wrapByChars } from "./wrap-lines";
 
-export type SplitPoint = {
+type SplitPoint = {
   /** Index of the last character that stays on the page; 0 when the whole paragraph moves on. */
   readonly offset: number;
   /** Lines that stay empty at the foot of the page. */
@@ -14,7 +14,7 @@ export type SplitPoint = {
 };
 
 /** Where the paragraph stands. Pages are counted from 0, their labels are number records. */
-export type PaginationOptions = {
+type PaginationOptions = {
   readonly "lines-left": number;
   readonly "prev-page": number;
   readonly "prev-page*"?: NumberRecord;
@@ -55,7 +55,7 @@ export type PageEntry = SplitPoint & {
   readonly "current-scene-number"?: NumberRecord;
 };
 
-export type Pagination = {
+type Pagination = {
   readonly "page-entries": readonly PageEntry[];
   readonly lines: readonly string[];
   readonly "num-lines-remaining": number;

@@ -39,7 +39,7 @@ export function characterNamePattern(names: Iterable<string>): RegExp {
   return new RegExp(`(?<!${inWord})(?:${choices.join("|")})(?!${inWord})`, "giu");
 }
 
-export type CharacterFigures = {
+type CharacterFigures = {
   readonly scenes: ValueSet<ParagraphId>;
   readonly "dialogue-scenes": ValueSet<ParagraphId>;
   readonly lines: number;

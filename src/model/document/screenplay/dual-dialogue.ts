@@ -91,7 +91,7 @@ export function breakDualDialogue(dual: Paragraph): readonly Paragraph[] {
 }
 
 /** Where the text of a paragraph stands in a dual dialogue. */
-export type DualStretch = {
+type DualStretch = {
   readonly id: ParagraphId;
   readonly field: Keyword;
   readonly p: number;
@@ -111,7 +111,7 @@ export function dualStretches(dual: Paragraph, paragraphs: readonly Paragraph[])
   });
 }
 
-export type DualSpeech = {
+type DualSpeech = {
   /** In lower case, as the analysis keeps names. */
   readonly name: string;
   /** The spoken lines, without the parentheticals. */

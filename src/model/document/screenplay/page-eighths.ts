@@ -20,7 +20,7 @@ export const pageCountOfLines = (lines: number): number =>
 export const linesOfPageCount = (pages: number): number =>
   pages > 0 ? Math.max(1, Math.floor(pages * LINES_PER_PAGE)) : 0;
 
-export type EighthsOptions = {
+type EighthsOptions = {
   /** With the word "page". */
   readonly "postfix?"?: boolean;
   /** "3/8" in place of "⅜". */

@@ -27,7 +27,7 @@ export const timesOfDay: readonly string[] = [
   "MAGIC HOUR",
 ];
 
-export type InteriorExterior = "int" | "ext" | "i/e" | "";
+type InteriorExterior = "int" | "ext" | "i/e" | "";
 
 /** Lower case, each with at most one of the spaces that stood around it. */
 export type SceneParts = {

@@ -249,7 +249,7 @@ function splitTextOpAt(op: TextEdit, at: number): Parts {
   return [[{ ...op, d: deleted.slice(0, first) }], [{ ...op, p: 0, d: deleted.slice(first) }]];
 }
 
-export type SplitChange = { readonly before: TextChange; readonly after: TextChange; readonly at: number };
+type SplitChange = { readonly before: TextChange; readonly after: TextChange; readonly at: number };
 
 /**
  * `splitTextChangeAt`, and where the position stands after the change. With `keepsSeam`, what is typed right at

@@ -59,7 +59,7 @@ export type DerivedStrip = DerivedNeeds &
     readonly "end-time"?: number;
   };
 
-export type DerivedBanner = { readonly "board-id": ParagraphId; readonly "day-id"?: ParagraphId };
+type DerivedBanner = { readonly "board-id": ParagraphId; readonly "day-id"?: ParagraphId };
 
 /** A day always has a shooting date, if it has one at all: days off get no day. */
 export type DerivedDay = DerivedNeeds & {

@@ -24,7 +24,7 @@ type Task = {
   readonly available: readonly DateRange[] | undefined;
 };
 
-export type PlannedDay = { readonly day: Day | undefined; readonly tasks: readonly Task[] };
+type PlannedDay = { readonly day: Day | undefined; readonly tasks: readonly Task[] };
 
 function autoScheduleInput(state: HoldsDocument, boardId: ParagraphId) {
   const settings = boardSettings(state, boardId);

@@ -7,7 +7,7 @@ import type { Resource } from "../types";
 import { moveOps, type Ops } from "./basics";
 
 type Ids = readonly ParagraphId[];
-export type SortKey = readonly (number | undefined)[];
+type SortKey = readonly (number | undefined)[];
 
 /** "Ranch" for the sets "Ranch - Barn" and "Ranch - House". */
 export const locationName = (set: Resource): string | undefined =>

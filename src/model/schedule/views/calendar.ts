@@ -41,7 +41,7 @@ export function inSegments(entries: readonly CalendarEntry[]): readonly (readonl
 }
 
 /** Start, work, finish; held. */
-export type DayMark = "SW" | "W" | "WF" | "SWF" | "H" | "";
+type DayMark = "SW" | "W" | "WF" | "SWF" | "H" | "";
 
 export function dayMark(
   resource: Resource,

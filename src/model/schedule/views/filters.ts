@@ -10,7 +10,7 @@ import type { View } from "./views";
 type Item = Row | Sheet | Resource;
 type Test = (item: Item) => boolean;
 
-export type FilterGround = HoldsDocument & {
+type FilterGround = HoldsDocument & {
   readonly analysis: ScheduleAnalysis | undefined;
   readonly settings: ScheduleSettings;
 };

@@ -2,7 +2,7 @@ import { type Keyword, lookup } from "@model/data";
 import { bannerRowColumns, dayRowColumns } from "../tables";
 
 /** A cell of a day or banner. One without a field only fills a column. */
-export type RowCell = { readonly col?: Keyword; readonly "src-cols": readonly Keyword[] };
+type RowCell = { readonly col?: Keyword; readonly "src-cols": readonly Keyword[] };
 
 /**
  * A column without a field widens the cell to its left; the first such column opens the main cell. A cell that is

@@ -1,7 +1,7 @@
 import { createPrivateKey, type KeyObject } from "node:crypto";
 import type { Provider } from "@model/product/service-facts";
 
-export type AppleKey = { readonly teamId: string; readonly keyId: string; readonly privateKey: KeyObject };
+type AppleKey = { readonly teamId: string; readonly keyId: string; readonly privateKey: KeyObject };
 
 export type ProviderSettings = {
   readonly issuer: string;

@@ -8,7 +8,7 @@ export type Finishing = {
   readonly description?: string;
 };
 
-export type LiveSession = {
+type LiveSession = {
   changed(id: ParagraphId): void;
   finish(how: Finishing): void;
 };

@@ -9,7 +9,7 @@ import { referenced, textOf } from "@service/outline/prompts";
 import { askForJson, WrongAnswer } from "../ask-for-json";
 import type { Model } from "../model";
 
-export type Fitted = { readonly text: string; readonly isCut: boolean };
+type Fitted = { readonly text: string; readonly isCut: boolean };
 
 export const CUT_WARNING = "The text is too long for the AI model, which has read only its beginning.";
 
