@@ -1,5 +1,4 @@
 import type { Effects } from "@client/core/loop/effects";
-import { eventList } from "@client/core/loop/event-list";
 import { type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isTrackingChanges } from "@client/core/state/accessors";
@@ -202,7 +201,7 @@ function deleting(context: HandlerContext, parts: readonly SelectedPart[], asked
         ...(stash || removed.length === 0 ? [] : deletionMarkOps(state, above?.id)),
         ...insertedMarkOps(state, inserted),
       ],
-      "dispatch-after": [...(stash?.events ?? []), ...eventList()],
+      "dispatch-after": stash?.events ?? [],
     },
     clearing(state),
     caretAfterEdit(state, path, paragraph.id, { field, offset }),

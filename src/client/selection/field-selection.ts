@@ -1,4 +1,3 @@
-import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event } from "@client/core/loop/events";
 import type { App } from "@client/core/views/view";
 import { listenOnPage } from "@client/core/window/page-listeners";
@@ -35,7 +34,7 @@ export const fieldSelectionHandler =
         event(":focus/expand-hover", false),
         event(":spellcheck/hide"),
       ];
-      for (const each of eventList(...closing)) dispatch(each);
+      for (const each of closing) dispatch(each);
       return;
     }
     const { top, bottom, left, right } = view.coordsAtPos(offset);

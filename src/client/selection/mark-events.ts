@@ -1,5 +1,4 @@
 import type { Effects } from "@client/core/loop/effects";
-import { eventList } from "@client/core/loop/event-list";
 import { type Events, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isTrackingChanges } from "@client/core/state/accessors";
@@ -170,15 +169,15 @@ handle(":selection/mark-revised", ({ state }, given) => {
   if (base) {
     const events = [again, event(":focus/set", { "paragraph-id": paragraph.id, offset })];
     return {
-      dispatch: eventList(
+      dispatch: [
         event(":revisions/when-tracking", { events }),
         event(":drafts/set-tracking-base", { "draft-id": topic[1], "snapshot-id": base.id }),
-      ),
+      ],
     };
   }
   if (length === 0) return;
   return {
-    dispatch: eventList(event(":snapshots/prepare-adding", { description: "First Version", then: again })),
+    dispatch: [event(":snapshots/prepare-adding", { description: "First Version", then: again })],
   };
 });
 

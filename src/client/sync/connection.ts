@@ -1,4 +1,3 @@
-import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { topicMethod, topic as topicOf } from "@client/core/routes/topics";
@@ -38,7 +37,7 @@ handle(":backend/connected", ({ state }) =>
         { p: [":edit"], unset: ":disconnect" },
         ...(state.edit?.standby?.["offline?"] ? [{ p: [":edit"], unset: ":standby" }] : []),
       ],
-      dispatch: eventList(event(":sharing/send-guest-work"), event(":sync/send-unopened-work")),
+      dispatch: [event(":sharing/send-guest-work"), event(":sync/send-unopened-work")],
     },
     topicMethod(state.topic?.[0], "on-connect")?.(state),
   ),

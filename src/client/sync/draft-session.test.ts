@@ -60,6 +60,19 @@ async function start() {
   return { draft, browser, window: await open(browser, draft) };
 }
 
+/** Most of "one two" never reached the service before the window crashed. */
+async function writtenOffline() {
+  const { draft, browser, window } = await start();
+  window.line = "deaf";
+  type(window, "one ");
+  await expect.poll(() => saved(draft)).toBe("o");
+  window.disconnect();
+  type(window, "two");
+  await window.stored();
+  window.crash();
+  return { draft, browser };
+}
+
 const agree = (text: string, ...all: readonly TestWindow[]) =>
   Promise.all(all.map((window) => window.until(() => window.isSettled && shown(window) === text)));
 
@@ -138,14 +151,7 @@ test("an undo that is refused leaves its step on the stack", async () => {
 });
 
 test("offline work survives a power cut, opens offline, and arrives once", async () => {
-  const { draft, browser, window } = await start();
-  window.line = "deaf";
-  type(window, "one ");
-  await expect.poll(() => saved(draft)).toBe("o");
-  window.disconnect();
-  type(window, "two");
-  await window.stored();
-  window.crash();
+  const { draft, browser } = await writtenOffline();
   const next = await open(browser, draft, { isOffline: true });
   expect(shown(next)).toBe("one two");
   type(next, "!");
@@ -157,14 +163,7 @@ test("offline work survives a power cut, opens offline, and arrives once", async
 test.each(["the desk", "another draft"])(
   "offline work of a draft that nobody opens again arrives from %s, once",
   async (where) => {
-    const { draft, browser, window } = await start();
-    window.line = "deaf";
-    type(window, "one ");
-    await expect.poll(() => saved(draft)).toBe("o");
-    window.disconnect();
-    type(window, "two");
-    await window.stored();
-    window.crash();
+    const { draft, browser } = await writtenOffline();
     const next = new TestWindow(browser, where === "the desk");
     windows.push(next);
     if (where === "the desk") next.leave();

@@ -1,6 +1,5 @@
 import type { ServiceMessage } from "@client/core/channels/realtime-channel";
 import type { Effects } from "@client/core/loop/effects";
-import { eventList } from "@client/core/loop/event-list";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import type { Topic } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
@@ -85,7 +84,7 @@ handle(":sync/send-left-work", ({ state }, { topic }) =>
   isChannelConnected(state)
     ? {
         db: [{ event: [":db/read-left-wips", { topic }], then: event(":sync/left-work-read", {}) }],
-        dispatch: eventList(event(":sharing/send-guest-work")),
+        dispatch: [event(":sharing/send-guest-work")],
       }
     : undefined,
 );

@@ -1,4 +1,3 @@
-import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import type { KeyDescriptor } from "@client/richtext/keys/key-descriptor";
 import { matchShortcutsWith } from "@client/richtext/keys/key-listeners";
@@ -42,7 +41,7 @@ handle(":keyboard/compile-shortcut-table", ({ state }) => ({
 matchShortcutsWith((system, pressed, place) => {
   const state = system[":app-state"].value;
   const entry = matchShortcut(state, pressed, place);
-  return entry && { events: eventList(...eventsOf(state, entry)), "hold-count": entry["hold-count"] };
+  return entry && { events: eventsOf(state, entry), "hold-count": entry["hold-count"] };
 });
 
 const endHold = { "apply-ops": [{ p: [":held-key"], set: null }] };

@@ -1,5 +1,4 @@
-import { eventList } from "@client/core/loop/event-list";
-import { event, handle, receivedEvent } from "@client/core/loop/events";
+import { event, handle } from "@client/core/loop/events";
 import { editedScript } from "@client/core/records/script-records";
 import { getIn } from "@model/data";
 import { tell } from "./notice";
@@ -18,7 +17,7 @@ declare module "@client/core/loop/events" {
 handle(":dev/do-something", ({ state }) => ({ inspect: { label: "Topic", value: state.topic } }));
 
 handle(":dev/reset-skills", ({ state }) => ({
-  dispatch: state["env-info"]?.version === "dev" ? eventList(receivedEvent([":skills/reset"])) : [],
+  dispatch: state["env-info"]?.version === "dev" ? [event(":skills/reset")] : [],
 }));
 
 for (const [id, flag, what] of [

@@ -1,4 +1,3 @@
-import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import type { AccountId } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
@@ -125,5 +124,5 @@ export function collaboratorOps(state: State): readonly PathOperation[] {
 handle(":drafts/index-collabs", ({ state }) => {
   if (state.topic?.[0] !== ":drafts" && state.topic?.[0] !== ":merge" && !isSnapshotTopic(state.topic))
     return;
-  return { "apply-ops": collaboratorOps(state), dispatch: eventList(event(":drafts/set-collabs-style")) };
+  return { "apply-ops": collaboratorOps(state), dispatch: [event(":drafts/set-collabs-style")] };
 });

@@ -129,7 +129,7 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
       ...(isSchedule ? [event(":layout/recalculate-format")] : []),
       ...(isNarrowWindow(state)
         ? []
-        : eventList(wasOnBoard ? event(":outline/show-board") : event(":outline/hide-board"))),
+        : [wasOnBoard ? event(":outline/show-board") : event(":outline/hide-board")]),
     ],
     "reset-ops": [{ p: [":edit"], set: edit }],
     "cache/load": skipsCache
@@ -192,7 +192,8 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
       Boolean(state.edit?.["ai.edits/status"]) && [":ai.edits/finish-live", { topic }],
     ],
     dispatch: [
-      ...eventList(event(":research-mode/exit"), event(":table-read/leave")),
+      event(":research-mode/exit"),
+      event(":table-read/leave"),
       ...eventList(wasShown && nameAwayFromTitle(state, null)),
       ...(wasShown ? [remember, event(":settings/set", { p: [":last-draft-id"], v: id })] : []),
       ...(wasShown ? backupOnExit(state, id) : []),

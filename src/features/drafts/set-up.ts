@@ -65,14 +65,12 @@ function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)
   const isOnline = isChannelConnected(state);
   const hasRecords = Boolean(getIn(state, [":draft-infos", id ?? "", ":id"]));
   return [
-    ...eventList(
-      event(":welcome/ensure-complete"),
-      event(":spellcheck/init"),
-      event(":comments/reload-for-draft"),
-      event(":document/index"),
-      event(":snapshots/draft-loaded"),
-      event(":templates/fetch", { "if-old?": true }),
-    ),
+    event(":welcome/ensure-complete"),
+    event(":spellcheck/init"),
+    event(":comments/reload-for-draft"),
+    event(":document/index"),
+    event(":snapshots/draft-loaded"),
+    event(":templates/fetch", { "if-old?": true }),
     event(":drafts/index-script"),
     // A copy from this device knows neither its collaborators nor what has become of its script.
     ...(hasRecords ? [] : [fetchScript(scriptId!, event(":drafts/index-collabs"))]),
@@ -198,8 +196,8 @@ handle(":drafts/initial-view", ({ state }) => {
       ...eventList(firstView(state), mask),
       event(target ? ":drafts/scroll-to-intent" : ":settings/focus-last"),
       ...settings,
-      ...eventList(event(":notes/draft-opened", { "note-id": target?.["note-id"], view: target?.view })),
-      ...eventList(event(":production/resume-mode", { named: target?.mode })),
+      event(":notes/draft-opened", { "note-id": target?.["note-id"], view: target?.view }),
+      event(":production/resume-mode", { named: target?.mode }),
     ],
   };
 });

@@ -7,8 +7,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton, PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { usePending } from "@client/ui/use-pending";
-import { LoginForm } from "@features/account/sign-in/LoginForm";
-import { SignupForm } from "@features/account/sign-in/SignupForm";
+import { LoginOrSignup } from "@features/account/sign-in/LoginOrSignup";
 import type { Review } from "@model/reviews/review";
 import { useState } from "react";
 import { isLoaded } from "./state";
@@ -48,18 +47,6 @@ function Intro({ review, requester }: { readonly review: Review; readonly reques
 }
 
 const backHere = { "next-topic": ":current" } as const;
-
-function SignUp() {
-  const [hasAccount, setHasAccount] = useState(false);
-  return (
-    <div className="review-sign-up">
-      {hasAccount ? <LoginForm target={backHere} /> : <SignupForm target={backHere} />}
-      <LinkButton fontSize="f7" onClick={() => setHasAccount(!hasAccount)}>
-        {hasAccount ? "I need an account" : "I have an account"}
-      </LinkButton>
-    </div>
-  );
-}
 
 type ButtonsProps = { readonly review: Review; readonly token: string; readonly onSignUp: () => void };
 
@@ -120,7 +107,9 @@ export function PreReviewPanel({ token }: { readonly token: string }) {
     <>
       <Intro review={review} requester={requester} />
       {wantsAccount && (!account || isGuest(account)) ? (
-        <SignUp />
+        <div className="review-sign-up">
+          <LoginOrSignup target={backHere} />
+        </div>
       ) : (
         <footer className="review-panel-bar">
           <span className="review-panel-title truncate">

@@ -1,5 +1,4 @@
 import type { Effects } from "@client/core/loop/effects";
-import { eventList } from "@client/core/loop/event-list";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isDeskTopic } from "@client/core/records/desk-records";
@@ -64,7 +63,7 @@ handle(":search/open", ({ state }, payload) => {
   const searched = term ?? last ?? undefined;
   return {
     "dispatch-first": [
-      ...eventList(event(":commands.palette/close", { "no-focus-recovery?": true })),
+      event(":commands.palette/close", { "no-focus-recovery?": true }),
       ...clearSelection(state),
       event(":text-format-menu/close"),
       event(":focus/blur"),

@@ -93,7 +93,9 @@ function replacer(state: State, term: string, isMany: boolean) {
 function replacingEffects(state: State, replaced: readonly Replaced[], isMany = false): Effects {
   const edits = replaced.flatMap(({ id, changes }) =>
     changes.map(([key, change]) => ({
-      ...{ "paragraph-id": id, field: keywordOf(key), change },
+      "paragraph-id": id,
+      field: keywordOf(key),
+      change,
       ...(isMany && { "everywhere?": true }),
     })),
   );

@@ -50,10 +50,10 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
     case ":board":
       return isBeat(id)
         ? eventList(toBoard, event(":outline/open-card", { "card-id": id, "no-focus?": true }))
-        : eventList(event(":sidebar-right/open", { tab: ":story-elements" }));
+        : [event(":sidebar-right/open", { tab: ":story-elements" })];
     case ":notes":
       return [
-        ...eventList(event(":notes/select", { id: owner, focus: ":none" })),
+        event(":notes/select", { id: owner, focus: ":none" }),
         { event: event(":focus/scroll-to", { "paragraph-id": id, "note?": true }), "delay-ms": NOTE_MS },
       ];
     case ":comments":

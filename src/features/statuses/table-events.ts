@@ -72,13 +72,19 @@ function storeOps(state: State, table: Table): readonly PathOperation[] {
     : [];
 }
 
+type Saving = {
+  /** For the notice when it fails. */
+  readonly message?: string;
+  /** What is typed for this place of the table may arrive late. */
+  readonly place?: Path;
+};
+
 /** Shows the changed table at once. */
 function save(
   { state, text }: HandlerContext,
   statuses: Statuses,
   asked: (owner: StatusOwner) => Action,
-  message = text("status/change-failed", "The status could not be changed."),
-  place?: Path,
+  { message = text("status/change-failed", "The status could not be changed."), place }: Saving = {},
 ): Effects {
   const owner = currentStatusOwner(state);
   const failed = event(":statuses/change-failed", { ...owner, statuses: currentStatuses(state), message });
@@ -102,8 +108,7 @@ function changeAttribute(context: HandlerContext, of: Of, entry: Status, attribu
     context,
     statuses,
     (owner) => action(":status/change-attribute", { ...owner, ...of, ...attribute }),
-    undefined,
-    place,
+    { place },
   );
 }
 
@@ -147,7 +152,7 @@ handle(":statuses/reorder", (context, { kind, "status-id": id, "target-id": targ
     context,
     withStatusOrder(before, kind, order),
     (owner) => action(":statuses/set-order", { ...owner, kind, "new-order": order }),
-    context.text("status/reorder-failed", "Error re-ordering status."),
+    { message: context.text("status/reorder-failed", "Error re-ordering status.") },
   );
 });
 

@@ -65,8 +65,6 @@ export const elementChoices = (
   ...customElementChoices(document?.["custom-elements"]),
 ];
 
-export const screenplayKinds: readonly Keyword[] = tvKinds.map(({ kind }) => kind);
-
 /** Kinds whose text reads as prose; touch keyboards and capitals behave accordingly there. */
 export const proseKinds: ReadonlySet<Keyword> = new Set([
   ":dialogue",

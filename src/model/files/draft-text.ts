@@ -1,6 +1,6 @@
 // What a draft holds beside its text, as sections of Markdown.
 import { childOrder, type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
-import { deleteText, insertText, type ParagraphId } from "@model/document/rich-text";
+import type { ParagraphId } from "@model/document/rich-text";
 import { beatOrder, inboxOrder } from "@model/outline/outline";
 import { inFlavourTerms } from "@model/product/flavour-terms";
 import { documentToMarkdown, type MarkdownOptions, paragraphsToMarkdown } from "./markdown-writer";
@@ -71,19 +71,6 @@ export const documentMarkdownText = (draft: Draft): string =>
   SECTION_SEPARATOR +
   outlineText(draft) +
   part(SECTION_SEPARATOR, notesText(draft), "");
-
-export function footnoteMarkersToText(paragraph: Paragraph): Paragraph {
-  const { content } = paragraph;
-  if (!content?.ms) return paragraph;
-  const markers = content.ms.filter(({ marks }) => marks.footnote);
-  return {
-    ...paragraph,
-    content: markers.reduceRight(
-      (text, { start }) => insertText(deleteText(text, start, 1), start, "[footnote]"),
-      content,
-    ),
-  };
-}
 
 /** Cues and right columns too, which aren't a paragraph's content. */
 export const plainText = (paragraphs: readonly Paragraph[]): string =>

@@ -1,9 +1,8 @@
-import { type Dict, type Keyword, lookup } from "@model/data";
+import type { Keyword } from "@model/data";
 import { headingKinds, listKinds } from "@model/document/element-kinds";
 import { imagePrintSize } from "@model/document/lines/image-size";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
-import { deleteText, insertText, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { markdownToRichText } from "./markdown-inline";
 
@@ -172,15 +171,4 @@ export function markdownToParagraphs(text: string, defaultKind: Keyword): readon
     index += 2;
   }
   return paragraphs;
-}
-
-/** Turns each `<quotation id="N">` of the assistant's text into quoted words with the footnote of that number. */
-export function quotationsToFootnotes(value: RichText, footnotes: Dict<number, ParagraphId>): RichText {
-  const quotations = [...value.t.matchAll(/(<quotation\s+id="?([^">]*)"?>)(.*?)<\/quotation>/gs)];
-  // From the last to the first, so that earlier positions stay valid.
-  return quotations.reduceRight((text, { 0: whole, 2: number, 3: quoted, index }) => {
-    const words = `“${quoted}”`;
-    const spoken = insertText(deleteText(text, index, whole.length), index, words);
-    return insertText(spoken, index + words.length, "*", { footnote: lookup(footnotes, Number(number)) });
-  }, value);
 }

@@ -27,10 +27,11 @@ const maximumSteps = (...operations: Operations): number =>
 
 type Steps = { left: number };
 
-function transformOne(
+/** The remote operations as they apply after the local one, and the local one as it applies after all of them. */
+export function transformOne(
   base: Operations,
   operation: DocumentOperation,
-  options: TransformOptions | undefined,
+  options?: TransformOptions,
   steps?: Steps,
 ): TransformedPair {
   const after: DocumentOperation[] = [];
@@ -58,13 +59,6 @@ function transformOne(
   }
   return [after, current];
 }
-
-/** The remote operations as they apply after the local one, and the local one as it applies after all of them. */
-export const transformOpList = (
-  remote: Operations,
-  operation: DocumentOperation,
-  options?: TransformOptions,
-): TransformedPair => transformOne(remote, operation, options);
 
 const isText = (operation: DocumentOperation): operation is TextOperation =>
   operation[0] === ":change-content";

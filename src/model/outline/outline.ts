@@ -58,19 +58,6 @@ export function sectionIds(state: HoldsDocument, beatId: ParagraphId | null | un
   return order.slice(start, next && indexOfId(order, next.id, start));
 }
 
-export const sectionParagraphs = (state: HoldsDocument, beatId: ParagraphId): readonly Paragraph[] =>
-  orderParagraphs(state, null, sectionIds(state, beatId));
-
-/** The beat in whose section a paragraph of the script lies. */
-export function beatAround(state: HoldsDocument, id: ParagraphId): ParagraphId | undefined {
-  const order = orderIds(state);
-  for (let index = indexOfId(order, id); index >= 0; index--) {
-    const beat = beatHeadedBy(state, order[index]);
-    if (beat) return beat.id;
-  }
-  return undefined;
-}
-
 /** The first beat opens an act, and so does each one with an act name. */
 function groupByAct(beats: readonly Paragraph[]): readonly (readonly Paragraph[])[] {
   const acts: Paragraph[][] = [];
@@ -90,19 +77,6 @@ export const actsOf = (state: HoldsDocument): readonly Ids[] =>
 
 export const columnOf = (state: HoldsDocument, beatId: ParagraphId): Ids =>
   actsOf(state).find((act) => act.includes(beatId)) ?? [];
-
-export type OutlineAct = {
-  /** Null for the beats before the first act break. */
-  readonly name: string | null;
-  readonly beats: readonly { readonly beat: Paragraph; readonly section: Ids }[];
-};
-
-/** The whole outline, for printing, comparing and reviewing it. */
-export const outlineTree = (state: HoldsDocument): readonly OutlineAct[] =>
-  groupByAct(boardBeats(state)).map((beats) => ({
-    name: beats[0]?.["act-name"] ?? null,
-    beats: beats.map((beat) => ({ beat, section: sectionIds(state, beat.id) })),
-  }));
 
 /** The beats of the column that follow this one, up to the first that ends the run. */
 function runAfter(state: HoldsDocument, beatId: ParagraphId, ends: (id: ParagraphId) => boolean): Ids {

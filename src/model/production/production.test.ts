@@ -14,6 +14,7 @@ import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
 import { splitParagraphOp } from "@model/operations/paragraph-ops";
 import type { DocumentOperation } from "@model/operations/types";
+import { missingTaggingsOps } from "@model/schedule/publishing/missing-taggings";
 import { expect, test } from "vitest";
 import { autoTagScene, undoAutoTaggingOps } from "./auto-tagging";
 import { taggingSceneIds, taggingsByScene } from "./breakdown";
@@ -25,12 +26,7 @@ import { scriptReport } from "./reports";
 import { changeFields } from "./set-fields";
 import { sceneTargets } from "./shot-targets";
 import { createShotOps } from "./shots";
-import {
-  createTaggingOps,
-  insertAllAutoTaggingsOps,
-  mergeTaggingsOps,
-  removeTaggingOps,
-} from "./tagging-ops";
+import { createTaggingOps, mergeTaggingsOps, removeTaggingOps } from "./tagging-ops";
 import { documentTaggings, taggedRanges, taggingTitle } from "./taggings";
 import { defaultTags } from "./tags";
 
@@ -115,9 +111,9 @@ test("a merge keeps every mark, also two in a paragraph and one on the right of 
 
 test("a set is proposed once for all its scenes, and both speakers of a dual dialogue are cast", () => {
   const state = scriptOf(heading("INT. KITCHEN - DAY"), dual(), heading("INT. Kitchen - NIGHT"));
-  const added = after(state, insertAllAutoTaggingsOps(taggingsByScene(tags, state)));
+  const added = after(state, missingTaggingsOps(taggingsByScene(tags, state)));
   expect(titles(added)).toEqual(["Ivo", "Kitchen", "Nora"]);
-  expect(insertAllAutoTaggingsOps(taggingsByScene(tags, added))).toEqual([]);
+  expect(missingTaggingsOps(taggingsByScene(tags, added))).toEqual([]);
   expect(scriptReport(state.document, printAnalysis(state)).cast).toMatchObject([
     { character: "ivo", scenes: 1, words: 3 },
     { character: "nora", scenes: 1, words: 1 },

@@ -9,7 +9,7 @@ import {
 } from "@model/document/paragraph";
 import { joinRichTexts, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
-import { insertionOf, replacementOf } from "@model/operations/text/text-change";
+import { insertionOf } from "@model/operations/text/text-change";
 import type { DocumentOperation } from "@model/operations/types";
 import type { Breakdown } from "./breakdown";
 import { changeFields } from "./set-fields";
@@ -105,21 +105,8 @@ export const insertAutoTaggingsOps = (breakdown: Breakdown, sceneId: ParagraphId
     acceptProposalOp(proposal, sceneId),
   );
 
-/** Adds the proposals of all scenes, each once. */
-export const insertAllAutoTaggingsOps = (breakdown: Breakdown): Operations =>
-  Array.from(breakdown["auto-taggings"].values(), (proposal) => {
-    const sceneId = [...breakdown["nav-items"].keys()].find((id) => proposal["scene-ids"]?.has(id));
-    return acceptProposalOp(proposal, sceneId!);
-  });
-
 export const addToSceneOps = (tagging: Tagging, sceneId: ParagraphId): Operations =>
   changeFields(tagging, { "scene-ids": (tagging["scene-ids"] ?? setOf<ParagraphId>()).add(sceneId) });
-
-export function renameTaggingOps(tagging: Tagging, title: string): Operations {
-  if (title === taggingTitle(tagging)) return [];
-  const change = replacementOf(tagging.content ?? { t: "" }, { t: title });
-  return [[":change-content", { "paragraph-id": tagging.id, field: ":content", change }]];
-}
 
 export type Reach = {
   /** Without them, all marks. */

@@ -7,7 +7,7 @@ import {
 } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
-import { type Tagging, type TagId, taggingsOrder } from "./types";
+import { type Tagging, taggingsOrder } from "./types";
 
 /** Words that carry the mark of a tagging. A paragraph may hold several of one tagging. */
 export type TaggedRange = {
@@ -29,20 +29,9 @@ export const taggingById = (state: HoldsDocument, id: ParagraphId | null | undef
 export const documentTaggings = (state: HoldsDocument): readonly Tagging[] =>
   orderParagraphs(state, taggingsOrder).flatMap((paragraph) => asTagging(paragraph) ?? []);
 
-export const taggingsOfTag = (state: HoldsDocument, tagId: TagId | undefined): readonly Tagging[] =>
-  documentTaggings(state).filter((tagging) => tagging["tag-id"] === tagId);
-
 export const taggingTitle = (tagging: Pick<Tagging, "content">): string => tagging.content?.t ?? "";
 
 export const normalizeTitle = (title: string | undefined): string => title?.trim().toLowerCase() ?? "";
-
-export function findTaggingByTitle(
-  taggings: readonly Tagging[],
-  name: string | undefined,
-): Tagging | undefined {
-  const wanted = normalizeTitle(name);
-  return wanted ? taggings.find((tagging) => normalizeTitle(tagging.content?.t) === wanted) : undefined;
-}
 
 export const enabledImageIds = ({ images }: Tagging): readonly string[] =>
   [...entries(images)].filter(([, image]) => image === true || image?.["enabled?"]).map(([id]) => id);

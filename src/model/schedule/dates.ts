@@ -68,10 +68,6 @@ export function shootingDates(settings: ScheduleSettings, count: number): readon
   return dates;
 }
 
-/** Counted from 0. */
-export const nthShootingDate = (settings: ScheduleSettings, n: number): IsoDate | undefined =>
-  shootingDates(settings, n + 1)[n];
-
 /** Every date of a range. One may span centuries: to test a date, use `isInRanges`. */
 export const datesOf = ({ from, to }: DateRange): readonly IsoDate[] =>
   Array.from({ length: Math.max(0, daysBetween(from, to) + 1) }, (_, days) => addDays(from, days));

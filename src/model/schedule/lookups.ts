@@ -1,12 +1,11 @@
 // What the papers that are made from a schedule ask of it: call sheets, sides, shot lists, filters.
-import { entries, lookup, type ValueSet } from "@model/data";
+import { entries } from "@model/data";
 import { formatDateLong } from "@model/document/dates";
 import type { HoldsDocument, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
-import type { ProductionTag, TagId } from "@model/production/types";
 import { calendarDateOf, weekdayNames, weekdayOf } from "./dates";
-import type { Derived, ScheduleAnalysis } from "./derivation/result";
+import type { Derived } from "./derivation/result";
 import { dayById, documentSettings, itemsOf, scheduleItem, sheetById, shotStrips } from "./document";
 import type { Day, DayNotice, KeyContact, Sheet } from "./types";
 
@@ -38,24 +37,6 @@ export function sheetOfRow(state: HoldsDocument, id: MaybeId): Sheet | undefined
   const item = scheduleItem(state, id);
   return sheetById(state, item?.kind === ":schedule/strip" ? item["sheet-id"] : id);
 }
-
-/** The chosen resources under their categories, both in the order shown. */
-export function tagFilterGroups(
-  tags: readonly ProductionTag[],
-  byTag: ScheduleAnalysis["tags"] | undefined,
-  selected: ValueSet<ParagraphId>,
-): readonly (readonly [TagId, readonly ParagraphId[]])[] {
-  return tags
-    .filter((tag) => !tag["disabled?"])
-    .map(
-      ({ id }) =>
-        [id, (lookup(byTag, id)?.["resource-ids"] ?? []).filter((each) => selected.has(each))] as const,
-    )
-    .filter(([, ids]) => ids.length > 0);
-}
-
-export const tagFilterResourceIds = (...args: Parameters<typeof tagFilterGroups>): readonly ParagraphId[] =>
-  tagFilterGroups(...args).flatMap(([, ids]) => ids);
 
 /** "Day 3 of 12 - Monday, March 15, 2027" */
 export function dayHeading({ "day-label": label = "", date }: Derived): string {
@@ -104,17 +85,5 @@ export const daySettingOrDefault = (state: HoldsDocument, dayId: MaybeId): unkno
 
 export const dayKeyContacts = (state: HoldsDocument, dayId: MaybeId): readonly KeyContact[] =>
   dayById(state, dayId)?.["key-contacts"] ?? state.document?.format?.schedule?.["key-contacts"] ?? [];
-
-export const nextShootDay = (dayIds: readonly ParagraphId[], position: number): ParagraphId | undefined =>
-  dayIds[position + 1];
-
-/** The last day when this one isn't among them. */
-export function previousShootDay(
-  dayIds: readonly ParagraphId[],
-  dayId: ParagraphId,
-): ParagraphId | undefined {
-  const position = dayIds.indexOf(dayId);
-  return position < 0 ? dayIds.at(-1) : dayIds[position - 1];
-}
 
 export const dashIfBlank = (text: string | null | undefined): string => text || "-";

@@ -78,10 +78,7 @@ type StripPosition = {
 };
 
 /** Where the strips of a board stand, in that order: the days, then all that are on none. */
-export function stripPositions(
-  state: HoldsDocument,
-  boardId: ParagraphId,
-): ReadonlyMap<Strip, StripPosition> {
+function stripPositions(state: HoldsDocument, boardId: ParagraphId): ReadonlyMap<Strip, StripPosition> {
   const positions = new Map<Strip, StripPosition>();
   const add = (
     ids: readonly ParagraphId[],
@@ -169,8 +166,6 @@ export type UsageSummary = {
   readonly text: string;
 };
 
-export const noUsage: UsageSummary = { ids: [], labels: [], "first-position": undefined, text: "" };
-
 /** For each resource that any of the rows needs, which of them do. Strips go by their number: "[12]". */
 export function resourceUsageSummaries(
   state: HoldsDocument,
@@ -202,18 +197,6 @@ export function resourceUsageSummaries(
       ];
     }),
   );
-}
-
-/** The group's strips among the ids; with `span?` also what stands between them. */
-export function groupStripIds(
-  state: HoldsDocument,
-  ids: readonly ParagraphId[],
-  groupId: ParagraphId,
-  options: { readonly "span?"?: boolean } = {},
-): readonly ParagraphId[] {
-  const isMember = (id: ParagraphId) => stripById(state, id)?.["group-id"] === groupId;
-  if (!options["span?"]) return ids.filter(isMember);
-  return ids.slice(Math.max(0, ids.findIndex(isMember)), ids.findLastIndex(isMember) + 1);
 }
 
 /** The ids with one of them right after the anchor, or first without one. */

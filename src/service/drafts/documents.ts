@@ -1,3 +1,4 @@
+import { setImmediate as othersTurn } from "node:timers/promises";
 import { promisify } from "node:util";
 import { gunzipSync, gzip, gzipSync } from "node:zlib";
 import { decode, encode, size } from "@model/data";
@@ -12,6 +13,8 @@ const compress = promisify(gzip);
 /** So many changes are replayed at most when a draft is opened. */
 const CHANGES_BETWEEN_DOCUMENTS = 1000;
 const RECENT_CHANGES = 500;
+/** Reading them takes some 10 ms. */
+const CHANGES_AT_ONCE = 500;
 /** Drafts beyond this many paragraphs leave the memory; they come back when somebody needs them. */
 const PARAGRAPHS_IN_MEMORY = 500_000;
 
@@ -159,8 +162,14 @@ export function openDocuments(store: Store) {
     between: (draftId: string, after: number, last: number): readonly LoggedChange[] =>
       store.changes.between(draftId, after, last).map(readOps),
 
-    mentioning: (draftId: string, id: string): readonly LoggedChange[] =>
-      store.changes.mentioning(draftId, id).map(readOps),
+    /** The same for a span of any length: others get their turn in between. `id` stands somewhere in each change. */
+    async *inTurns(draftId: string, after: number, last: number, id = ""): AsyncGenerator<LoggedChange> {
+      for (let start = after; start < last && !store.isClosed(); start += CHANGES_AT_ONCE) {
+        const end = Math.min(last, start + CHANGES_AT_ONCE);
+        yield* store.changes.mentioning(draftId, id, start, end).map(readOps);
+        await othersTurn();
+      }
+    },
 
     /** The change that brought the envelope, when it has come before. */
     changeOfEnvelope: (draftId: string, envelopeId: string): number | undefined =>

@@ -16,11 +16,11 @@ const isTyping = (ops: readonly DocumentOperation[]): boolean =>
   ops.every(([kind]) => kind === ":change-content");
 
 /** Nearly every letter is a change of its own; what one writer types without a pause becomes one entry. */
-export function joinTyping(changes: readonly LoggedChange[]): readonly LogEntry[] {
+export async function joinTyping(changes: AsyncIterable<LoggedChange>): Promise<readonly LogEntry[]> {
   const entries: LogEntry[] = [];
   let ops: DocumentOperation[] = [];
   let last: LoggedChange | undefined;
-  for (const change of changes) {
+  for await (const change of changes) {
     if (change.ops.length === 0) continue;
     const pause = change["inserted-at"].getTime() - (last?.["inserted-at"].getTime() ?? 0);
     const goesOn =

@@ -33,25 +33,34 @@ function beginning(service: Service, draft: Draft, id: ParagraphId): readonly Lo
   ];
 }
 
-function wordingChanges(service: Service, draft: Draft, id: ParagraphId): readonly LoggedChange[] {
-  const own = service.documents.mentioning(draft.id, id).map((change) => ({
-    ...change,
-    ops: change.ops.filter(isOfWording).flatMap((operation) => {
+async function* wordingChanges(
+  service: Service,
+  draft: Draft,
+  id: ParagraphId,
+): AsyncGenerator<LoggedChange> {
+  const { store, documents } = service;
+  const start = beginning(service, draft, id);
+  const main = store.get(":drafts", store.get(":scripts", draft["script-id"])?.["master-id"]);
+  if (start.length > 0 && main && !draft.master && draft.info["keep-history?"]) {
+    const forkedFrom = draft["forked-from"] ?? 0;
+    for await (const change of wordingChanges(service, main, id))
+      if (change["change-id"] <= forkedFrom) yield change;
+  } else yield* start;
+  const first = store.changes.firstId(draft.id) ?? 0;
+  const last = documents.head(draft.id)["change-id"];
+  for await (const change of documents.inTurns(draft.id, first - 1, last, id)) {
+    const ops = change.ops.filter(isOfWording).flatMap((operation) => {
       const scoped = scope([id], operation);
       return scoped ? [scoped] : [];
-    }),
-  }));
-  const start = beginning(service, draft, id);
-  const main = service.store.get(":drafts", service.store.get(":scripts", draft["script-id"])?.["master-id"]);
-  if (start.length === 0 || !main || draft.master || !draft.info["keep-history?"]) return [...start, ...own];
-  const forkedFrom = draft["forked-from"] ?? 0;
-  return [...wordingChanges(service, main, id).filter((change) => change["change-id"] <= forkedFrom), ...own];
+    });
+    yield { ...change, ops };
+  }
 }
 
-serveQuery(":history/paragraphs", (request, draftId, paragraphId) => {
+serveQuery(":history/paragraphs", async (request, draftId, paragraphId) => {
   const { draft } = draftFor(request.store, request.account.id, String(draftId), "readonly");
   const id = requiredUuid({ id: paragraphId }, "id");
-  const entries = joinTyping(wordingChanges(request, draft, id));
+  const entries = await joinTyping(wordingChanges(request, draft, id));
   const changes = entries.map(({ "log-id": changeId, ...entry }) => ({ ...entry, id: changeId }));
   return dict([[[":history/paragraphs", draft.id, id], { changes }]]);
 });

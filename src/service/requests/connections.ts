@@ -7,6 +7,7 @@ import type { Service } from "@service/start";
 import { storageTrouble } from "@service/storage/trouble";
 import { disconnected, messageOf } from "./registry";
 import { Refusal, receive } from "./request-checks";
+import { fairQueue } from "./turns";
 
 /** How the writers of a draft tell the windows of their co-writers apart. */
 export type SessionKey = readonly [accountId: string, connectionId: string];
@@ -131,53 +132,60 @@ function unstoredReports() {
 
 /** Whose message takes longer than this waits as long with the next, so that the others get their turn. */
 const LONG_MS = 250;
+/** After so long, what has been done goes to disk and is answered; the rest waits. */
+const TOGETHER_MS = 25;
 
 type Task = { readonly connection: Connection; readonly run: () => void };
 
 /**
- * Takes what clients send, in its order. Messages that come at the same time go to disk together, since that
- * is the slow part; whatever is wrong with one of them touches no other.
+ * Takes what clients send, each one's in its order. Messages that come at the same time go to disk together,
+ * since that is the slow part; whatever is wrong with one of them touches no other.
  */
 export function openInbox(service: Service) {
   const { store, connections } = service;
-  let waiting: Task[] = [];
+  const waiting = fairQueue<Task>();
+  let isPlanned = false;
   let isClosed = false;
   const reportUnstored = unstoredReports();
 
-  /** Accounts whose last message held everybody up; all visitors count as one. */
-  const resting = new Map<string, Task[]>();
+  /** Accounts whose last message held everybody up. */
+  const resting = new Set<string>();
 
   function rest(accountId: string, milliseconds: number): void {
-    const kept: Task[] = [];
-    resting.set(accountId, kept);
+    resting.add(accountId);
     setTimeout(() => {
       resting.delete(accountId);
-      if (waiting.length === 0) setImmediate(runAll);
-      waiting = [...kept, ...waiting];
+      plan();
     }, milliseconds).unref();
   }
 
-  function runOne(task: Task): void {
-    const { accountId } = task.connection;
-    const kept = resting.get(accountId);
-    if (kept) return void kept.push(task);
+  function runOne({ connection, run }: Task): void {
     const start = performance.now();
     try {
-      store.transaction(task.run);
+      store.transaction(run);
     } catch (error) {
       if (error instanceof Refusal) log.info(`Refused a message with ${error.status}`);
       else log.error("A message could not be handled", error);
     }
     const took = performance.now() - start;
-    if (took > LONG_MS) rest(accountId, took);
+    if (took > LONG_MS) rest(connection.accountId, took);
   }
 
-  function runAll(): void {
-    const tasks = waiting;
-    waiting = [];
+  function runSome(): void {
+    isPlanned = false;
     if (isClosed) return;
+    const tasks: Task[] = [];
+    const start = performance.now();
     try {
-      store.transaction(() => tasks.forEach(runOne));
+      store.transaction(() => {
+        while (performance.now() - start < TOGETHER_MS) {
+          const task = waiting.next((accountId) => !resting.has(accountId));
+          if (!task) return;
+          tasks.push(task);
+          runOne(task);
+        }
+        plan();
+      });
     } catch (error) {
       reportUnstored(error);
       // Nobody has had an answer. After they have connected again, the clients repeat what they sent.
@@ -185,9 +193,15 @@ export function openInbox(service: Service) {
     }
   }
 
-  const add = (task: Task): void => {
-    if (waiting.push(task) === 1) setImmediate(runAll);
-  };
+  function plan(): void {
+    if (!isPlanned) setImmediate(runSome);
+    isPlanned = true;
+  }
+
+  function add(task: Task): void {
+    waiting.add(task.connection.accountId, task);
+    plan();
+  }
 
   return {
     receive: (connection: Connection, text: string): void =>

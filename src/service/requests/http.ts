@@ -30,6 +30,7 @@ import {
 } from "./registry";
 import { type Fields, fieldsOf, Refusal, receive } from "./request-checks";
 import { applicationPage, sendStaticFile } from "./static-files";
+import { openTurns } from "./turns";
 import { visitorAddress } from "./visitor-address";
 
 const TRANSIT = "application/transit+json";
@@ -156,6 +157,7 @@ function failureOf(request: IncomingMessage, error: unknown): Pick<Refusal, "sta
 /** Handles every request that isn't the realtime channel's. */
 export function httpHandler(service: Service) {
   const { settings, store, csrf } = service;
+  const turnOf = openTurns();
 
   function allowOrigin(request: IncomingMessage, response: ServerResponse): void {
     const { origin } = request.headers;
@@ -255,6 +257,7 @@ export function httpHandler(service: Service) {
     const { params, file } =
       request.method === "POST" ? await readParams(service, request, most) : { params: {}, file: undefined };
     if (isTooOld && !isForSupport(fieldsOf(params))) throw upgradeRequired();
+    await turnOf(account?.id ?? "");
     const asked: Request = {
       ...service,
       session,

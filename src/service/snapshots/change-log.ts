@@ -8,13 +8,15 @@ import { askedDraft } from "./filing";
 import { snapshotDataEntry, snapshotIn } from "./index";
 
 // The saves that led to a snapshot, from the one before it, or with `manual?` from the named one before it.
-serveAction(":snapshots/nav-changes", (request, params) => {
+serveAction(":snapshots/nav-changes", async (request, params) => {
   const fields = fieldsOf(params);
   const draft = askedDraft(request, fields, "readonly");
   const snapshot = snapshotIn(request, draft, requiredId(fields, "snapshot-id"));
   const older = snapshotsOf(request, draft.id).filter((each) => each["change-id"] < snapshot["change-id"]);
   const from = (fields["manual?"] === true ? (older.find(isNamed) ?? older.at(-1)) : older[0]) ?? snapshot;
-  const changes = joinTyping(request.documents.between(draft.id, from["change-id"], snapshot["change-id"]));
+  const changes = await joinTyping(
+    request.documents.inTurns(draft.id, from["change-id"], snapshot["change-id"]),
+  );
   return {
     updates: dict([snapshotDataEntry(request, draft, from)]),
     then: { "from-snapshot-id": from.id, changes },

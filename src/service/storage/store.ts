@@ -355,11 +355,13 @@ export function openStore(dataDir: string) {
           after,
           last,
         ).map(changeOf),
-      /** Those whose operations hold the id somewhere. */
-      mentioning: (draftId: string, id: string): Change[] =>
+      /** Those among them whose operations hold the id somewhere. */
+      mentioning: (draftId: string, id: string, after: number, last: number): Change[] =>
         all<ChangeRow>(
-          `SELECT ${columns} FROM changes WHERE draft_id = ? AND instr(ops, ?) > 0 ORDER BY change_id`,
+          `SELECT ${columns} FROM changes WHERE draft_id = ? AND change_id > ? AND change_id <= ? AND instr(ops, ?) > 0 ORDER BY change_id`,
           draftId,
+          after,
+          last,
           id,
         ).map(changeOf),
       idOfEnvelope: (draftId: string, envelopeId: string): number | undefined =>

@@ -29,33 +29,12 @@ export function hasTopicTarget(state: State, topic: Topic | undefined): boolean 
   );
 }
 
-export function hasSubFolders(state: State, projectId: ProjectId, folderId: FolderId): boolean {
-  const folderIds = getIn(state, [":projects", projectId, ":folder-ids"]);
-  // A vector or a set, as the service sent it.
-  for (const id of (folderIds ?? []) as Iterable<FolderId>)
-    if (getIn(state, [":folders", id, ":parent-id"]) === folderId) return true;
-  return false;
-}
-
 /** Tags nest: "season 1/episode 2". */
 export const splitTagPath = (name: string): readonly string[] => name.split("/");
 
 /** A nested tag with all that it lies in, the outermost first. */
 export const tagPathPrefixes = (name: string): readonly string[] =>
   splitTagPath(name).map((_, index, pieces) => pieces.slice(0, index + 1).join("/"));
-
-export type EntityKind = ":drafts" | ":scripts" | ":projects";
-
-/** Under which kind the settings of the named thing are kept; the closest one counts. */
-export function entityKind(named: {
-  readonly "draft-id"?: string | null;
-  readonly "script-id"?: string | null;
-  readonly "project-id"?: string | null;
-}): EntityKind | undefined {
-  if (named["draft-id"]) return ":drafts";
-  if (named["script-id"]) return ":scripts";
-  return named["project-id"] ? ":projects" : undefined;
-}
 
 const productionTabs = [
   ":production/revisions",

@@ -13,7 +13,6 @@ import {
 import { type Document, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
-import { itemAfter, itemBefore } from "./lists";
 import type { State } from "./state";
 
 /**
@@ -44,10 +43,6 @@ export const windowDimensions = (state: State) =>
 export const isChannelConnected = (state: State): boolean =>
   isTruthy(at(state, ":env-info", ":channel", ":connected?"));
 
-/** The room inside a panel; in a narrow window every panel fills the window. */
-export const panelWidth = (state: State, { width }: { readonly width: number }): number =>
-  (isNarrowWindow(state) ? (windowDimensions(state)?.[0] ?? width) : width) - 34;
-
 /** The value of a view setting such as `":merge/mode"`; what it holds is up to the view. */
 export const uiSetting = (state: State, key: Keyword): unknown => at(state, ":edit", ":ui", ":settings", key);
 export const isUiToggled = (state: State, key: Keyword): boolean =>
@@ -62,61 +57,22 @@ export const selectionOrderPath = (state: State) =>
 export const isMultiParagraphSelection = (state: State): boolean =>
   isTruthy(at(state, ":edit", ":selection", ":macro?"));
 
-/** The selected text of the paragraph, once the selection stands and doesn't begin at its start. */
-export function textSelectionRange(state: State, id: ParagraphId) {
-  const selection = at<{
-    readonly "paragraph-id"?: ParagraphId;
-    readonly offset?: unknown;
-    readonly length?: unknown;
-    readonly "selecting?"?: boolean;
-  }>(state, ":edit", ":tfm");
-  if (selection?.["paragraph-id"] !== id || selection["selecting?"]) return undefined;
-  const { offset, length } = selection;
-  if (!Number.isInteger(offset) || !Number.isInteger(length)) return undefined;
-  const start = offset as number;
-  const end = start + (length as number);
-  return start > 0 && end > start ? { "offset-start": start, "offset-end": end } : undefined;
-}
-
 export const pageWindowTopParagraphId = (state: State) =>
   at<ParagraphId>(state, ":edit", ":page/window", ":top-paragraph-id");
 
 // Analysis of the open document
 
-export const analysisForParagraph = (state: State, id: ParagraphId) =>
-  at<object>(state, ":edit", ":analysis", ":paragraphs", id);
 export const paragraphAnalysisField = (state: State, id: ParagraphId, field: Keyword): unknown =>
   at(state, ":edit", ":analysis", ":paragraphs", id, field);
 export const paragraphSceneId = (state: State, id: ParagraphId) =>
   at<ParagraphId>(state, ":edit", ":analysis", ":paragraphs", id, ":scene-id");
 export const paragraphLines = (state: State, id: ParagraphId) =>
   at<readonly string[]>(state, ":edit", ":analysis", ":lines", id);
-export const paragraphCharacterName = (state: State, id: ParagraphId) =>
-  at<string>(state, ":edit", ":analysis", ":paragraphs", id, ":parts", ":character/name");
-
-export const beatAndInboxOrder = (state: State): readonly ParagraphId[] => [
-  ...(at<readonly ParagraphId[]>(state, ":edit", ":analysis", ":beat-order") ?? []),
-  ...(at<readonly ParagraphId[]>(state, ":edit", ":analysis", ":inbox-order") ?? []),
-];
 
 // Order of the document
 
 export const hasParagraph = (state: State, id: ParagraphId): boolean =>
   paragraphById(state, id) !== undefined;
-
-const sceneIds = (state: State): readonly ParagraphId[] =>
-  (state.document?.["paragraph-order"] ?? []).filter((id) => paragraphById(state, id)?.kind === ":scene");
-
-/** The scene above; the last scene when the id is none of a scene. */
-export const previousSceneId = (state: State, id: ParagraphId) => itemBefore(id, sceneIds(state));
-export const nextSceneId = (state: State, id: ParagraphId) => itemAfter(id, sceneIds(state));
-
-/** The beats that the draft's paragraphs head, in the order of the text. */
-export function draftBeatIds({ document }: { readonly document?: Document }): readonly ParagraphId[] {
-  return (document?.["paragraph-order"] ?? []).flatMap(
-    (id) => lookup(document?.paragraphs, id)?.["beat-id"] ?? [],
-  );
-}
 
 /** Whether the set or vector at the path holds the value. */
 export function pathContains(state: State, value: unknown, path: readonly (string | number)[]): boolean {

@@ -25,14 +25,8 @@ declare module "../loop/effects" {
   }
 }
 
-export type Texts = Readonly<Record<string, string>>;
-
-const languages = new Map<string, Texts>();
-
-/** Adds texts of a language by their keys; a key without one shows its English text. */
-export function addTexts(locale: Keyword, texts: Texts): void {
-  languages.set(locale, { ...languages.get(locale), ...texts });
-}
+/** The texts of languages other than English by their keys; a key without one shows its English text. */
+const languages: ReadonlyMap<string, Readonly<Record<string, string>>> = new Map();
 
 export const hasTexts = (locale: Keyword): boolean => languages.has(locale);
 

@@ -21,13 +21,6 @@ const setList = (id: ParagraphId, list: Autocompleter): readonly PathOperation[]
   { p: [":edit", ":autocompleter", id], set: list },
 ];
 
-/** Changes only the given fields of a paragraph's list. */
-export const autocompleteStateOps = (id: ParagraphId, fields: Autocompleter): readonly PathOperation[] =>
-  Object.entries(fields).map(([name, value]) => ({
-    p: [":edit", ":autocompleter", id, `:${name}`],
-    set: value,
-  }));
-
 export const closeCompletionsOps = (state: State, id: ParagraphId): readonly PathOperation[] =>
   listOf(state, id) ? [{ p: [":edit", ":autocompleter"], unset: id }] : [];
 

@@ -114,8 +114,10 @@ handle(":paragraphs/set-kind", ({ state, now }, payload) => {
       ],
       dispatch: [
         event(":focus/expand-hover", false),
-        ...eventList(learns && event(":skills/acquire", { "skill-id": skill })),
-        ...eventList(learns && !isSeen(state, skill) && event(":ui/mark-seen", { item: skill })),
+        ...eventList(
+          learns && event(":skills/acquire", { "skill-id": skill }),
+          learns && !isSeen(state, skill) && event(":ui/mark-seen", { item: skill }),
+        ),
       ],
     },
   );

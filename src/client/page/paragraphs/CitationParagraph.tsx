@@ -1,4 +1,3 @@
-import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { StaticText } from "@client/richtext/StaticText";
@@ -94,7 +93,7 @@ function Handle({ orderPath, paragraph: { id } }: Props) {
   const flag = [":child-citation-drag", orderPath[2]];
   const tell = (dragged: ParagraphId | null) => {
     dispatch(event(dragged ? ":ui/toggle-on" : ":ui/toggle-off", { flag }));
-    for (const each of eventList(event(":citations/drag", { "paragraph-id": dragged }))) dispatch(each);
+    dispatch(event(":citations/drag", { "paragraph-id": dragged }));
   };
   const start = ({ dataTransfer }: DragEvent) => {
     const picture = document.getElementById("citation-icon");

@@ -1,71 +1,5 @@
-import type { Paragraph } from "@model/document/paragraph";
-import {
-  emptyRichText,
-  type MarkKey,
-  type Marks,
-  markSegments,
-  mergeMarkRanges,
-  type RichText,
-  splitRichText,
-} from "@model/document/rich-text";
-import { applyTextOp, isDelete, isInsert } from "@model/operations/text/text-change";
-import type { TextChange, TextEdit } from "@model/operations/types";
+import { type Marks, markSegments, type RichText } from "@model/document/rich-text";
 import type { ChangeMark, DeleteMark, TextRange } from "../editor/edit-decorations";
-
-type WithContent = Pick<Paragraph, "content">;
-
-/** All ranges but the current ones are counted without the deleted text. */
-export type ChangeMarkRanges = {
-  readonly ins: readonly TextRange[];
-  readonly forcemark: readonly TextRange[];
-  readonly "un-changemark": readonly TextRange[];
-  readonly del: readonly TextRange[];
-  readonly current: readonly TextRange[];
-  /** How much deleted text stands before the end. */
-  readonly "del-offset": number;
-};
-
-/** The change marks between two offsets of a content that shows its deleted text. */
-export function changeMarkRanges({ content }: WithContent, from: number, to: number): ChangeMarkRanges {
-  const list = (): TextRange[] => [];
-  const found = { ins: list(), forcemark: list(), "un-changemark": list(), del: list(), current: list() };
-  let deleted = 0;
-  for (const { start, end, marks } of splitRichText(content ?? emptyRichText, to)[0].ms ?? []) {
-    if (end > from) {
-      const clipped: TextRange = [Math.max(from, start) - deleted, end - deleted];
-      found.current.push([start, end]);
-      if (marks.del) found.del.push([start - deleted, end - deleted]);
-      if (marks.ins && !marks["un-changemark"]) found.ins.push(clipped);
-      if (marks.forcemark) found.forcemark.push(clipped);
-      if (marks["un-changemark"]) found["un-changemark"].push(clipped);
-    }
-    if (marks.del) deleted += end - start;
-  }
-  return { ...found, "del-offset": deleted };
-}
-
-type RangeText = readonly [range: TextRange, text: string];
-
-/** The inserted and deleted texts that touch a stretch; their ranges are counted without the deleted text. */
-export function changeMarkTextsInRange(
-  { content = emptyRichText }: WithContent,
-  from: number,
-  to: number,
-): { readonly ins: readonly RangeText[]; readonly del: readonly RangeText[] } {
-  const ins: RangeText[] = [];
-  const del: RangeText[] = [];
-  let deleted = 0;
-  for (const { start, end, marks } of mergeMarkRanges(content.ms, { "keep-ms": ["ins", "del"] }) ?? []) {
-    const length = end - start;
-    const entry: RangeText = [[start - deleted, end - deleted], content.t.slice(start, end)];
-    if (marks.del) {
-      deleted += length;
-      if (start <= to - length && from - length <= end) del.push(entry);
-    }
-    if (marks.ins && start <= to && from <= end) ins.push(entry);
-  }
-  return { ins, del };
-}
 
 /** A field's value with what holds for its whole paragraph. */
 type ChangedText = RichText & {
@@ -108,26 +42,3 @@ export function deleteMarksOf(value: RichText): readonly DeleteMark[] {
     return [{ t: value.t.slice(start, end), ms: [{ start: 0, end: end - start, marks }], offset }];
   });
 }
-
-/** Taking note of who wrote, commented or tagged something changes nothing that a reader sees. */
-const unseenKeys: ReadonlySet<string> = new Set<MarkKey>([
-  "by",
-  "pasted-by",
-  "comment",
-  "production-tagging",
-  "fact-id",
-  "forcemark",
-  "un-changemark",
-]);
-
-function trackedEdit(edit: TextEdit): TextEdit {
-  if (isInsert(edit)) return { ...edit, m: { ...edit.m, ins: true } };
-  if (isDelete(edit)) return { p: edit.p, l: edit.d.length, m: { ...edit.m, del: true } };
-  const keys = Object.keys(edit.m);
-  const isExempt = keys.length === 0 || keys.every((key) => unseenKeys.has(key));
-  return isExempt ? edit : { ...edit, m: { ...edit.m, marked: true } };
-}
-
-/** The value with the change shown as revision marks: deleted text stays, marked as such. */
-export const applyTextChangeTracked = (value: RichText, change: TextChange): RichText =>
-  change.map(trackedEdit).reduce(applyTextOp, value);

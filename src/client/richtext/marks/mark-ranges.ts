@@ -1,18 +1,13 @@
-import { paragraphLines } from "@client/core/state/accessors";
-import type { State } from "@client/core/state/state";
-import { themeColor } from "@client/ui/styles/colors";
 import { type Keyword, lookup } from "@model/data";
-import { type HoldsDocument, type Paragraph, paragraphById } from "@model/document/paragraph";
 import {
   deleteText,
   emptyRichText,
   insertText,
   joinRichTexts,
-  type ParagraphId,
   type RichText,
 } from "@model/document/rich-text";
 import type { OffsetsByKey } from "@model/search/matching";
-import type { SearchResultRange, TextRange } from "../editor/edit-decorations";
+import type { SearchResultRange } from "../editor/edit-decorations";
 
 /** The hits of a search in one paragraph. */
 export type SearchResult = {
@@ -45,31 +40,6 @@ export function joinAllRichTexts(
   const [first = emptyRichText, ...rest] = texts.flatMap((text) => text ?? []);
   return rest.reduce((joined, text) => joinRichTexts(joinRichTexts(joined, between), text), first);
 }
-
-/** From which of its lines on an excerpt shows a paragraph, so that it begins with the highlighted text. */
-export function highlightLineClamp(state: State, { id, content }: Pick<Paragraph, "id" | "content">) {
-  const start = content?.ms?.find(({ marks }) => marks.highlight)?.start ?? 0;
-  const lines = paragraphLines(state, id) ?? [];
-  let before = 0;
-  let rest = start;
-  for (const { length } of lines) {
-    if (length > rest) break;
-    rest -= length;
-    before += 1;
-  }
-  return { "line-offset": before, "ms-start": start, "max-clamp": lines.length - before, "paragraph-id": id };
-}
-
-/** Each link to a note or card with the class of its target's colour; grey when the target is gone. */
-export const paragraphLinkColors = (
-  state: HoldsDocument,
-  id: ParagraphId,
-): (readonly [TextRange, string])[] =>
-  (paragraphById(state, id)?.content?.ms ?? []).flatMap(({ start, end, marks }) => {
-    if (!marks["paragraph-link"]) return [];
-    const target = paragraphById(state, marks["paragraph-link"]);
-    return [[[start, end], target ? `${themeColor(target.color ?? "blue")}-50` : "gray-30"] as const];
-  });
 
 const FOOTNOTE_PLACEHOLDER = "[footnote]";
 

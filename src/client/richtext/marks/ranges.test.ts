@@ -4,31 +4,13 @@ import { marked } from "@model/document/fixtures/marked";
 import type { Paragraph } from "@model/document/paragraph";
 import type { Marks } from "@model/document/rich-text";
 import { expect, test } from "vitest";
-import { filterAutocompleteItems } from "../autocomplete-items";
 import { caretMoveByLine, type Direction } from "../editor/caret-moves";
 import { keyChord } from "../keys/key-descriptor";
 import { selectedParagraphsTrimmed } from "../selected-paragraphs";
-import {
-  applyTextChangeTracked,
-  changeMarkRanges,
-  changeMarkTextsInRange,
-  changemarkDecorationAttrs,
-  deleteMarksOf,
-} from "./change-marks";
+import { changemarkDecorationAttrs, deleteMarksOf } from "./change-marks";
 import { joinAllRichTexts, restoreFootnoteMarkers } from "./mark-ranges";
 
-test("change marks are counted without the deleted text", () => {
-  const content = applyTextChangeTracked({ t: "abcd" }, [
-    { p: 2, d: "cd" },
-    { p: 4, i: "ef" },
-  ]);
-  expect(changeMarkRanges({ content }, 0, 6)).toMatchObject({
-    del: [[2, 4]],
-    ins: [[2, 4]],
-    "del-offset": 2,
-  });
-  expect(changeMarkRanges({ content }, 5, 6)).toMatchObject({ del: [], ins: [[3, 4]], "del-offset": 2 });
-  expect(changeMarkTextsInRange({ content }, 4, 6)).toEqual({ del: [[[2, 4], "cd"]], ins: [[[2, 4], "ef"]] });
+test("deleted text is left out, and the rest knows where it stood", () => {
   expect(deleteMarksOf(marked("abcde", [0, 2, { del: true }], [3, 4, { del: true }]))).toMatchObject([
     { t: "ab", offset: 0 },
     { t: "d", offset: 1 },
@@ -106,12 +88,4 @@ test.each([
 ])("the chord of %s with %s", (key, held, chord) => {
   const flags = Object.fromEntries(held.split(" ").map((name) => [`${name}?`, true]));
   expect(keyChord({ key, "key-code": 0, ...flags } as never)).toBe(chord);
-});
-
-test("completions offer to create what nothing is called yet", () => {
-  const items = ["Abc", "cab", "x"].map((t) => ({ title: { t } }));
-  expect(filterAutocompleteItems(items, "ab", { "create-new?": true, "create-noun": "tag" })).toMatchObject(
-    ["Abc", "cab", "Create tag 'ab'"].map((t) => ({ title: { t } })),
-  );
-  expect(filterAutocompleteItems(items, "cab", { "create-new?": true })).toHaveLength(1);
 });

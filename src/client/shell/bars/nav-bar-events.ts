@@ -1,4 +1,3 @@
-import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import type { State } from "@client/core/state/state";
@@ -59,9 +58,9 @@ handle(":nav-bar/set-view", (_, { view }) => {
   const leaveFocus = event(":focus-mode/toggle", { "turn-off?": true });
   if (view === ":research") return { dispatch: [closeSuggestions, event(":research-mode/open"), leaveFocus] };
   if (view === ":script")
-    return { dispatch: eventList(closeSuggestions, event(":outline/hide-board"), leaveResearch) };
+    return { dispatch: [closeSuggestions, event(":outline/hide-board"), leaveResearch] };
   const showBoard = event(":outline/show-board", view === ":treatment" ? { layout: view } : {});
-  return { dispatch: eventList(showBoard, leaveResearch, leaveFocus) };
+  return { dispatch: [showBoard, leaveResearch, leaveFocus] };
 });
 
 handle(":nav-bar/desk", (_, asked) => ({

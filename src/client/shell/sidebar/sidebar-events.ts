@@ -117,10 +117,7 @@ handle(":sidebar-right/toggle-pin", (context, asked) => togglePin("sidebar-right
 const commentsFollow = (before: SidebarState["tab"], after: SidebarState["tab"]): readonly AppEvent[] =>
   (before === ":comments") === (after === ":comments")
     ? []
-    : eventList(
-        recalculate,
-        event(after === ":comments" ? ":comments/highlight-on" : ":comments/highlight-off"),
-      );
+    : [recalculate, event(after === ":comments" ? ":comments/highlight-on" : ":comments/highlight-off")];
 
 handle(":sidebar/open", ({ state }, asked) => {
   const sidebar = sidebarOf(state, "sidebar");

@@ -1,5 +1,4 @@
 import type { DragEvent, ReactNode } from "react";
-import { assetUrl } from "../asset-url";
 import { type Color, classes, themeColor } from "../styles/colors";
 
 export const BetaBadge = () => <span className="beta-badge">Beta</span>;
@@ -82,12 +81,6 @@ export function InlineNameList({ names, maxShown, wrap = false, render = nameWit
     </span>
   );
 }
-
-export const AppLogoImage = () => (
-  <div className="pt4" style={{ width: 120, marginLeft: -60 }}>
-    <img src={assetUrl("/img/logo.svg")} alt="" />
-  </div>
-);
 
 /** For the start of a drag: the pointer carries a copy of a part of the dragged element. */
 export const dragCloneHandler =

@@ -102,14 +102,6 @@ export const dataTableHeaders = <Data,>(
     );
   });
 
-export const removeHiddenColumns = <Data,>(
-  spec: TableSpec<Data>,
-  hidden: { has(position: number): boolean },
-): TableSpec<Data> => ({
-  ...spec,
-  "columns-descriptor": spec["columns-descriptor"].filter((_, position) => !hidden.has(position)),
-});
-
 const DataTableRow = <Data,>({ spec, row }: { readonly spec: TableSpec<Data>; readonly row: TableRow }) => (
   <tr className={spec["row-classes"]} style={spec["row-style"]}>
     {spec["columns-descriptor"].map((column, position) => (

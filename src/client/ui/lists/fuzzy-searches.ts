@@ -63,15 +63,6 @@ export const fuzzySearchItems = <Item>(
   options?: FuzzyOptions,
 ): FuzzyMatch<Item>[] => fuzzySearch(text, items, (item) => textAt(item, field), options);
 
-/** The same over several places of each item. */
-export const fuzzySearchByKeys = <Item>(
-  text: string,
-  fields: readonly FieldPath[],
-  items: readonly Item[],
-  options?: FuzzyOptions,
-): FuzzyMatch<Item>[] =>
-  fuzzySearch(text, items, (item) => fields.map((field) => textAt(item, field)), options);
-
 function resultsOf(search: Search, text: string): readonly FuzzyRow[] {
   const { coll, limit } = search;
   if (!text.trim()) return (limit === undefined ? coll : coll.slice(0, limit)).map((item) => ({ item }));

@@ -13,8 +13,6 @@ export function mainModalContent(component: Keyword, view: ComponentType): void 
   contents.set(component, view);
 }
 
-export const hasMainModal = (component: Keyword): boolean => contents.has(component);
-
 /** The one modal that any feature opens by an event. Content that nobody brings leaves it closed. */
 export function MainModal() {
   const modal = useQuery(":main-modal");

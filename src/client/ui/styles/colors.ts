@@ -6,8 +6,6 @@ export type Color = Keyword | (string & {});
 /** The name that classes use. One name serves both themes: the style sheet changes what it shows. */
 export const themeColor = (color: Color): string => (color.startsWith(":") ? color.slice(1) : color);
 
-export const backgroundClass = (color: Color): string => `bg-${themeColor(color)}`;
-
 /** The swatches that a writer chooses from, also the order of colour selects. */
 export const standardPalette = [
   "red",

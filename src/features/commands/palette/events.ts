@@ -1,5 +1,4 @@
 import { effect } from "@client/core/loop/effects";
-import { eventList } from "@client/core/loop/event-list";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { isUiToggled } from "@client/core/state/accessors";
 import { eventsOf } from "../command-entry";
@@ -44,7 +43,7 @@ handle(":commands.palette/open", (_, payload) => ({
   "palette/dialog": ":open",
   "dispatch-after": [event(":ui/toggle-on", { flag: PALETTE_FLAG })],
   // A window that was opened on a draft doesn't know the other scripts yet.
-  dispatch: eventList(event(":desk/fetch", {})),
+  dispatch: [event(":desk/fetch", {})],
   metrics: [["cmd-k"]],
 }));
 
@@ -83,14 +82,14 @@ handle(":commands.palette/run-index", (context, { idx }) => {
   const isCommand = !context.state.commands?.step && !row.descs[0]?.includes("'");
   return {
     metrics: [["cmd-k-run", isCommand ? { desc: row.descs[0] } : {}]],
-    dispatch: [close, ...eventList(...eventsOf(context.state, row))],
+    dispatch: [close, ...eventsOf(context.state, row)],
   };
 });
 
 handle(":commands.palette/research", ({ state }) => ({
   dispatch: [
     event(":commands.palette/close"),
-    ...eventList(event(":research/quick-start", { question: paletteQuery(state) })),
+    event(":research/quick-start", { question: paletteQuery(state) }),
   ],
 }));
 

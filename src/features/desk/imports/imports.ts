@@ -1,6 +1,5 @@
 // Files on their way to the service, which turns them into scripts.
 
-import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { isDeskTopic } from "@client/core/records/desk-records";
 import type { ProjectId } from "@client/core/records/script-records";
@@ -84,17 +83,16 @@ function dropped({ state, text }: HandlerContext, drop: Events[":import/drop-fil
   const refused = (message: string) => [event(":notifications/flash", { icon: ":ui/warn", message })];
   const [file] = items;
   if (!file) return refused(text("desk/invalid-files", "Invalid files for import"));
-  const unavailable = refused(text("desk/no-imports", "Files can't be imported yet"));
 
   if (isForDocument) {
     const id = selectionFocusId(state);
     const order = orderPath && getIn(state, orderPath);
     if (id && Array.isArray(order) && !order.includes(id)) return [];
     const place = { "paragraph-id": id, "order-path": orderPath, "at-end?": !id };
-    const taken = eventList(event(":notes/drop-file", { file, "mime-type": file.type, ...place }));
-    return taken.length > 0 ? taken : unavailable;
+    return [event(":notes/drop-file", { file, "mime-type": file.type, ...place })];
   }
-  if (!serviceFacts(state["extra-data"])["imports?"]) return unavailable;
+  if (!serviceFacts(state["extra-data"])["imports?"])
+    return refused(text("desk/no-imports", "Files can't be imported yet"));
   const files = { items, "project-id": projectForNewScripts(state) };
   const message = text("desk/importing", "Importing...");
   return [
@@ -107,6 +105,6 @@ handle(":import/drop-files", (context, drop) => ({
   dispatch: dropped(context, drop),
   "dispatch-after": [
     event(":ui/toggle-off", { flag: ":drag-import-area?" }),
-    ...eventList(event(":paragraphs/drag-over-file", { "leave?": true })),
+    event(":paragraphs/drag-over-file", { "leave?": true }),
   ],
 }));

@@ -1,5 +1,4 @@
-import { eventList } from "@client/core/loop/event-list";
-import { type AppEvent, event, handle, receivedEvent } from "@client/core/loop/events";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import { setOf } from "@model/data";
 import type { ExportForm, ExportFormat, OutlineExportForm } from "@model/files/export-form";
@@ -55,9 +54,7 @@ handle(":export-dialog/toggle", ({ state }, payload) => {
   const { "close?": closes, format } = payload ?? {};
   if (state.edit?.["schedule?"])
     return {
-      dispatch: eventList(
-        receivedEvent([closes ? ":schedule/close-export-modal" : ":schedule/open-export-modal"]),
-      ),
+      dispatch: [closes ? event(":schedule/close-export-modal") : event(":schedule/open-export-modal")],
     };
   const opens = !closes && !isDialogOpen(state);
   if (opens ? !isExportTopic(state.topic) : !isDialogOpen(state)) return undefined;

@@ -1,6 +1,5 @@
 // Entering a merge: the records, all unsent words, a snapshot of each draft, the stored review, the documents.
 import type { Effects } from "@client/core/loop/effects";
-import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { onTopic, topic, topicUrlPath } from "@client/core/routes/topics";
 import { isChannelConnected, isNarrowWindow, uiSetting } from "@client/core/state/accessors";
@@ -379,7 +378,8 @@ handle(":merge/snapshots-loaded", (context) => {
     "dispatch-after": [...firstChoices(state, review), event(":merge/show-comparison")],
     dispatch: [
       event(":merge/recover-typing"),
-      ...eventList(event(":document/index"), event(":comments/reload-for-draft")),
+      event(":document/index"),
+      event(":comments/reload-for-draft"),
       // The sheet is there by then.
       ...(first ? [{ event: event(":merge/select-hunk", { hunk: first }), "delay-ms": 100 }] : []),
       { event: event(":merge/unhighlight-hunk"), "delay-ms": 1000 },

@@ -1,4 +1,3 @@
-import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
@@ -89,11 +88,10 @@ function Locate({ card }: { readonly card: Paragraph }) {
   const { text } = useApp();
   const isMain = Boolean(useQuery(":edited-draft")?.master);
   const isEditable = useQuery(":outline/editable?");
-  const open = (isInScript: boolean): readonly AppEvent[] =>
-    eventList(
-      event(":research-mode/exit"),
-      event(":outline/open-item", { id: card.id, "in-script?": isInScript }),
-    );
+  const open = (isInScript: boolean): readonly AppEvent[] => [
+    event(":research-mode/exit"),
+    event(":outline/open-item", { id: card.id, "in-script?": isInScript }),
+  ];
   if (!isBeat(card))
     return (
       <CardButton

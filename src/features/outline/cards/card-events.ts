@@ -165,11 +165,11 @@ handle(":cards/focus-neighbour", ({ state }, { "card-id": id, direction }) => {
 handle(":outline/open-card-note", ({ state }, { "card-id": id }) => {
   const noteId = knownCard(state, id)?.["note-id"];
   return {
-    dispatch: eventList(
+    dispatch: [
       noteId && knownCard(state, noteId)
         ? event(":notes/select", { id: noteId })
         : event(":notes/create", { "card-id": id, focus: ":content" }),
-    ),
+    ],
   };
 });
 

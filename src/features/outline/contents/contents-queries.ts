@@ -103,12 +103,7 @@ export function shownIds(
 }
 
 /** A new beat is listed before it is analysed, since the writer is typing its name already. */
-export function withNewBeat(
-  shown: Ids,
-  items: Items,
-  beats: Ids,
-  editedId: ParagraphId | null | undefined,
-): Ids {
+function withNewBeat(shown: Ids, items: Items, beats: Ids, editedId: ParagraphId | null | undefined): Ids {
   const place = editedId && !lookup(items, editedId) ? beats.indexOf(editedId) : -1;
   if (!editedId || place < 0 || shown.includes(editedId)) return shown;
   const above = beats.slice(0, place).findLast((id) => shown.includes(id));

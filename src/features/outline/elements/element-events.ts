@@ -1,5 +1,4 @@
 import type { Effects } from "@client/core/loop/effects";
-import { eventList } from "@client/core/loop/event-list";
 import { type EventId, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { editedScriptId } from "@client/core/records/script-records";
@@ -179,7 +178,7 @@ handle(":outline.characters/set-gender", ({ state }, { "paragraph-id": id, gende
   setCardField(state, id, ":gender", gender),
 );
 
-const reloadHighlights = (): Effects => ({ dispatch: eventList(event(":highlight-characters/load")) });
+const reloadHighlights = (): Effects => ({ dispatch: [event(":highlight-characters/load")] });
 
 handle(":outline.characters/set-color", ({ state }, { "paragraph-id": id, name, color }) =>
   mergeEffects(

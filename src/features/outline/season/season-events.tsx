@@ -1,5 +1,4 @@
 import type { Effects } from "@client/core/loop/effects";
-import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { action } from "@client/core/records/mutations";
@@ -94,7 +93,7 @@ handle(":drafts/index-bible", ({ state }, { "draft-id": id }) => {
       { p: [":edit", ":bible"], set: bible },
       { p: [":edit", ":bible-script"], set: script },
     ],
-    "dispatch-after": eventList(event(":analyzer/bible")),
+    "dispatch-after": [event(":analyzer/bible")],
   };
 });
 

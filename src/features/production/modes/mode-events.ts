@@ -1,5 +1,4 @@
 import type { Effects } from "@client/core/loop/effects";
-import { eventList } from "@client/core/loop/event-list";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
@@ -154,7 +153,7 @@ handle(":breakdown-mode/open-schedule", ({ state }, asked) => {
   if (!draftId) return;
   const enter = event(":transition", { topic: topic(":drafts", draftId), ...asked });
   return {
-    dispatch: [event(":main-modal/close"), ...eventList(event(":schedule.sync/close-publish-modal")), enter],
+    dispatch: [event(":main-modal/close"), event(":schedule.sync/close-publish-modal"), enter],
   };
 });
 

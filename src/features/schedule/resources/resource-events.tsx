@@ -1,4 +1,3 @@
-import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { editedScriptId, type ScriptId } from "@client/core/records/script-records";
@@ -129,7 +128,7 @@ function newContactEvents(state: State, resource: Resource, values: Values): rea
   });
 }
 
-const selecting = (id: ParagraphId | null) => eventList(event(":schedule/select-row", { "row-id": id }));
+const selecting = (id: ParagraphId | null) => event(":schedule/select-row", { "row-id": id });
 
 handle(":schedule/create-resource", ({ state, text }) => {
   const values = formOf(state, form);
@@ -155,14 +154,14 @@ handle(":schedule/create-resource", ({ state, text }) => {
     ],
     closeForm,
     ...newContactEvents(state, resource, values),
-    ...(opener ? [] : selecting(resource.id)),
+    ...(opener ? [] : [selecting(resource.id)]),
   );
 });
 
 handle(":schedule/delete-resource", ({ state, text }, { "resource-id": id }) => {
   if (!resourceById(state, id)) return;
   return (
-    editing(deleteResourceOps(state, id), ...selecting(null)) ??
+    editing(deleteResourceOps(state, id), selecting(null)) ??
     telling(":error", text("schedule/resource-undeletable", "This resource can no longer be deleted."))
   );
 });

@@ -1,6 +1,5 @@
 // A co-writer may have moved or deleted the row while its menu was open. Then nothing happens.
 
-import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { isUiToggled } from "@client/core/state/accessors";
 import { isSeen } from "@client/ui/seen";
@@ -108,7 +107,7 @@ handle(":schedule/unschedule-all!", ({ state }) => {
   return editing(dropRowsOps(state, idsOf(itemsOf(state, boardOrder(state, boardId), stripById)), target));
 });
 
-const selecting = (id: ParagraphId) => eventList(event(":schedule/select-row", { "row-id": id }));
+const selecting = (id: ParagraphId) => event(":schedule/select-row", { "row-id": id });
 
 /** Its name is selected, so that what is typed next replaces it. */
 handle(":schedule/add-banner", ({ state, newId }, { "next-id": nextId }) => {
@@ -122,7 +121,7 @@ handle(":schedule/add-banner", ({ state, newId }, { "next-id": nextId }) => {
     offset: 0,
     length: "Banner".length,
   } as const;
-  return editing(addBannerOps(state, nextId, id), ...selecting(id), event(":focus/set", naming));
+  return editing(addBannerOps(state, nextId, id), selecting(id), event(":focus/set", naming));
 });
 
 handle(":schedule/omit-strip", ({ state }, { "strip-id": id }) =>
@@ -130,7 +129,7 @@ handle(":schedule/omit-strip", ({ state }, { "strip-id": id }) =>
 );
 
 handle(":schedule/un-omit-strip", ({ state }, { "strip-id": id }) =>
-  editing(omitStripOps(stripById(state, id), false), ...selecting(id)),
+  editing(omitStripOps(stripById(state, id), false), selecting(id)),
 );
 
 for (const id of [":schedule/omit-sheet", ":schedule/un-omit-sheet"] as const) {
@@ -163,7 +162,7 @@ const dismissFlag = ":schedule.create-strip-info/dismiss?";
 handle(":schedule/create-strip", ({ state, text }, { "board-id": boardId, "force?": isForced }) => {
   if (isForced || isSeen(state, createStripInfo)) {
     const made = manualStripOps(state, boardId, state["current-account"]?.id);
-    return made && editing(made.ops, ...selecting(made["strip-id"]));
+    return made && editing(made.ops, selecting(made["strip-id"]));
   }
   const prompt = event(":ui.prompt/open", {
     message: text("schedule/create-strip-info-title", "Create a strip directly in the schedule"),

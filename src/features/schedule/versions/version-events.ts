@@ -1,5 +1,4 @@
 import type { Effects } from "@client/core/loop/effects";
-import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { editedScriptId } from "@client/core/records/script-records";
 import { uiSetting } from "@client/core/state/accessors";
@@ -70,7 +69,7 @@ handle(":schedule/open-board", ({ state }, { "board-id": id }) => {
     ],
     "set-url-params": { params: [{ p: "board-id", v: id }] },
     "dispatch-after": [
-      ...eventList(event(":schedule.views/set-active", { mode: ":board" })),
+      event(":schedule.views/set-active", { mode: ":board" }),
       event(isInboxEmpty ? ":ui/toggle-on" : ":ui/toggle-off", { flag: inboxCollapsedFlag }),
     ],
   };
@@ -138,7 +137,7 @@ handle(":schedule/upgrade-board", ({ state, now }, upgrade) => {
   return editing(
     made.ops,
     event(":schedule/open-board", { "board-id": made["board-id"] }),
-    ...eventList(event(":schedule/select-row", { "row-id": made["board-id"] })),
+    event(":schedule/select-row", { "row-id": made["board-id"] }),
   );
 });
 

@@ -1,6 +1,5 @@
 // Entering a snapshot's topic: the index, then the one or two documents, then the comparison.
 import type { Effects } from "@client/core/loop/effects";
-import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
@@ -215,7 +214,8 @@ handle(":snapshots/document-loaded", ({ state }, { topic }) => {
     ],
     "dispatch-after": [event(":drafts/index-collabs"), event(":snapshots/set-display")],
     dispatch: [
-      ...eventList(event(":document/index"), event(":comments/reload-for-draft")),
+      event(":document/index"),
+      event(":comments/reload-for-draft"),
       ...(state.edit?.["snapshots/after-load"] ?? []),
     ],
   };
@@ -227,10 +227,10 @@ function addressedScene({ "url-target": target }: State): Effects | undefined {
   if (!id) return undefined;
   return {
     "apply-ops": [{ p: [], unset: ":url-target" }],
-    dispatch: eventList(
+    dispatch: [
       event(":nav-outline/restore-mask", { "item-id": id }),
       event(":production/resume-mode", { named: target.mode }),
-    ),
+    ],
   };
 }
 

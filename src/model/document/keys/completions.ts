@@ -7,7 +7,7 @@ import { timesOfDay } from "../screenplay/scene-heading";
 
 const characterExtensions = ["(V.O.)", "(O.S.)", "(O.C.)", "(CONT'D)"] as const;
 
-export const transitions = [
+const transitions = [
   "CUT TO:",
   "FADE IN:",
   "FADE OUT.",

@@ -1,4 +1,4 @@
-import { dictById, lookup } from "@model/data";
+import { lookup } from "@model/data";
 import { expect, test } from "vitest";
 import { SeededRandom } from "../fixtures";
 import { newParagraph } from "../new-paragraph";
@@ -6,9 +6,9 @@ import type { NumberRecord, Paragraph } from "../paragraph";
 import {
   assignSceneNumbers,
   formatSceneNumber,
+  isNumberedScene,
   nextSceneNumber,
   parseNumberText,
-  tempSceneNumbers,
 } from "./scene-number";
 
 const lettersFirst = { "numbers-format": ":pre-sub" } as const;
@@ -95,12 +95,7 @@ test("temporary numbers go to unnumbered scenes only, in the document's style", 
     newParagraph(":shot", { "scene-number?": true }),
     newParagraph(":scene", { "scene-number": { base: 5 } }),
   ];
-  const document = {
-    paragraphs: dictById(scenes),
-    "paragraph-order": scenes.map(({ id }) => id),
-    format: { elements: { scene: { numbers: { prefix: "S", "min-digits": 2 } } } as never },
-  };
-  const numbers = tempSceneNumbers({ document });
+  const numbers = assignSceneNumbers(scenes.filter(isNumberedScene), { prefix: "S", "min-digits": 2 });
   const texts = scenes.map(({ id }) => lookup(numbers, id) && formatSceneNumber(lookup(numbers, id)!));
   expect(texts).toEqual([undefined, undefined, "S04A", undefined, "S04B", undefined]);
 });

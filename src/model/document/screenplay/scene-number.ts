@@ -1,6 +1,6 @@
-import { type Dict, dict, type Keyword, lookup } from "@model/data";
+import { type Dict, dict, lookup } from "@model/data";
 import type { ElementFormat } from "../element-kinds";
-import { type HoldsDocument, type NumberRecord, orderParagraphs, type Paragraph } from "../paragraph";
+import type { NumberRecord, Paragraph } from "../paragraph";
 import type { ParagraphId } from "../rich-text";
 
 // Beyond "Z" the letters start again with an apostrophe: Z, A', B'.
@@ -121,12 +121,6 @@ export function assignSceneNumbers(
 
 export const isNumberedScene = (paragraph: Pick<Paragraph, "kind" | "scene-number?">): boolean =>
   paragraph.kind === ":scene" || !!paragraph["scene-number?"];
-
-/** Numbers to show for the scenes that have no locked one. */
-export function tempSceneNumbers(state: HoldsDocument): Dict<ParagraphId, NumberRecord> {
-  const sceneFormat = lookup(state.document?.format?.elements, ":scene" as Keyword);
-  return assignSceneNumbers(orderParagraphs(state).filter(isNumberedScene), sceneFormat?.numbers);
-}
 
 const TOKEN = /^(?:(\d+)|([A-Z])(['’]*)|(a+))/;
 

@@ -143,10 +143,10 @@ function recut(made: Split, wanted: Split): readonly DocumentOperation[] {
 }
 
 /** The split with another id for its new paragraph, which every side works out alike. */
-const withOtherId = ([kind, params]: Split): Split => {
+function withOtherId([kind, params]: Split): Split {
   const { "paragraph-id": id, paragraph } = params;
   return [kind, { ...params, paragraph: { ...paragraph, id: derivedId(paragraph.id, id) } }];
-};
+}
 
 /**
  * Two splits of different paragraphs can't both make the same new one: the later one's gets another id. What came

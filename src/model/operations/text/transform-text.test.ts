@@ -4,7 +4,7 @@ import { randomOf } from "../random";
 import { newSource, randomChange } from "../simulation/random-edits";
 import type { TextChange, TextEdit } from "../types";
 import { applyTextChange } from "./text-change";
-import { splitTextChangeAt, tfbaseTextOp, transformTextChanges } from "./transform-text";
+import { cutTextChange, transformTextChanges } from "./transform-text";
 
 function bothWays(value: RichText, base: TextChange, change: TextChange): readonly [RichText, RichText] {
   const [baseAfter, changeAfter] = transformTextChanges(base, change);
@@ -30,10 +30,6 @@ test("deletions that disagree about their text show that the documents differ", 
 });
 
 test("the later mark change wins its keys where both mark, also a removal", () => {
-  expect(tfbaseTextOp({ p: 5, l: 10, m: { b: null, i: true } }, { p: 0, l: 10, m: { b: true } })).toEqual([
-    { p: 5, l: 5, m: { i: true } },
-    { p: 10, l: 5, m: { b: null, i: true } },
-  ]);
   const [plain] = bothWays({ t: "a" }, [{ p: 0, l: 1, m: { b: true } }], [{ p: 0, l: 1, m: { b: null } }]);
   expect(plain).toEqual({ t: "a" });
 });
@@ -43,13 +39,13 @@ test("a cut through a change moves with the text before it", () => {
     { p: 0, i: "xy" },
     { p: 4, d: "cd" },
   ];
-  expect(splitTextChangeAt(change, 3)).toEqual([
-    [
+  expect(cutTextChange(change, 3)).toMatchObject({
+    before: [
       { p: 0, i: "xy" },
       { p: 4, d: "c" },
     ],
-    [{ p: 0, d: "d" }],
-  ]);
+    after: [{ p: 0, d: "d" }],
+  });
 });
 
 test("random changes end in the same text and marks, whichever comes first", { timeout: 120_000 }, () => {

@@ -136,10 +136,6 @@ function tfbaseEdit(base: TextEdit, op: TextEdit): Edits {
   return rebaseEdit(op, base);
 }
 
-/** The base as it applies after the op. */
-export const tfbaseTextOp = (base: TextEdit, op: TextEdit): readonly TextEdit[] =>
-  listOf(tfbaseEdit(base, op));
-
 type TransformedEdits = readonly [base: TextChange, op: TextChange];
 
 /** An edit on its way through others: only its position changes until it meets one that touches it. */
@@ -252,8 +248,8 @@ function splitTextOpAt(op: TextEdit, at: number): Parts {
 type SplitChange = { readonly before: TextChange; readonly after: TextChange; readonly at: number };
 
 /**
- * `splitTextChangeAt`, and where the position stands after the change. With `keepsSeam`, what is typed right at
- * the position comes before it.
+ * What the change does before the position, what it does from there on, counted from the position, and where the
+ * position stands after it. With `keepsSeam`, what is typed right at the position comes before it.
  */
 export function cutTextChange(change: TextChange, position: number, keepsSeam = false): SplitChange {
   const before: TextEdit[] = [];
@@ -270,10 +266,4 @@ export function cutTextChange(change: TextChange, position: number, keepsSeam = 
     else at += insertOf(op)?.length ?? 0;
   }
   return { before, after, at };
-}
-
-/** What the change does before the position, and from there on, counted from the position. */
-export function splitTextChangeAt(change: TextChange, position: number): Parts {
-  const { before, after } = cutTextChange(change, position);
-  return [before, after];
 }

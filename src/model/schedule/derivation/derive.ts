@@ -33,8 +33,6 @@ export type ScheduleChanges = { readonly [Name in keyof Tables]?: WithGone<Table
   readonly "sheet-ids"?: ScheduleAnalysis["sheet-ids"];
 };
 
-export const analysisTables = ["paragraphs", "scenes", "tags", "boards", "dates", "resources"] as const;
-
 function withChanges<Key, Value>(
   table: Dict<Key, Value>,
   changes: Dict<Key, Value | null> | undefined,

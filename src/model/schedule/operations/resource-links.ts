@@ -1,4 +1,4 @@
-import { dict, entries, has, newId, setOf, type ValueSet } from "@model/data";
+import { dict, has, newId, setOf, type ValueSet } from "@model/data";
 import { type HoldsDocument, orderParagraphs } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { type ProductionTag, type Shot, shotListsOrder } from "@model/production/types";
@@ -131,47 +131,4 @@ export function deleteResourceOps(state: HoldsDocument, id: ParagraphId): Ops {
     ...forgetInShotsOps(state, id),
     ...removeOps(schedulePath(":resources"), [resource]),
   ];
-}
-
-type Naming = Pick<
-  Strip,
-  "id" | "linked-resource-ids" | "unassigned-resource-ids" | "override-set-resource-id"
-> &
-  Pick<Resource, "linked-resources" | "moving-time"> &
-  Pick<Shot, "subjects">;
-
-/** The paragraph as it is once the folded resources have become the kept one; `merging` are those that end up in it. */
-export function replaceResourceIds<Item extends Naming>(
-  state: HoldsDocument,
-  item: Item,
-  keptId: ParagraphId,
-  foldedIds: Ids,
-  merging: ValueSet<ParagraphId>,
-): Item {
-  const replaced = (id: ParagraphId) => (foldedIds.includes(id) ? keptId : id);
-  const inSet = (set: ValueSet<ParagraphId>) => setOf(Array.from(set, replaced));
-  const {
-    "linked-resource-ids": linked,
-    "unassigned-resource-ids": unassigned,
-    "linked-resources": companions,
-    "moving-time": times,
-    "override-set-resource-id": setId,
-    subjects,
-  } = item;
-  const all = [keptId, ...foldedIds];
-  const needed = itemResourceIds(state, item.id);
-  const staysOff = all.some((id) => unassigned?.has(id)) && !all.some((id) => needed.has(id));
-  return {
-    ...item,
-    ...(linked && { "linked-resource-ids": inSet(linked) }),
-    ...(unassigned && { "unassigned-resource-ids": unassigned.without(all).with(staysOff ? [keptId] : []) }),
-    ...(companions && {
-      "linked-resources": inSet(companions).without([item.id, ...(merging.has(item.id) ? [keptId] : [])]),
-    }),
-    ...(subjects && { subjects: inSet(subjects) }),
-    ...(times && {
-      "moving-time": dict(Array.from(entries(times), ([id, minutes]) => [replaced(id), minutes])),
-    }),
-    ...(setId && { "override-set-resource-id": replaced(setId) }),
-  };
 }
