@@ -82,8 +82,7 @@ function WayOut({ standby }: { readonly standby: Standby }) {
         <>
           <p>
             {text("error/report-refused", "The service can't take the report at present.")}{" "}
-            {!standby["disk?"] &&
-              text("error/changes-stay", "Your unsent changes stay on this device until they can be sent.")}
+            {text("error/changes-stay", "Your unsent changes stay on this device until they can be sent.")}
           </p>
           <div className="flex flex-wrap gap2">
             {retry}
@@ -97,26 +96,9 @@ function WayOut({ standby }: { readonly standby: Standby }) {
 }
 
 function Shutdown({ standby }: { readonly standby: Standby }) {
-  const { text } = useApp();
-  if (standby["tab-paused?"])
-    return (
-      <Interruption id="standby-title" title={text("editor/standby", "Kestrane is on standby")}>
-        <p>
-          {text(
-            "editor/standby-info",
-            "Your browser may have paused this tab while it was in the background. Continue to reload Kestrane.",
-          )}
-        </p>
-        <PrimaryButton onClick={event(":standby/continue")}>{text("continue", "Continue")}</PrimaryButton>
-      </Interruption>
-    );
-  const disk = text(
-    "error/disk-access",
-    "Please make sure that Kestrane can access your disk. (Maybe you have to free up some space?)",
-  );
   return (
     <Interruption id="standby-title" title={standby.message} isError>
-      {(standby.info ?? (standby["disk?"] ? [disk] : [])).map((paragraph) => (
+      {standby.info?.map((paragraph) => (
         <p key={paragraph}>{paragraph}</p>
       ))}
       <WayOut standby={standby} />
@@ -140,6 +122,12 @@ export function Interruptions() {
           {text(
             "error/cant-write-to-disk",
             "We couldn't write to your disk, so we cannot save your changes locally. Please go back online to continue editing.",
+          )}
+        </p>
+        <p>
+          {text(
+            "error/disk-access",
+            "Please make sure that Kestrane can access your disk. (Maybe you have to free up some space?)",
           )}
         </p>
       </Interruption>

@@ -6,7 +6,7 @@ import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { isForeignWork, type LeftWork } from "@client/core/storage/browser-database";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import type { DraftId } from "@model/document/paragraph";
-import { handOver, rescueOf } from "./left-work";
+import { handOver, type RescuedWork, rescueOf, worksOnWayToDisk } from "./left-work";
 import { hasUnsentWork, wholeOutbox } from "./outbox";
 
 // The browser database finishes no write for a page that is being closed. Local storage does, so the last edits
@@ -25,7 +25,8 @@ declare module "@client/core/loop/events" {
 
 declare module "@client/core/loop/effects" {
   interface Effects {
-    readonly "rescued-work/add"?: LeftWork & { readonly topic: Topic };
+    /** With `hand-over?` the service gets it at once as well, if it can be reached. */
+    readonly "rescued-work/add"?: { readonly works: readonly RescuedWork[]; readonly "hand-over?"?: boolean };
     /** Moves that of one draft or of all into the browser database, before anything that is asked of it later. */
     readonly "rescued-work/store"?: Topic | ":all";
   }
@@ -50,19 +51,25 @@ function rescuedWork(system: System, topic: Topic): readonly LeftWork[] {
   }
 }
 
-function keep(system: System, topic: Topic, works: readonly LeftWork[]): void {
+function keep(system: System, topic: Topic, works: readonly LeftWork[]): boolean {
   const storage = system[":editor.system/storage"];
   try {
     if (works.length > 0) storage.write(keyOf(topic), works);
     else storage.clear(keyOf(topic));
+    return true;
   } catch (error) {
     log.warn("editor.events.db", "Rescued work not stored", error);
+    return false;
   }
 }
 
-effect("rescued-work/add", (work, system) =>
-  keep(system, work.topic, [...rescuedWork(system, work.topic), work]),
-);
+effect("rescued-work/add", ({ works, "hand-over?": handsOver }, system) => {
+  for (const work of works) {
+    const isKept = keep(system, work.topic, [...rescuedWork(system, work.topic), work]);
+    // Where it isn't kept, its record would bring the same edits again.
+    if (handsOver && (isKept || !work["replaces-record?"])) system[":channel"].publish(handOver(work));
+  }
+});
 
 effect("rescued-work/store", (which, system) => {
   const asker = { "account-id": system[":app-state"].value["current-account"]?.id };
@@ -87,10 +94,12 @@ handle(":sync/store-rescued-work", () => ({ "rescued-work/store": ":all" }));
 handle(":sync/page-closing", (context, { "storing?": isStoring }) => {
   const { state } = context;
   const { topic, edit } = state;
-  if (topic?.[0] !== ":drafts" || !wholeOutbox(state) || !hasUnsentWork(state)) return;
-  const hasRecord = Boolean(edit?.wip?.["persisted?"] || edit?.wip?.["init-id"]);
-  if (hasRecord && !isStoring && !edit?.wip?.["init-id"] && !edit?.standby?.["disk?"]) return;
-  const work = rescueOf(context, hasRecord);
+  const left = worksOnWayToDisk(state);
+  const isOpen = topic?.[0] === ":drafts" && wholeOutbox(state) && hasUnsentWork(state);
+  const wip = edit?.wip;
+  const hasRecord = Boolean(wip?.["persisted?"] || wip?.["init-id"]);
+  if (!isOpen || (hasRecord && !isStoring && !wip?.["init-id"] && !wip?.["outdated?"]))
+    return { "rescued-work/add": { works: left, "hand-over?": true } };
   return {
     "apply-ops": [
       { p: [], unset: ":outbox" },
@@ -98,9 +107,7 @@ handle(":sync/page-closing", (context, { "storing?": isStoring }) => {
       { p: [":edit", ":opened?"], set: false },
       { p: [":edit", ":readonly?"], set: true },
     ],
-    "rescued-work/add": work,
-    // A record would bring the same edits again if local storage failed.
-    backend: hasRecord ? [] : [handOver(work)],
+    "rescued-work/add": { works: [...left, rescueOf(context, hasRecord)], "hand-over?": true },
   };
 });
 

@@ -5,6 +5,7 @@ import { isChannelConnected } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { lookup } from "@model/data";
 import { forkEffects } from "./forks";
+import { passRecordEffects } from "./left-work";
 import { makeOpsEnvelope, sendEffects } from "./outbox";
 
 declare module "@client/core/loop/events" {
@@ -55,7 +56,8 @@ handle(":backend/disconnected", (context) =>
   ),
 );
 
-handle(":rejoin", ({ state, now, newId, text }) => {
+handle(":rejoin", (context) => {
+  const { state, now, newId, text } = context;
   const { topic, outbox, edit } = state;
   if (topic?.[0] !== ":drafts") return;
   // The end of a write rejoins by itself.
@@ -72,14 +74,12 @@ handle(":rejoin", ({ state, now, newId, text }) => {
       ],
     };
   }
+  if (edit.wip?.["outdated?"]) return passRecordEffects(context);
   const isStored = edit.wip?.["persisted?"];
   const write = {
     "dispatch-after": [event(":db.wip/init", { topic, context: ":editor.events.backend/rejoin" })],
   };
-  if (outbox["in-flight"])
-    return edit.wip?.["outdated?"]
-      ? write
-      : sendEffects(state, now, { ...outbox["in-flight"], "join?": true });
+  if (outbox["in-flight"]) return sendEffects(state, now, { ...outbox["in-flight"], "join?": true });
   if (outbox.buffer?.length) {
     const envelope = { ...makeOpsEnvelope(newId(), outbox.buffer, baseId, topic), "join?": true };
     return mergeEffects(

@@ -1,6 +1,8 @@
 import { event, handle } from "@client/core/loop/events";
+import { isChannelConnected } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { getIn } from "@model/data";
+import { usesTabStorage } from "./connection";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -14,39 +16,50 @@ declare module "@client/core/state/state" {
       readonly "db-open?"?: boolean;
       /** The browser closed it, as it does in tabs that it puts to sleep. */
       readonly "connection-closed?"?: boolean;
-      /** Counts the tries to open it, from 1. */
+      /** Counts the tries to open it since it last took a draft's work, from 1. */
       readonly attempt?: number;
+      /** `:db/re-open` is on its way. */
+      readonly "reopens?"?: boolean;
     };
   }
 }
 
-const MOST_ATTEMPTS = 3;
-const PAUSE = 10_000;
+const PAUSES = [1000, 10_000, 20_000];
 
 export const isWindowHidden = (state: State): boolean =>
   Boolean(getIn(state, [":env-info", ":window", ":hidden?"]));
 
 const attemptOf = (state: State): number => state["env-info"]?.db?.attempt ?? 1;
 
-handle(":db/opened", ({ state }) => ({
+handle(":db/opened", ({ state, state: { edit } }) => ({
   "apply-ops": [
     { p: [":env-info", ":db", ":db-open?"], set: true },
     { p: [":env-info", ":db", ":connection-closed?"], set: false },
   ],
   "rescued-work/store": ":all",
-  dispatch: state.edit?.wip?.["outdated?"] ? [event(":rejoin")] : [],
+  // What was stored may have gone with the old database.
+  dispatch:
+    edit?.["opened?"] && (edit.wip?.["persisted?"] || (!isChannelConnected(state) && !usesTabStorage(state)))
+      ? [event(":db.wip/init", { topic: state.topic!, context: ":editor.events.db/opened" })]
+      : [event(":sync/send-unopened-work")],
 }));
 
 handle(":db/re-open", ({ state }) => {
   const attempt = attemptOf(state) + 1;
   return {
-    "apply-ops": [{ p: [":env-info", ":db", ":attempt"], set: attempt }],
+    "apply-ops": [
+      { p: [":env-info", ":db", ":attempt"], set: attempt },
+      { p: [":env-info", ":db", ":reopens?"], set: false },
+    ],
     db: [{ event: [":db/re-open", { attempt }] }],
   };
 });
 
 handle(":db/errored", ({ state, text }, error) => {
   const attempt = attemptOf(state);
+  // Without a line the writer can't go on until it is open.
+  const pause = PAUSES[attempt - 1] ?? (isChannelConnected(state) ? undefined : PAUSES.at(-1)!);
+  const reopens = pause !== undefined && !state["env-info"]?.db?.["reopens?"];
   const isClosing = Boolean(error["error-msg"]?.includes("The database connection is closing."));
   const isHidden = isWindowHidden(state);
   const isStandby = state.edit?.standby?.["active?"];
@@ -64,6 +77,7 @@ handle(":db/errored", ({ state, text }, error) => {
     "apply-ops": [
       { p: [":env-info", ":db", ":db-open?"], set: false },
       { p: [":env-info", ":db", ":connection-closed?"], set: isClosing },
+      ...(reopens ? [{ p: [":env-info", ":db", ":reopens?"], set: true }] : []),
     ],
     "error-tracker": !isStandby && {
       ...error,
@@ -74,8 +88,8 @@ handle(":db/errored", ({ state, text }, error) => {
       severity: "warning",
     },
     dispatch: [
-      ...(attempt < MOST_ATTEMPTS ? [{ event: event(":db/re-open"), "delay-ms": PAUSE * attempt }] : []),
-      ...(attempt === 1 && !isStandby && state["current-account"]?.id && !isAsleep ? [notice] : []),
+      ...(reopens ? [{ event: event(":db/re-open"), "delay-ms": pause }] : []),
+      ...(attempt === 2 && !isStandby && state["current-account"]?.id && !isAsleep ? [notice] : []),
     ],
   };
 });

@@ -215,6 +215,22 @@ test("when two windows lose the line, the one that has to leave loses nothing", 
   await leader.until(() => leader.isSettled && /^(aabb|bbaa)$/.test(shown(leader)!));
 });
 
+test("on a line that only looks open neither of two windows sends the other away", async () => {
+  const { draft, browser, window } = await start();
+  const other = await open(browser, draft);
+  window.line = other.line = "dead";
+  type(window, "aa");
+  await window.stored();
+  type(other, "bb");
+  await other.until(() => other.state.edit?.wip?.lock === ":waiting");
+  await other.until(() => !other.state.edit?.wip?.lock);
+  expect([window.isOpen, other.isOpen]).toEqual([true, true]);
+  window.line = other.line = "sound";
+  for (const each of [window, other]) each.app.dispatch(event(":rejoin"));
+  await other.until(() => other.isSettled && /^(aabb|bbaa)$/.test(shown(other)!));
+  await agree(shown(other)!, window);
+});
+
 test("a draft that was left opens from the cache without the service, and catches up in bulk", async () => {
   const { draft, browser, window } = await start();
   type(window, "kept");
@@ -426,18 +442,87 @@ test.each(["stored", "in memory only"])(
 
 test.each([
   ["the first record", "closing the tab"],
+  ["the first record", "the line's return"],
   ["a later edit", "closing the tab"],
   ["a later edit", "leaving the draft"],
-])("when %s can't be written the writer is told, and the words outlive %s", async (what, how) => {
+  ["a later edit", "the line's return"],
+])("when %s can't be written the words outlive %s", async (what, how) => {
   const { draft, browser, window } = await start();
-  window.isDiskFull = what === "the first record";
+  if (what === "the first record") window.disk = "full";
   window.disconnect();
   type(window, "one");
-  if (!window.isDiskFull) await window.stored();
-  window.isDiskFull = true;
+  if (window.disk === "sound") await window.stored();
+  window.disk = "full";
   type(window, " two");
-  await window.until(() => window.state.edit?.standby?.["disk?"]);
+  await window.until(() => !window.state.edit?.wip?.["init-id"]);
+  if (how === "the line's return") {
+    window.reconnect();
+    await expect.poll(() => saved(draft)).toBe("one two");
+    type(window, "!");
+    await expect.poll(() => saved(draft)).toBe("one two!");
+    window.disk = "sound";
+    window.close();
+    await agree("one two!", await open(browser, draft));
+    return;
+  }
   if (how === "leaving the draft") window.leave();
+  window.close();
+  await agree("one two", await open(browser, draft));
+  expect(await saved(draft)).toBe("one two");
+});
+
+test.each([
+  ["before a record was there", "and goes on later"],
+  ["before a record was there", "until the browser is killed"],
+  ["before a record was there", "and has just written when the browser is killed"],
+  ["with a record there", "and goes on later"],
+  ["with a record there", "until the browser is killed"],
+  ["with a record there", "and has just written when the browser is killed"],
+])("a disk that is stuck %s, %s, holds up no words and doubles none", async (when, end) => {
+  const { draft, browser, window } = await start();
+  const writes = () => window.until(() => window.state.edit?.wip?.["init-id"]);
+  window.line = "dead";
+  type(window, "one");
+  if (when === "with a record there") {
+    await window.stored();
+    window.disk = "stuck";
+    window.app.dispatch(event(":db.wip/init", { topic: window.state.topic! }));
+  } else window.disk = "stuck";
+  await writes();
+  type(window, " two");
+  window.line = "sound";
+  window.runTimers();
+  await expect.poll(() => saved(draft)).toBe("one two");
+  expect(window.state.edit?.standby).toBeUndefined();
+  if (end === "and goes on later") {
+    window.disk = "sound";
+    while (window.app.system[":editor.system/persist-buffer"].isBusy()) {
+      window.letWrite();
+      await new Promise((resolve) => setTimeout(resolve, 5));
+    }
+    type(window, "!");
+    await agree("one two!", window);
+    window.close();
+    await agree("one two!", await open(browser, draft));
+    return;
+  }
+  if (end !== "until the browser is killed") {
+    window.letWrite();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+  }
+  window.crash();
+  await agree("one two", await open(browser, draft));
+  expect(await saved(draft)).toBe("one two");
+});
+
+test("a draft that was left while the disk was stuck keeps its words when the page closes on the desk", async () => {
+  const { draft, browser, window } = await start();
+  window.disconnect();
+  type(window, "one");
+  await window.stored();
+  window.disk = "stuck";
+  type(window, " two");
+  window.leave();
   window.close();
   await agree("one two", await open(browser, draft));
   expect(await saved(draft)).toBe("one two");

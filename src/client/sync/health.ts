@@ -13,9 +13,6 @@ export type Standby = {
   readonly message?: string;
   /** Paragraphs below the message. */
   readonly info?: readonly string[];
-  readonly "disk?"?: boolean;
-  /** Nothing is wrong: the browser put the tab to sleep while all was sent. */
-  readonly "tab-paused?"?: boolean;
   /** Goes away when the connection is back. */
   readonly "offline?"?: boolean;
 };
@@ -36,7 +33,9 @@ declare module "@client/core/state/state" {
 
 declare module "@client/core/loop/events" {
   interface Events {
-    ":sync-checkpoint": { readonly id: string };
+    /** Edits don't arrive though the line looks open: stop editing and tell what happened. */
+    ":sync-shutdown-and-report": { readonly context?: string; readonly "error-msg"?: string };
+    ":sync-checkpoint": { readonly id: string; readonly due: Date };
     /** Stores the unsent edits when the window has waited for an acknowledgement ever since that time. */
     ":sync/store-if-slow": { readonly since: Date };
   }
@@ -46,19 +45,24 @@ declare module "@client/core/loop/events" {
 const STORE_AFTER = 2000;
 const CHECK_AFTER = 30_000;
 
+const checkpoint = (id: string, due: number) => event(":sync-checkpoint", { id, due: new Date(due) });
+
+/** A page that slept, or was too busy for its timers, hasn't read its messages either. */
+const LATE = 5000;
+
 const isAckedSince = (state: State, time: Date): boolean => (state.outbox?.["acked-at"] ?? 0) >= time;
 
 /** Follows each edit of the writer: later somebody looks whether edits still arrive. */
 export function watchDelivery(system: System): void {
   const { edit } = system[":app-state"].value;
   const { window, now, newId } = system.platform;
-  const later = (due: AppEvent, delay: number) => window.setTimeout(() => system.dispatch(due), delay);
+  const later = (next: AppEvent, delay: number) => window.setTimeout(() => system.dispatch(next), delay);
   if (!edit?.["change-content-checkpoint"]) {
     const id = newId();
     applyToState(system, [
       { p: [":edit", ":change-content-checkpoint"], set: { id, time: new Date(now()) } },
     ]);
-    later(event(":sync-checkpoint", { id }), CHECK_AFTER);
+    later(checkpoint(id, now() + CHECK_AFTER), CHECK_AFTER);
   }
   if (!edit?.["delivery-watched?"]) {
     applyToState(system, [{ p: [":edit", ":delivery-watched?"], set: true }]);
@@ -67,7 +71,10 @@ export function watchDelivery(system: System): void {
 }
 
 handle(":sync/store-if-slow", ({ state, now }, { since }) => {
-  const canStore = !usesTabStorage(state) && state["env-info"]?.db?.["db-open?"] !== false;
+  const canStore =
+    !usesTabStorage(state) &&
+    state["env-info"]?.db?.["db-open?"] !== false &&
+    !state.edit?.wip?.["disk-busy?"];
   const isAtRisk = canStore && hasUnsentWork(state) && !state.edit?.wip?.["persisted?"];
   const waitsSince = Math.max(
     Number(state.outbox?.["acked-at"] ?? 0),
@@ -87,23 +94,25 @@ handle(":backend/piece-received", ({ state, now }) =>
     : undefined,
 );
 
-handle(":sync-checkpoint", ({ state, now }, { id }) => {
-  const checkpoint = state.edit?.["change-content-checkpoint"];
-  if (checkpoint?.id !== id) return;
+handle(":sync-checkpoint", ({ state, now }, { id, due }) => {
+  const edit = state.edit?.["change-content-checkpoint"];
+  if (edit?.id !== id) return;
+  const again = (delay: number) => ({ event: checkpoint(id, now + delay), "delay-ms": delay });
   // Edits that cancelled each other wait for no acknowledgement.
-  const isStuck = isChannelConnected(state) && hasUnsentWork(state) && !isAckedSince(state, checkpoint.time);
+  const isStuck = isChannelConnected(state) && hasUnsentWork(state) && !isAckedSince(state, edit.time);
   if (!isStuck) return { "apply-ops": [{ p: [":edit", ":change-content-checkpoint"], set: null }] };
   // A long envelope on a slow line would start from its beginning after every reconnection.
   if (Number(state.edit?.outbox?.["progress-at"]) > now - CHECK_AFTER)
-    return { dispatch: [{ event: event(":sync-checkpoint", { id }), "delay-ms": CHECK_AFTER }] };
-  if (checkpoint["problem-before?"]) return { dispatch: [event(":sync-shutdown-and-report")] };
+    return { dispatch: [again(CHECK_AFTER)] };
+  if (now > Number(due) + LATE) return { dispatch: [again(LATE)] };
+  if (edit["problem-before?"]) return { dispatch: [event(":sync-shutdown-and-report")] };
   return {
     connect: true,
     "apply-ops": [{ p: [":edit", ":change-content-checkpoint", ":problem-before?"], set: true }],
     dispatch: [
       { event: event(":reconnect"), "delay-ms": 10_000 },
       { event: event(":reconnect"), "delay-ms": 40_000 },
-      { event: event(":sync-checkpoint", { id }), "delay-ms": 60_000 },
+      again(60_000),
     ],
   };
 });
@@ -111,26 +120,16 @@ handle(":sync-checkpoint", ({ state, now }, { id }) => {
 handle(":sync-shutdown-and-report", ({ state }, failure = {}) => {
   const { edit, "env-info": info } = state;
   if (edit?.standby?.["active?"]) return;
-  const isDisk = Boolean(failure["disk?"]);
-  const isHidden = isWindowHidden(state);
-  const isAsleep = isHidden && !info?.["app?"] && Boolean(info?.db?.["connection-closed?"]);
-  const standby: Standby = {
-    message: isDisk ? "Disk error – cannot work offline" : "Sync error",
-    "disk?": isDisk,
-    "tab-paused?": isDisk && failure.context === "db--wip-init-fail" && isAsleep && !hasUnsentWork(state),
-    "active?": true,
-  };
+  const standby: Standby = { message: "Sync error", "active?": true };
   return {
     "apply-ops": [{ p: [":edit", ":standby"], set: standby }],
     "error-tracker": {
       "error-msg": failure["error-msg"] ?? "sync-shutdown",
       info: {
         db: info?.db,
-        "hidden?": isHidden,
+        "hidden?": isWindowHidden(state),
         context: failure.context,
-        "timeout?": failure["timeout?"],
         topic: state.topic,
-        "db-op": failure["db-op"],
       },
       "wip-state": { "init-id": edit?.wip?.["init-id"], contexts: edit?.wip?.contexts },
       outbox: state.outbox,

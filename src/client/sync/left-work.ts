@@ -1,15 +1,16 @@
 import type { ServiceMessage } from "@client/core/channels/realtime-channel";
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
+import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { Topic } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { LeftWork, UnreadableWork } from "@client/core/storage/browser-database";
-import { encode } from "@model/data";
+import { type Dict, encode, equal, values } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { conflictNotice } from "./forks";
-import { hasUnsentWork, pendingLists, wholeOutbox } from "./outbox";
-import { exitWriteFailed, unlockRequest, wipRecord } from "./stored-work";
+import { hasUnsentWork, makeOpsEnvelope, pendingLists, wholeOutbox } from "./outbox";
+import { exitWriteFailed, noRecord, setWip, unlockRequest, wipRecord } from "./stored-work";
 
 // Left work is the outbox of a window that no longer shows its draft. Any window may hand it to the service, any
 // number of times: the service knows it by its id.
@@ -30,6 +31,17 @@ declare module "@client/core/loop/events" {
     /** The service has no place for the work at present. It stays here and is handed over again. */
     ":backend/left-work-declined": { readonly topic: Topic };
     ":sync/set-aside-uploaded": { readonly work: LeftWork };
+    /** The disk has taken what a draft's leaving asked it to keep. */
+    ":sync/work-on-disk": { readonly "work-id": string };
+    /** The disk refuses work of a draft that was left. */
+    ":sync/work-not-stored": { readonly topic: Topic };
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface State {
+    /** Of drafts that were left while their edits were still being written; closing the page would stop that. */
+    readonly "works-on-way-to-disk"?: Dict<string, RescuedWork>;
   }
 }
 
@@ -39,17 +51,13 @@ export const handOver = ({ topic, outbox, "work-id": id }: LeftWork, guestToken?
   { topic, outbox, "work-id": id, ...(guestToken && { "guest-token": guestToken }) },
 ];
 
-/** Whether the window holds edits that would be gone with it. */
-const hasUnstoredWork = (state: State): boolean => {
-  const wip = state.edit?.wip;
-  return hasUnsentWork(state) && !wip?.["persisted?"] && !wip?.["init-id"];
-};
+export type RescuedWork = LeftWork & { readonly topic: Topic };
 
 /** The outbox alone, small enough for local storage. */
 export const rescueOf = (
   { state, now, newId }: Pick<HandlerContext, "state" | "now" | "newId">,
   replacesRecord: boolean,
-) => ({
+): RescuedWork => ({
   topic: state.topic!,
   outbox: wholeOutbox(state) ?? {},
   "persisted-at": new Date(now),
@@ -58,27 +66,75 @@ export const rescueOf = (
   "replaces-record?": replacesRecord,
 });
 
-/** What keeps the unsent edits of a draft that is being left, and lets go of its lock. */
-export function leaveWorkEffects({
-  state,
-  now,
-  newId,
-}: Pick<HandlerContext, "state" | "now" | "newId">): Effects {
-  const topic = state.topic!;
-  const unlock = state.edit?.wip?.lock ? unlockRequest(topic) : null;
-  if (!hasUnstoredWork(state)) {
-    // The record lacks what the disk didn't take.
-    if (state.edit?.standby?.["disk?"] && hasUnsentWork(state))
-      return { "rescued-work/add": rescueOf({ state, now, newId }, true), db: [unlock] };
-    const pending = state.outbox ? pendingLists(state) : [];
-    return { "persist-buffer": pending.length > 0 ? [{ topic, "op-lists": pending }] : [], db: [unlock] };
-  }
-  const work = { ...wipRecord(state, now, ":editor.events.drafts/exit"), "work-id": newId() };
+/**
+ * Lets a window send on while the disk doesn't take its record. An older one would bring edits a second time after
+ * a crash, so it gives way to an outbox without any but those in flight, which the service knows again.
+ */
+export function passRecordEffects(context: Pick<HandlerContext, "state" | "now" | "newId">): Effects {
+  const { outbox, topic } = context.state;
+  const { "in-flight": sent, buffer, "base-id": baseId } = outbox!;
+  const inFlight =
+    sent ?? (buffer?.length ? makeOpsEnvelope(context.newId(), buffer, baseId!, topic!) : null);
+  const left = { "in-flight": inFlight, "base-id": baseId };
   return {
-    db: [{ event: [":db/leave-wip", work], "on-error": exitWriteFailed }, unlock],
-    backend: [handOver(work)],
+    "apply-ops": [
+      { p: [":outbox"], set: { ...outbox, ...left, buffer: sent ? buffer : null } },
+      ...setWip(noRecord),
+    ],
+    "rescued-work/add": { works: [{ ...rescueOf(context, true), outbox: left }] },
+    "rescued-work/store": topic!,
+    db: [
+      // Finds something only where local storage is full.
+      { event: [":db/clean-wip", { topic: topic! }], then: event(":sync/send-left-work", { topic: topic! }) },
+      unlockRequest(topic!),
+    ],
+    dispatch: [event(":rejoin")],
   };
 }
+
+/** What keeps the unsent edits of a draft that is being left, and lets go of its lock. */
+export function leaveWorkEffects(context: Pick<HandlerContext, "state" | "now" | "newId">): Effects {
+  const { state, now } = context;
+  const topic = state.topic!;
+  const wip = state.edit?.wip;
+  const unlock = wip?.lock ? unlockRequest(topic) : null;
+  if (!hasUnsentWork(state)) return { db: [unlock] };
+  const hasRecord = Boolean(wip?.["persisted?"] || wip?.["init-id"]);
+  const rescue = rescueOf(context, hasRecord);
+  const id = rescue["work-id"];
+  const keeping: Effects = {
+    "apply-ops": [{ p: [":works-on-way-to-disk", id], set: rescue }],
+    db: [{ event: [":db/flush"], then: event(":sync/work-on-disk", { "work-id": id }) }, unlock],
+  };
+  if (wip?.["outdated?"])
+    return { "rescued-work/add": { works: [rescue], "hand-over?": true }, db: [unlock] };
+  if (hasRecord) {
+    const pending = pendingLists(state);
+    return { "persist-buffer": pending.length > 0 ? [{ topic, "op-lists": pending }] : [], ...keeping };
+  }
+  const work = { ...wipRecord(state, now, ":editor.events.drafts/exit"), "work-id": id };
+  return mergeEffects(
+    { db: [{ event: [":db/leave-wip", work], "on-error": event(":sync/work-not-stored", { topic }) }] },
+    keeping,
+    { backend: [handOver(work)] },
+  );
+}
+
+handle(":sync/work-on-disk", (_, { "work-id": id }) => ({
+  "apply-ops": [{ p: [":works-on-way-to-disk"], unset: id }],
+}));
+
+export const worksOnWayToDisk = (state: State): readonly RescuedWork[] =>
+  Array.from(values(state["works-on-way-to-disk"]));
+
+handle(":sync/work-not-stored", ({ state }, { topic }) => ({
+  "rescued-work/add": {
+    works: worksOnWayToDisk(state).filter((work) => equal(work.topic, topic)),
+    "hand-over?": true,
+  },
+  "rescued-work/store": topic,
+  dispatch: [exitWriteFailed],
+}));
 
 handle(":sync/send-left-work", ({ state }, { topic }) =>
   isChannelConnected(state)

@@ -38,8 +38,10 @@ type WipState = {
   readonly "pending-opss"?: readonly OperationList[] | null;
   /** The record has edits that are in no envelope yet. */
   readonly "buffer-dirty?"?: boolean;
-  /** The last write failed, so the stored record is an older one. */
+  /** The stored record lacks edits, or one that does may still get there: its last write failed or took too long. */
   readonly "outdated?"?: boolean;
+  /** The disk still works on a write that was given up. */
+  readonly "disk-busy?"?: boolean;
   /** The database had no work when the draft was opened. */
   readonly "not-found?"?: boolean;
   /** Only the window that holds the draft's lock reads or writes its record. */
@@ -67,6 +69,8 @@ declare module "@client/core/loop/events" {
     };
     /** The service has everything: the record goes. */
     ":db.wip/release": { readonly topic: Topic; readonly "rejoin?"?: boolean };
+    /** Everything that was asked of the disk is done. */
+    ":db.wip/disk-idle": { readonly topic: Topic };
     ":db.wip/locked": { readonly topic: Topic; readonly then: AppEvent };
     /** Another window has stored work of this draft. */
     ":db.wip/lock-busy": { readonly topic: Topic };
@@ -76,11 +80,21 @@ declare module "@client/core/loop/events" {
   }
 }
 
+/** After this a window with a line sends its edits without waiting for the disk. */
 const WRITE_TIMEOUT = 15_000;
+const LOOK_AGAIN = 3000;
 const KEPT_CONTEXTS = 50;
 
-const setWip = (changes: WipState): readonly PathOperation[] =>
+export const setWip = (changes: WipState): readonly PathOperation[] =>
   Object.entries(changes).map(([name, set]) => ({ p: [":edit", ":wip", `:${name}`], set }));
+
+export const noRecord: WipState = {
+  "persisted?": false,
+  "buffer-dirty?": false,
+  "outdated?": false,
+  contexts: false,
+  lock: null,
+};
 
 const draftIdOf = (topic: Topic) => topic[1] as DraftId;
 
@@ -144,9 +158,18 @@ handle(":db.wip/unlock", ({ state }, { topic }) =>
     : { "draft-lock/release": { "draft-id": draftIdOf(topic) } },
 );
 
-handle(":db.wip/lock-busy", (_, { topic }) => ({
-  "broadcast/message": { message: [":force-desk", { topic }] },
-}));
+handle(":db.wip/lock-busy", ({ state }, { topic }) => {
+  const { edit } = state;
+  // Somebody may be typing there. With a line the edits are safe enough without a record.
+  if (
+    equal(topic, state.topic) &&
+    edit?.["opened?"] &&
+    edit.wip?.lock === ":waiting" &&
+    isChannelConnected(state)
+  )
+    return { "apply-ops": setWip({ lock: null }), "draft-lock/release": { "draft-id": draftIdOf(topic) } };
+  return { "broadcast/message": { message: [":force-desk", { topic }] } };
+});
 
 handle(":db.wip/lock-lost", ({ state }, { topic }) => {
   if (!equal(topic, state.topic) || !state.edit?.wip?.lock) return;
@@ -164,7 +187,8 @@ handle(":db.wip/init", ({ state, now, newId }, write) => {
   const { topic } = write;
   const wip = state.edit?.wip;
   if (!equal(topic, state.topic) || !state.document || !wholeOutbox(state)) return;
-  if (state.edit?.standby?.["tab-paused?"] || wip?.["init-id"] || wip?.lock === ":waiting") return;
+  if (wip?.["init-id"] || wip?.lock === ":waiting") return;
+  if (wip?.["disk-busy?"] && isChannelConnected(state)) return;
   if (wip?.lock !== ":held")
     return { "apply-ops": setWip({ lock: ":waiting" }), ...lockEffects(topic, event(":db.wip/init", write)) };
   const record = wipRecord(state, now, write.context);
@@ -212,7 +236,10 @@ function endWrite(state: State, isStored: boolean): Effects {
 
 handle(":db.wip/init-done", ({ state }, { "init-id": id }) =>
   id === state.edit?.wip?.["init-id"]
-    ? { ...endWrite(state, true), dispatch: [event(":rejoin")] }
+    ? mergeEffects(endWrite(state, true), {
+        "apply-ops": [{ p: [":env-info", ":db"], unset: ":attempt" }],
+        dispatch: [event(":rejoin")],
+      })
     : undefined,
 );
 
@@ -222,38 +249,52 @@ export const exitWriteFailed = event(":notifications/show", {
   message: "Could not write to disk on exit.",
 });
 
+// Neither a slow disk nor one that refuses ends the writing: with a line, rejoining sends the edits past the record.
 handle(":db.wip/init-failed", ({ state }, failure) => {
   const { topic } = state;
   const wip = state.edit?.wip;
+  const isSlow = Boolean(failure["timeout?"]);
   if (!topic || failure["init-id"] !== wip?.["init-id"])
-    return failure.topic && !equal(failure.topic, topic) ? { dispatch: [exitWriteFailed] } : undefined;
-  const shutdown = event(":sync-shutdown-and-report", {
-    "disk?": true,
-    context: "db--wip-init-fail",
-    "error-msg": "wip-init-fail",
-    "timeout?": failure["timeout?"],
+    return failure.topic && !equal(failure.topic, topic)
+      ? { dispatch: [event(":sync/work-not-stored", { topic: failure.topic })] }
+      : undefined;
+  if (isSlow && !isChannelConnected(state))
+    return { dispatch: [{ event: event(":db.wip/init-failed", failure), "delay-ms": LOOK_AGAIN }] };
+  const mayBeStored = isSlow || Boolean(wip["persisted?"]);
+  return mergeEffects(endWrite(state, mayBeStored), {
+    "apply-ops": setWip({ "outdated?": mayBeStored, "disk-busy?": isSlow }),
+    "error-tracker": {
+      "error-msg": "wip-init-fail",
+      "timeout?": isSlow,
+      topic,
+      contexts: wip.contexts,
+      severity: "warning",
+    },
+    db: [
+      isSlow ? { event: [":db/flush"], then: event(":db.wip/disk-idle", { topic }) } : null,
+      mayBeStored ? null : unlockRequest(topic),
+    ],
+    dispatch: [event(":rejoin")],
   });
-  // The older record may not know the envelope in flight, which therefore waits for a write that succeeds.
-  if (wip["persisted?"]) {
-    const behind = { "apply-ops": setWip({ "outdated?": true }), dispatch: [shutdown] };
-    return mergeEffects(endWrite(state, true), behind);
-  }
-  // A browser that never had a database is stopped only until the line is back, which then takes the edits.
-  const { db } = state["env-info"] ?? {};
-  const neverOpened = db?.["db-open?"] === false && !db["connection-closed?"];
-  return {
-    ...endWrite(state, false),
-    // A write that ends late after all must leave nothing behind that is sent from here.
-    db: [failure["timeout?"] ? { event: [":db/clean-wip", { topic }] } : null, unlockRequest(topic)],
-    dispatch: [...(neverOpened ? [] : [shutdown]), event(":rejoin")],
-  };
+});
+
+handle(":db.wip/disk-idle", ({ state }, { topic }) =>
+  equal(topic, state.topic) ? { "apply-ops": setWip({ "disk-busy?": false }) } : undefined,
+);
+
+handle(":db.wip/edit-missing", ({ state }, { topic }) => {
+  const wip = state.edit?.wip;
+  if (!equal(topic, state.topic)) return { dispatch: [event(":sync/work-not-stored", { topic })] };
+  // A record that is being written has the edit.
+  if (!wip?.["persisted?"] || wip["init-id"]) return;
+  return { "apply-ops": setWip({ "outdated?": true }), dispatch: [event(":rejoin")] };
 });
 
 handle(":db.wip/release", ({ state }, { topic, "rejoin?": rejoins }) => {
   if (!equal(topic, state.topic) || state.edit?.wip?.["init-id"]) return;
   if (hasUnsentWork(state)) return { dispatch: [event(":rejoin")] };
   return {
-    "apply-ops": setWip({ "persisted?": false, "buffer-dirty?": false, contexts: false, lock: null }),
+    "apply-ops": setWip(noRecord),
     db: [{ event: [":db/clean-wip", { topic }] }, unlockRequest(topic)],
     dispatch: rejoins ? [event(":rejoin")] : [],
   };

@@ -98,7 +98,9 @@ export class TestBrowser {
 export class TestWindow {
   /** "deaf" loses what the service sends, "dead" both ways; the window notices neither. */
   line: "sound" | "deaf" | "dead" = "sound";
-  isDiskFull = false;
+  /** "full" reads but takes nothing, "stuck" answers only what `letWrite` lets through. */
+  disk: "sound" | "full" | "stuck" = "sound";
+  private readonly stuck: (() => void)[] = [];
   /** What was thrown, or told to the error tracker. */
   readonly reports: unknown[] = [];
   readonly app: ReturnType<typeof testSystem>;
@@ -138,8 +140,11 @@ export class TestWindow {
     });
     const database: RunDatabaseCommand = (command, then, failed) => {
       if (this.isClosed) return;
-      if (this.isDiskFull && failed && /^:db\/(init|first|leave|add|update)-wip$/.test(command[0])) failed();
-      else opened(command, (result) => this.isClosed || then?.(result), failed);
+      const run = () => opened(command, (result) => this.isClosed || then?.(result), failed);
+      if (this.disk === "stuck") this.stuck.push(run);
+      else if (this.disk === "full" && failed && /^:db\/(init|first|leave|add|update)-wip$/.test(command[0]))
+        failed();
+      else run();
     };
     const storage = openLocalStorage(store, memoryStore());
     const publish = (message: ServiceMessage) => void (this.line === "dead" || this.socket.publish(message));
@@ -231,6 +236,9 @@ export class TestWindow {
   write = (...ops: readonly DocumentOperation[]): void => this.app.dispatch(event(":test/write", { ops }));
   disconnect = (): void => this.socket.disconnect();
   reconnect = (): void => this.socket.reconnect();
+
+  /** Lets a stuck disk do the first thing that was asked of it. */
+  letWrite = (): void => this.stuck.shift()?.();
 
   /** Lets all that waits for its time happen now. */
   runTimers(): void {

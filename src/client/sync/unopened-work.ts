@@ -2,6 +2,7 @@ import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import type { Topic } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
 import { equal } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { unlockRequest } from "./stored-work";
@@ -42,8 +43,15 @@ handle(":sync/unopened-work-listed", (_, { data: topics = [] }) => ({
   dispatch: topics.map((topic) => event(":sync/take-record", { topic })),
 }));
 
+/** Not when the disk was too slow for the draft's opening, or was closed. */
+const isOfThisWindow = ({ topic: open, edit }: State, topic: Topic): boolean => {
+  const wip = edit?.wip;
+  const isUnread = wip?.["not-found?"] && !wip["persisted?"] && !wip["init-id"] && !wip.lock;
+  return equal(topic, open) && !isUnread;
+};
+
 handle(":sync/take-record", ({ state }, { topic }) =>
-  equal(topic, state.topic)
+  isOfThisWindow(state, topic)
     ? undefined
     : {
         "draft-lock/take": {
@@ -56,9 +64,11 @@ handle(":sync/take-record", ({ state }, { topic }) =>
 );
 
 handle(":sync/record-held", ({ state }, { topic }) => ({
+  // A window that has just closed may have left it there in place of the record.
+  "rescued-work/store": topic,
   db: [
     // It may have been opened here meanwhile, and then sends its edits itself.
-    equal(topic, state.topic) ? null : { event: [":db/leave-record", { topic }] },
+    isOfThisWindow(state, topic) ? null : { event: [":db/leave-record", { topic }] },
     unlockRequest(topic),
   ],
   dispatch: [event(":sync/send-left-work", { topic })],

@@ -43,7 +43,7 @@ function client(state: State = {}) {
 
 describe("a refused CSRF token", () => {
   const refused = (uri: string, token: string) =>
-    event(":login/hello", { redo: { uri }, "on-error": event(":standby/continue"), "csrf-token": token });
+    event(":login/hello", { redo: { uri }, "on-error": event(":catch-up/dismiss"), "csrf-token": token });
 
   test("is renewed once for all who wait, and not again when the new one is refused too", () => {
     const page = client();
@@ -55,7 +55,7 @@ describe("a refused CSRF token", () => {
     page.dispatch(refused("/again", "new"));
 
     expect(page.asked<HttpRequest>("http").map(({ uri }) => uri)).toEqual(["/hello", "/a", "/b", "/late"]);
-    expect([page.count(":reconnect"), page.count(":standby/continue")]).toEqual([1, 1]);
+    expect([page.count(":reconnect"), page.count(":catch-up/dismiss")]).toEqual([1, 1]);
   });
 
   test("fails the waiting requests when no new one comes, and can be renewed later", () => {
@@ -63,7 +63,7 @@ describe("a refused CSRF token", () => {
     page.dispatch(refused("/a", "old"));
     page.dispatch(refused("/b", "old"));
     page.answer(page.requests("/hello")[0]?.["on-error"]);
-    expect(page.count(":standby/continue")).toBe(2);
+    expect(page.count(":catch-up/dismiss")).toBe(2);
     page.dispatch(refused("/c", "old"));
     expect(page.requests("/hello")).toHaveLength(2);
   });

@@ -243,6 +243,7 @@ function onDisconnect(state: State, { newId }: TopicContext): Effects {
     "broadcast/message": isLeader && { message: [":force-desk", { topic }] },
     dispatch: [
       { event: event(":backend/warn-disconnect", { id }), "delay-ms": isPerTab ? 10_000 : 300_000 },
+      ...(state["env-info"]?.db?.["db-open?"] === false ? [event(":db/re-open")] : []),
       ...(stores ? [event(":db.wip/init", { topic, context: ":editor.events.drafts/disconnect" })] : []),
       ...(isLeader ? [] : [event(":transition", { topic: topicOf(":desk") })]),
     ],

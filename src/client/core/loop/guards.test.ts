@@ -41,9 +41,9 @@ test("a paragraph that is added in translation mode has its translation", () => 
 });
 
 test("an event without effects still ends a tour's step and earns the skills that are new", () => {
-  const handled = event(":standby/continue");
-  awardSkill(":standby/continue", ":old");
-  awardSkill(":standby/continue", ":new");
+  const handled = event(":catch-up/dismiss");
+  awardSkill(":catch-up/dismiss", ":old");
+  awardSkill(":catch-up/dismiss", ":new");
   const state = {
     ui: { skills: { current: { step: { event: handled } } } },
     "current-account": { settings: { skills: { acquired: setOf([":old"]) } } },

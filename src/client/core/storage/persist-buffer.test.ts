@@ -48,6 +48,6 @@ test.each<[string, PersistMessage[], string]>([
 
 test("after an edit that is missing none is stored until the record is new", async () => {
   expect(await stored([type(0, "a"), type(1, "b"), clean, type(2, "c")], 0)).toBe(
-    "add :sync-shutdown-and-report clean add",
+    "add :db.wip/edit-missing clean add",
   );
 });

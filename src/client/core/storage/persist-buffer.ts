@@ -36,14 +36,8 @@ declare module "../loop/effects" {
 
 declare module "../loop/events" {
   interface Events {
-    /** Work can't be stored or sent any more: stop editing and tell what happened. */
-    ":sync-shutdown-and-report": {
-      readonly "disk?"?: boolean;
-      readonly context?: string;
-      readonly "error-msg"?: string;
-      readonly "timeout?"?: boolean;
-      readonly "db-op"?: unknown;
-    };
+    /** An edit can't be added to a draft's stored record, which ends before it until a new one is written. */
+    ":db.wip/edit-missing": { readonly topic: Topic };
   }
 }
 
@@ -114,8 +108,7 @@ export function openPersistBuffer(
       answer = await store(message.topic, ops, "ops" in message);
       if (answer.isStored) continue;
       broken.add(key);
-      const what = { "disk?": true, context: "buffer-error", "error-msg": "buffer-error", "db-op": message };
-      put(event(":sync-shutdown-and-report", what));
+      put(event(":db.wip/edit-missing", { topic: message.topic }));
       break;
     }
     return answer;

@@ -1,7 +1,6 @@
 import { getIn } from "@model/data";
 import { component } from "../loop/components";
 import { event, handle } from "../loop/events";
-import { isOutboxEmpty } from "../state/accessors";
 
 declare module "../loop/components" {
   interface Components {
@@ -23,8 +22,6 @@ declare module "../loop/events" {
     ":keyboard/meta-held": null;
     ":catch-up/dismiss": null;
     ":edit/touch": null;
-    /** Goes on where the browser had put the tab to sleep. */
-    ":standby/continue": null;
   }
 }
 
@@ -98,14 +95,3 @@ handle(":check-connection", ({ state }) => {
 });
 
 handle(":reconnect", () => ({ connect: true }));
-
-handle(":standby/continue", ({ state }) => {
-  if (!state.edit?.standby?.["tab-paused?"]) return;
-  const pending = state.edit?.wip?.["pending-opss"];
-  if (isOutboxEmpty(state) && !pending?.length) return { reload: { "same-page?": true } };
-  // A reload would lose what was never sent.
-  return {
-    "apply-ops": [{ p: [":edit", ":standby", ":tab-paused?"], set: false }],
-    dispatch: [event(":dev/upload-state", { "force?": true, path: "sync" })],
-  };
-});
