@@ -38,6 +38,7 @@ export function SearchField({ onText, ...input }: SearchProps) {
       <Icon icon=":sidebar/search" size={16} noColor />
       <input
         {...input}
+        className="bare-input"
         autoComplete="off"
         placeholder={label}
         aria-label={label}

@@ -43,6 +43,7 @@ function Field({ icon, label, onText, ...input }: FieldProps) {
       <input
         {...input}
         ref={element}
+        className="bare-input"
         type="text"
         aria-label={label}
         placeholder={label}

@@ -9,10 +9,19 @@ const placed =
 for (const name of placed.split(" ")) placeSettingsTab(`:${name}` as SettingsTab, () => null);
 
 const writer: SettingsContext = {
-  ...{ isDesk: false, isVisitor: false, isGuest: false, isDocumentFlavour: false },
-  ...{ isSchedule: false, isDebugging: false },
-  ...{ hasScript: true, mayWrite: true, projectRole: "owner" },
-  ...{ hasApi: true, hasDistribution: true, hasRevisionOrder: true, hasBreakdownTags: false },
+  isDesk: false,
+  isVisitor: false,
+  isGuest: false,
+  isDocumentFlavour: false,
+  isSchedule: false,
+  isDebugging: false,
+  hasScript: true,
+  mayWrite: true,
+  projectRole: "owner",
+  hasApi: true,
+  hasDistribution: true,
+  hasRevisionOrder: true,
+  hasBreakdownTags: false,
 };
 const guestReader = { isGuest: true, mayWrite: false, projectRole: undefined, isDocumentFlavour: true };
 const desk = { isDesk: true, hasScript: false, mayWrite: false };

@@ -216,7 +216,11 @@ test.each([
 });
 
 const kinds: Readonly<Record<string, Keyword>> = {
-  ...{ b: ":character", c: ":dialogue", d: ":parens", e: ":character", f: ":dialogue" },
+  b: ":character",
+  c: ":dialogue",
+  d: ":parens",
+  e: ":character",
+  f: ":dialogue",
 };
 const plain = scriptOf("a b:NORA c:Late.Again. d:(low) e:IVO f:Twice. g");
 const speeches: Holder = {

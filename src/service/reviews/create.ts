@@ -85,7 +85,11 @@ function infoOf(script: Script, fields: Fields, earlier: StoredReview | undefine
   return {
     name: earlier ? earlier.info.name : limitedText(fields, "name", LONGEST_REVIEW_NAME).trim(),
     "watermark?": earlier ? earlier.info["watermark?"] : fields["watermark?"] === true,
-    ...{ title, subtitle, "written-by": author, genre, logline },
+    title,
+    subtitle,
+    "written-by": author,
+    genre,
+    logline,
   };
 }
 

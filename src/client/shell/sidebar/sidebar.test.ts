@@ -53,9 +53,8 @@ test("a tour that has a sidebar pinned in a small window isn't interrupted", () 
   const { window, pins } = windowOf(1000);
   window.dispatch(event(":sidebar-right/-unpin", { tab: ":stash" }));
   window.dispatch(event(":sidebar-right/toggle-pin"));
-  expect([...pins(), getIn(window.state, [":desk/state", ":main-modal", ":open?"])]).toEqual([
-    ...[false, true, undefined],
-  ]);
+  expect(pins()).toEqual([false, true]);
+  expect(getIn(window.state, [":desk/state", ":main-modal", ":open?"])).toBeUndefined();
 });
 
 test("a wide window holds both, until it gets small", () => {

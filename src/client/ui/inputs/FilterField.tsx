@@ -34,6 +34,7 @@ export function FilterField({ activeId, isBelow, listId, onText, placeholder, ..
       <Icon icon=":sidebar/search" color=":muted" size={16} />
       <input
         ref={focusOnce}
+        className="bare-input"
         type="text"
         {...role}
         aria-label={text("ui/filter", "Filter")}

@@ -74,6 +74,7 @@ function Palette() {
         <input
           ref={input}
           id="command-input"
+          className="bare-input"
           type="text"
           role="combobox"
           aria-expanded

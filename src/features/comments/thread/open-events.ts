@@ -163,8 +163,13 @@ handle(":comments/close", ({ state }, how) => {
   const returns = place && !how?.["keep-caret?"] && !focusedId(state) && !isNarrowWindow(state);
   return {
     "apply-ops": commentsOps({
-      ...{ "open-comment-id": null, "thread-id": null, "open?": null, hovered: null },
-      ...{ "new-comment": null, editing: null, picker: null },
+      "open-comment-id": null,
+      "thread-id": null,
+      "open?": null,
+      hovered: null,
+      "new-comment": null,
+      editing: null,
+      picker: null,
       ...(!how?.["keep-caret?"] && { "return-to": null }),
     }),
     dispatch: eventList(recalculate, returns && event(":focus/set", place)),

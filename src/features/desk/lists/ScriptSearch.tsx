@@ -20,6 +20,7 @@ export function ScriptSearch({
     <label className={classes("desk-search", compact && "is-compact", query !== "" && "is-on")}>
       <Icon icon=":phosphor/magnifying-glass" size={compact ? 14 : 20} noColor />
       <input
+        className="bare-input"
         id={compact ? "desk-script-filter-input-small" : "desk-script-filter-input"}
         value={query}
         placeholder={placeholder}

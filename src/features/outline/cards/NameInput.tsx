@@ -31,7 +31,7 @@ export function NameInput({ value, placeholder, isEditable, change, className }:
   return (
     <input
       ref={input}
-      className={classes("name-input", className)}
+      className={classes("bare-input name-input", className)}
       placeholder={placeholder}
       aria-label={placeholder}
       disabled={!isEditable}

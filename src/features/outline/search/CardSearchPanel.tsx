@@ -106,6 +106,7 @@ function Panel({ search }: { readonly search: CardSearch }) {
         <input
           ref={input}
           id="board-autocompleter-input"
+          className="bare-input"
           role="combobox"
           aria-expanded
           aria-controls={LIST_ID}

@@ -61,7 +61,7 @@ export function ValueInput({
   };
   return (
     <input
-      className={className ?? "schedule-input"}
+      className={className ?? "bare-input schedule-input"}
       type={type === ":time" ? "time" : "text"}
       step={type === ":time" ? 900 : undefined}
       inputMode={type === ":number" ? "decimal" : undefined}

@@ -52,7 +52,7 @@ export function AddressInput({ resource: { id, address } }: OfResource) {
     <div className="address-input">
       <input
         id="location-address-input"
-        className="schedule-input"
+        className="bare-input schedule-input"
         role="combobox"
         autoComplete="off"
         aria-label={text("schedule/address", "Address")}

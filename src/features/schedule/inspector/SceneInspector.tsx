@@ -187,7 +187,7 @@ function GroupSection({ group }: { readonly group: Group }) {
             <input
               // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was pressed
               autoFocus
-              className="schedule-input"
+              className="bare-input schedule-input"
               placeholder={nameLabel}
               aria-label={nameLabel}
               value={typed}
