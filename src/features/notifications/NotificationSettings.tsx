@@ -161,7 +161,7 @@ export function NotificationSettingsDialog() {
   if (Object.values(current).some(Boolean)) last.current = current;
   const [level, name] = useTargetTexts(last.current);
   return (
-    <div className="notification-dialog">
+    <div className="dialog-panel notification-dialog">
       <DialogHeader
         id="notification-settings-title"
         title={text("notifications/settings-title", "%1 Notifications", [level])}

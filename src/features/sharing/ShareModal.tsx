@@ -33,7 +33,7 @@ function ShareModal() {
   const { target } = shown;
   const canManage = roleAtLeast(shown["my-role"], "admin");
   return (
-    <div id="share-modal" className="share-modal">
+    <div id="share-modal" className="dialog-panel share-modal">
       <header>
         <div className="minw-0 flex-g1">
           <h2>{text("share/title", "Share %1", [shareTargetLabel(text, target)])}</h2>
