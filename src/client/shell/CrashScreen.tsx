@@ -15,6 +15,7 @@ export function CrashScreen({ crash, retry }: CrashScreenProps) {
   const { dispatch, text } = useApp();
   const areDetailsOpen = useQuery(":ui/toggled?", ":crash/details");
   const isFormOpen = crash?.["support-form-open?"];
+  const isOutdated = useQuery(":app-update")?.["forced?"];
   const toDesk = () => {
     dispatch(event(":crash/back-to-desk"));
     retry?.();
@@ -79,7 +80,7 @@ export function CrashScreen({ crash, retry }: CrashScreenProps) {
               </PrimaryButton>
             ) : (
               <PrimaryButton fullWidth onClick={toDesk}>
-                Back to Desk
+                {isOutdated ? text("reload", "Reload") : "Back to Desk"}
               </PrimaryButton>
             )}
             {!crash?.["support-message-sent?"] && (
