@@ -63,7 +63,7 @@ test("a dropped FDX file is written in, and comes out as a PDF with the pages of
   await page.getByRole("tab", { name: "PDF" }).focus();
   const [name, text] = await downloaded(page, () => press(page, "f", "Enter"));
   expect(name).toMatch(/^Low_Water-current_draft_.*\.fountain$/);
-  expect(text).toMatch(/^> FADE IN: AT LAST\n/);
+  expect(text).toMatch(/^Title: Low Water\n\n> FADE IN: AT LAST\n/);
 });
 
 test("of three dropped files a broken one is named, and the others become scripts", async () => {

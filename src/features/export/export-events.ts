@@ -17,7 +17,14 @@ import { printAnalysis } from "@model/print/lay-out-pages";
 import type { LocalPdfRequest } from "@model/print/local-request";
 import { flavourId } from "@model/product/build";
 import { exportedDraftId, exportFormOf, isExportTopic, outlineFormOf, runningOps } from "./export-state";
-import { exportedDocument, fdxFile, imageFolder, textExtension, textFile } from "./local-files";
+import {
+  exportedDocument,
+  fdxFile,
+  imageFolder,
+  textExtension,
+  textFile,
+  titlePageText,
+} from "./local-files";
 import { exportAddress, exportRequest, shownSnapshotId, utcOffset } from "./request";
 import type { BuiltFile } from "./save-file";
 
@@ -172,11 +179,12 @@ handle(":scripts/desk-export", ({ state }, { "script-id": scriptId }) => {
 handle(":scripts/desk-export-loaded", ({ state }, { "script-id": scriptId, "draft-id": draftId, reply }) => {
   const document = lookup(reply, [":drafts", draftId])?.document;
   if (!document) return { dispatch: [event(":export/failed")] };
+  const script = findScript(state, scriptId);
   return save({
-    title: findScript(state, scriptId)?.title?.trim() || "untitled",
+    title: script?.title?.trim() || "untitled",
     ext: textExtension(state),
     format: ":fountain",
-    body: deskExportText({ document, "image-folder": imageFolder(scriptId) }),
+    body: titlePageText(state, script) + deskExportText({ document, "image-folder": imageFolder(scriptId) }),
   });
 });
 

@@ -1,14 +1,20 @@
 // The formats that a window writes by itself, also without a connection.
-import { editedScript, editedScriptId, type ScriptId } from "@client/core/records/script-records";
+import {
+  editedScript,
+  editedScriptId,
+  type Script,
+  type ScriptId,
+} from "@client/core/records/script-records";
 import { isDocumentFlavour } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { selectedParagraphsTrimmed } from "@client/richtext/selected-paragraphs";
 import { uploadUrl } from "@client/ui/asset-url";
 import { snapshotDocument } from "@features/snapshots/records";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
-import { notesText, outlineText, plainText, SECTION_SEPARATOR } from "@model/files/draft-text";
+import { notesText, outlineText, plainTextFile, SECTION_SEPARATOR } from "@model/files/draft-text";
 import type { ExportRequest } from "@model/files/export-form";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
+import { fountainTitlePage } from "@model/files/fountain-front";
 import { documentToMarkdown } from "@model/files/markdown-writer";
 import type { ExportTopic } from "./export-state";
 import { shownSnapshotId } from "./request";
@@ -23,14 +29,19 @@ export const textExtension = (state: State): string => (isDocumentFlavour(state)
 export const imageFolder = (scriptId: ScriptId | undefined): string =>
   new URL(uploadUrl(`/scripts/${scriptId}`), window.location.href).href;
 
+/** Of a screenplay; a document has its title in the text. */
+export const titlePageText = (state: State, script: Script | undefined): string =>
+  isDocumentFlavour(state) ? "" : fountainTitlePage(script ?? {});
+
 export function textFile(state: State, document: Document, request: ExportRequest): BuiltFile {
   const { format, title = "" } = request;
   const selected = request["export-area"] === "selection" ? selectedParagraphsTrimmed(state) : undefined;
   const paragraphs = selected ?? orderParagraphs({ document });
-  if (format === ":plain-text") return { title, format, ext: "txt", body: plainText(paragraphs) };
+  if (format === ":plain-text")
+    return { title, format, ext: "txt", body: plainTextFile({ document }, paragraphs) };
   const draft = { document, "image-folder": imageFolder(editedScriptId(state)) };
   const parts = [
-    documentToMarkdown(draft, paragraphs),
+    (selected ? "" : titlePageText(state, editedScript(state))) + documentToMarkdown(draft, paragraphs),
     request["include-outline?"] && outlineText(draft),
     request["include-notes?"] && notesText(draft),
   ].flatMap((part) => (part ? [part.replace(/\n+$/, "")] : []));

@@ -1,9 +1,16 @@
 // What a draft holds beside its text, as sections of Markdown.
+import { footnoteCitation } from "@model/document/citations/citations";
 import { childOrder, type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
-import type { ParagraphId } from "@model/document/rich-text";
+import { emptyRichText, markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { beatOrder, inboxOrder } from "@model/outline/outline";
 import { inFlavourTerms } from "@model/product/flavour-terms";
-import { documentToMarkdown, type MarkdownOptions, paragraphsToMarkdown } from "./markdown-writer";
+import {
+  documentToMarkdown,
+  footnotesOf,
+  type MarkdownOptions,
+  paragraphsToMarkdown,
+  referencesText,
+} from "./markdown-writer";
 import {
   filledSections,
   type OutlineData,
@@ -73,12 +80,30 @@ export const documentMarkdownText = (draft: Draft): string =>
   part(SECTION_SEPARATOR, notesText(draft), "");
 
 /** Cues and right columns too, which aren't a paragraph's content. */
-export const plainText = (paragraphs: readonly Paragraph[]): string =>
+export const plainText = (
+  paragraphs: readonly Paragraph[],
+  textOf: (value: RichText) => string = ({ t }) => t,
+): string =>
   paragraphs
     .flatMap((each) => [
       ...(each.character?.t ? [each.character] : []),
       each.content,
       ...[each["right-character"], each["right-content"]].filter((value) => value?.t),
     ])
-    .map((value) => value?.t ?? "")
+    .map((value) => textOf(value ?? emptyRichText))
     .join("\n\n");
+
+/** With the footnotes and references after the text. */
+export function plainTextFile(draft: Draft, paragraphs: readonly Paragraph[]): string {
+  const { annotations, citations } = footnotesOf(draft, paragraphs);
+  const numbers = new Map(annotations.map(({ id }, index) => [id, `[${index + 1}]`]));
+  const withNumbers = (value: RichText) =>
+    markSegments((text, { footnote }) => {
+      if (!footnote) return text;
+      const citation = footnoteCitation(draft, footnote, draft.document.format?.citations?.style);
+      return numbers.get(footnote) ?? (citation ? ` ${citation}` : "");
+    }, value).join("");
+  const notes = annotations.map(({ id, content }) => `${numbers.get(id)} ${content?.t ?? ""}`);
+  const parts = [plainText(paragraphs, withNumbers), ...notes, referencesText(draft, citations)];
+  return parts.filter(Boolean).join("\n\n");
+}

@@ -11,10 +11,16 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import { footnoteIds } from "@model/document/paragraph-text";
-import { emptyRichText, type Marks, type ParagraphId, type RichText } from "@model/document/rich-text";
+import {
+  emptyRichText,
+  layMarks,
+  type Marks,
+  type ParagraphId,
+  type RichText,
+} from "@model/document/rich-text";
 import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
-import { escapedInScreenplay, FOOTNOTE_MARKER, richTextToMarkdown } from "./markdown-inline";
+import { FOOTNOTE_MARKER, richTextToMarkdown } from "./markdown-inline";
 import { hasScenePrefix } from "./markdown-reader";
 import { isParenthetical, isPlainAction, isPlainCapitals, isTransitionLine } from "./screenplay-lines";
 
@@ -108,11 +114,14 @@ const spokenLine = (line: string): string =>
 const cueLine = (cue: string, isFollowed: boolean): string =>
   (isFollowed && isPlainCapitals(cue) ? "" : "@") + cue.replace(/\^$/, "\\^");
 
+const inCapitals = (value: RichText = emptyRichText): RichText =>
+  layMarks(value, [0, value.t.length], { "upper-case": true });
+
 function dualPiece(options: MarkdownOptions, dual: Paragraph): string {
   const side = (cue: RichText | undefined, speech: RichText | undefined, sign: string) => {
     const lines = inlineForm(options, dual, speech).split("\n");
     const spoken = lines.map((line) => (line.startsWith("    (") ? line : spokenLine(line)));
-    return [cueLine(escapedInScreenplay(cue?.t.toUpperCase() ?? ""), true) + sign, ...spoken].join("\n");
+    return [cueLine(inlineForm(options, dual, inCapitals(cue)), true) + sign, ...spoken].join("\n");
   };
   return `${side(dual.character, dual.content, "")}\n\n${side(dual["right-character"], dual["right-content"], " ^")}`;
 }
@@ -121,7 +130,7 @@ function screenplayPiece(options: MarkdownOptions, paragraph: Paragraph, { previ
   const isCentred = paragraph.format?.align === ":center";
   const centred = (text: string) => (isCentred ? `>${text}<` : text);
   const inline = inlineForm(options, paragraph, paragraph.content);
-  const capitals = centred(escapedInScreenplay(paragraph.content?.t.toUpperCase() ?? ""));
+  const capitals = centred(inlineForm(options, paragraph, inCapitals(paragraph.content)));
   const newPage = paragraph.format?.["page-break?"] ? "===\n\n" : "";
   const isInSpeech = !previous || previous.kind === ":character" || isDialoguePart(previous);
   const spoken = (line: string) => (isInSpeech ? newPage : `\n${newPage}@\n`) + line;
@@ -139,7 +148,7 @@ function screenplayPiece(options: MarkdownOptions, paragraph: Paragraph, { previ
     case ":shot":
       return `\n${newPage}${isPlainCapitals(capitals) ? "" : "!!"}${capitals}`;
     case ":parens":
-      return spoken(centred(escapedInScreenplay(paragraph.content?.t ?? "")));
+      return spoken(centred(inline));
     case ":dialogue":
       return spoken(centred(spokenLine(inline)));
     case ":dual":
@@ -154,7 +163,8 @@ function screenplayPiece(options: MarkdownOptions, paragraph: Paragraph, { previ
       return `\n>_${capitals}_<`;
     default: {
       const right = inlineForm(options, paragraph, paragraph["right-content"]);
-      return `\n${newPage}${action(inline)}${right && `\n${action(right)}`}`;
+      const isClose = previous?.kind === ":action" && paragraph.format?.top === 0 && !newPage;
+      return `${isClose ? "" : "\n"}${newPage}${action(inline)}${right && `\n${action(right)}`}`;
     }
   }
 }

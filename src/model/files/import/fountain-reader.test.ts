@@ -3,6 +3,7 @@ import { marked } from "@model/document/fixtures/marked";
 import { orderParagraphs } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { expect, test } from "vitest";
+import { fountainTitlePage } from "../fountain-front";
 import { paragraphsToMarkdown } from "../markdown-writer";
 import { line, shown } from "../test-script";
 import { readFountain } from "./fountain-reader";
@@ -46,7 +47,7 @@ CUT TO:
   expect(file.fields).toEqual({ title: "LOW WATER", subtitle: "A tide story", "written-by": "Ines" });
   expect(file.info).toMatchObject({
     "written-by": "Created by",
-    "title-page": { "title/bold?": true, contact: { t: "12 Quay Road" } },
+    "title-page": { "title/bold?": true, contact: { t: "12 Quay Road" }, "contact-left": { t: "1/2/26" } },
   });
   expect(shown(file.paragraphs)).toEqual([
     "scene 2-B: int. hall - day",
@@ -56,9 +57,7 @@ CUT TO:
     "action center break: THE END",
     "transition: CUT TO:",
   ]);
-  expect(file.unprinted?.join(" ")).toMatch(
-    /too slow.*Gone.*louder.*Draft date: 1\/2\/26 Act one She arrives/s,
-  );
+  expect(file.unprinted?.join(" ")).toMatch(/too slow.*Gone.*louder.*Act one She arrives/s);
 });
 
 test("what is written reads back as the same kinds and texts", () => {
@@ -86,7 +85,11 @@ test("what is written reads back as the same kinds and texts", () => {
     line(":dialogue", "Nobody says this."),
     line(":character", "LONE"),
     line(":scene", "FLASHBACK #1#", { "scene-number": parseNumberText("12A") }),
+    line(":scene", marked("INT. HALL", [0, 4, { b: true }])),
     line(":scene", ""),
+    line(":character", marked("BOB", [0, 3, { b: true }])),
+    line(":parens", marked("(low)", [1, 4, { i: true }])),
+    line(":transition", marked("CUT TO:", [0, 7, { b: true }])),
     line(":character", "INT. AGENT"),
     line(":parens", "(low)"),
     line(":dialogue", "(all of it aside)"),
@@ -105,6 +108,27 @@ test("what is written reads back as the same kinds and texts", () => {
     line(":end-act", "END OF ACT ONE"),
   ];
   expect(shown(readFountain(paragraphsToMarkdown({}, paragraphs)).paragraphs)).toEqual(shown(paragraphs));
+});
+
+test("the title page and lines that stand close come back too", () => {
+  const info = {
+    "written-by": "Story by",
+    "title-page": {
+      "title/bold?": true,
+      "title/underline?": null,
+      "subtitle/bold?": null,
+      "subtitle/underline?": true,
+      source: { t: "After *a* tale" },
+      "contact-left": { t: "Draft 2\n1/2/26" },
+      contact: { t: "12 Quay Road" },
+    },
+  };
+  const fields = { title: "Low_Water", subtitle: "Pilot", "written-by": "Ines & Bo" };
+  const paragraphs = [line(":action", "One,"), line(":action", "two.", { format: { top: 0 } })];
+  const text = fountainTitlePage({ ...fields, info }) + paragraphsToMarkdown({}, paragraphs).trim();
+  expect(text).toMatch(/\n\nOne,\ntwo\.$/);
+  const file = readFountain(text);
+  expect([file.fields, file.info, file.paragraphs[1]?.format]).toEqual([fields, info, { top: 0 }]);
 });
 
 test("a whole script keeps its kinds and words", () => {

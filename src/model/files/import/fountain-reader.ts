@@ -30,23 +30,25 @@ function takeTitlePage(lines: string[], unprinted: string[]): Pick<ReadFile, "fi
   while (lines[0]?.trim() === "") lines.shift();
   if (!TITLE_KEY.test(lines[0] ?? "")) return {};
   const end = lines.findIndex((line) => line.trim() === "");
-  const entries: { key: string; values: string[] }[] = [];
+  let entries: { key: string; values: string[] }[] = [];
   for (const line of lines.splice(0, end < 0 ? lines.length : end)) {
     const [, key, value = line] = /^(\S[^:]*):(.*)$/.exec(line) ?? [];
     if (key) entries.push({ key, values: [] });
     if (value.trim()) entries.at(-1)?.values.push(value.trim());
   }
   const take = (name: RegExp) => {
-    const index = entries.findIndex(({ key }) => name.test(key));
-    return index < 0 ? [] : entries.splice(index, 1)[0]!.values.map(fountainToRichText);
+    const taken = entries.filter(({ key }) => name.test(key));
+    entries = entries.filter((entry) => !taken.includes(entry));
+    return taken.flatMap(({ values }) => values.map(fountainToRichText));
   };
   const texts = (name: RegExp) => take(name).map(({ t }) => t);
-  const [title, ...underTitle] = take(/^title$/i);
-  const subtitle = [...underTitle.map(({ t }) => t), ...texts(/^subtitle$/i)].join(" ");
+  const [title, ...under] = [...take(/^title$/i), ...take(/^subtitle$/i)];
+  const subtitle = under.map(({ t }) => t).join(" ");
   const [credit, authors] = [texts(/^credit$/i).join(" "), texts(/^authors?$/i).join(", ")];
   const [source, contact] = [texts(/^source$/i).join("\n"), texts(/^contact$/i).join("\n")];
+  const beside = texts(/^(?:notes|(?:draft ?)?date|copyright|revisions?)$/i).join("\n");
   unprinted.push(...entries.map(({ key, values }) => `${key}: ${values.join("\n")}`));
-  const { b, u } = title?.ms?.[0]?.marks ?? {};
+  const [{ b, u } = {}, below = {}] = [title, under[0]].map((line) => line?.ms?.[0]?.marks);
   return {
     fields: { title: title?.t, subtitle, "written-by": authors },
     info: {
@@ -54,7 +56,10 @@ function takeTitlePage(lines: string[], unprinted: string[]): Pick<ReadFile, "fi
       "title-page": {
         "title/bold?": b ?? null,
         "title/underline?": u ?? null,
+        "subtitle/bold?": below.b ?? null,
+        "subtitle/underline?": below.u ?? null,
         source: { t: source },
+        "contact-left": { t: beside },
         contact: { t: contact },
       },
     },
