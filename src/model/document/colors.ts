@@ -259,6 +259,12 @@ export function paletteColor(name: unknown, shade: number): string | undefined {
   return Object.hasOwn(colorPalette, key) ? (colorPalette[key as ColorName] as Shades)[shade] : undefined;
 }
 
+/** A colour from outside by its name where the palette has it in this shade, or else in its hexadecimal form. */
+export function storedColor(value: unknown, shade: number): string | undefined {
+  const hex = normalizeHexColor(value);
+  return Object.keys(colorPalette).find((name) => paletteColor(name, shade)?.toUpperCase() === hex) ?? hex;
+}
+
 export function paletteShade<Result>(
   name: unknown,
   change: (color: string) => Result,

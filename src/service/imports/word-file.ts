@@ -1,4 +1,5 @@
 import type { Keyword } from "@model/data";
+import { storedColor } from "@model/document/colors";
 import { type Alignment, headingKindOrder } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
@@ -9,14 +10,13 @@ import {
   richTextParts,
   sliceRichText,
   trimRichText,
-  UnreadableFile,
 } from "@model/files/import/read-file";
 import { readStyledLines, type StyledLine } from "@model/files/import/styled-lines";
 import { markedText } from "@model/files/markdown-inline";
 import type { ReadParagraph } from "@model/files/markdown-reader";
-import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from "fflate";
 import mammoth from "mammoth";
 import WordExtractor from "word-extractor";
+import { openedArchive } from "./word-archive";
 
 /** What the library makes of a file, as far as it is read here. */
 type WordNode = {
@@ -29,6 +29,9 @@ type WordNode = {
   readonly alignment?: string | null;
   readonly indent?: { readonly start: string | null; readonly firstLine: string | null };
   readonly highlight?: string | null;
+  /** The colour of the text, as `word-archive.ts` puts it there. */
+  readonly font?: string | null;
+  readonly verticalAlignment?: string | null;
   readonly href?: string;
   readonly checked?: boolean;
   readonly breakType?: string;
@@ -41,65 +44,20 @@ type WordTree = WordNode & {
   readonly notes: { resolve(reference: WordNode): Body | null };
   readonly comments: readonly Body[];
 };
+type WordFile = { readonly tree: WordTree; readonly unprinted: readonly string[] };
 
 const PAGE_BREAK = "\f";
-const MOST_UNPACKED = 200 * 1024 * 1024;
 const TWIPS_PER_INCH = 1440;
 
-const FORMULA = /<m:oMath>.*?<\/m:oMath>/gs;
-const formulaSigns: Readonly<Record<string, string>> = { rad: "√", sup: "^", sub: "_", den: "/" };
-
-/** A formula in one line, as "a^2/(b+c)". */
-function formulaLine(formula: string): string {
-  const text = formula
-    .replace(/<m:(rad|sup|sub|num|den)>/g, (_, part: string) => `${formulaSigns[part] ?? ""}\ue000`)
-    .replace(/<\/m:(?:rad|sup|sub|num|den)>/g, "\ue001")
-    .replace(/<m:chr m:val="([^"]*)"\/>/g, "$1")
-    .replace(/<(\/?)m:d>/g, (_, isEnd: string) => (isEnd ? ")" : "("))
-    .replace(/<[^>]*>/g, "")
-    .replace(/\ue000([\p{L}\p{N}]*)\ue001/gu, "$1")
-    .replaceAll("\ue000", "(")
-    .replaceAll("\ue001", ")");
-  return `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
-}
-
-/** The library reads no formulas, and page breaks in the text only, not those that a paragraph asks for. */
-function withAllWords(files: Unzipped): Unzipped {
-  const [name, text] = ["word/document.xml", files["word/document.xml"]];
-  const asked = /<w:pageBreakBefore(?: w:val="(?:1|true|on)")?\s*\/>(?:(?!<\/w:pPr>).)*<\/w:pPr>/gs;
-  if (!text) return files;
-  const whole = strFromU8(text)
-    .replace(asked, '$&<w:r><w:br w:type="page"/></w:r>')
-    .replace(FORMULA, formulaLine);
-  return { ...files, [name]: strToU8(whole) };
-}
-
-/** The library unpacks whatever it is given, so it gets an archive whose sizes are known to be true. */
-function withinLimit(bytes: Uint8Array): Buffer {
-  let total = 0;
-  const files = unzipSync(bytes, {
-    filter: ({ originalSize, size }) => {
-      total += Math.max(originalSize, size);
-      if (total > MOST_UNPACKED) throw new UnreadableFile("it unpacks to more than 200 MB");
-      return true;
-    },
-  });
-  if (!Object.keys(files).some((name) => name.startsWith("word/")))
-    throw new UnreadableFile("it is no Word document");
-  return Buffer.from(zipSync(withAllWords(files), { level: 0 }));
-}
-
-async function treeOf(bytes: Uint8Array): Promise<WordTree> {
+async function opened(bytes: Uint8Array): Promise<WordFile> {
+  const { file: buffer, margins } = openedArchive(bytes);
   let tree: WordTree | undefined;
   const transformDocument = (document: WordTree) => {
     tree = document;
     return { ...document, children: [] };
   };
-  await mammoth.convertToHtml(
-    { buffer: withinLimit(bytes) },
-    { transformDocument, includeEmbeddedStyleMap: false },
-  );
-  return tree!;
+  await mammoth.convertToHtml({ buffer }, { transformDocument, includeEmbeddedStyleMap: false });
+  return { tree: tree!, unprinted: [...tree!.comments.map((each) => bodyText(each).t), ...margins] };
 }
 
 const findAll = (nodes: readonly WordNode[] = [], type: string): WordNode[] =>
@@ -109,25 +67,59 @@ const highlights = new Map(
   Object.entries({ green: "green", cyan: "cyan", magenta: "pink", blue: "blue", red: "red" }),
 );
 
+const channelsOf = (hex: string): readonly number[] =>
+  [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16));
+const lightness = ([red = 0, green = 0, blue = 0]: readonly number[]): number =>
+  0.3 * red + 0.6 * green + 0.1 * blue;
+
+/** Near black it says nothing, and light words can't be read without the ground that they had in the file. */
+function textColorOf(hex: string): string | undefined {
+  const channels = channelsOf(hex);
+  return Math.max(...channels) > 80 && lightness(channels) < 200 ? storedColor(hex, 60) : undefined;
+}
+
+function highlightOf(name: string): string | undefined {
+  if (!name.startsWith("#")) return highlights.get(name) ?? "yellow";
+  const channels = channelsOf(name);
+  return lightness(channels) > 100 && Math.min(...channels) < 240 ? storedColor(name, 10) : undefined;
+}
+
+const raised = "⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻";
+const lowered = "₀₁₂₃₄₅₆₇₈₉₊₋";
+
+/** Numbers stay apart from what they stand beside: ten to the sixth is not "106". */
+function wordsOf({ value = "\t", type }: WordNode, alignment: WordNode["verticalAlignment"]): string {
+  const signs = alignment === "superscript" ? raised : alignment === "subscript" ? lowered : undefined;
+  if (!signs || type !== "text" || !/^[\d+-]+$/.test(value)) return value;
+  return value.replace(/./g, (sign) => signs["0123456789+-".indexOf(sign)]!);
+}
+
 const marksOf = (node: WordNode): Marks => ({
   ...(node.isBold && { b: true }),
   ...(node.isItalic && { i: true }),
   ...(node.isUnderline && { u: true }),
   ...(node.isStrikethrough && { s: true }),
   ...(node.isAllCaps && { "upper-case": true }),
-  ...(node.highlight && { highlight: highlights.get(node.highlight) ?? "yellow" }),
+  ...(node.highlight && { highlight: highlightOf(node.highlight) }),
+  ...(node.font && { "text-color": textColorOf(node.font) }),
   ...(node.href && { link: node.href }),
 });
 
 /** `footnoteOf` gives what stands in the place of a note's reference. */
-function textOf(node: WordNode, footnoteOf: (reference: WordNode) => RichText, outer: Marks = {}): RichText {
-  const marks = { ...outer, ...marksOf(node), ...(outer.link && { u: null }) };
+function textOf(
+  node: WordNode,
+  footnoteOf: (reference: WordNode) => RichText,
+  outer: Marks = {},
+  run?: WordNode,
+): RichText {
+  const marks = { ...outer, ...marksOf(node), ...(outer.link && { u: null, "text-color": null }) };
   if (node.type === "noteReference") return footnoteOf(node);
-  if (node.type === "text" || node.type === "tab") return markedText(node.value ?? "\t", marks);
+  if (node.type === "text" || node.type === "tab")
+    return markedText(wordsOf(node, run?.verticalAlignment), marks);
   if (node.type === "checkbox") return { t: node.checked ? "☒" : "☐" };
   if (node.breakType) return { t: node.breakType === "line" ? "\n" : PAGE_BREAK };
   return (node.children ?? [])
-    .map((child) => textOf(child, footnoteOf, marks))
+    .map((child) => textOf(child, footnoteOf, marks, node))
     .reduce(joinRichTexts, emptyRichText);
 }
 
@@ -137,6 +129,20 @@ const bodyText = (note: Body | null): RichText =>
       .flatMap((paragraph) => [textOf(paragraph, () => emptyRichText), { t: " " }])
       .reduce(joinRichTexts, emptyRichText),
   );
+
+/** The paragraphs, and each row of a table as one if every cell holds no more than a line. */
+function linesOf(nodes: readonly WordNode[] = []): WordNode[] {
+  return nodes.flatMap((node): WordNode[] => {
+    if (node.type === "paragraph") return [node];
+    const cells =
+      node.type === "tableRow" ? (node.children ?? []).map(({ children }) => linesOf(children)) : [];
+    const isRow = cells.length > 1 && cells.every((cell) => cell.length <= 1 && !cell[0]?.numbering);
+    if (!isRow) return linesOf(node.children);
+    const between = { type: "text", value: " | " };
+    const words = cells.flatMap(([line], index) => [...(index ? [between] : []), ...(line?.children ?? [])]);
+    return [{ type: "paragraph", children: words }];
+  });
+}
 
 const alignmentOf = ({ alignment }: WordNode): Alignment =>
   alignment === "center" ? ":center" : alignment === "right" || alignment === "end" ? ":right" : ":left";
@@ -165,7 +171,7 @@ function documentParagraph(node: WordNode, text: RichText, startsPage: boolean):
   });
 }
 
-async function readAsDocument(tree: WordTree): Promise<ReadFile> {
+async function readAsDocument({ tree, unprinted }: WordFile): Promise<ReadFile> {
   const paragraphs: ReadParagraph[] = [];
   const footnotes: Paragraph[] = [];
   const pictures = new Map<string, Uint8Array>();
@@ -175,7 +181,7 @@ async function readAsDocument(tree: WordTree): Promise<ReadFile> {
     return markedText("*", { footnote: footnote.id });
   };
   let startsPage = false;
-  for (const node of findAll(tree.children, "paragraph")) {
+  for (const node of linesOf(tree.children)) {
     const text = textOf(node, footnoteOf);
     const last = paragraphs.at(-1);
     if (/^caption$/i.test(styleOf(node)) && last?.kind === ":image")
@@ -195,13 +201,13 @@ async function readAsDocument(tree: WordTree): Promise<ReadFile> {
       paragraphs.push({ ...picture, "__image-src": picture.id });
     }
   }
-  return { paragraphs, footnotes, pictures, unprinted: tree.comments.map((each) => bodyText(each).t) };
+  return { paragraphs, footnotes, pictures, unprinted };
 }
 
 const withSpaces = ({ t, ...marks }: RichText): RichText => ({ t: t.replaceAll(PAGE_BREAK, " "), ...marks });
 
-function readAsScreenplay(tree: WordTree): ReadFile {
-  const unprinted = tree.comments.map((each) => bodyText(each).t);
+function readAsScreenplay({ tree, unprinted: aside }: WordFile): ReadFile {
+  const unprinted = [...aside];
   const footnoteOf = (reference: WordNode) => {
     unprinted.push(bodyText(tree.notes.resolve(reference)).t);
     return emptyRichText;
@@ -218,8 +224,8 @@ function readAsScreenplay(tree: WordTree): ReadFile {
 }
 
 export async function readDocx(bytes: Uint8Array, isDocument: boolean): Promise<ReadFile> {
-  const tree = await treeOf(bytes);
-  return isDocument ? readAsDocument(tree) : readAsScreenplay(tree);
+  const file = await opened(bytes);
+  return isDocument ? readAsDocument(file) : readAsScreenplay(file);
 }
 
 /** Of the older format only the words can be had. */

@@ -1,5 +1,5 @@
 import { dict, type Keyword, lookup } from "@model/data";
-import { colorPalette, normalizeHexColor, paletteColor } from "@model/document/colors";
+import { normalizeHexColor, storedColor } from "@model/document/colors";
 import { defaultFormat, type StoredFormat } from "@model/document/document-format";
 import type { Alignment, ElementFormat } from "@model/document/element-kinds";
 import type { HeaderOrFooter, TemplateText } from "@model/document/lines/headers-footers";
@@ -35,12 +35,8 @@ const within = (least: number, most: number, value: number) =>
 
 const styleNames = (node: XmlElement | undefined) => attributeOf(node, "Style")?.split("+") ?? [];
 
-/** By its name where the palette has it. */
-function colorOf(value: string | undefined, plain: string, shade: number): string | undefined {
-  const hex = normalizeHexColor(value);
-  if (!hex || hex === plain) return undefined;
-  return Object.keys(colorPalette).find((name) => paletteColor(name, shade)?.toUpperCase() === hex) ?? hex;
-}
+const colorOf = (value: string | undefined, plain: string, shade: number): string | undefined =>
+  normalizeHexColor(value) === plain ? undefined : storedColor(value, shade);
 
 function layoutOf(spec: XmlElement | undefined): ElementFormat {
   const left = numberOf(spec, "LeftIndent");

@@ -1,0 +1,79 @@
+// The library that reads Word files passes over much that a writer has set, so it gets a file that says it otherwise.
+import { UnreadableFile } from "@model/files/import/read-file";
+import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from "fflate";
+
+const MOST_UNPACKED = 200 * 1024 * 1024;
+
+const FORMULA = /<m:oMath>.*?<\/m:oMath>/gs;
+const formulaSigns: Readonly<Record<string, string>> = { rad: "√", sup: "^", sub: "_", den: "/" };
+
+/** A formula in one line, as "a^2/(b+c)". */
+function formulaLine(formula: string): string {
+  const text = formula
+    .replace(/<m:(rad|sup|sub|num|den)>/g, (_, part: string) => `${formulaSigns[part] ?? ""}\ue000`)
+    .replace(/<\/m:(?:rad|sup|sub|num|den)>/g, "\ue001")
+    .replace(/<m:chr m:val="([^"]*)"\/>/g, "$1")
+    .replace(/<(\/?)m:d>/g, (_, isEnd: string) => (isEnd ? ")" : "("))
+    .replace(/<[^>]*>/g, "")
+    .replace(/\ue000([\p{L}\p{N}]*)\ue001/gu, "$1")
+    .replaceAll("\ue000", "(")
+    .replaceAll("\ue001", ")");
+  return `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
+}
+
+const PARTS_WITH_TEXT = /^word\/(?:document|footnotes|endnotes|comments)\d*\.xml$/;
+const ASKED_BREAK = /<w:pageBreakBefore(?: w:val="(?:1|true|on)")?\s*\/>(?:(?!<\/w:pPr>).)*<\/w:pPr>/gs;
+
+/**
+ * The library reads no formulas and no colours, only the marker's and the font's name, and page breaks in the text
+ * only, not those that a paragraph asks for.
+ */
+const withAllSaid = (part: Uint8Array): Uint8Array =>
+  strToU8(
+    strFromU8(part)
+      .replace(ASKED_BREAK, '$&<w:r><w:br w:type="page"/></w:r>')
+      .replace(FORMULA, formulaLine)
+      .replace(/<w:rFonts\b[^>]*>/g, "")
+      .replace(/<w:color\b[^>]*? w:val="([\dA-Fa-f]{6})"[^>]*>/g, '<w:rFonts w:ascii="#$1"/>')
+      .replace(/<w:shd\b[^>]*? w:fill="([\dA-Fa-f]{6})"[^>]*>/g, '<w:highlight w:val="#$1"/>'),
+  );
+
+const entities: Readonly<Record<string, string>> = { lt: "<", gt: ">", quot: '"', apos: "'", amp: "&" };
+
+const wordsOf = (part: Uint8Array): string =>
+  strFromU8(part)
+    .replace(/<w:instrText\b[^>]*>[^<]*|<mc:Fallback>.*?<\/mc:Fallback>/gs, "")
+    .replace(/<w:tab\/>/g, " ")
+    .replace(/<\/w:p>/g, "\n")
+    .replace(/<[^>]*>/g, "")
+    .replace(/&(\w+);/g, (whole, name: string) => entities[name] ?? whole)
+    .trim();
+
+export type WordArchive = {
+  /** For the library. */
+  readonly file: Buffer;
+  /** The words of the headers and footers, each once. */
+  readonly margins: readonly string[];
+};
+
+/** The library unpacks whatever it is given, so it gets an archive whose sizes are known to be true. */
+export function openedArchive(bytes: Uint8Array): WordArchive {
+  let total = 0;
+  const files: Unzipped = unzipSync(bytes, {
+    filter: ({ originalSize, size }) => {
+      total += Math.max(originalSize, size);
+      if (total > MOST_UNPACKED) throw new UnreadableFile("it unpacks to more than 200 MB");
+      return true;
+    },
+  });
+  const names = Object.keys(files);
+  if (!names.some((name) => name.startsWith("word/"))) throw new UnreadableFile("it is no Word document");
+  const margins = names.filter((name) => /^word\/(?:header|footer)\d*\.xml$/.test(name)).sort();
+  const said = names.map(
+    (name) => [name, PARTS_WITH_TEXT.test(name) ? withAllSaid(files[name]!) : files[name]!] as const,
+  );
+  return {
+    file: Buffer.from(zipSync(Object.fromEntries(said), { level: 0 })),
+    margins: [...new Set(margins.map((name) => wordsOf(files[name]!)))].filter((text) => /\p{L}/u.test(text)),
+  };
+}

@@ -1,0 +1,43 @@
+import { shown } from "@model/files/test-script";
+import * as word from "docx";
+import { expect, test } from "vitest";
+import { readDocx } from "./word-file";
+
+const run = (text: string, options: word.IRunOptions = {}) => new word.TextRun({ text, ...options });
+const paragraph = (...children: word.ParagraphChild[]) => new word.Paragraph({ children });
+const row = (...cells: (string | word.Paragraph[])[]) =>
+  new word.TableRow({
+    children: cells.map(
+      (cell) => new word.TableCell({ children: typeof cell === "string" ? [paragraph(run(cell))] : cell }),
+    ),
+  });
+
+test("colours, rows, raised numbers and the words of the margins come in", async () => {
+  const children = [
+    paragraph(
+      run("red", { color: "E03131" }),
+      run(" black", { color: "000000", font: "Arial" }),
+      run(" white", { color: "FFFFFF" }),
+      run(" marked", { highlight: "green" }),
+      run(" shaded", { shading: { fill: "FFF3BF" } }),
+      run(" 10"),
+      run("6", { superScript: true }),
+    ),
+    new word.Table({
+      rows: [row("Ann", "", "Oslo"), row([paragraph(run("One.")), paragraph(run("Two."))], "Beside")],
+    }),
+  ];
+  const headers = { default: new word.Header({ children: [paragraph(run("R&D"), run(" / Draft"))] }) };
+  const file = new word.Document({ sections: [{ headers, children }] });
+  const { paragraphs, unprinted } = await readDocx(await word.Packer.toBuffer(file), true);
+  expect(shown(paragraphs)).toEqual([
+    "general: text-color<red> black whitehighlight< marked>highlight< shaded> 10⁶",
+    "general: Ann |  | Oslo",
+    "general: One.",
+    "general: Two.",
+    "general: Beside",
+  ]);
+  const marks = paragraphs[0]?.content?.ms?.map((range) => range.marks);
+  expect(marks).toEqual([{ "text-color": "#E03131" }, { highlight: "green" }, { highlight: "yellow" }]);
+  expect(unprinted).toEqual(["R&D / Draft"]);
+});
