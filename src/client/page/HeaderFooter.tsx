@@ -1,10 +1,11 @@
 import type { Script } from "@client/core/records/script-records";
-import { formatDateMdy, monthShortNames, todayPlainDate } from "@client/core/views/time-text";
+import { todayPlainDate } from "@client/core/views/time-text";
 import { useQuery } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
 import { getIn, lookup } from "@model/data";
 import type { CollatedRevision } from "@model/document/analysis/analysis";
 import { textAt } from "@model/document/citations/citations";
+import { formatDateMdy, monthShortNames } from "@model/document/dates";
 import {
   marginSections,
   type Placeholder,

@@ -1,10 +1,10 @@
 import { event } from "@client/core/loop/events";
-import { assistantAccountId } from "@client/core/state/account";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeModal } from "@client/shell/places";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import type { Collaborator } from "@features/drafts/collaborators";
+import { assistantAccountId } from "@model/product/assistant";
 import { CollaboratorRow } from "./CollaboratorRow";
 import { HiddenDraftNote } from "./HiddenDraftNote";
 import { InviteLinkForm, InviteLinkRow } from "./InviteLinks";

@@ -1,7 +1,8 @@
-import { formatDateShort, monthShortNames, todayPlainDate } from "@client/core/views/time-text";
+import { todayPlainDate } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
+import { formatDateShort, monthShortNames } from "@model/document/dates";
 import type { Day } from "@model/statuses/statuses";
 
 export const monthAndDay = ({ month, day }: Day): string => `${monthShortNames[month - 1]} ${day}`;

@@ -5,8 +5,6 @@ import { event } from "../loop/events";
 
 export type AccountId = Id<"account">;
 
-export { assistantAccountId } from "@model/product/assistant";
-
 /** The signed-in account as the service describes it. Features add the keys that they own. */
 export interface Account {
   readonly id: AccountId;

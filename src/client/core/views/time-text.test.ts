@@ -1,14 +1,6 @@
+import { formatDateLong, formatDateMdy, formatDateShort, formatMinutes12h } from "@model/document/dates";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import {
-  formatDateLong,
-  formatDateMd,
-  formatDateMdy,
-  formatDateShort,
-  formatDuration,
-  formatMinutes12h,
-  relativeTime,
-  timeAgo,
-} from "./time-text";
+import { formatDateMd, formatDuration, relativeTime, timeAgo } from "./time-text";
 
 test.each([
   [0, "12:00 AM"],

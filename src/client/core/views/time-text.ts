@@ -1,25 +1,6 @@
 import { type CalendarDate, getLocalTimeZone, today } from "@internationalized/date";
-import {
-  formatDateLong,
-  formatDateMdy,
-  formatDateShort,
-  formatMinutes12h,
-  monthNames,
-  monthShortNames,
-  type PlainDate,
-  relativeTimeUnits,
-} from "@model/document/dates";
+import { type PlainDate, relativeTimeUnits } from "@model/document/dates";
 import { zeroPad } from "./numbers";
-
-export {
-  formatDateLong,
-  formatDateMdy,
-  formatDateShort,
-  formatMinutes12h,
-  monthNames,
-  monthShortNames,
-  type PlainDate,
-};
 
 /** "Jan 05, 2024" */
 export const dayText = (time: Date): string =>

@@ -1,8 +1,8 @@
 import { event } from "@client/core/loop/events";
-import { assistantAccountId } from "@client/core/state/account";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Avatar } from "@client/ui/displays/Avatar";
 import { mainOrder } from "@model/document/paragraph";
+import { assistantAccountId } from "@model/product/assistant";
 
 /** Those who are online come first. Five fit; of more, four are shown and the rest is counted. */
 export function shownCollaborators(accounts: readonly string[], online: ReadonlySet<string | undefined>) {

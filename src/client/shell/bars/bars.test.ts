@@ -1,11 +1,11 @@
 import { event } from "@client/core/loop/events";
 import type { Script } from "@client/core/records/script-records";
-import { assistantAccountId } from "@client/core/state/account";
 import { testSystem } from "@client/core/test-system";
 import { question } from "@client/core/views/queries";
 import type { Envelope } from "@client/sync/outbox";
 import { dict } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
+import { assistantAccountId } from "@model/product/assistant";
 import { afterEach, expect, test, vi } from "vitest";
 import type { KnownDraft } from "../use-open-script";
 import { shownCollaborators } from "./CollaboratorAvatars";

@@ -1,5 +1,5 @@
-import { assistantAccountId } from "@client/core/state/account";
 import { useQuery } from "@client/core/views/view";
+import { assistantAccountId } from "@model/product/assistant";
 import { type CSSProperties, use, useState } from "react";
 import { UploadUrl } from "../asset-url";
 import { type Color, classes, themeColor } from "../styles/colors";

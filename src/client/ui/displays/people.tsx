@@ -1,6 +1,6 @@
-import { assistantAccountId } from "@client/core/state/account";
 import { isValidEmail } from "@client/core/views/email";
 import { useQuery } from "@client/core/views/view";
+import { assistantAccountId } from "@model/product/assistant";
 import { fuzzySearch } from "../lists/fuzzy";
 import { useAnswers } from "../use-answers";
 import { Avatar, type Member } from "./Avatar";

@@ -1,8 +1,9 @@
 import { event } from "@client/core/loop/events";
-import { formatDateShort, type PlainDate, todayPlainDate } from "@client/core/views/time-text";
+import { todayPlainDate } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import type { CalendarDate } from "@internationalized/date";
 import { getIn } from "@model/data";
+import { formatDateShort, type PlainDate } from "@model/document/dates";
 import { type AriaAttributes, useRef } from "react";
 import { type Receiver, withEntries } from "../buttons/action";
 import { Icon } from "../icons/Icon";

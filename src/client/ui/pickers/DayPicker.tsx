@@ -1,13 +1,7 @@
-import {
-  formatDateLong,
-  isSameDay,
-  monthNames,
-  type PlainDate,
-  todayPlainDate,
-} from "@client/core/views/time-text";
+import { isSameDay, todayPlainDate } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { type CalendarDate, getDayOfWeek, startOfMonth } from "@internationalized/date";
-import { weekdayAbbreviations } from "@model/document/dates";
+import { formatDateLong, monthNames, type PlainDate, weekdayAbbreviations } from "@model/document/dates";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { type Receiver, withEntries } from "../buttons/action";
 import { IconButton } from "../buttons/IconButton";

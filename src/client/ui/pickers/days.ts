@@ -1,5 +1,5 @@
-import type { PlainDate } from "@client/core/views/time-text";
 import { CalendarDate } from "@internationalized/date";
+import type { PlainDate } from "@model/document/dates";
 
 /** Both ends belong to it; the second is missing while it is being picked. */
 type DayRange = { readonly from: PlainDate; readonly to?: PlainDate | undefined };

@@ -1,6 +1,5 @@
 import { event } from "@client/core/loop/events";
 import { pageInputs } from "@client/core/start/page-inputs";
-import { formatMinutes12h } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
@@ -8,6 +7,7 @@ import { dayOfMoment } from "@client/ui/pickers/days";
 import { monthAndDay } from "@features/statuses/DeadlineChip";
 import { nameOf } from "@model/data";
 import type { BannerColumn, BannerItem, FeaturedColumn, ListColumn } from "@model/desk/announcements";
+import { formatMinutes12h } from "@model/document/dates";
 import { helpPath } from "@model/help/articles";
 import type { ReactNode } from "react";
 

@@ -1,6 +1,5 @@
 import { minutes } from "@client/core/views/numbers";
 import { query, question } from "@client/core/views/queries";
-import { formatDateLong } from "@client/core/views/time-text";
 import { useClock } from "@client/core/views/use-clock";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
@@ -8,6 +7,7 @@ import { dayOfMoment } from "@client/ui/pickers/days";
 import { classes } from "@client/ui/styles/colors";
 import { monthAndDay } from "@features/statuses/DeadlineChip";
 import { type Dict, getIn, isEmptyMap } from "@model/data";
+import { formatDateLong } from "@model/document/dates";
 import { JOURNAL_DAYS, type JournalEntry } from "@model/journal/journal";
 import { type CalendarDay, type Streak, streakOf, streakText } from "./streak";
 

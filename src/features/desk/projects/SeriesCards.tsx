@@ -1,9 +1,9 @@
 import { editedAt, type Script } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
-import { formatDateShort } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
 import { dayOfMoment } from "@client/ui/pickers/days";
+import { formatDateShort } from "@model/document/dates";
 import type { ReactNode } from "react";
 import { scriptIcon } from "../scripts/script-parts";
 

@@ -1,6 +1,7 @@
-import { formatDateShort, momentText } from "@client/core/views/time-text";
+import { momentText } from "@client/core/views/time-text";
 import { MenuButton, type MenuButtonProps } from "@client/ui/overlays/MenuButton";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
+import { formatDateShort } from "@model/document/dates";
 import { calendarDateOf, dateAt } from "@model/schedule/dates";
 import type { Entry } from "@model/schedule/types";
 

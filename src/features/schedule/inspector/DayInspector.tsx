@@ -1,9 +1,10 @@
 import { event } from "@client/core/loop/events";
-import { formatDateMdy, formatMinutesHm, momentText, monthShortNames } from "@client/core/views/time-text";
+import { formatMinutesHm, momentText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { Tooltip } from "@client/ui/overlays/Tooltip";
 import { classes } from "@client/ui/styles/colors";
+import { formatDateMdy, monthShortNames } from "@model/document/dates";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
 import { addDays, calendarDateOf, dateAt } from "@model/schedule/dates";
 import type { Derived } from "@model/schedule/derivation/result";

@@ -1,8 +1,8 @@
 // The resources by category, and the same table as day out of days.
-import { formatDateMd, formatDateShort } from "@client/core/views/time-text";
+import { formatDateMd } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
-import { weekdayAbbreviations } from "@model/document/dates";
+import { formatDateShort, weekdayAbbreviations } from "@model/document/dates";
 import type { ProductionTag } from "@model/production/types";
 import { calendarDateOf, weekdayOf } from "@model/schedule/dates";
 import { type CalendarEntry, inSegments, inWeeks } from "@model/schedule/views/calendar";

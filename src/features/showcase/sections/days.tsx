@@ -1,10 +1,11 @@
-import { type PlainDate, todayPlainDate } from "@client/core/views/time-text";
+import { todayPlainDate } from "@client/core/views/time-text";
 import { WeekdayPicker } from "@client/ui/inputs/Checkbox";
 import { DateInput } from "@client/ui/inputs/DateInput";
 import { DurationInput, TextInput } from "@client/ui/inputs/TextInput";
 import { DayPicker } from "@client/ui/pickers/DayPicker";
 import type { DaySelection } from "@client/ui/pickers/days";
 import { setOf } from "@model/data";
+import type { PlainDate } from "@model/document/dates";
 import { useState } from "react";
 import { Sample } from "../samples/Sample";
 

@@ -1,4 +1,3 @@
-import { assistantAccountId } from "@client/core/state/account";
 import { Avatar } from "@client/ui/displays/Avatar";
 import { AvatarStack } from "@client/ui/displays/AvatarStack";
 import { LoadingDots } from "@client/ui/displays/Dots";
@@ -6,6 +5,7 @@ import { ColorPill, Pill } from "@client/ui/displays/Pill";
 import { ProgressBar, ProgressRing } from "@client/ui/displays/Progress";
 import { ShortcutKeys } from "@client/ui/displays/ShortcutKeys";
 import { BetaBadge, CountBubble, CountWithNoun } from "@client/ui/displays/small-views";
+import { assistantAccountId } from "@model/product/assistant";
 import { accounts } from "../samples/records";
 import { Sample } from "../samples/Sample";
 

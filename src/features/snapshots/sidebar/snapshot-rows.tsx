@@ -1,5 +1,4 @@
 import { event } from "@client/core/loop/events";
-import { assistantAccountId } from "@client/core/state/account";
 import { dayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { useOpenScript } from "@client/shell/use-open-script";
@@ -12,6 +11,7 @@ import { classes } from "@client/ui/styles/colors";
 import { useAnswers } from "@client/ui/use-answers";
 import { defaultFormat } from "@model/document/document-format";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
+import { assistantAccountId } from "@model/product/assistant";
 import { type FoldedSnapshot, productionRevision, type Snapshot } from "@model/snapshots/snapshots";
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { RevisionBadge, RevisionDot } from "../RevisionBadge";
