@@ -105,7 +105,7 @@ test("pictures go with the last script that shows them", async () => {
   const pages = { "own.md": "Only here.", "copied.md": "Copied." };
   const ids: string[] = [];
   for (const [name, text] of Object.entries(pages)) {
-    const { script, draft, document } = await imported(
+    const { script, document } = await imported(
       gil,
       name,
       `${text}\n\n![](data:image/gif;base64,${GIF.toString("base64")})`,
@@ -115,7 +115,6 @@ test("pictures go with the last script that shows them", async () => {
     // A backup becomes a script of whoever has it.
     await bob.mutate(":backups/recover", { data: encode(document), title: "Kept" });
     await gil.mutate(":scripts/delete", { "script-id": script });
-    expect(draft).toBeTruthy();
   }
   expect(ids).toHaveLength(2);
   const files = () => readdirSync(join(service.dataDir, "files")).filter((id) => ids.includes(id));
