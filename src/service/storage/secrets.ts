@@ -6,7 +6,7 @@ import {
   randomBytes,
   timingSafeEqual,
 } from "node:crypto";
-import { readFileSync, writeFileSync } from "node:fs";
+import { readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 
 export const randomToken = (bytes = 32): string => randomBytes(bytes).toString("base64url");
@@ -24,12 +24,16 @@ export function sameText(a: string, b: string): boolean {
 export function loadKey(dataDir: string): string {
   const file = join(dataDir, "secret-key");
   try {
-    return readFileSync(file, "utf8").trim();
+    const key = readFileSync(file, "utf8").trim();
+    if (key) return key;
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
   }
   const key = randomToken();
-  writeFileSync(file, `${key}\n`, { mode: 0o600, flag: "wx" });
+  // On a full disk, or after a power cut, the file would be there without the key: one that everybody knows.
+  const part = `${file}.part`;
+  writeFileSync(part, `${key}\n`, { mode: 0o600, flush: true });
+  renameSync(part, file);
   return key;
 }
 
