@@ -306,6 +306,8 @@ export function openStore(dataDir: string) {
     remove,
     find,
     removeAll,
+    /** Short notes of the service about its own folder. */
+    meta,
     changes: {
       append(draftId: string, change: Change): void {
         run(

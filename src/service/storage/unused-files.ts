@@ -1,5 +1,7 @@
 // Pictures lie in one folder, and copies of a script share them. When something that names one is removed for good,
 // the file goes too, unless a record, a document or a change that undo can bring back still names it.
+import { readdir, readFile, stat } from "node:fs/promises";
+import { join } from "node:path";
 import { setImmediate as othersTurn } from "node:timers/promises";
 import { promisify } from "node:util";
 import { gunzip } from "node:zlib";
@@ -28,10 +30,17 @@ export function releaseFilesIn(store: Store, texts: Iterable<string>): void {
   for (const id of ids) store.put(":unused-files", id, { id, list: "waiting" });
 }
 
+/** Any other error ends the search: what can't be read may name a file. */
+const ifThere = <Found>(found: Promise<Found>): Promise<Found | undefined> =>
+  found.catch((error: NodeJS.ErrnoException) => {
+    if (error.code === "ENOENT") return undefined;
+    throw error;
+  });
+
 type RecordKey = readonly [kind: string, id: string];
 type ChangeKey = readonly [draftId: string, changeId: number];
 
-async function* allTexts({ everything }: Store): AsyncGenerator<string> {
+async function* allTexts({ store: { everything }, settings }: Service): AsyncGenerator<string> {
   for (let last: RecordKey = ["", ""]; ; ) {
     const records = everything.records(last);
     for (const { kind, value } of records) if (kind !== ":unused-files") yield value;
@@ -51,20 +60,42 @@ async function* allTexts({ everything }: Store): AsyncGenerator<string> {
   // Whatever a later document has more has come by a change.
   for (let first = everything.firstDocument(""); first; first = everything.firstDocument(first.draft_id))
     yield (await unpacked(first.document)).toString("utf8");
+  // Work that a writer may want back.
+  const reports = join(settings.dataDir, "reports");
+  for (const name of (await ifThere(readdir(reports))) ?? [])
+    yield (await ifThere(readFile(join(reports, name), "utf8"))) ?? "";
 }
 
-async function removeReleased(service: Service, released: readonly string[]): Promise<void> {
+/** Removes those that nothing names. False when the service was stopped before all was looked through. */
+async function removeUnnamed(service: Service, ids: readonly string[]): Promise<boolean> {
   const { store } = service;
-  const unused = new Set(released);
-  for await (const text of allTexts(store)) {
+  const unused = new Set(ids);
+  for await (const text of allTexts(service)) {
     for (const id of fileIds(text)) unused.delete(id);
-    if (store.isClosed()) return;
+    if (store.isClosed()) return false;
   }
   for (const id of unused) await removeFile(service, id);
-  if (store.isClosed()) return;
-  store.transaction(() => {
-    for (const id of released) store.remove(":unused-files", id);
-  });
+  return !store.isClosed();
+}
+
+const DAY_MS = 24 * 60 * 60_000;
+const SEARCH_EVERY_MS = 30 * DAY_MS;
+/** A window may long keep work that names a picture and has come to no draft yet. */
+const LONGEST_AWAY_MS = 180 * DAY_MS;
+
+/** What uploads that came to nothing have left, and accounts that were closed before their pictures went along. */
+async function removeForgotten(service: Service): Promise<void> {
+  const { store, settings } = service;
+  const since = Date.now() - Number(store.meta.get("files searched") ?? 0);
+  if (since >= 0 && since < SEARCH_EVERY_MS) return;
+  const folder = join(settings.dataDir, "files");
+  const old: string[] = [];
+  for (const name of (await ifThere(readdir(folder))) ?? []) {
+    const info = fileIds(name)[0] === name && (await ifThere(stat(join(folder, name))));
+    if (info && Date.now() - info.mtimeMs > LONGEST_AWAY_MS) old.push(name);
+  }
+  if (old.length > 0 && !(await removeUnnamed(service, old))) return;
+  if (!store.isClosed()) store.meta.set("files searched", String(Date.now()));
 }
 
 const searching = new WeakSet<Store>();
@@ -77,9 +108,13 @@ export async function removeUnusedFiles(service: Service): Promise<void> {
   try {
     while (!store.isClosed()) {
       const released = store.find(":unused-files", "list", "waiting").map(({ id }) => id);
-      if (released.length === 0) return;
-      await removeReleased(service, released);
+      if (released.length === 0) break;
+      if (!(await removeUnnamed(service, released))) return;
+      store.transaction(() => {
+        for (const id of released) store.remove(":unused-files", id);
+      });
     }
+    if (!store.isClosed()) await removeForgotten(service);
   } catch (error) {
     if (!store.isClosed()) log.error("Unused files could not be removed; the next start tries again", error);
   } finally {

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { readdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { encode, values } from "@model/data";
 import { GIF, imported } from "@service/imports/test-files";
@@ -121,6 +121,26 @@ test("pictures go with the last script that shows them", async () => {
   expect(files()).toHaveLength(2);
   await gil.mutate(":accounts/delete", {});
   await expect.poll(files, { timeout: 20_000 }).toEqual([ids[1]]);
+});
+
+test("old pictures that nothing names go at a start; one in a draft or in handed-over work stays", async () => {
+  const hal = await signedUp(service, "Hal");
+  const picture = `![](data:image/gif;base64,${GIF.toString("base64")})`;
+  const { document } = await imported(hal, "kept.md", `Text.\n\n${picture}`);
+  const [named] = [...values(document.paragraphs)].flatMap((each) => each["image-id"] ?? []);
+  const [handedOver, old, young] = ["w", "x", "y"].map((letter) => letter.repeat(32));
+  await hal.post("/wips", { wips: [{ "image-id": handedOver }] });
+  const ids = [named, handedOver, old, young];
+  const folder = join(service.dataDir, "files");
+  await service.restart(() => {
+    for (const id of ids.slice(1)) writeFileSync(join(folder, id!), GIF);
+    for (const id of ids.slice(0, 3)) utimesSync(join(folder, id!), 0, 0);
+    const db = new Database(join(service.dataDir, "service.db"));
+    db.exec("DELETE FROM meta WHERE name = 'files searched'");
+    db.close();
+  });
+  const kept = () => ids.filter((id) => readdirSync(folder).includes(id!));
+  await expect.poll(kept, { timeout: 20_000 }).toEqual([named, handedOver, young]);
 });
 
 test("a project passes on with its scripts, and another's script stays as it is", async () => {
