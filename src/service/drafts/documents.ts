@@ -15,8 +15,11 @@ const CHANGES_BETWEEN_DOCUMENTS = 1000;
 const RECENT_CHANGES = 500;
 /** Reading them takes some 10 ms. */
 const CHANGES_AT_ONCE = 500;
-/** Drafts beyond this many paragraphs leave the memory; they come back when somebody needs them. */
-const PARAGRAPHS_IN_MEMORY = 500_000;
+/**
+ * Drafts beyond this many paragraphs and recent changes, each of which takes some 700 bytes, leave the memory; they
+ * come back when somebody needs them.
+ */
+const MOST_IN_MEMORY = 500_000;
 
 export type LoggedChange = Omit<Change, "ops"> & { readonly ops: readonly DocumentOperation[] };
 
@@ -28,6 +31,8 @@ type OpenDraft = {
   recent: LoggedChange[];
   storedAt: number;
 };
+
+const weightOf = ({ head, recent }: OpenDraft): number => size(head.document.paragraphs) + recent.length;
 
 type NewChange = {
   readonly ops: readonly DocumentOperation[];
@@ -53,13 +58,13 @@ const applyAll = (document: Document, changes: readonly LoggedChange[]): Documen
  * The documents of all drafts. Each is the result of its log: a stored document and the changes since. The
  * heads of the drafts in use stay in memory.
  */
-export function openDocuments(store: Store) {
+export function openDocuments(store: Store, mostInMemory = MOST_IN_MEMORY) {
   const open = new Map<string, OpenDraft>();
   const running = new Set<Promise<void>>();
-  let paragraphs = 0;
+  let weight = 0;
   store.onRollback(() => {
     open.clear();
-    paragraphs = 0;
+    weight = 0;
   });
 
   function rebuild(
@@ -74,11 +79,11 @@ export function openDocuments(store: Store) {
 
   function keep(draftId: string, draft: OpenDraft): OpenDraft {
     open.set(draftId, draft);
-    paragraphs += size(draft.head.document.paragraphs);
+    weight += weightOf(draft);
     for (const [id, other] of open) {
-      if (paragraphs <= PARAGRAPHS_IN_MEMORY || id === draftId) break;
+      if (weight <= mostInMemory || id === draftId) break;
       open.delete(id);
-      paragraphs -= size(other.head.document.paragraphs);
+      weight -= weightOf(other);
     }
     return draft;
   }
@@ -134,7 +139,7 @@ export function openDocuments(store: Store) {
     remove(draftId: string): void {
       store.documents.removeAll(draftId);
       const draft = open.get(draftId);
-      if (draft) paragraphs -= size(draft.head.document.paragraphs);
+      if (draft) weight -= weightOf(draft);
       open.delete(draftId);
     },
 
@@ -187,10 +192,11 @@ export function openDocuments(store: Store) {
         ops,
       };
       store.changes.append(draftId, { ...logged, ops: encode(ops) });
-      paragraphs += size(document.paragraphs) - size(draft.head.document.paragraphs);
+      weight -= weightOf(draft);
       draft.head = { "change-id": logged["change-id"], document };
       draft.recent.push(logged);
       if (draft.recent.length > 2 * RECENT_CHANGES) draft.recent = draft.recent.slice(-RECENT_CHANGES);
+      weight += weightOf(draft);
       if (logged["change-id"] - draft.storedAt >= CHANGES_BETWEEN_DOCUMENTS) {
         draft.storedAt = logged["change-id"];
         const { head } = draft;
