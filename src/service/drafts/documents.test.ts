@@ -7,22 +7,29 @@ import { openStore } from "@service/storage/store";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { openDocuments } from "./documents";
 
-test("short drafts with a long history leave the memory, too", () => {
+const paragraph = newParagraph(":general");
+const document = { paragraphs: dictById([paragraph]), "paragraph-order": [paragraph.id] };
+
+function opened(mostInMemory?: number) {
   const folder = mkdtempSync(join(tmpdir(), "documents-"));
   const store = openStore(folder);
   onTestFinished(() => {
     store.close();
     rmSync(folder, { recursive: true });
   });
-  const documents = openDocuments(store, 150);
-  const paragraph = newParagraph(":general");
-  const document = { paragraphs: dictById([paragraph]), "paragraph-order": [paragraph.id] };
-  const reads = vi.spyOn(store.documents, "nearest");
-  for (const id of ["first", "second"]) {
+  const documents = openDocuments(store, mostInMemory);
+  function create(id: string, changes: number): void {
     documents.create(id, document, null);
-    for (let k = 0; k < 100; k++)
+    for (let k = 0; k < changes; k++)
       documents.append(id, { ops: [], account: null, "envelope-id": null, document });
   }
+  return { store, documents, create };
+}
+
+test("short drafts with a long history leave the memory, too", () => {
+  const { store, documents, create } = opened(150);
+  const reads = vi.spyOn(store.documents, "nearest");
+  for (const id of ["first", "second"]) create(id, 100);
   documents.create("third", document, null);
   documents.head("third");
   const readsFor = (id: string) => {
@@ -31,4 +38,19 @@ test("short drafts with a long history leave the memory, too", () => {
     return reads.mock.calls.length;
   };
   expect(["second", "first"].map(readsFor)).toEqual([0, 1]);
+});
+
+test("a long log is removed in parts, and nothing of it is left", () => {
+  const { store, documents, create } = opened();
+  store.transaction(() => {
+    create("long", 1200);
+    create("other", 3);
+  });
+  const parts: string[][] = [];
+  do parts.push([...documents.removeSome("long")]);
+  while (parts.at(-1)!.length > 0);
+  expect(parts.map(({ length }) => length)).toEqual([500, 500, 201, 1, 0]);
+  expect(parts.at(-2)![0]).toContain(paragraph.id);
+  expect([store.changes.last("long"), store.documents.nearest("long", 9999)]).toEqual([undefined, undefined]);
+  expect(documents.head("other")["change-id"]).toBe(4);
 });

@@ -128,19 +128,16 @@ export function openDocuments(store: Store, mostInMemory = MOST_IN_MEMORY) {
       });
     },
 
-    /** Everything that the draft has ever held, as it is stored. */
-    *texts(draftId: string): Generator<string> {
-      const first = store.documents.nearest(draftId, store.changes.firstId(draftId) ?? 0);
-      if (first) yield gunzipSync(first.document).toString("utf8");
-      for (const { ops } of store.changes.between(draftId, 0, Number.MAX_SAFE_INTEGER)) yield ops;
-    },
-
-    /** For good, with every earlier state. */
-    remove(draftId: string): void {
-      store.documents.removeAll(draftId);
+    /** Removes a part of all that the draft has ever held, for good, and gives its texts; none once all has gone. */
+    removeSome(draftId: string): readonly string[] {
       const draft = open.get(draftId);
       if (draft) weight -= weightOf(draft);
       open.delete(draftId);
+      const ops = store.changes.removeOldest(draftId, CHANGES_AT_ONCE);
+      // After the changes: until the last of them has gone, a document may still be on its way to the disk.
+      return ops.length > 0
+        ? ops
+        : store.documents.removeAll(draftId).map((first) => gunzipSync(first).toString("utf8"));
     },
 
     head: (draftId: string): Head => draftOf(draftId).head,

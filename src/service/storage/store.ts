@@ -366,6 +366,17 @@ export function openStore(dataDir: string) {
           last,
           id,
         ).map(changeOf),
+      /** Gives the operations of the removed ones. */
+      removeOldest(draftId: string, most: number): string[] {
+        const rows = all<Pick<ChangeRow, "change_id" | "ops">>(
+          "SELECT change_id, ops FROM changes WHERE draft_id = ? ORDER BY change_id LIMIT ?",
+          draftId,
+          most,
+        );
+        const last = rows.at(-1);
+        if (last) run("DELETE FROM changes WHERE draft_id = ? AND change_id <= ?", draftId, last.change_id);
+        return rows.map(({ ops }) => ops);
+      },
       idOfEnvelope: (draftId: string, envelopeId: string): number | undefined =>
         one<{ change_id: number }>(
           "SELECT change_id FROM changes WHERE draft_id = ? AND envelope_id = ?",
@@ -374,10 +385,14 @@ export function openStore(dataDir: string) {
         )?.change_id,
     },
     documents: {
-      /** With the draft's whole log. */
-      removeAll(draftId: string): void {
+      /** Gives the first of them, if there is any: whatever a later one has more has come by a change. */
+      removeAll(draftId: string): Buffer[] {
+        const first = all<{ document: Buffer }>(
+          "SELECT document FROM documents WHERE draft_id = ? ORDER BY change_id LIMIT 1",
+          draftId,
+        );
         run("DELETE FROM documents WHERE draft_id = ?", draftId);
-        run("DELETE FROM changes WHERE draft_id = ?", draftId);
+        return first.map(({ document }) => Buffer.from(document));
       },
       put(draftId: string, changeId: number, document: Buffer): void {
         run(

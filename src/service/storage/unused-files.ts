@@ -24,10 +24,11 @@ const unpacked = promisify(gunzip);
 /** What looks like the id of a file; to look for another one costs nothing. */
 const fileIds = (text: string): readonly string[] => text.match(/[a-km-np-z2-9]{32}/g) ?? [];
 
-/** For texts that are about to be removed, in the same transaction. `removeUnusedFiles` does the rest. */
-export function releaseFilesIn(store: Store, texts: Iterable<string>): void {
-  const ids = new Set([...texts].flatMap(fileIds));
+/** For texts that are removed in the same transaction. `removeUnusedFiles` does the rest. Gives the files' ids. */
+export function releaseFilesIn(store: Store, texts: Iterable<string>): readonly string[] {
+  const ids = [...new Set([...texts].flatMap(fileIds))];
   for (const id of ids) store.put(":unused-files", id, { id, list: "waiting" });
+  return ids;
 }
 
 /** Any other error ends the search: what can't be read may name a file. */

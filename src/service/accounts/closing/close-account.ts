@@ -10,7 +10,7 @@ import { endSessions } from "../accounts";
 import { forgetRecordsOf } from "../forgetting";
 import { passProjectOn, passScriptOn } from "./heirs";
 import { DELETED_NAME } from "./own-records";
-import { queueRemoval, removeDraft, removeProject, removeWaitingScripts } from "./removals";
+import { queueRemoval, removeDraft, removeProject, removeWaiting } from "./removals";
 
 /** The window that asks signs out by itself when it has its answer. Other tabs of its login follow after this. */
 const OWN_TABS_AFTER_MS = 3000;
@@ -84,7 +84,7 @@ serveAction(":accounts/delete", (request, params) => {
     });
   });
   setTimeout(() => store.isClosed() || connections.endSession(session.id), OWN_TABS_AFTER_MS).unref();
-  removeWaitingScripts(request);
+  void removeWaiting(request);
   removeReportsOf(request, account.id);
   if (reason) tryToKeepReport(request, "farewell", { account: null, reason });
   return {};

@@ -1,4 +1,6 @@
-// Removing scripts for good. There may be hundreds, so each takes its own turn between everybody's edits.
+// Removing scripts for good. There may be hundreds, and drafts with a million changes, so everybody's edits get their
+// turn in between.
+import { setImmediate as othersTurn } from "node:timers/promises";
 import { encode } from "@model/data";
 import { refuseAccess } from "@service/drafts/editing";
 import { log } from "@service/log";
@@ -11,18 +13,33 @@ import { forgetRecordsOf } from "../forgetting";
 
 declare module "@service/storage/store" {
   interface Records {
-    /** By script. The one list outlives a restart. */
-    ":removals": { readonly "script-id": string; readonly list: "waiting" };
+    /** By script, or by draft when only its log is left. The one list outlives a restart. */
+    ":removals": { readonly "script-id"?: string; readonly "draft-id"?: string; readonly list: "waiting" };
   }
 }
 
 recordKind(":removals", ["list"]);
 
+/** All but its log, which `removeWaiting` takes away. */
 export function removeDraft(service: Service, draftId: string): void {
   forgetRecordsOf(service, ":drafts", draftId);
-  releaseFilesIn(service.store, service.documents.texts(draftId));
-  service.documents.remove(draftId);
   service.store.remove(":drafts", draftId);
+  service.store.put(":removals", draftId, { "draft-id": draftId, list: "waiting" });
+}
+
+async function removeLog({ store, documents }: Service, draftId: string): Promise<void> {
+  const released = new Set<string>();
+  for (let isDone = false; !isDone && !store.isClosed(); await othersTurn()) {
+    store.transaction(() => {
+      const texts = documents.removeSome(draftId);
+      for (const id of releaseFilesIn(store, texts)) released.add(id);
+      isDone = texts.length === 0;
+      if (!isDone) return;
+      // A search that ran meanwhile has found them named by what was still there.
+      releaseFilesIn(store, released);
+      store.remove(":removals", draftId);
+    });
+  }
 }
 
 export function removeProject(service: Service, projectId: string): void {
@@ -33,6 +50,8 @@ export function removeProject(service: Service, projectId: string): void {
 function removeScript(service: Service, scriptId: string): void {
   const { store } = service;
   store.transaction(() => {
+    // Another account that was closed meanwhile may have been quicker.
+    if (!store.get(":removals", scriptId)) return;
     for (const draft of store.find(":drafts", "script-id", scriptId)) removeDraft(service, draft.id);
     forgetRecordsOf(service, ":scripts", scriptId);
     releaseFilesIn(store, [encode(store.get(":scripts", scriptId))]);
@@ -41,7 +60,7 @@ function removeScript(service: Service, scriptId: string): void {
   });
 }
 
-/** From now on nobody can open it; `removeWaitingScripts` does the rest. */
+/** From now on nobody can open it; `removeWaiting` does the rest. */
 export function queueRemoval(service: Service, script: Script): void {
   const { store, presence } = service;
   store.put(":scripts", script.id, { ...script, "deleted-at": new Date() });
@@ -53,20 +72,32 @@ export function queueRemoval(service: Service, script: Script): void {
   }
 }
 
-export function removeWaitingScripts(service: Service): void {
-  const waiting = service.store.find(":removals", "list", "waiting");
-  const next = () => {
-    const removal = waiting.pop();
-    if (!removal) void removeUnusedFiles(service);
-    if (!removal || service.store.isClosed()) return;
+async function removeAll(
+  service: Service,
+  each: "script-id" | "draft-id",
+  remove: typeof removeScript | typeof removeLog,
+) {
+  const { store } = service;
+  for (const { [each]: id } of store.find(":removals", "list", "waiting")) {
+    if (!id) continue;
+    await othersTurn();
+    if (store.isClosed()) return;
     try {
-      removeScript(service, removal["script-id"]);
+      await remove(service, id);
     } catch (error) {
       log.error("A script could not be removed; the next start tries again", error);
     }
-    setImmediate(next);
-  };
-  setImmediate(next);
+  }
 }
 
-onStart(removeWaitingScripts);
+export async function removeWaiting(service: Service): Promise<void> {
+  for (const step of [
+    () => removeAll(service, "script-id", removeScript),
+    () => removeAll(service, "draft-id", removeLog),
+    () => removeUnusedFiles(service),
+  ])
+    if (!service.store.isClosed())
+      await step().catch((error: unknown) => log.error("What was removed could not be looked up", error));
+}
+
+onStart((service) => void removeWaiting(service));
