@@ -6,6 +6,7 @@ import { fileURLToPath } from "node:url";
 import type { FontId } from "@model/files/export-form";
 import type { RunStyle } from "@model/print/sheets";
 import { create, type Font } from "fontkit";
+import { inArabicForms } from "./arabic-forms";
 
 type Family = {
   /** The files of the regular, bold, italic and bold italic face; the first stands in for those left out. */
@@ -101,7 +102,7 @@ export function cutByFont(text: string, style: RunStyle, fontId: FontId, missing
   if (isPlain(text)) return [{ text, face: faceOf(choices[0]!, style) }];
   const has = (face: Face, character: string) => face.font.hasGlyphForCodePoint(character.codePointAt(0)!);
   const pieces: { text: string; face: Face }[] = [];
-  for (const typed of text.normalize("NFC").replace(/\s/g, " ")) {
+  for (const typed of inArabicForms(text.normalize("NFC")).replace(/\s/g, " ")) {
     const last = pieces.at(-1);
     if (UNSEEN.test(typed)) continue;
     // An accent belongs to the font of its letter.

@@ -7,6 +7,13 @@ type PrintedFile = {
   readonly info: { readonly title: string; readonly author: string; readonly created: string };
 };
 
+/** Ligatures and letters that look otherwise in their place are the typed ones. Mere parts of letters have no name. */
+const typedText = (text: string): string =>
+  text
+    .replace(/\s/g, " ")
+    .replace(/\p{Cc} ?/gu, "")
+    .replace(/[\ufb00-\ufbff\ufe70-\ufefc]/g, (form) => form.normalize("NFKC"));
+
 export const printedPages = async (bytes: Uint8Array) => (await printedFile(bytes)).pages;
 
 /** Where the words of each page stand. Slanted ones, as of a watermark, are left out. */
@@ -32,7 +39,8 @@ export async function printedFile(
         const [x = 0, y = 0]: number[] = view.convertToViewportPoint(left, bottom);
         const [, next = 0]: number[] = view.convertToViewportPoint(left + across, bottom + up);
         const isLevel = Math.abs(next - y) < 0.1 * Math.hypot(across, up);
-        return isLevel ? [{ text: item.str, x, y, width: item.width, size: item.height || 12 }] : [];
+        const place = { x, y, width: item.width, size: item.height || 12 };
+        return isLevel ? [{ text: typedText(item.str), ...place, isReversed: item.dir === "rtl" }] : [];
       });
       pages.push({ width: view.width, height: view.height, pieces });
       page.cleanup();

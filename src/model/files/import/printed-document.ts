@@ -7,6 +7,7 @@ import {
   isPageNumber,
   joinedLines,
   type PrintedPage,
+  type PrintedRow,
   rowsOf,
   rowText,
 } from "./printed-rows";
@@ -21,7 +22,15 @@ function kindOf(text: string, sizeFactor: number): Keyword {
   return BULLET.test(text) ? ":list" : NUMBER.test(text) ? ":list-numbered" : ":general";
 }
 
-/** Prose: headings are told by their size, paragraphs by the space above them or their indent. */
+function widthOfFirstWord({ cells: [first] }: PrintedRow): number {
+  const { text = "", x = 0, right = 0 } = first ?? {};
+  return ((right - x) * text.split(" ", 1)[0]!.length) / text.length;
+}
+
+/**
+ * Prose: headings are told by their size, paragraphs by the space above them, their indent, or a line before them that
+ * had room for their first word.
+ */
 export function readPrintedDocument(
   pages: readonly PrintedPage[],
   { keepsMarkers }: { readonly keepsMarkers?: boolean } = {},
@@ -36,6 +45,9 @@ export function readPrintedDocument(
       })),
   );
   const size = commonest(rows.map((row) => row.size)) || 12;
+  const edges = rows.flatMap((row) => (Math.abs(row.size - size) < 1 ? [row.cells.at(-1)!.right] : []));
+  /** Where lines are broken, but for a few things that are wider. */
+  const edge = edges.sort((a, b) => a - b)[Math.floor(0.9 * edges.length)] ?? 0;
   const step = Math.min(2.4 * size, commonest(rows.map((row) => row.step).filter(Boolean)) ?? size);
   const drafts: { kind: Keyword; t: string }[] = [];
   for (const [index, row] of rows.entries()) {
@@ -43,8 +55,10 @@ export function readPrintedDocument(
     const kind = kindOf(text, row.size / size);
     const isClose = row.step > 0 ? row.step < (1.25 * step * row.size) / size : !endsSentence(last?.t ?? "");
     const isIndented = last?.kind === ":general" && row.x > (above?.x ?? 0) + size && endsSentence(last.t);
+    const { right = 0 } = above?.cells.at(-1) ?? {};
+    const hadRoom = row.step > 0 && right + widthOfFirstWord(row) + 0.6 * size < edge;
     const isAlike = Math.abs(row.size - (above?.size ?? 0)) < 0.5 && !listKinds.has(kind);
-    if (last && isClose && isAlike && !isIndented) last.t = joinedLines(last.t, text);
+    if (last && isClose && isAlike && !isIndented && !hadRoom) last.t = joinedLines(last.t, text);
     else drafts.push({ kind, t: listKinds.has(kind) && !keepsMarkers ? text.replace(/^\S+\s+/, "") : text });
   }
   return { paragraphs: drafts.map(({ kind, t }) => newParagraph(kind, { content: { t } })) };

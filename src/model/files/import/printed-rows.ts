@@ -5,6 +5,8 @@ export type TextPiece = {
   readonly y: number;
   readonly width: number;
   readonly size: number;
+  /** Read from right to left. */
+  readonly isReversed?: boolean;
 };
 
 export type PrintedPage = {
@@ -21,20 +23,43 @@ export type PrintedRow = {
   readonly size: number;
 };
 
+type Word = Pick<TextPiece, "text" | "isReversed"> & { readonly hasSpace: boolean };
+
+const isFromLeft = ({ text, isReversed }: Word): boolean => !isReversed && /\p{L}/u.test(text);
+
+/** Joins what stands from left to right on the paper. Numbers and signs go with the words from right to left around them. */
+function inReadingOrder(words: readonly Word[]): string {
+  const ordered: string[] = [];
+  for (let start = 0; start < words.length; start++) {
+    let end = start;
+    // A line that is set from right to left has its full stop on the left.
+    const isReversed = words[start]!.isReversed || (start === 0 && /^[.,:;!?،؛؟…]+$/.test(words[0]!.text));
+    for (let at = start; isReversed && words[at] && !isFromLeft(words[at]!); at++)
+      if (words[at]!.isReversed) end = at;
+    for (let at = end; at >= start; at--) {
+      const gap = at < end ? words[at + 1]!.hasSpace : words[start]!.hasSpace;
+      ordered.push((gap ? " " : "") + words[at]!.text);
+    }
+    start = end;
+  }
+  return ordered.join("").trim();
+}
+
 /** Pieces with less than two and a half spaces between them are one cell. */
 function cellsOf(pieces: readonly TextPiece[]): Cell[] {
-  const cells: Cell[] = [];
-  for (const { text, x, width, size } of pieces.toSorted((a, b) => a.x - b.x)) {
+  const cells: { words: Word[]; x: number; right: number }[] = [];
+  for (const { text, x, width, size, isReversed = false } of pieces.toSorted((a, b) => a.x - b.x)) {
     const last = cells.at(-1);
     const gap = x - (last?.right ?? 0);
-    if (!last || gap > 1.5 * size) cells.push({ text, x, right: x + width });
+    const word = { text, isReversed, hasSpace: gap > 0.15 * size };
+    if (!last || gap > 1.5 * size) cells.push({ words: [word], x, right: x + width });
     // Some programs make a word bold by printing it twice.
-    else if (Math.abs(x - last.x) > 1 || text !== last.text) {
-      const space = gap > 0.15 * size && !/\s$/.test(last.text) ? " " : "";
-      cells[cells.length - 1] = { text: last.text + space + text, x: last.x, right: x + width };
+    else if (Math.abs(x - last.x) > 1 || text !== last.words[0]!.text) {
+      last.words.push({ ...word, hasSpace: word.hasSpace && !/\s$/.test(last.words.at(-1)!.text) });
+      last.right = x + width;
     }
   }
-  return cells.map((cell) => ({ ...cell, text: cell.text.trim() }));
+  return cells.map(({ words, x, right }) => ({ text: inReadingOrder(words), x, right }));
 }
 
 export function rowsOf({ pieces }: PrintedPage): PrintedRow[] {

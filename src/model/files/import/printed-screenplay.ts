@@ -33,6 +33,8 @@ type Line = {
 };
 
 const isHeading = (text: string): boolean => hasScenePrefix(text) && isInCapitals(text);
+/** Names of many languages have no capitals. */
+const isCue = (text: string): boolean => /\p{L}/u.test(text) && !/\p{Ll}/u.test(text.replace(/\(.*\)/, ""));
 const isSign = (text: string): boolean => /^[*+~-]+$/.test(text);
 const isSceneNumber = (text: string): boolean => /^[A-Z]{0,3}\d[\w.'-]{0,6}$/.test(text);
 const isContinued = (text: string): boolean =>
@@ -164,8 +166,7 @@ function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
     const [text, { x }, last] = [rowText(line), line.cells[0]!, drafts.at(-1)];
     const isBelow = last !== undefined && Math.abs(x - last.x) < CHAR;
     const isCarried = line.gap === undefined && isBelow && !endsSentence(last.text);
-    const isDual =
-      line.gap !== 0 && line.cells.length === 2 && line.cells.every((cell) => isInCapitals(cell.text));
+    const isDual = line.gap !== 0 && line.cells.length === 2 && line.cells.every((cell) => isCue(cell.text));
     if (isDual && lines[index + 1]?.gap === 0) {
       const start = index;
       while (lines[index + 1]?.gap === 0) index++;

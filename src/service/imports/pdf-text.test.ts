@@ -1,0 +1,38 @@
+import { scriptPdf } from "@engines/pdf/script-pdf";
+import type { Paragraph } from "@model/document/paragraph";
+import { documentOf, line, shown } from "@model/files/test-script";
+import type { FlavourId } from "@model/product/build";
+import { expect, test } from "vitest";
+import { readAnyFile } from "./read-any-file";
+
+async function throughPdf(app: FlavourId, paragraphs: readonly Paragraph[]): Promise<string[]> {
+  const source = { app, now: new Date(), script: {}, settings: {}, document: documentOf(paragraphs) };
+  const { bytes } = await scriptPdf(source, async () => undefined);
+  return shown((await readAnyFile("a.pdf", bytes, app === "plumetta")).paragraphs);
+}
+
+test("words from right to left come back from our PDF letter by letter", async () => {
+  const paragraphs = [
+    line(":scene", "INT. بيروت - DAY"),
+    line(":action", "دانا 41 سال دارد. Ann (שירה) runs to بيروت today."),
+    line(":character", "دانا"),
+    line(":dialogue", "لا، السلام في كل مكان."),
+    line(":dual", "Yes.", {
+      character: { t: "דנה" },
+      "right-character": { t: "ANN" },
+      "right-content": { t: "No." },
+    }),
+  ];
+  expect(await throughPdf("kestranepro", paragraphs)).toEqual(shown(paragraphs));
+});
+
+test("a line that had room for the next word ends its paragraph", async () => {
+  const verses = [
+    "Roses are red,",
+    "violets are blue,",
+    `and the sea ${"goes on and on ".repeat(12)}here.`,
+    "End",
+  ];
+  const paragraphs = verses.map((text) => line(":general", text));
+  expect(await throughPdf("plumetta", paragraphs)).toEqual(shown(paragraphs));
+});
