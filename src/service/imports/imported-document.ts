@@ -4,6 +4,7 @@ import {
   encode,
   entries,
   getIn,
+  has,
   isKeyword,
   type Keyword,
   keywordOf,
@@ -70,7 +71,8 @@ function asProse(paragraph: Paragraph): readonly Paragraph[] {
 }
 
 /** A document has no title page, so its words stand at the top. */
-function proseOf({ paragraphs, fields, info }: ReadFile, title: string): Paragraph[] {
+function proseOf({ paragraphs, fields, info, ...file }: ReadFile, title: string): Paragraph[] {
+  const isCustom = ({ kind }: Paragraph) => has(file["custom-elements"], kind);
   const page = info?.["title-page"];
   const front = [
     fields?.subtitle,
@@ -83,7 +85,7 @@ function proseOf({ paragraphs, fields, info }: ReadFile, title: string): Paragra
   const lines = front.flatMap((text) => text?.split("\n") ?? []).filter(Boolean);
   const all = [
     ...lines.map((t) => newParagraph(":general", { content: { t } })),
-    ...paragraphs.flatMap(asProse),
+    ...paragraphs.flatMap((each) => asProse(isCustom(each) ? { ...each, kind: ":action" } : each)),
   ];
   const [first, ...rest] =
     all[0]?.kind === ":title" ? all : [newParagraph(":title", { content: { t: title } }), ...all];
@@ -131,6 +133,7 @@ export function documentOf(file: ReadFile, { flavour, accountId, title }: Import
     footnotes: idsOf(footnotes),
     stash: idsOf(notes.slice(0, 1)),
     outline: { ...empty.outline, beats: idsOf(beats) },
+    ...(!isDocument && file["custom-elements"] && { "custom-elements": file["custom-elements"] }),
     format: { ...empty.format, ...(!isDocument && file.format), ...(hasActs && { template: ":tv" }) },
   };
 }

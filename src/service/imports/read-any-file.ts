@@ -3,7 +3,7 @@ import { readFountain } from "@model/files/import/fountain-reader";
 import { readPrintedDocument } from "@model/files/import/printed-document";
 import { hasScenes, readPrintedScreenplay } from "@model/files/import/printed-screenplay";
 import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
-import type { XmlElement } from "@model/files/xml";
+import { type XmlElement, xmlSafe } from "@model/files/xml";
 import { XmlElement as ParsedElement, parseXml, XmlText } from "@rgrove/parse-xml";
 import { readMarkdown } from "./markdown-file";
 import { printedPages } from "./pdf-text";
@@ -16,14 +16,47 @@ const binaryExtensions = ["pdf", "docx", "doc"];
 /** Bytes 0x80 to 0x9f; all others are those of Latin-1. */
 const WINDOWS_1252 = "€?‚ƒ„…†‡ˆ‰Š‹Œ?Ž??‘’“”•–—˜™š›œ?žŸ";
 
+/** Letters of several bytes each, or else one byte that needs the table. */
+const UTF8_OR_WINDOWS =
+  /(?:[\xc2-\xdf][\x80-\xbf]|[\xe0-\xef][\x80-\xbf]{2}|[\xf0-\xf4][\x80-\xbf]{3})+|[\x80-\x9f]/g;
+
+const windowsLetter = (sign: string): string => WINDOWS_1252[sign.charCodeAt(0) - 0x80]!;
+const countOf = (text: string, signs: RegExp): number => text.match(signs)?.length ?? 0;
+
+/** One of the encodings with a byte for each letter, or UTF-8 with a few odd bytes. */
+function oldText(bytes: Uint8Array): string {
+  const latin = Buffer.from(bytes).toString("latin1");
+  const foreign = countOf(latin, /[\x80-\xff]/g);
+  const odd = countOf(
+    latin.replace(UTF8_OR_WINDOWS, (found) => (found.length > 1 ? "" : found)),
+    /[\x80-\xff]/g,
+  );
+  if (odd * 4 < foreign)
+    return latin.replace(UTF8_OR_WINDOWS, (found) =>
+      found.length > 1 ? Buffer.from(found, "latin1").toString() : windowsLetter(found),
+    );
+  if (/\r(?!\n)/.test(latin) && !latin.includes("\n")) return new TextDecoder("macintosh").decode(bytes);
+  // Where most letters are beyond ASCII, the language is no Western one.
+  if (foreign > 2 * countOf(latin, /[a-z]/gi)) return new TextDecoder("windows-1251").decode(bytes);
+  return latin.replace(/[\x80-\x9f]/g, windowsLetter);
+}
+
+/** UTF-16 without its mark has an empty half in most letters. */
+function unmarkedUtf16(bytes: Uint8Array): string | undefined {
+  const head = bytes.subarray(0, 400);
+  const empty = [0, 1].map((half) => head.filter((byte, index) => byte === 0 && index % 2 === half).length);
+  const half = empty.findIndex((count) => count > head.length / 4);
+  return half < 0 ? undefined : ["utf-16be", "utf-16le"][half];
+}
+
 export function textOfBytes(bytes: Uint8Array): string {
   const mark = Buffer.from(bytes.subarray(0, 2)).toString("hex");
-  const encoding = mark === "fffe" ? "utf-16le" : mark === "feff" ? "utf-16be" : "utf-8";
+  const wide = mark === "fffe" ? "utf-16le" : mark === "feff" ? "utf-16be" : unmarkedUtf16(bytes);
+  if (wide) return new TextDecoder(wide).decode(bytes);
   try {
-    return new TextDecoder(encoding, { fatal: true }).decode(bytes);
+    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
   } catch {
-    const latin = Buffer.from(bytes).toString("latin1");
-    return latin.replace(/[\x80-\x9f]/g, (sign) => WINDOWS_1252[sign.charCodeAt(0) - 0x80]!);
+    return oldText(bytes);
   }
 }
 
@@ -37,7 +70,9 @@ const elementOf = ({ name, attributes, children }: ParsedElement): XmlElement =>
 
 function fdxRoot(text: string): XmlElement {
   if (text.includes("<!ENTITY")) throw new UnreadableFile("it declares XML entities");
-  const { root } = parseXml(text);
+  // Not every program escapes what is typed.
+  const sound = xmlSafe(text).replace(/&(?!#?\w+;)/g, "&amp;");
+  const { root } = parseXml(sound, { ignoreUndefinedEntities: true });
   if (root?.name !== "FinalDraft") throw new UnreadableFile("it is no FDX file");
   return elementOf(root);
 }

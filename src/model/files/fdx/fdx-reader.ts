@@ -1,4 +1,4 @@
-import { dict, type Keyword, lookup } from "@model/data";
+import { dict, type Keyword, lookup, newId } from "@model/data";
 import { normalizeHexColor, storedColor } from "@model/document/colors";
 import { defaultFormat, type StoredFormat } from "@model/document/document-format";
 import type { Alignment, ElementFormat } from "@model/document/element-kinds";
@@ -12,12 +12,20 @@ import { paragraphPerLine, type ReadFile } from "../import/read-file";
 import { readTitlePage, type TitleLine } from "../import/title-lines";
 import { markedText } from "../markdown-inline";
 import { attributeOf, childAt, childrenOf, ownText, type XmlElement } from "../xml";
-import { fdxElementNames, fdxPageSizes, fdxStyles, LEFT_EDGE_INCHES } from "./fdx-values";
+import { changeColors, fdxElementNames, fdxPageSizes, fdxStyles, LEFT_EDGE_INCHES } from "./fdx-values";
 
 type Formats = ReadonlyMap<Keyword, ElementFormat>;
 
+type Kinds = {
+  /** How they differ from their usual look. */
+  readonly formats: Formats;
+  /** Those of the writer's own. */
+  readonly custom: Formats;
+  readonly byName: ReadonlyMap<string, Keyword>;
+};
+
 const kindsByName = new Map(Array.from(fdxElementNames, ([kind, name]) => [name.toLowerCase(), kind]));
-const kindOf = (node: XmlElement) => kindsByName.get(attributeOf(node, "Type")?.toLowerCase() ?? "");
+const typeOf = (node: XmlElement): string => attributeOf(node, "Type") ?? "";
 
 const alignments = new Map<string | undefined, Alignment>([
   ["full", ":left"],
@@ -72,18 +80,36 @@ function differences(read: ElementFormat, usual: ElementFormat | undefined): Ele
   return other.length > 0 ? Object.fromEntries(other) : undefined;
 }
 
-function ownFormats(root: XmlElement): Formats {
-  const entries = childrenOf(root, "ElementSettings").flatMap((settings) => {
-    const kind = kindOf(settings);
+/** A kind that the text doesn't use is only listed in most files, and "General" is what no kind was chosen for. */
+function kindsOf(root: XmlElement, usedTypes: ReadonlySet<string>): Kinds {
+  const [formats, custom, byName] = [
+    new Map<Keyword, ElementFormat>(),
+    new Map<Keyword, ElementFormat>(),
+    new Map(kindsByName),
+  ];
+  for (const settings of childrenOf(root, "ElementSettings")) {
+    const type = typeOf(settings);
+    const known = byName.get(type.toLowerCase());
     const read = {
       ...layoutOf(childAt(settings, "ParagraphSpec")),
       ...lookOf(childAt(settings, "FontSpec")),
     };
-    const own = kind && differences(read, lookup(defaultFormat.elements, kind));
-    return kind && own ? [[kind, own] as const] : [];
-  });
-  return new Map(entries);
+    const own = differences(
+      read,
+      known ? lookup(defaultFormat.elements, known) : defaultFormat["default-element"],
+    );
+    if (known && own) formats.set(known, own);
+    if (known || !usedTypes.has(type) || type === "General") continue;
+    const kind: Keyword = `:e${newId().slice(0, 7)}`;
+    const named = { kind, "custom?": true, label: type, "fdx-type": type };
+    custom.set(kind, { ...named, ...own });
+    byName.set(type.toLowerCase(), kind);
+  }
+  return { formats, custom, byName };
 }
+
+const isChangeColor = (run: XmlElement): boolean =>
+  changeColors.includes(attributeOf(run, "Background")?.toUpperCase() ?? "");
 
 /** A run names the styles of its element too; only what it adds becomes a mark. */
 function runMarks(run: XmlElement, format: ElementFormat): Marks {
@@ -95,7 +121,7 @@ function runMarks(run: XmlElement, format: ElementFormat): Marks {
     ),
     "upper-case": (names.includes("AllCaps") && !format["upper-case?"]) || null,
     "text-color": color === format["text-color"] ? null : color,
-    highlight: colorOf(attributeOf(run, "Background"), "#FFFFFF", 10),
+    highlight: isChangeColor(run) ? undefined : colorOf(attributeOf(run, "Background"), "#FFFFFF", 10),
   };
 }
 
@@ -106,9 +132,12 @@ const contentOf = (node: XmlElement, format: ElementFormat): RichText =>
 
 const textOf = (node: XmlElement): string => childrenOf(node, "Text").map(ownText).join("");
 
-function paragraphOf(node: XmlElement, formats: Formats): Paragraph {
-  const kind = kindOf(node) ?? ":action";
-  const usual = { ...lookup(defaultFormat.elements, kind), ...formats.get(kind) };
+function paragraphOf(node: XmlElement, { formats, custom, byName }: Kinds): Paragraph {
+  const kind = byName.get(typeOf(node).toLowerCase()) ?? ":action";
+  const usual = {
+    ...(lookup(defaultFormat.elements, kind) ?? defaultFormat["default-element"]),
+    ...(formats.get(kind) ?? custom.get(kind)),
+  };
   const format = differences(layoutOf(node), usual);
   const [number, id] = [attributeOf(node, "Number"), attributeOf(node, "id")];
   return newParagraph(kind, {
@@ -120,11 +149,11 @@ function paragraphOf(node: XmlElement, formats: Formats): Paragraph {
   });
 }
 
-function paragraphsOf(node: XmlElement, formats: Formats): readonly Paragraph[] {
+function paragraphsOf(node: XmlElement, kinds: Kinds): readonly Paragraph[] {
   const speeches = childrenOf(childAt(node, "DualDialogue"), "Paragraph").map((each) =>
-    paragraphOf(each, formats),
+    paragraphOf(each, kinds),
   );
-  if (speeches.length === 0) return paragraphPerLine(paragraphOf(node, formats));
+  if (speeches.length === 0) return paragraphPerLine(paragraphOf(node, kinds));
   const [dual, replaced] = makeDualDialogue(speeches) ?? [undefined, []];
   const id = attributeOf(node, "id");
   const rest = speeches.slice(replaced.length).flatMap(paragraphPerLine);
@@ -218,16 +247,20 @@ function beatOf(item: XmlElement): Paragraph {
 }
 
 export function readFdx(root: XmlElement): ReadFile {
-  const formats = ownFormats(root);
   const nodes = childrenOf(childAt(root, "Content"), "Paragraph");
+  const kinds = kindsOf(root, new Set(nodes.map(typeOf)));
   const { fields, info } = readTitlePage(titleLines(root));
   const isBeat = (item: XmlElement) => attributeOf(item, "Type") === "Beat";
   return {
-    paragraphs: nodes.flatMap((node) => paragraphsOf(node, formats)),
+    paragraphs: nodes.flatMap((node) => paragraphsOf(node, kinds)),
     fields,
     info: { ...info, ...pageSettings(childAt(root, "HeaderAndFooter")) },
-    format: { page: pageOf(childAt(root, "PageLayout")), elements: dict(formats) },
+    format: { page: pageOf(childAt(root, "PageLayout")), elements: dict(kinds.formats) },
+    "custom-elements": dict(kinds.custom),
     beats: childrenOf(childAt(root, "ListItems"), "ListItem").filter(isBeat).map(beatOf),
-    unprinted: [...nodes.flatMap(unprintedWords), ...childrenOf(root, "ScriptNotes").flatMap(nestedWords)],
+    unprinted: [
+      ...nodes.flatMap(unprintedWords),
+      ...["ScriptNotes", "AltCollection"].flatMap((name) => childrenOf(root, name)).flatMap(nestedWords),
+    ],
   };
 }

@@ -29,6 +29,9 @@ export const fdxStyles = [
   { name: "Strikeout", mark: "s", flag: "strike?" },
 ] as const;
 
+/** Behind deleted and inserted text. */
+export const changeColors: readonly string[] = ["#ADADE7E7AFAF", "#FFFFCDCDD2D2"];
+
 export const FDX_FONT = "Courier Final Draft";
 export const LEFT_EDGE_INCHES = 1.5;
 

@@ -14,6 +14,7 @@ import type { PrintFacts } from "@model/print/templates";
 import { element, type XmlElement, xmlText } from "../xml";
 import { headerAndFooter, titlePage } from "./fdx-front";
 import {
+  changeColors,
   FDX_FONT,
   fdxColor,
   fdxElementNames,
@@ -34,6 +35,8 @@ declare module "@model/document/element-kinds" {
 
 const WHITE = "#FFFFFFFFFFFF";
 
+const ownType = (format: ElementFormat | undefined) => format?.["fdx-type"] || format?.label;
+
 /** A run of a formatted paragraph names its style only where that differs from the element's. */
 function runStyle(marks: Marks, format: ElementFormat, isFormatted: boolean): string | undefined {
   const names = fdxStyles.filter(({ mark, flag }) => marks[mark] || (!isFormatted && format[flag]));
@@ -47,7 +50,7 @@ function runStyle(marks: Marks, format: ElementFormat, isFormatted: boolean): st
 
 const backgroundOf = ({ highlight, del, ins }: Marks): string | undefined =>
   fdxColor(highlight === true ? "yellow" : highlight, 10) ??
-  (del ? "#ADADE7E7AFAF" : ins ? "#FFFFCDCDD2D2" : undefined);
+  (del ? changeColors[0] : ins ? changeColors[1] : undefined);
 
 function textRuns(value: RichText | undefined, kind: Keyword, format: ElementFormat, isFormatted: boolean) {
   const runs = markSegments((text, marks) => {
@@ -81,7 +84,7 @@ function contentParagraphs(paragraph: Paragraph, format: DocumentFormat): XmlEle
   const { kind, "scene-number": number, "right-content": right } = paragraph;
   if (kind === ":dual") return [dualParagraph(paragraph)];
   const own = paragraphFormat(format, paragraph);
-  const Type = fdxElementNames.get(kind) ?? own["fdx-type"] ?? "Action";
+  const Type = fdxElementNames.get(kind) ?? ownType(lookup(format.elements, kind)) ?? "Action";
   const runs = (value: RichText | undefined) => textRuns(value, kind, own, Boolean(paragraph["formatted?"]));
   const attributes = {
     ...formatAttributes(paragraph.format ?? {}),
@@ -98,7 +101,7 @@ function elementSettings(kind: Keyword, { elements, page }: DocumentFormat): Xml
   const width = { indent: format.indent ?? 0, "max-chars": format["max-chars"] ?? page["max-chars"] };
   return element(
     "ElementSettings",
-    { Type: fdxElementNames.get(kind) ?? format["fdx-type"] ?? nameOf(kind) },
+    { Type: fdxElementNames.get(kind) ?? ownType(format) ?? nameOf(kind) },
     element("FontSpec", {
       AdornmentStyle: "0",
       Background: "#ffffff",

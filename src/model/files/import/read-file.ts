@@ -1,7 +1,7 @@
 import type { ScriptInfo } from "@client/core/records/script-records";
 import type { StoredFormat } from "@model/document/document-format";
 import { newParagraph } from "@model/document/new-paragraph";
-import type { Paragraph } from "@model/document/paragraph";
+import type { Document, Paragraph } from "@model/document/paragraph";
 import { emptyRichText, type RichText, splitRichText } from "@model/document/rich-text";
 import type { ReadParagraph } from "../markdown-reader";
 
@@ -17,6 +17,7 @@ export type ReadFile = {
   readonly fields?: ScriptFields;
   readonly info?: ScriptInfo;
   readonly format?: StoredFormat;
+  readonly "custom-elements"?: Document["custom-elements"];
   readonly beats?: readonly Paragraph[];
   readonly footnotes?: readonly Paragraph[];
   /** Words that the file holds and doesn't print. */

@@ -1,0 +1,34 @@
+import { dict, lookup } from "@model/data";
+import type { ElementFormat } from "@model/document/element-kinds";
+import { fdxXml } from "@model/files/fdx/fdx-writer";
+import { documentOf, line, shown } from "@model/files/test-script";
+import { expect, test } from "vitest";
+import { readAnyFile, textOfBytes } from "./read-any-file";
+
+const latin = (text: string) => Buffer.from(text, "latin1");
+
+test.each([
+  ["UTF-16 without its mark", Buffer.from("“Ça va?”\n", "utf16le"), "“Ça va?”\n"],
+  ["UTF-8 with a broken letter", Buffer.concat([Buffer.from("“Łódź” "), latin("caf\xe9")]), "“Łódź” café"],
+  ["French capitals and quotes", latin("\xabCAF\xc9\xbb \xe0 c\xf4t\xe9"), "«CAFÉ» à côté"],
+  ["Windows in Russian", latin("\xcc\xe0\xec\xe0 \xec\xfb\xeb\xe0.\n"), "Мама мыла.\n"],
+  ["an old Mac", latin("Caf\x8e\rNo\r"), "Café\rNo\r"],
+])("a text in %s is read as it was written", (_, bytes, text) => expect(textOfBytes(bytes)).toBe(text));
+
+test("an FDX file may hold signs that XML forbids", async () => {
+  const text =
+    "<FinalDraft><Content><Paragraph><Text>Tom & Jerry&nbsp;run\x0b.</Text></Paragraph></Content></FinalDraft>";
+  const { paragraphs } = await readAnyFile("a.fdx", Buffer.from(text), false);
+  expect(shown(paragraphs)).toEqual(["action: Tom & Jerry&nbsp;run."]);
+});
+
+test("a kind of the writer's own comes back from FDX with its name and look", async () => {
+  const look: ElementFormat = { label: "Song", indent: 15, "max-chars": 30, "italic?": true };
+  const document = documentOf([line(":song", "La la")], {
+    "custom-elements": dict([[":song", look] as const]),
+  });
+  const file = await readAnyFile("a.fdx", Buffer.from(fdxXml(document, {})), false);
+  const [song] = file.paragraphs;
+  expect(lookup(file["custom-elements"], song!.kind)).toMatchObject(look);
+  expect(song).toMatchObject({ content: { t: "La la" } });
+});
