@@ -213,6 +213,16 @@ Some **bold** and [linked](https://example.com/) words.[^a]
     expect(unprinted).toContain("[B]: https://b.example");
   });
 
+  test("a table's row is a line, and nothing behind deep quotes is lost", () => {
+    const source = `| Name | Age |\n|---|---|\n| *Ann* | 41 |\n\n${"> ".repeat(60)}deep\n\nAfter`;
+    expect(shown(readMarkdown(source, false).paragraphs)).toEqual([
+      "general: Name | Age",
+      "general: i<Ann> | 41",
+      "quote: deep",
+      "general: After",
+    ]);
+  });
+
   test("a screenplay gives headings and text", async () => {
     const read = await imported(running.ann, "a.fountain", "INT. HALL - DAY\n\nANN\nHello.");
     expect(shown(orderParagraphs(read))).toEqual([

@@ -2,7 +2,15 @@ import type { Keyword } from "@model/data";
 import { headingKindOrder, listKinds } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
-import { emptyRichText, insertText, type Marks, type RichText } from "@model/document/rich-text";
+import {
+  isUnmarked,
+  joinRichTexts,
+  type MarkRange,
+  type Marks,
+  mergeMarks,
+  normaliseRichText,
+  type RichText,
+} from "@model/document/rich-text";
 import { paragraphPerLine, type ReadFile, sliceRichText, trimRichText } from "@model/files/import/read-file";
 import type { ReadParagraph } from "@model/files/markdown-reader";
 import markdownIt, { type Token } from "markdown-it";
@@ -14,7 +22,9 @@ const BOX = /^\[([ xX]?)\](?: +|$)/;
 const parser = markdownIt({ html: false, maxNesting: 40 });
 
 /** Finds the blocks only. For it "[Ann]: Yes." is a line of text: what defines a link must name an address. */
-const blockParser = markdownIt({ html: false, maxNesting: 40 }).disable("inline");
+const blockParser = markdownIt({ html: false }).disable("inline");
+// Beyond its limit it leaves out the rest of the file.
+blockParser.set({ maxNesting: Number.POSITIVE_INFINITY });
 blockParser.validateLink = (address) =>
   /^(?:https?:|mailto:|data:image\/|#|\.{0,2}\/)|\.(?:png|jpe?g|gif|md|html)$/i.test(address);
 
@@ -61,9 +71,22 @@ function inlineParts(
   { footnotes, keepsLines }: Context,
 ): (RichText | ReadParagraph)[] {
   const parts: (RichText | ReadParagraph)[] = [];
-  let [text, marks]: [RichText, Marks] = [emptyRichText, {}];
+  let marks: Marks = {};
+  let texts: string[] = [];
+  let ranges: MarkRange[] = [];
+  let end = 0;
   const add = (words: string, more?: Marks) => {
-    text = insertText(text, text.t.length, words, { ...marks, ...more });
+    texts.push(words);
+    ranges.push({ start: end, end: end + words.length, marks: mergeMarks(marks, more) });
+    end += words.length;
+  };
+  const taken = (): RichText => {
+    const text = normaliseRichText(
+      texts.join(""),
+      ranges.filter((range) => !isUnmarked(range.marks)),
+    );
+    [texts, ranges, end] = [[], [], 0];
+    return text;
   };
   for (const token of tokens) {
     const mark = marksByTag.get(token.tag);
@@ -72,12 +95,11 @@ function inlineParts(
     else if (footnote) add("*", { footnote: footnote.id });
     else if (token.type === "image") {
       const picture = newParagraph(":image", { content: { t: token.content } });
-      parts.push(text, { ...picture, "__image-src": String(token.attrGet("src")) });
-      text = emptyRichText;
+      parts.push(taken(), { ...picture, "__image-src": String(token.attrGet("src")) });
     } else if (token.type.endsWith("break")) add(keepsLines || token.type === "hardbreak" ? "\n" : " ");
     else add(token.content);
   }
-  return [...parts, text];
+  return [...parts, taken()];
 }
 
 function textParagraph(kind: Keyword, content: RichText, level: number): Paragraph {
@@ -91,6 +113,7 @@ function textParagraph(kind: Keyword, content: RichText, level: number): Paragra
 
 function blockParagraphs(tokens: readonly Token[], context: Context): ReadParagraph[] {
   const lists: Keyword[] = [];
+  const cells: RichText[] = [];
   let quotes = 0;
   return tokens.flatMap((token, index): readonly ReadParagraph[] => {
     if (token.tag === "ul" || token.tag === "ol") {
@@ -103,7 +126,18 @@ function blockParagraphs(tokens: readonly Token[], context: Context): ReadParagr
       return [newParagraph(":general", { content: { t: "* * *" }, format: { align: ":center" } })];
     if (token.tag === "code")
       return paragraphPerLine(newParagraph(":general", { content: { t: token.content.trimEnd() } }));
+    if (token.type === "tr_close") {
+      const row = cells
+        .splice(0)
+        .reduce((before, cell) => [before, { t: " | " }, cell].reduce(joinRichTexts));
+      return /[^\s|]/.test(row.t) ? [newParagraph(":general", { content: trimRichText(row) })] : [];
+    }
     if (token.type !== "inline") return [];
+    if (/^t[dh]_open$/.test(tokens[index - 1]!.type)) {
+      const parts = inlineParts(token.children ?? [], context);
+      cells.push(parts.flatMap((part) => ("t" in part ? part : [])).reduce(joinRichTexts));
+      return parts.flatMap((part) => ("t" in part ? [] : part));
+    }
     const level = Number(/^h(\d)$/.exec(tokens[index - 1]?.tag ?? "")?.[1]);
     const isItem = tokens[index - 2]?.type === "list_item_open";
     const kind = level
@@ -119,8 +153,11 @@ function blockParagraphs(tokens: readonly Token[], context: Context): ReadParagr
 export function readMarkdown(source: string, keepsLines: boolean): ReadFile {
   const [front = "", keys = ""] = FRONT_MATTER.exec(source) ?? [];
   const footnotes = new Map<string, Paragraph>();
+  const references = new Map<string, number>();
+  for (const [mark] of source.matchAll(/\[\^[^\]\s]+\]/g))
+    references.set(mark, (references.get(mark) ?? 0) + 1);
   const text = source.slice(front.length).replace(FOOTNOTE, (whole, label: string, words: string) => {
-    if (footnotes.has(label) || source.split(`[^${label}]`, 3).length < 3) return `\\${whole}`;
+    if (footnotes.has(label) || (references.get(`[^${label}]`) ?? 0) < 2) return `\\${whole}`;
     const tokens = parser.parseInline(words.replace(/\n\s+/g, " "), {})[0]?.children ?? [];
     const shown = tokens.map((token) =>
       token.type === "image" ? Object.assign(token, { type: "text" }) : token,
