@@ -1,3 +1,4 @@
+import { capitalised } from "@model/document/text-patterns";
 import { inFlavourTerms } from "@model/product/flavour-terms";
 import { component } from "./components";
 
@@ -46,10 +47,7 @@ export function openTranslation(): Translation {
       locale = next;
     },
     text,
-    capitalised(pair, args) {
-      const found = text(pair, args);
-      return found.charAt(0).toUpperCase() + found.slice(1).toLowerCase();
-    },
+    capitalised: (pair, args) => capitalised(text(pair, args)),
     upperCased: (pair, args) => text(pair, args).toUpperCase(),
     textOrPlain: (given) => (typeof given === "string" ? inFlavour(given) : text(given, given)),
   };

@@ -1,3 +1,4 @@
+import { clamp } from "@client/core/views/numbers";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
 
 export type CardLayout = {
@@ -24,17 +25,15 @@ function roomInWindow(): Span {
   };
 }
 
-const within = (least: number, value: number, most: number) => Math.max(least, Math.min(value, most));
-
 function setFrame(card: HTMLElement, left: number, width: number, height: number): void {
   const fitting = Math.min(width, innerWidth - 2 * GAP);
   card.style.width = `${fitting}px`;
-  card.style.left = `${within(GAP, left, innerWidth - fitting - GAP)}px`;
+  card.style.left = `${clamp(GAP, left, innerWidth - fitting - GAP)}px`;
   card.style.maxHeight = `${height}px`;
 }
 
 function setTop(card: HTMLElement, top: number, room: Span): void {
-  card.style.top = `${within(room.top, top, room.bottom - card.offsetHeight)}px`;
+  card.style.top = `${clamp(room.top, top, room.bottom - card.offsetHeight)}px`;
 }
 
 function beside(card: HTMLElement, left: number, top: number, width: number): void {
@@ -59,7 +58,7 @@ function overText(card: HTMLElement, marker: Element, isNarrow: boolean): void {
       card,
       left + (width - cardWidth) / 2,
       cardWidth,
-      within(LEAST_HEIGHT, height, room.bottom - room.top),
+      clamp(LEAST_HEIGHT, height, room.bottom - room.top),
     );
   const [above, below] = [top - room.top, room.bottom - bottom];
   frame(below);

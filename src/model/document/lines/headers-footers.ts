@@ -1,4 +1,5 @@
 import { textAt } from "../citations/citations";
+import { capitalised } from "../text-patterns";
 import { wrapByChars } from "./wrap-lines";
 
 /** A text with placeholders, in one style. */
@@ -146,5 +147,5 @@ export const marginSections = (
 /** A revision by the name that it was given, else by its colour. The first one is blue. */
 export function revisionLabel(revision: unknown): string {
   const color = (textAt(revision, ":revision-color") || "blue").replace(":", "");
-  return `${textAt(revision, ":label") || color.charAt(0).toUpperCase() + color.slice(1)} Rev.`;
+  return `${textAt(revision, ":label") || capitalised(color)} Rev.`;
 }
