@@ -1,3 +1,4 @@
+import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
@@ -44,7 +45,7 @@ type Text = HandlerContext["text"];
 export function omittedRefusal(parts: readonly SelectedPart[], text: Text): Effects | undefined {
   if (!parts.some(([paragraph]) => paragraph["omitted?"])) return undefined;
   const message = text("stash/omitted", "Omitted scenes must be un-omitted before they can be stashed.");
-  return { dispatch: [event(":notifications/show", { kind: ":error", message })] };
+  return { dispatch: [errorNotice(message)] };
 }
 
 const titleOf = (state: State, id: unknown): string | undefined =>

@@ -2,7 +2,12 @@
 
 import { event, handle } from "@client/core/loop/events";
 import { isPhoneLayout } from "@client/core/start/environment";
-import { isUiToggled, pageWindowTopParagraphId, selectionFocusId } from "@client/core/state/accessors";
+import {
+  isUiToggled,
+  openDraftId,
+  pageWindowTopParagraphId,
+  selectionFocusId,
+} from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
 import { positionPath, type ReadingPosition, readingPosition } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
@@ -35,7 +40,6 @@ declare module "@client/core/state/state" {
 const PAUSE = 30_000;
 const tokenPath: Path = [":edit", ":remember-focus-token"];
 
-const openDraftId = ({ topic }: State) => (topic?.[0] === ":drafts" ? topic[1] : undefined);
 const shownBoardId = (state: State) => state.edit?.schedule?.["board-id"];
 
 handle(":settings/remember-focus-auto", ({ state, newId }, { "draft-id": id, "init?": isFirst, rfid }) => {

@@ -1,3 +1,4 @@
+import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { query } from "@client/core/views/queries";
@@ -91,7 +92,7 @@ const ended = (...notices: AppEvent[]): Effects => ({
 
 // The service words its reasons for the writer.
 const failed = (_: HandlerContext, { reason = "Image generation failed. Please try again." }: Failure) =>
-  ended(event(":notifications/show", { kind: ":error", message: reason }));
+  ended(errorNotice(reason));
 
 handle(":ai.image-gen/for-card-done", () => ended());
 handle(":ai.image-gen/for-note-done", () => ended());

@@ -1,5 +1,6 @@
+import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
-import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import type { MutationRequest } from "@client/core/records/mutate";
 import { action } from "@client/core/records/mutations";
 import { editedScript } from "@client/core/records/script-records";
@@ -47,12 +48,10 @@ export const createKey = (projectId: string) => [":contacts/create", projectId] 
 const notSaved = ({ text }: HandlerContext) =>
   text("contacts/not-saved", "That wasn't saved. Contacts need a connection.");
 
-const failure = (message: string): AppEvent => event(":notifications/show", { kind: ":error", message });
-
 /** The address book lives at the service alone. */
 export function requesting(context: HandlerContext, request: MutationRequest, meanwhile?: Effects): Effects {
   const mayWait = request["keep-as"] !== undefined;
-  if (!mayWait && !isChannelConnected(context.state)) return { dispatch: [failure(notSaved(context))] };
+  if (!mayWait && !isChannelConnected(context.state)) return { dispatch: [errorNotice(notSaved(context))] };
   return { ...meanwhile, mutate: [{ "error-notice": { "default-message": notSaved(context) }, ...request }] };
 }
 
@@ -85,7 +84,7 @@ handle(":contacts/update", (context, { "contact-id": id, attributes }) => {
 
 handle(":contacts/update-failed", (context, { "contact-id": id, before, "mutation/error": reason }) => ({
   ...writing(id, before),
-  dispatch: [failure(reason ?? notSaved(context))],
+  dispatch: [errorNotice(reason ?? notSaved(context))],
 }));
 
 handle(":contacts/delete", (context, { "project-id": projectId, "contact-id": id }) =>

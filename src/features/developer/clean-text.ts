@@ -1,4 +1,5 @@
 import { event, handle } from "@client/core/loop/events";
+import { cleanText } from "@client/core/views/texts";
 import { entries } from "@model/data";
 import { orderParagraphs } from "@model/document/paragraph";
 import { markSegments, type RichText } from "@model/document/rich-text";
@@ -16,18 +17,12 @@ declare module "@client/core/loop/events" {
 
 const characters = new Intl.Segmenter();
 
-const cleaned = (text: string): string =>
-  text
-    .replace(/[\0\u2028]/g, "")
-    .replaceAll("\u00a0", " ")
-    .normalize("NFC");
-
 /** Replaces single characters, which keep their marks. The last one comes first, so that no place moves. */
 export const cleaningOf = (value: RichText): TextChange =>
   markSegments((text, marks, [start]) => {
     const m = Object.keys(marks).length > 0 ? { m: marks } : {};
     return Array.from(characters.segment(text), ({ segment: d, index }): TextChange => {
-      const i = cleaned(d);
+      const i = cleanText(d);
       const p = start + index;
       return i === d ? [] : [{ p, d, ...m }, ...(i ? [{ p, i, ...m }] : [])];
     });

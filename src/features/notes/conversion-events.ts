@@ -1,5 +1,6 @@
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
+import { textSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { currentOrder } from "@client/editing/focus/focus-ops";
 import { selectedParts } from "@client/richtext/selected-paragraphs";
@@ -14,7 +15,7 @@ import {
 } from "@model/notes/conversions";
 import { noteById } from "@model/notes/note-ops";
 import { linkedParagraph } from "@model/outline/outline";
-import { briefNotice, textSetting } from "./state";
+import { briefNotice } from "./state";
 
 declare module "@client/core/loop/events" {
   interface Events {

@@ -1,8 +1,9 @@
 // Making, marking and removing notes.
+import { errorNotice } from "@client/core/errors/error-notice";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { editedScriptId } from "@client/core/records/script-records";
-import { isDocumentFlavour, styleGuideNote } from "@client/core/state/accessors";
+import { isDocumentFlavour, styleGuideNote, textSetting } from "@client/core/state/accessors";
 import { imageTypes } from "@client/editing/paragraphs/images";
 import type { Keyword } from "@model/data";
 import { childOrder, type OrderPath, orderIds, paragraphById } from "@model/document/paragraph";
@@ -11,7 +12,7 @@ import { copyDocumentWithIds } from "@model/document/structure-template";
 import { emptyLine, newNoteOps, noteById, readmeId, removeNoteOps, setReadmeOp } from "@model/notes/note-ops";
 import { plainDocument } from "@model/operations/text/strip-change-marks";
 import { setFieldOps } from "@model/outline/cards";
-import { knownParagraph, mayWrite, textSetting } from "./state";
+import { knownParagraph, mayWrite } from "./state";
 
 type OfNote = { readonly "note-id": ParagraphId };
 
@@ -186,7 +187,7 @@ handle(":notes/save-as-template", ({ state, text, newId }, { "note-id": id }) =>
       {
         action: action(":templates/new-notes", { description, template: { notes, "note-id": rootId } }),
         then: event(":template/created", {}),
-        "on-error": event(":notifications/show", { kind: ":error", message }),
+        "on-error": errorNotice(message),
       },
     ],
   };

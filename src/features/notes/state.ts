@@ -1,6 +1,6 @@
 import type { BackReference } from "@client/analyzer/messages";
 import { event } from "@client/core/loop/events";
-import { uiSetting } from "@client/core/state/accessors";
+import { textSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
@@ -117,11 +117,6 @@ query(":research-mode/note-ids", () => ({
   derive: (settings: unknown, id: string | undefined) => textsAt(settings, materialsPath(id)),
   "check-equals?": true,
 }));
-
-export function textSetting(state: State, setting: Keyword): string {
-  const value = uiSetting(state, setting);
-  return typeof value === "string" ? value : "";
-}
 
 export function useTextSetting(setting: Keyword): string {
   const value = useQuery(":ui/setting-value", setting);

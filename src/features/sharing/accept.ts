@@ -1,3 +1,4 @@
+import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
@@ -79,7 +80,7 @@ onTopic(":collaborate", {
           "force?": true,
           "no-cache?": true,
           then: event(":invitations/loaded", { token }),
-          "on-error": event(":notifications/show", { kind: ":error", message: "Error loading invitation." }),
+          "on-error": errorNotice("Error loading invitation."),
         }),
       ],
     };

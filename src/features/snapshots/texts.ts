@@ -1,4 +1,4 @@
-import { event } from "@client/core/loop/events";
+import { errorNotice } from "@client/core/errors/error-notice";
 import { dayText } from "@client/core/views/time-text";
 import type { Snapshot } from "@model/snapshots/snapshots";
 
@@ -14,7 +14,5 @@ export const TRACKING_STARTED = "Change Tracking Activated ";
 
 export const trackingStartDescription = (now: number): string =>
   TRACKING_STARTED + dateTimeText(new Date(now));
-
-export const errorNotice = (message: string) => event(":notifications/show", { kind: ":error", message });
 
 export const notConnected = errorNotice("Could not connect to backend. Reconnect and try again.");

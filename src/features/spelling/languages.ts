@@ -1,3 +1,4 @@
+import { errorNotice } from "@client/core/errors/error-notice";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
@@ -93,5 +94,5 @@ handle(":spellcheck/add-dict-success", ({ state, text }, { dicts, locale }) => {
 });
 
 handle(":spellcheck/add-dict-error", (_, { message }) => ({
-  dispatch: [added, event(":notifications/show", { kind: ":error", message })],
+  dispatch: [added, errorNotice(message)],
 }));

@@ -1,5 +1,6 @@
 // Where one script stands: the change-status modal, a card dropped on the board, and the history.
 
+import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
@@ -183,7 +184,5 @@ handle(":scripts/status-changed", ({ state }, told) => {
 
 handle(":scripts/set-status-failed", ({ state, text }, failure) => ({
   "apply-ops": changeScriptOps(state, failure["script-id"], { "current-status": failure["current-status"] }),
-  dispatch: [
-    event(":notifications/show", { kind: ":error", message: failure["mutation/error"] ?? text(...FAILED) }),
-  ],
+  dispatch: [errorNotice(failure["mutation/error"] ?? text(...FAILED))],
 }));

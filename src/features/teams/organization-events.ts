@@ -1,5 +1,6 @@
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
+import { textSetting } from "@client/core/state/accessors";
 import {
   type AddedAddresses,
   addressesTypedInto,
@@ -7,7 +8,6 @@ import {
   flash,
   groupChange,
   notMailedWarning,
-  typedInto,
 } from "./requests";
 
 type Of = { readonly "organization-id": string };
@@ -38,7 +38,7 @@ export const adminEmailsField = (id: string) =>
   ({ setting: `:organization.add-admin-email/${id}`, elementId: `organization-admin-email-${id}` }) as const;
 
 handle(":organization/create-team", ({ state, text }, of) => {
-  const name = typedInto(state, newTeamField(of["organization-id"]).setting).trim();
+  const name = textSetting(state, newTeamField(of["organization-id"]).setting).trim();
   const creation = action(":organization/create-team", { ...of, name });
   return { mutate: groupChange(text, creation, event(":organization/team-created", of)) };
 });

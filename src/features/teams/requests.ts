@@ -2,7 +2,7 @@
 import { type AppEvent, event } from "@client/core/loop/events";
 import type { MutationRequest } from "@client/core/records/mutate";
 import type { Action } from "@client/core/records/mutations";
-import { uiSetting } from "@client/core/state/accessors";
+import { textSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { Text } from "@client/core/views/translation";
 import type { Keyword } from "@model/data";
@@ -16,13 +16,8 @@ export type AddedAddresses = NotMailed & {
   readonly "duplicate-emails"?: readonly string[];
 };
 
-export function typedInto(state: State, setting: Keyword): string {
-  const value = uiSetting(state, setting);
-  return typeof value === "string" ? value : "";
-}
-
 export const addressesTypedInto = (state: State, setting: Keyword): string[] =>
-  typedInto(state, setting)
+  textSetting(state, setting)
     .split(/[ \n;,]+/)
     .filter((piece) => piece.trim() !== "");
 

@@ -1,5 +1,6 @@
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
+import { textSetting } from "@client/core/state/accessors";
 import type { Text } from "@client/core/views/translation";
 import type { Keyword } from "@model/data";
 import {
@@ -10,7 +11,6 @@ import {
   groupChange,
   type NotMailed,
   notMailedWarning,
-  typedInto,
 } from "./requests";
 
 type OfTeam = { readonly "team-id": string };
@@ -142,7 +142,7 @@ handle(":team/remove-member", ({ text }, member) => ({
 }));
 
 handle(":team/rename", ({ state, text }, team) => {
-  const name = typedInto(state, teamNameSetting(team["team-id"])).trim();
+  const name = textSetting(state, teamNameSetting(team["team-id"])).trim();
   return {
     mutate: groupChange(
       text,

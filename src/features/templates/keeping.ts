@@ -1,5 +1,6 @@
 // Making, renaming, archiving and sharing templates. The service answers each with the lists.
 
+import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { isDeskTopic } from "@client/core/records/desk-records";
@@ -172,7 +173,7 @@ handle(
     const description = typed.trim();
     if (description === "") {
       const message = text("templates/name-empty", "Template name can't be empty");
-      return { dispatch: [event(":notifications/show", { kind: ":error", message })] };
+      return { dispatch: [errorNotice(message)] };
     }
     if (description === findTemplate(state, id)?.description) return undefined;
     return {

@@ -19,7 +19,7 @@ export const monthNames: readonly string[] =
   "January February March April May June July August September October November December".split(" ");
 export const monthShortNames: readonly string[] = monthNames.map((name) => name.slice(0, 3));
 
-const padded = (value: number, digits: number): string => String(value).padStart(digits, "0");
+export const padded = (value: number, digits: number): string => String(value).padStart(digits, "0");
 
 export const formatDateMdy = ({ year, month, day }: PlainDate): string =>
   `${padded(month, 2)}/${padded(day, 2)}/${padded(year, 4)}`;

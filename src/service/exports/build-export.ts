@@ -3,11 +3,12 @@ import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
 import type { PdfSource } from "@engines/pdf/script-pdf";
 import { encodeInPieces } from "@model/data";
 import { fileTitle } from "@model/files/export-form";
-import type { Draft, Snapshot } from "@service/drafts/records";
+import type { Snapshot } from "@service/drafts/records";
 import { notFound, refused } from "@service/requests/request-checks";
 import { lastEditedAt } from "@service/scripts/views";
 import { draftFor } from "@service/sharing/access";
 import { diffInfoOfRange } from "@service/snapshots/diff-info";
+import { snapshotIn } from "@service/snapshots/index";
 import type { Service } from "@service/start";
 import type buildJob from "./build.job";
 import type { BuildOrder } from "./build.job";
@@ -35,12 +36,6 @@ export type SceneReference = { readonly "scene-id": string; readonly "snapshot-i
 
 const runBuild = heavyJob<typeof buildJob>("service/exports/build", { seconds: 120, megabytes: 1536 });
 
-function snapshotOf({ store }: Service, draft: Draft, id: string): Snapshot {
-  const snapshot = store.get(":snapshots", id);
-  if (snapshot?.["draft-id"] !== draft.id) throw notFound();
-  return snapshot;
-}
-
 function documentAt({ documents }: Service, snapshot: Snapshot) {
   const document = documents.at(snapshot["draft-id"], snapshot["change-id"]);
   if (!document) throw notFound();
@@ -54,10 +49,10 @@ async function sourceOf(
   settings: ServiceRequest,
 ): Promise<PdfSource> {
   const { draft, script } = draftFor(service.store, accountId, version["draft-id"], "readonly");
-  const shown = version["snapshot-id"] ? snapshotOf(service, draft, version["snapshot-id"]) : undefined;
+  const shown = version["snapshot-id"] ? snapshotIn(service, draft, version["snapshot-id"]) : undefined;
   const baseId =
     version["base-id"] ?? settings["tracking-base-id"] ?? (shown ? undefined : draft["tracking-base-id"]);
-  const base = baseId ? snapshotOf(service, draft, baseId) : undefined;
+  const base = baseId ? snapshotIn(service, draft, baseId) : undefined;
   const isScript = settings.format === ":pdf" && !settings["outline?"];
   const isComments = settings["export-area"] === "comments";
   const hasThreads = isScript && (isComments || settings["comments?"]);

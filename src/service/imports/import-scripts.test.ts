@@ -115,6 +115,9 @@ describe("screenplays", () => {
     expect(joined(read)).toEqual(joined(source));
   });
 
+  // Made before there are connections: while it is, the service would close them for having been quiet.
+  const bomb = zipSync({ "word/document.xml": new Uint8Array(201 * 2 ** 20) }, { level: 1 });
+
   test.each([
     ["empty.fdx", async () => "", "it is empty"],
     ["cut.fdx", async () => "<FinalDraft><Content><Para", "damaged or cut off"],
@@ -123,11 +126,7 @@ describe("screenplays", () => {
     ["photo.pdf", async () => GIF, "can't be read"],
     ["scan.pdf", () => pdfWith({}), "no text"],
     ["locked.pdf", () => pdfWith({ userPassword: "secret" }), "password"],
-    [
-      "bomb.docx",
-      async () => zipSync({ "word/document.xml": new Uint8Array(201 * 2 ** 20) }, { level: 1 }),
-      "200 MB",
-    ],
+    ["bomb.docx", async () => bomb, "200 MB"],
     ["odd.edn", async () => '{:paragraph-order ["a"] :paragraphs {}}', "no page can show"],
   ])("%s is refused with its name and the reason", async (name, content, reason) => {
     const { status, body } = await upload(running.ann, name, await content());

@@ -15,6 +15,7 @@ import { createdAnswer, createScript, placeOfNewScript, textFieldsOf } from "@se
 import type { Service } from "@service/start";
 import { keepImage } from "@service/storage/files";
 import type convertJob from "./convert.job";
+import { limitReasons } from "./limit-reasons";
 
 const FETCH_MS = 30_000;
 const FRAME = [320, 180] as const;
@@ -24,12 +25,6 @@ const runConversion = heavyJob<typeof convertJob>("service/imports/convert", {
   megabytes: 1024,
 });
 const mayImport = hourlyLimit(300);
-
-const limitReasons = {
-  time: "reading it takes too long",
-  memory: "it is too large",
-  queue: "the service is busy. Please try again in a moment",
-};
 
 const notImported = (name: string, reason: string) => refused(`"${name}" could not be imported: ${reason}.`);
 

@@ -7,6 +7,7 @@ import { UnreadableFile } from "@model/files/import/read-file";
 import { newNoteOps, noteById } from "@model/notes/note-ops";
 import { insertOp } from "@model/outline/beat-ops";
 import { setFieldOps } from "@model/outline/cards";
+import { limitReasons } from "@service/imports/limit-reasons";
 import { log } from "@service/log";
 import { beginFilling, endFilling, failFilling } from "@service/notes/unfinished";
 import { type Author, headOf, mayWriteIn, write } from "@service/notes/writing";
@@ -34,12 +35,6 @@ export type SourceImport = {
 
 export type Outcome =
   { readonly status: "imported" | "deleted" } | { readonly status: "failed"; readonly reason: string };
-
-const limitReasons = {
-  time: "reading it takes too long",
-  memory: "it is too large",
-  queue: "the service is busy. Please try again in a moment",
-};
 
 function reasonOf(error: unknown): string {
   if (error instanceof UnreadableFile) return error.message;

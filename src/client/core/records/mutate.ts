@@ -2,6 +2,7 @@ import { type Dict, entriesOf, getIn, has, isMap, type Keyword, lookup, type Pat
 import { putAny, removeAny } from "@model/data/maps";
 import type { PathOperation } from "@model/operations/types";
 import { type HttpFailure, type HttpRequest, isUnanswered, withEntry } from "../channels/backend-request";
+import { errorNotice } from "../errors/error-notice";
 import { type Effects, effect } from "../loop/effects";
 import { type AppEvent, event, handle } from "../loop/events";
 import { mergeEffects } from "../loop/merge-effects";
@@ -177,8 +178,7 @@ handle(":mutate/error", ({ state }, sent) => {
   const error = getIn(reply?.response, [":backend.mutations/error"]) as string | undefined;
   const followUp = (): readonly AppEvent[] => {
     if (onError) return [withEntry(withEntry(onError, ":answer", reply), ":mutation/error", error)];
-    if (error && sent["on-error-alert?"])
-      return [event(":notifications/show", { kind: ":error", message: error })];
+    if (error && sent["on-error-alert?"]) return [errorNotice(error)];
     if (!notice) return [];
     const { "default-message": fallback, ...own } = notice;
     const message = error ?? fallback;

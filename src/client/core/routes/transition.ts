@@ -1,6 +1,7 @@
 import { dict, equal, setIn } from "@model/data";
 import type { PathOperation } from "@model/operations/types";
 import { appName } from "@model/product/build";
+import { errorNotice } from "../errors/error-notice";
 import { log } from "../errors/log";
 import type { Effects } from "../loop/effects";
 import { event, type HandlerContext, handle } from "../loop/events";
@@ -88,7 +89,7 @@ handle(":transition", (context, payload) => {
     log.warn(NAMESPACE, "A draft without an id", withoutSecrets(payload));
     return {
       dispatch: [
-        event(":notifications/show", { kind: ":error", message: "Failed to load Draft" }),
+        errorNotice("Failed to load Draft"),
         // A window that has just opened would stay empty.
         payload["init?"]
           ? event(":transition", { topic: topic(":desk"), "init?": true })

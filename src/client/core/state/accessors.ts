@@ -45,6 +45,12 @@ export const isChannelConnected = (state: State): boolean =>
 
 /** The value of a view setting such as `":merge/mode"`; what it holds is up to the view. */
 export const uiSetting = (state: State, key: Keyword): unknown => at(state, ":edit", ":ui", ":settings", key);
+/** What is typed into a field that keeps its text there. */
+export function textSetting(state: State, key: Keyword): string {
+  const value = uiSetting(state, key);
+  return typeof value === "string" ? value : "";
+}
+
 export const isUiToggled = (state: State, key: Keyword): boolean =>
   isTruthy(at(state, ":edit", ":ui", ":toggles", key));
 
@@ -97,6 +103,8 @@ export const isWipPersisted = (state: State): boolean => isTruthy(at(state, ":ed
 // Merging and comparing
 
 export const isTrackingChanges = (state: State): boolean => Boolean(state.edit?.draft?.["tracking-base-id"]);
+/** Nothing on the desk, in a snapshot or in a review. */
+export const openDraftId = ({ topic }: State) => (topic?.[0] === ":drafts" ? topic[1] : undefined);
 export const isMergeTopic = (state: State): boolean => state.topic?.[0] === ":merge";
 export const isMergePreviewActive = (state: State): boolean =>
   Boolean(state.edit?.merge?.preview?.["active?"]);

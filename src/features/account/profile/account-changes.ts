@@ -2,11 +2,8 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import type { MutationRequest } from "@client/core/records/mutate";
 import type { Action } from "@client/core/records/mutations";
-import { uiSetting } from "@client/core/state/accessors";
 import { accountSettingPath } from "@client/core/state/account-settings";
-import type { State } from "@client/core/state/state";
 import type { Text } from "@client/core/views/translation";
-import type { Keyword } from "@model/data";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -38,8 +35,3 @@ export const accountChange = (text: Text, action: Action, ...next: readonly AppE
 
 export const doneNotice = (message: string): AppEvent =>
   event(":notifications/flash", { emoji: "✅", message, "disappear-after": 2000 });
-
-export function typedInto(state: State, setting: Keyword): string {
-  const value = uiSetting(state, setting);
-  return typeof value === "string" ? value : "";
-}

@@ -1,6 +1,7 @@
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
-import { accountChange, doneNotice, typedInto } from "./account-changes";
+import { textSetting } from "@client/core/state/accessors";
+import { accountChange, doneNotice } from "./account-changes";
 
 type NewEmail = { readonly "new-email": string };
 type Refused = { readonly "mutation/error"?: string | null };
@@ -45,7 +46,7 @@ handle(":desk.account/name-prompt", ({ state, text }) => {
 });
 
 handle(":desk.account/edit-name", ({ state, text }) => ({
-  mutate: [accountChange(text, action(":accounts/edit", { name: typedInto(state, NAME) }))],
+  mutate: [accountChange(text, action(":accounts/edit", { name: textSetting(state, NAME) }))],
 }));
 
 handle(":desk.account/email-prompt", ({ text }) => {
@@ -58,7 +59,7 @@ handle(":desk.account/email-prompt", ({ text }) => {
 });
 
 handle(":desk/change-email", ({ state, text }) => {
-  const change = { "new-email": typedInto(state, EMAIL) };
+  const change = { "new-email": textSetting(state, EMAIL) };
   return {
     mutate: [
       {
@@ -103,7 +104,7 @@ handle(":desk.account/email-codes-prompt", ({ text }, payload) => {
 });
 
 handle(":desk.account/confirm-email-change", ({ state, text }, change) => {
-  const codes = { "old-code": typedInto(state, OLD_CODE), "new-code": typedInto(state, NEW_CODE) };
+  const codes = { "old-code": textSetting(state, OLD_CODE), "new-code": textSetting(state, NEW_CODE) };
   const request = accountChange(
     text,
     action(":account/confirm-email-change", { ...change, ...codes }),

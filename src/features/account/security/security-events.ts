@@ -1,9 +1,10 @@
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
+import { textSetting } from "@client/core/state/accessors";
 import { query, question } from "@client/core/views/queries";
 import type { PromptInput } from "@client/ui/overlays/prompt";
 import type { Dict } from "@model/data";
-import { accountChange, doneNotice, failureNotice, typedInto } from "../profile/account-changes";
+import { accountChange, doneNotice, failureNotice } from "../profile/account-changes";
 
 export type OtherLogin = {
   readonly "session-id": string;
@@ -69,7 +70,7 @@ handle(":desk.account/password-prompt", ({ state, text }) => {
 });
 
 handle(":desk.account/set-password", ({ state, text }) => {
-  const passwords = { "old-password": typedInto(state, OLD), password: typedInto(state, NEW) };
+  const passwords = { "old-password": textSetting(state, OLD), password: textSetting(state, NEW) };
   const done = doneNotice(text("account/password-saved", "Password saved"));
   // A new password ends the other logins.
   return {

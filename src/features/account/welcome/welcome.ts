@@ -1,6 +1,7 @@
 // The steps of a new account: confirm the address, choose name and password, answer the questions.
 
 import type { HttpFailure } from "@client/core/channels/backend-request";
+import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
@@ -249,11 +250,7 @@ handle(":welcome/answer", ({ state }, payload) => {
 
 handle(":welcome/answer-sent", ({ text }, { "failed?": hasFailed }) => ({
   "apply-ops": changeWelcome({ "saving?": false }),
-  "dispatch-after": [
-    hasFailed
-      ? event(":notifications/show", { kind: ":error", message: serviceFailure(text) })
-      : event(":welcome/next-stage"),
-  ],
+  "dispatch-after": [hasFailed ? errorNotice(serviceFailure(text)) : event(":welcome/next-stage")],
 }));
 
 handle(":welcome/reset", ({ state }) => {

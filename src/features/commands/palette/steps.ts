@@ -1,3 +1,4 @@
+import { errorNotice } from "@client/core/errors/error-notice";
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { topic } from "@client/core/routes/topics";
@@ -31,7 +32,7 @@ handle(":commands.step/loading", (_, { "loading?": set }) => ({
 
 handle(":commands.step/fetch-failed", ({ text }) => {
   const message = text("commands/list-failed", "The list could not be loaded. Please try again.");
-  return { dispatch: [loading(false), event(":notifications/show", { kind: ":error", message })] };
+  return { dispatch: [loading(false), errorNotice(message)] };
 });
 
 const isFetchingDesk = (state: State): boolean => Boolean(state.desk?.["remote/loading?"]);

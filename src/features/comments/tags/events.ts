@@ -1,4 +1,5 @@
 import { withEntry } from "@client/core/channels/backend-request";
+import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import type { AppEvent } from "@client/core/loop/events";
 import { event, handle } from "@client/core/loop/events";
@@ -102,5 +103,5 @@ handle(":comments/delete-tag", ({ state, now, text }, params) => {
 
 handle(":comments/restore-tag", (_, { tag, message }) => ({
   "apply-ops": [tagOp(tag)],
-  dispatch: [event(":notifications/show", { kind: ":error", message })],
+  dispatch: [errorNotice(message)],
 }));

@@ -1,3 +1,4 @@
+import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { refetchDesk } from "@client/core/records/desk-records";
@@ -120,9 +121,7 @@ handle(":projects/create-failed", ({ state, text }, failure) => {
   const error = failure?.["mutation/error"] ?? text("desk/project-create-failed", "Error creating project");
   return {
     "apply-ops": changeDialog(state, { "creating?": false, error }),
-    dispatch: dialogOf(state)["open?"]
-      ? []
-      : [event(":notifications/show", { kind: ":error", message: error })],
+    dispatch: dialogOf(state)["open?"] ? [] : [errorNotice(error)],
   };
 });
 
@@ -134,8 +133,7 @@ handle(":projects/?leave", ({ state, text }, { "project-id": id }) => {
     (memberId) =>
       getIn(state, [":projects/members", memberId, ":account-id"]) === state["current-account"]?.id,
   );
-  if (!own)
-    return { dispatch: [event(":notifications/show", { kind: ":error", message: cannotLeave(text) })] };
+  if (!own) return { dispatch: [errorNotice(cannotLeave(text))] };
   const prompt = event(":ui.prompt/open", {
     message: text("desk/leave-project", "Are you sure you want to leave this project?"),
     "ok-label": text("leave", "Leave"),

@@ -1,4 +1,5 @@
 import type { HttpFailure } from "@client/core/channels/backend-request";
+import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type Events, event, handle } from "@client/core/loop/events";
@@ -197,7 +198,6 @@ const nextFiles = ({ "remaining-files": items = [], "project-id": projectId }: S
   items.length > 0 ? [event(":scripts.new/run-bulk-import", { items, "project-id": projectId })] : [];
 
 const failuresOf = (state: State) => state["desk/state"]?.["import-failures"] ?? [];
-const failureNotice = (message: string) => event(":notifications/show", { kind: ":error", message });
 
 handle(":scripts.new/created", ({ state }, answer) => {
   const draftId = answer.reply?.["hash-id"];
@@ -210,7 +210,7 @@ handle(":scripts.new/created", ({ state }, answer) => {
     ...eventList(Boolean(answer.filename) && event(":import/ask-rating", { "draft-id": draftId })),
     event(":transition", {
       topic: topic(":drafts", draftId),
-      dispatch: failuresOf(state).map(failureNotice),
+      dispatch: failuresOf(state).map(errorNotice),
     }),
   ];
   return {
@@ -236,6 +236,6 @@ handle(":scripts.new/failed", ({ state, text }, payload) => {
         "nanowrimo/new-script": null,
       }),
     ],
-    dispatch: [...(dialogOf(state)["open?"] ? [] : [failureNotice(error)]), ...rest],
+    dispatch: [...(dialogOf(state)["open?"] ? [] : [errorNotice(error)]), ...rest],
   };
 });

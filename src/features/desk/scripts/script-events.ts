@@ -1,5 +1,6 @@
 // What the menu of a script does.
 
+import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { refetchDesk } from "@client/core/records/desk-records";
@@ -291,6 +292,6 @@ handle(
   ":scripts/change-failed",
   ({ state }, { "script-id": id, before, message, "mutation/error": error }) => ({
     "apply-ops": changeScriptOps(state, id, before),
-    dispatch: [event(":notifications/show", { kind: ":error", message: error ?? message })],
+    dispatch: [errorNotice(error ?? message)],
   }),
 );

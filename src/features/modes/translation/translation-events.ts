@@ -1,3 +1,4 @@
+import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { refusalOf } from "@client/core/loop/guards";
@@ -141,7 +142,7 @@ function failure({ text }: HandlerContext, message?: string): Effects {
   const usual = text("translation-mode/failed", "The scene could not be translated. Please try again.");
   return {
     "apply-ops": setWaiting(false),
-    dispatch: [event(":notifications/show", { kind: ":error", message: message ?? usual })],
+    dispatch: [errorNotice(message ?? usual)],
   };
 }
 

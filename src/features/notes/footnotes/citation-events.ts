@@ -1,5 +1,7 @@
 // A quotation's way: out of a source, from note to note, and into the text.
+
 import { event, handle } from "@client/core/loop/events";
+import { textSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { writableBeside } from "@client/editing/focus/focus-ops";
 import { getIn, lookup } from "@model/data";
@@ -18,7 +20,7 @@ import {
 } from "@model/notes/note-ops";
 import { citationBlock, quotationText } from "@model/notes/quotations";
 import { insertOp } from "@model/outline/beat-ops";
-import { briefNotice, researchNoteId, textSetting } from "../state";
+import { briefNotice, researchNoteId } from "../state";
 
 declare module "@client/core/loop/events" {
   interface Events {

@@ -1,6 +1,6 @@
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { editedScript, editedScriptId } from "@client/core/records/script-records";
-import { isNarrowWindow, uiSetting } from "@client/core/state/accessors";
+import { isNarrowWindow, textSetting, uiSetting } from "@client/core/state/accessors";
 import { isFeatureEnabled } from "@client/core/state/feature-flags";
 import { isPinned } from "@client/shell/layout/layout-state";
 import { keys } from "@model/data";
@@ -14,7 +14,6 @@ import {
   collapsedGroupsPath,
   knownParagraph,
   sortedCategories,
-  textSetting,
   textsAt,
 } from "../state";
 import { arrange, entriesOf, entryAt, isBareCard } from "./arrange";

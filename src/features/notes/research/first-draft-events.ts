@@ -1,9 +1,10 @@
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { textSetting } from "@client/core/state/accessors";
 import type { ParagraphId } from "@model/document/rich-text";
 import { firstDraftInfo, noteById } from "@model/notes/note-ops";
 import { setFieldOps } from "@model/outline/cards";
-import { briefNotice, researchNoteId, textSetting } from "../state";
+import { briefNotice, researchNoteId } from "../state";
 import { type Ending, endRequest } from "./question-events";
 
 type OfNote = { readonly "note-id": ParagraphId };

@@ -1,8 +1,8 @@
 // A web page, or a PDF behind a link, becomes a source.
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { isChannelConnected } from "@client/core/state/accessors";
-import { briefNotice, textSetting } from "../state";
+import { isChannelConnected, textSetting } from "@client/core/state/accessors";
+import { briefNotice } from "../state";
 import { awaitImport, endWaiting, importStarted, type OfSource } from "./source-events";
 
 declare module "@client/core/loop/events" {

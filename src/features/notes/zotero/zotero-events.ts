@@ -1,8 +1,10 @@
 // The service holds the connection and mirrors the library. A window asks it for changes on a timer.
+
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
+import { textSetting } from "@client/core/state/accessors";
 import { isGuest } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
@@ -10,7 +12,6 @@ import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { type Dict, dict, merge, remove } from "@model/data";
 import type { ZoteroBatch, ZoteroCollection, ZoteroConnection, ZoteroItem } from "@model/notes/types";
 import type { PathOperation } from "@model/operations/types";
-import { textSetting } from "../state";
 
 type Setup = {
   readonly "started-setup?"?: boolean;

@@ -1,3 +1,4 @@
+import { errorNotice } from "@client/core/errors/error-notice";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { editedScriptId } from "@client/core/records/script-records";
@@ -27,9 +28,7 @@ const uploading = (id: ParagraphId, isOn: boolean) => editInfoOps(id, { "uploadi
 
 const failure = ({ text }: HandlerContext, id: ParagraphId) => ({
   "apply-ops": uploading(id, false),
-  dispatch: [
-    event(":notifications/show", { kind: ":error", message: text("image/failed", "Error uploading image.") }),
-  ],
+  dispatch: [errorNotice(text("image/failed", "Error uploading image."))],
 });
 
 /** The pictures that a card shows. */

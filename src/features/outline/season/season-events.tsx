@@ -1,3 +1,4 @@
+import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
@@ -97,18 +98,17 @@ handle(":drafts/index-bible", ({ state }, { "draft-id": id }) => {
   };
 });
 
-const failure = (message: string) => event(":notifications/show", { kind: ":error", message });
-
 /** The service reads the draft for this, so it needs every word first. */
 export const whenAllSent = ({ text }: HandlerContext, then: AppEvent, refused?: AppEvent): AppEvent =>
   event(":when-all-sent", {
     then,
-    "on-stored-work": refused ?? failure(text("sync/try-after-syncing", "Please try again after syncing")),
+    "on-stored-work":
+      refused ?? errorNotice(text("sync/try-after-syncing", "Please try again after syncing")),
   });
 
 handle(":scripts.new/episodes-prompt", ({ state, text }, payload) => {
   if (!isOutboxEmpty(state))
-    return { dispatch: [failure(text("sync/try-after-syncing", "Please try again after syncing"))] };
+    return { dispatch: [errorNotice(text("sync/try-after-syncing", "Please try again after syncing"))] };
   const count = payload?.["episode-id"] ? 1 : actsOf(state).length;
   if (count === 0) return;
   const prompt = event(":ui.prompt/open", {
@@ -241,7 +241,7 @@ handle(":outline.move-locked/failed", ({ text }, payload) => ({
   dispatch: [
     event(":outline.move-locked/clear"),
     event(":main-modal/close", { component: ":moving-beat" }),
-    failure(
+    errorNotice(
       payload?.message ??
         text(
           "board/move-failed",

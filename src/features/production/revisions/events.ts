@@ -3,6 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { editedScript, type ScriptId } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
+import { productionOf } from "@features/snapshots/records";
 import { dict, lookup, type Path } from "@model/data";
 import { type Revision, revisionAt } from "@model/production/revisions";
 import { mayWrite, offlineRefusal } from "../modes/refusals";
@@ -30,7 +31,6 @@ declare module "@client/core/loop/events" {
   }
 }
 
-const productionOf = (state: State) => editedScript(state)?.info?.production;
 const orderOf = (state: State) => productionOf(state)?.["revision-order"] ?? [];
 
 function saving(state: State, changes: readonly (readonly [Path, unknown])[]): Effects | undefined {

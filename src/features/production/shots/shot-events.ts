@@ -1,5 +1,6 @@
 // A co-writer may delete a shot while a menu shows it. Then these do nothing.
 
+import { errorNotice } from "@client/core/errors/error-notice";
 import { command } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
@@ -135,7 +136,7 @@ handle(":shot-list-mode/reorder-shot", ({ state }, { "shot-id": id, "after-id": 
 handle(":shot-list-mode/upload-shot-image", (context, { "shot-id": id, file }) => {
   const { state, text } = context;
   const failure = (message: string) => ({
-    dispatch: [event(":notifications/show", { kind: ":error", message })],
+    dispatch: [errorNotice(message)],
   });
   if (!shotById(state, id)) return failure(text("shot-list/not-found", "Shot not found."));
   if (!editedScriptId(state))

@@ -1,3 +1,4 @@
+import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { refusalOf } from "@client/core/loop/guards";
@@ -121,7 +122,7 @@ const alreadyPublishing = ({ text }: HandlerContext): AppEvent =>
 
 const backToForm = (message: string): Effects => ({
   ...setting({ status: ":form", run: null }),
-  dispatch: [event(":notifications/show", { kind: ":error", message })],
+  dispatch: [errorNotice(message)],
 });
 
 /** A project that has no categories yet will get the usual ones. */

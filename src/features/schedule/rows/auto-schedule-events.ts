@@ -1,3 +1,4 @@
+import { errorNotice } from "@client/core/errors/error-notice";
 import { event, handle } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -58,7 +59,7 @@ handle(":schedule/run-auto-schedule", ({ state }) => {
     ...(plan
       ? boardId &&
         editing(autoScheduleOps(state, plan, boardId), event(":ui/toggle-on", { flag: inboxCollapsedFlag }))
-      : { dispatch: [event(":notifications/show", { kind: ":error", message: "INFEASIBLE" })] }),
+      : { dispatch: [errorNotice("INFEASIBLE")] }),
   };
 });
 

@@ -1,5 +1,6 @@
 // Replaying the saves that led to a snapshot, one by one.
 
+import { errorNotice } from "@client/core/errors/error-notice";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
@@ -14,7 +15,7 @@ import type { DocumentOperation } from "@model/operations/types";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { type OfSnapshot, snapshotDocument, topicSnapshot } from "../records";
 import { storeRecordOps } from "../taking/taking";
-import { dateTimeText, errorNotice, notConnected } from "../texts";
+import { dateTimeText, notConnected } from "../texts";
 import { showComparison, showPlain } from "./comparison";
 import { showNextDocument } from "./state";
 

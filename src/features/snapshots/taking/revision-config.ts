@@ -1,4 +1,5 @@
 // The choices of the snapshot dialog, which are sent together on Save.
+import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
@@ -15,7 +16,7 @@ import {
   type Snapshot,
 } from "@model/snapshots/snapshots";
 import { draftSnapshots, type OfSnapshot, productionOf, snapshotRecord } from "../records";
-import { errorNotice, TRACKING_STARTED } from "../texts";
+import { TRACKING_STARTED } from "../texts";
 
 type Intent = ":create" | ":editing";
 

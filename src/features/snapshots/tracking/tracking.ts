@@ -1,4 +1,5 @@
 // Starting and stopping the marking of changes, and stepping through them.
+import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
@@ -10,6 +11,7 @@ import {
   isChannelConnected,
   isTrackingChanges,
   isUiToggled,
+  openDraftId,
   uiSetting,
 } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
@@ -30,7 +32,7 @@ import {
   snapshotRecord,
 } from "../records";
 import { unsentWorkNotice } from "../taking/taking";
-import { errorNotice, notConnected, trackingStartDescription } from "../texts";
+import { notConnected, trackingStartDescription } from "../texts";
 import { displaySetting, type KnownChanges } from "./marks";
 
 /** With neither a snapshot nor `from-fork?`, changes are no longer marked. */
@@ -104,7 +106,6 @@ const diffInfoRequest = (id: DraftId) => ({
 query(":drafts/diff-info", diffInfoRequest);
 query(":drafts/hunks", () => [":edit", ":diff", ":hunks"]);
 
-const openDraftId = ({ topic }: State) => (topic?.[0] === ":drafts" ? topic[1] : undefined);
 const rediff = event(":drafts/rediff");
 
 handle(":snapshots/draft-loaded", ({ state }) => {
