@@ -7,7 +7,7 @@ import { testModel } from "@service/ai/test-model";
 import type { Locator, Page } from "playwright-core";
 import { beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { type Product, startProduct } from "./browser";
-import { button, choose, patient, press, sees } from "./gestures";
+import { button, choose, patient, press, sees, writable } from "./gestures";
 import { Writer } from "./writer";
 
 const card = (page: Page, name: string) =>
@@ -239,6 +239,11 @@ describe("the outline of a screenplay", () => {
     await expect
       .poll(() => locked.last().locator(".card-title").allInnerTexts(), patient)
       .toEqual(["Calm", "Storm"]);
+    // A phone has no board, so its contents lead to the episodes.
+    const phone = await writer.open(`/drafts/${bible}`, { viewport: { width: 390, height: 800 } });
+    await button(phone, "Contents").click(patient);
+    await phone.locator(".is-episode").nth(1).click(patient);
+    await writable(phone);
     await button(locked.last(), "Open episode").click();
     await button(page, "Add act").waitFor(patient);
   });

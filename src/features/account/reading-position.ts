@@ -80,6 +80,8 @@ handle(":settings/focus-last", ({ state }) => {
   const id = openDraftId(state);
   const position = id ? readingPosition(state, id) : undefined;
   if (position?.["board?"] && !isPhoneLayout(state)) return;
+  // A season outline has a title page and a board, and no text to write in.
+  if (state.edit?.["bible?"]) return;
   const remembered =
     id && !position?.["board?"]
       ? (position?.["paragraph-id"] ??

@@ -171,12 +171,20 @@ function settingsAskedFor(name: string | undefined) {
   return name ? [{ event: event(":settings/open", { tab, "open?": true }), "delay-ms": 400 }] : [];
 }
 
-/** A season outline and a copy without its script open on the board, others where the address asks. */
+/**
+ * A season outline and a copy without its script open on the board, others where the address asks. A phone has the
+ * contents in its place.
+ */
 function firstView(state: State): AppEvent | false {
   const view = state["url-target"]?.view;
   const excerpt = state.edit?.draft?.info?.["excerpt-config"];
   if (excerpt?.["outline?"] === false) return event(":outline/hide-board");
-  if (isNarrowWindow(state)) return false;
+  if (isNarrowWindow(state)) {
+    const isSeason = Boolean(state.edit?.["bible?"]);
+    const value = isSeason ? ":contents" : ":document";
+    const isNew = isSeason || !state.edit?.["soft-reload?"];
+    return isNew && event(":ui/set-value", { setting: ":mobile/editor-tab", value });
+  }
   if (view === "outline" || view === ":treatment")
     return event(":outline/show-board", { layout: ":treatment" });
   const needsBoard = state.edit?.["bible?"] || excerpt?.["script?"] === false;

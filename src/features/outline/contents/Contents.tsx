@@ -11,6 +11,7 @@ import { CONTENTS_FILTER_ID } from "../search/search-events";
 import { ContentsRow } from "./ContentsRow";
 import { inboxFlag, LIST_ID } from "./contents-events";
 import type { ContentsFilter } from "./contents-queries";
+import { EpisodeRow } from "./EpisodeRow";
 
 const switches: readonly (readonly [keyof ContentsFilter, Keyword, string])[] = [
   ["hide-beats?", ":ui/block", "beats"],
@@ -189,7 +190,9 @@ export function Contents() {
   const isInboxOnly = useIsInboxOnly();
   const showsInbox = Boolean(useQuery(":ui/toggled?", inboxFlag) || isInboxOnly);
   const inbox = useQuery(":outline/inbox-order");
-  const rows = useQuery(":nav-outline/shown-ids");
+  const isSeason = useQuery(":drafts/bible?");
+  const rows = useQuery(isSeason ? ":nav-outline/season-ids" : ":nav-outline/shown-ids");
+  const columns = useQuery(":outline/columns");
   const ids = showsInbox ? inbox : rows;
   const click = ({ target, currentTarget }: MouseEvent) => {
     dispatch(event(":nav-outline/debug"));
@@ -209,7 +212,14 @@ export function Contents() {
           refId={LIST_ID}
           items={ids}
           itemKey={keyOf}
-          itemView={(_, id) => <ContentsRow id={id} isInInbox={showsInbox} />}
+          itemView={(_, id) => {
+            const episode = isSeason && columns.find((column) => column.id === id)?.episode;
+            return episode ? (
+              <EpisodeRow episode={episode} />
+            ) : (
+              <ContentsRow id={id} isInInbox={showsInbox} />
+            );
+          }}
           estimatedHeight={48}
           footer={
             <div className="pb4">

@@ -15,8 +15,9 @@ import { contentsItems, dropContentsItemOps, dropHeadingOps } from "@model/outli
 import { type Ids, inboxOrder, sectionIds } from "@model/outline/outline";
 import { dragOf, dragOver, endDrag, startDrag } from "../drags";
 import { outlineEdit } from "../edits";
+import { boardColumns } from "../season/season-state";
 import { editInfo, editInfoOps } from "../state";
-import { type ContentsFilter, type NavOutline, navPath, shownIds } from "./contents-queries";
+import { type ContentsFilter, type NavOutline, navPath, seasonIds, shownIds } from "./contents-queries";
 
 type OfItem = { readonly "paragraph-id": ParagraphId };
 type Target = { readonly "target-id": ParagraphId };
@@ -75,12 +76,13 @@ function scrollToRow(state: State, id: ParagraphId): Effects {
   const { analysis, draft } = state.edit ?? {};
   // Safe: only the buttons over the contents write there.
   const filter = accountSetting(state, [":sidebar-nav"]) as ContentsFilter | undefined;
-  const rows = shownIds(
+  const own = shownIds(
     analysis?.["nav-items"],
     analysis?.["nav-items-order"],
     filter,
     draft?.info?.["excerpt-config"]?.["focus-beat-id"],
   );
+  const rows = state.edit?.["bible?"] ? seasonIds(own, boardColumns(state)) : own;
   const index = Math.max(rows.indexOf(id), inboxOrder(state).indexOf(id));
   return index < 0 ? {} : { "scroll-to-index": { id: LIST_ID, index, align: "center" } };
 }

@@ -8,6 +8,7 @@ import { pageLabelAt } from "@model/document/analysis/page-label";
 import type { Document } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Ids } from "@model/outline/outline";
+import type { BoardColumn } from "@model/outline/season";
 
 /** What the writer hides in the contents; it is kept with the account. */
 export type ContentsFilter = {
@@ -52,6 +53,8 @@ declare module "@client/core/views/queries" {
     ":nav-outline/heading-count": () => number;
     ":nav-outline/analysed-ids": () => Ids;
     ":nav-outline/shown-ids": () => Ids;
+    /** For a phone, which has no board. */
+    ":nav-outline/season-ids": () => Ids;
     ":nav-outline/row": (id: ParagraphId) => Row | undefined;
     ":nav-outline/nav-focus-id": () => ParagraphId | null | undefined;
     ":nav-outline/focus-scene-id": () => ParagraphId | null | undefined;
@@ -110,6 +113,20 @@ function withNewBeat(shown: Ids, items: Items, beats: Ids, editedId: ParagraphId
   const under = new Set(above && [above, ...(lookup(items, above)?.["child-ids"] ?? [])]);
   return shown.toSpliced(shown.findLastIndex((id) => under.has(id)) + 1, 0, editedId);
 }
+
+/** A season outline has beats, without text, and between them the episodes that have scripts of their own. */
+export function seasonIds(shown: Ids, columns: readonly BoardColumn[]): Ids {
+  const listed = new Set(shown);
+  return columns.flatMap(({ id, episode, "beat-ids": beats }) =>
+    episode ? [id] : beats.filter((beat) => listed.has(beat)),
+  );
+}
+
+query(":nav-outline/season-ids", () => ({
+  inputs: [question(":nav-outline/shown-ids"), question(":outline/columns")],
+  derive: seasonIds,
+  "check-equals?": true,
+}));
 
 query(":nav-outline/analysed-ids", () => ({
   inputs: [
