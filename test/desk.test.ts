@@ -211,6 +211,18 @@ describe("a desk with scripts", () => {
     await answer(page, "Notes");
     await folder(page, "Notes").dragTo(folder(page, "drafts"));
     await folder(page, "Notes").waitFor({ state: "detached" });
+    // A menu does the same for whoever has no pointer.
+    const moveByKeys = async (to: string) => {
+      await button(row(page, "Pilot"), "More").press("Enter");
+      await page.getByRole("menuitem", { name: "Move to folder" }).press("ArrowRight");
+      await page.getByRole("menuitem", { name: to, exact: true }).press("Enter");
+      await row(page, "Pilot").waitFor({ state: "detached" });
+    };
+    await moveByKeys("drafts / Notes");
+    await folder(page, "drafts").click();
+    await folder(page, "Notes").click();
+    await moveByKeys("No folder");
+    await folder(page, "Saltmarsh").click();
     await row(page, "Pilot").dragTo(folder(page, "drafts"));
     await expect.poll(() => folder(page, "drafts").textContent()).toBe("drafts11");
     await page.getByText("Moving...").waitFor({ state: "detached" });

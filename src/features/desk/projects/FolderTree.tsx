@@ -7,6 +7,7 @@ import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
 import { folderDrag, folderDropHandlers } from "./folder-drags";
+import { useMoveToFolder } from "./folder-menu";
 import type { Folder, LoadedProject } from "./project-records";
 
 type Props = { readonly project: LoadedProject };
@@ -83,6 +84,12 @@ function FolderRow({ project, folder, depth, isOpen }: RowProps) {
       };
   const mayChange = isWritingRole(project.role);
   const of = mayChange && folder && { "folder-id": folder.id };
+  const toFolder = useMoveToFolder({
+    "project-id": folder?.["project-id"],
+    from: folder?.["parent-id"] ?? null,
+    ...(folder && { folder }),
+    moveTo: (target) => event(":folders/move", { "folder-id": folder!.id, "parent-id": target }),
+  });
   return (
     <li
       className={classes("desk-folder", isOpen && "is-open")}
@@ -112,6 +119,7 @@ function FolderRow({ project, folder, depth, isOpen }: RowProps) {
             autoFlip
             items={[
               { label: text("rename", "Rename"), "on-click": event(":folders/rename-prompt", of) },
+              toFolder && { label: toFolder.label, popover: toFolder.popover! },
               {
                 label: text("delete", "Delete"),
                 "label-color": ":red-70",

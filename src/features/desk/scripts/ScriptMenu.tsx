@@ -3,6 +3,7 @@ import { isAdminRole, isWritingRole, type Script } from "@client/core/records/sc
 import { useApp, useQuery } from "@client/core/views/view";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItem, MenuItems } from "@client/ui/overlays/menu-item";
+import { useMoveToFolder } from "../projects/folder-menu";
 import { writableProjects } from "./script-events";
 
 export function ScriptMenu({ script }: { readonly script: Script }) {
@@ -12,6 +13,11 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
   const isPlumetta = useQuery(":plumetta?");
   const isIos = useQuery(":system/ios?");
   const hasChallenge = useQuery(":nanowrimo/offered?");
+  const toFolder = useMoveToFolder({
+    "project-id": script["project-id"],
+    from: script["folder-id"] ?? null,
+    moveTo: (target) => event(":scripts/set-folder", { "script-id": script.id!, "folder-id": target }),
+  });
   if (!script.id) return null;
   const of = { "script-id": script.id };
   const isAdmin = isAdminRole(script.role);
@@ -73,6 +79,7 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
       "disabled?": !canMove,
       "on-click": event(":scripts/?move-to-project", of),
     },
+    toFolder && { ...toFolder, "disabled?": !isWritingRole(script.role) },
     Boolean(isPlumetta && !isIos) && {
       label: text("desk/export", "Export"),
       icon: ":phosphor/export",
