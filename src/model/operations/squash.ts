@@ -8,6 +8,9 @@ import type { DocumentOperation, OperationParams, TextEdit } from "./types";
 
 export type OperationList = readonly DocumentOperation[];
 
+export const isTyping = (operations: OperationList): boolean =>
+  operations.every(([kind]) => kind === ":change-content");
+
 type Params<Kind extends keyof OperationParams> = Extract<DocumentOperation, readonly [Kind, unknown]>[1];
 type Insertion = Params<":insert-paragraphs-after">;
 

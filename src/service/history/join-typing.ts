@@ -1,4 +1,4 @@
-import { squashOpLists } from "@model/operations/squash";
+import { isTyping, squashOpLists } from "@model/operations/squash";
 import type { DocumentOperation } from "@model/operations/types";
 import type { LoggedChange } from "@service/drafts/documents";
 
@@ -11,9 +11,6 @@ export type LogEntry = {
   readonly "created-by": string | null;
   readonly "inserted-at": Date;
 };
-
-const isTyping = (ops: readonly DocumentOperation[]): boolean =>
-  ops.every(([kind]) => kind === ":change-content");
 
 /** Nearly every letter is a change of its own; what one writer types without a pause becomes one entry. */
 export async function joinTyping(changes: AsyncIterable<LoggedChange>): Promise<readonly LogEntry[]> {

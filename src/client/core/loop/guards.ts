@@ -3,7 +3,7 @@ import { emptyRichText } from "@model/document/rich-text";
 import { toPathOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
 import { withOwnParams } from "@model/operations/own-params";
-import { squashOpLists } from "@model/operations/squash";
+import { isTyping, squashOpLists } from "@model/operations/squash";
 import { plainOperation } from "@model/operations/text/strip-change-marks";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { undoPushOp } from "../routes/history";
@@ -182,9 +182,6 @@ const stripChangeMarks: Guard = (_, effects) => {
 /** Undoing and redoing move between the stacks themselves. */
 const isReplay = ([id, payload]: AppEvent): boolean =>
   id === ":undo" || id === ":redo" || Boolean(getIn(payload, [":undo?"]));
-
-const isTyping = (operations: readonly DocumentOperation[]): boolean =>
-  operations.every(([kind]) => kind === ":change-content");
 
 /**
  * Typing in one place grows one step of the history. An edit after a co-writer's one starts a new step,

@@ -5,6 +5,8 @@ import { zeroPad } from "./numbers";
 /** "Jan 05, 2024" */
 export const dayText = (time: Date): string =>
   time.toLocaleDateString("en-US", { month: "short", day: "2-digit", year: "numeric" });
+/** "Jan 5, 2024" */
+export const dateText = (time: Date): string => time.toLocaleDateString("en-US", { dateStyle: "medium" });
 /** "Jan 5, 2024, 3:04 PM" */
 export const momentText = (time: Date): string =>
   time.toLocaleString("en-US", { dateStyle: "medium", timeStyle: "short" });

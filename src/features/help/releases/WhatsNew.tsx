@@ -1,4 +1,5 @@
 import { type AppEvent, event } from "@client/core/loop/events";
+import { dateText } from "@client/core/views/time-text";
 import { type App, useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { Pill } from "@client/ui/displays/Pill";
@@ -56,7 +57,7 @@ function Item({ item }: { readonly item: ReleaseItem }) {
 function Entry({ note }: { readonly note: ReleaseNote }) {
   const { text } = useApp();
   const isOld = needsUpdate(Boolean(useQuery(":system/app?")), version, note.version);
-  const day = note["released-on"].toLocaleDateString("en-US", { dateStyle: "medium" });
+  const day = dateText(note["released-on"]);
   const unpublished = note["unpublished?"] && (
     <span className="orange-70 f7">{text("releases/unpublished", "Unpublished")}</span>
   );

@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import { momentText } from "@client/core/views/time-text";
+import { dateText, momentText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeOverEditor } from "@client/shell/places";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
@@ -16,8 +16,6 @@ import { Attachments, type OfDistribution } from "./Attachments";
 import { DistributionForm } from "./DistributionForm";
 import "./distribution.css";
 import "./events";
-
-const dayOf = (time: Date) => time.toLocaleDateString("en-US", { dateStyle: "medium" });
 
 function useDistribution(id: string): Distribution | undefined {
   const record = useQuery(":distros/info", id);
@@ -51,7 +49,7 @@ function ListEntry({ id, isSelected }: { readonly id: string; readonly isSelecte
       {sentAt ? <b className="truncate">{title}</b> : <i className="truncate">{title}</i>}
       <small>
         <Sender distribution={distribution} />
-        {dayOf(sentAt ?? distribution["inserted-at"])}
+        {dateText(sentAt ?? distribution["inserted-at"])}
       </small>
     </button>
   );

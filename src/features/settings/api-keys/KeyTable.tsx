@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { dateText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { useFocusOnce } from "@client/ui/instance";
@@ -63,7 +64,7 @@ function RevokeButton({ apiKey: { id } }: Props) {
 
 const Day = ({ date }: { readonly date: Date }) => (
   <time dateTime={date.toISOString()} title={date.toLocaleString()}>
-    {date.toLocaleDateString("en-US", { dateStyle: "medium" })}
+    {dateText(date)}
   </time>
 );
 
