@@ -123,19 +123,30 @@ test("unreadable work is put aside instead of lost", async () => {
 
 test("without a database every command ends, and the failure is told", async () => {
   const result = await page.evaluate(async () => {
-    const { ask, run, events } = core.database({ open: () => ({}) } as never); // never opens
+    const { ask, run, events } = core.database({ open: () => ({}) } as never, 50); // never opens
     const path = [":scripts"];
-    const first = await ask(":db/read-cache", { path });
+    const cached = await ask(":db/read-cache", { path });
+    const untold = events.length;
+    const work = await ask(":db/read-wip", { topic: [":drafts", "d1"] });
     const withoutFailure = await new Promise((resolve) => run([":db/read-cache", { path }], resolve));
     const missing = core.database(null as never);
-    return { first, withoutFailure, events, second: await missing.ask(":db/read-cache", { path }) };
+    return {
+      cached,
+      untold,
+      work,
+      withoutFailure,
+      events,
+      missing: await missing.ask(":db/read-cache", { path }),
+    };
   });
   expect(result).toEqual({
-    first: "failed",
+    cached: "failed",
+    untold: 0,
+    work: "failed",
     withoutFailure: null,
-    second: "failed",
+    missing: "failed",
     events: [
-      { "error-msg": "db--not-open", "db-command": ":db/read-cache", "db-args": { path: [":scripts"] } },
+      { "error-msg": "db--not-open", "db-command": ":db/read-wip", "db-args": { topic: [":drafts", "d1"] } },
     ],
   });
 });

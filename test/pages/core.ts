@@ -32,12 +32,12 @@ function workerEvents(code: string, ...messages: WorkerMessage[]) {
 }
 
 /** What the tests of storage and channels call in a real page. */
-function database(factory: IDBFactory | undefined = window.indexedDB) {
+function database(factory: IDBFactory | undefined = window.indexedDB, haste = 1) {
   const events: (string | DatabaseError)[] = [];
   const run: RunDatabaseCommand = openBrowserDatabase({
     indexedDB: factory,
     newId: () => crypto.randomUUID(),
-    wait: (milliseconds, then) => void setTimeout(then, milliseconds),
+    wait: (milliseconds, then) => void setTimeout(then, milliseconds / haste),
     opened: () => events.push("opened"),
     errored: (error) => events.push(error),
     report: () => {},

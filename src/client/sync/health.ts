@@ -57,6 +57,7 @@ export function watchDelivery(system: System): void {
   const { edit } = system[":app-state"].value;
   const { window, now, newId } = system.platform;
   const later = (next: AppEvent, delay: number) => window.setTimeout(() => system.dispatch(next), delay);
+  if (edit?.["leader?"] === false) system.dispatch(event(":window/typed-in"));
   if (!edit?.["change-content-checkpoint"]) {
     const id = newId();
     applyToState(system, [

@@ -160,23 +160,25 @@ handle(":db.wip/unlock", ({ state }, { topic }) =>
 
 handle(":db.wip/lock-busy", ({ state }, { topic }) => {
   const { edit } = state;
-  // Somebody may be typing there. With a line the edits are safe enough without a record.
-  if (
-    equal(topic, state.topic) &&
-    edit?.["opened?"] &&
-    edit.wip?.lock === ":waiting" &&
-    isChannelConnected(state)
-  )
-    return { "apply-ops": setWip({ lock: null }), "draft-lock/release": { "draft-id": draftIdOf(topic) } };
-  return { "broadcast/message": { message: [":force-desk", { topic }] } };
+  // With a line the other window needs its record only until the service has all, and may be the one typed in.
+  if (!isChannelConnected(state)) return { "broadcast/message": { message: [":force-desk", { topic }] } };
+  if (!equal(topic, state.topic) || !edit?.["opened?"] || edit.wip?.lock !== ":waiting") return;
+  return { "apply-ops": setWip({ lock: null }), "draft-lock/release": { "draft-id": draftIdOf(topic) } };
 });
 
 handle(":db.wip/lock-lost", ({ state }, { topic }) => {
-  if (!equal(topic, state.topic) || !state.edit?.wip?.lock) return;
+  const { edit } = state;
+  if (!equal(topic, state.topic) || !edit?.wip?.lock) return;
+  // Several windows that open the draft at once, as a browser does after its start, wait for each other.
+  if (!edit["opened?"])
+    return {
+      "apply-ops": setWip({ lock: ":waiting" }),
+      ...lockEffects(topic, event(":drafts/read-wip", { topic })),
+    };
   return {
     // The other window sends the stored edits; from here they would come a second time.
     "apply-ops": [
-      ...(state.edit.wip["persisted?"] ? [{ p: [], unset: ":outbox" }] : []),
+      ...(edit.wip["persisted?"] ? [{ p: [], unset: ":outbox" }] : []),
       ...setWip({ lock: null }),
     ],
     "dispatch-after": [event(":transition", { topic: topicOf(":desk") })],

@@ -24,11 +24,15 @@ declare module "@client/core/loop/events" {
   interface Events {
     /** This window has the draft's lock and may look for stored work. */
     ":drafts/read-wip": OfTopic;
+    /** Tells what the draft waits for, and takes that back when it has come. */
+    ":drafts/explain-wait": OfTopic & { readonly "told?"?: boolean };
     ":drafts/wip-loaded": OfTopic & { readonly wip?: WorkInProgress | UnreadableWork | null };
     ":drafts/cache-loaded": OfTopic & {
       readonly "loaded?"?: boolean;
       readonly "cached-data"?: LoadedDraft | null;
     };
+    /** The service has the draft as well, so an offline cache that doesn't answer is passed by. */
+    ":drafts/pass-cache": OfTopic;
     /** Asks the service for the draft. */
     ":drafts/open": OfTopic;
     ":backend/opened": OfTopic & {
@@ -48,6 +52,9 @@ declare module "@client/core/loop/events" {
 }
 
 const OPEN_TIMEOUT = 30_000;
+const CACHE_TIMEOUT = 3000;
+const EXPLAIN_AFTER = 10_000;
+const LOOK_AGAIN = 500;
 
 const isAtStage = (state: State, topic: Topic, stage: ":cache" | ":document"): boolean =>
   equal(topic, state.topic) && state.edit?.loading === stage;
@@ -56,9 +63,34 @@ const draftAt = (state: State, topic: Topic) => getIn(state, topic as Path) as L
 
 handle(":drafts/read-wip", ({ state }, { topic }) =>
   isAtStage(state, topic, ":cache")
-    ? { "db/load-wip": { topic, then: event(":drafts/wip-loaded", { topic }) } }
+    ? {
+        "db/load-wip": { topic, then: event(":drafts/wip-loaded", { topic }) },
+        dispatch: [{ event: event(":drafts/explain-wait", { topic }), "delay-ms": EXPLAIN_AFTER }],
+      }
     : undefined,
 );
+
+handle(":drafts/explain-wait", ({ state, text }, { topic, "told?": isTold }) => {
+  const id = `stored work ${topic[1]}`;
+  if (!isAtStage(state, topic, ":cache") || state.edit?.wip?.["not-found?"])
+    return { dispatch: isTold ? [event(":notifications/dismiss", { "notification-id": id })] : [] };
+  const notice = event(":notifications/show", {
+    "notification-id": id,
+    kind: ":warn",
+    "disappear-after": null,
+    title: text("drafts/looking-for-work", "Looking for unsent changes"),
+    message: text(
+      "drafts/storage-busy",
+      "This browser's storage is busy, perhaps with another tab. The draft opens as soon as it has been searched for changes that were never sent. Closing other tabs may help.",
+    ),
+  });
+  return {
+    dispatch: [
+      ...(isTold ? [] : [notice]),
+      { event: event(":drafts/explain-wait", { topic, "told?": true }), "delay-ms": LOOK_AGAIN },
+    ],
+  };
+});
 
 function flawOf({ outbox, draft }: Partial<WipRecord>): string | undefined {
   if (typeof outbox?.["base-id"] !== "number") return "drafts--wip-no-base-id-crash";
@@ -115,9 +147,21 @@ handle(":drafts/wip-loaded", (context, { topic, wip }) => {
       { p: [":edit", ":wip", ":lock"], set: null },
     ],
     db: [unlockRequest(topic)],
-    dispatch: [event(":drafts/cache-loaded", { topic })],
+    dispatch: [
+      event(":drafts/cache-loaded", { topic }),
+      { event: event(":drafts/pass-cache", { topic }), "delay-ms": CACHE_TIMEOUT },
+    ],
   };
 });
+
+handle(":drafts/pass-cache", ({ state }, { topic }) =>
+  isAtStage(state, topic, ":cache") && !state.edit?.cache?.["loaded?"] && isChannelConnected(state)
+    ? {
+        "apply-ops": [{ p: [":edit", ":cache", ":loaded?"], set: true }],
+        "dispatch-after": [event(":drafts/open", { topic })],
+      }
+    : undefined,
+);
 
 const isUsable = (draft: LoadedDraft | null | undefined, topic: Topic): boolean =>
   Boolean(draft?.document && draft["change-id"] && draft.id === topic[1]) &&

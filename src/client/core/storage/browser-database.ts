@@ -515,7 +515,12 @@ type DatabasePlatform = {
 
 const FIRST_PAUSE = 3; // 2^3 ms; each further pause is twice as long
 const MOST_RETRIES = 6;
-const MOST_WAITS_FOR_OPENING = 10;
+/** Two seconds for the cache, which the service has as well; half a minute for unsent work, which only this disk has. */
+const LAST_PAUSE = 10;
+const MOST_LAST_PAUSES = 28;
+
+const isOfCache = ([kind]: DatabaseCommand): boolean =>
+  kind === ":db/read-cache" || kind === ":db/set-cache" || kind === ":db/hydrate-cache";
 const LARGE = 131_072;
 
 /** A failure must stay small enough to be reported: a large document is told by its size. */
@@ -585,6 +590,13 @@ export function openBrowserDatabase(platform: DatabasePlatform): RunDatabaseComm
     };
   };
 
+  const waitForOpening = (command: DatabaseCommand, then: () => void, pause = FIRST_PAUSE): void => {
+    const isLate = pause > LAST_PAUSE + (isOfCache(command) ? 0 : MOST_LAST_PAUSES);
+    if (isLate && !database && !hasFailed && !isOfCache(command)) fail(new Error("db--not-open"), command);
+    if (database || hasFailed || isLate) then();
+    else platform.wait(2 ** Math.min(pause, LAST_PAUSE), () => waitForOpening(command, then, pause + 1));
+  };
+
   const run = (
     command: DatabaseCommand,
     pause: number,
@@ -595,18 +607,15 @@ export function openBrowserDatabase(platform: DatabasePlatform): RunDatabaseComm
     const again = () =>
       platform.wait(2 ** pause, () => run(command, pause + 1, onSuccess, onFailure, record));
     if (!database) {
-      if (hasFailed) {
+      waitForOpening(command, () => {
+        if (database) {
+          run(command, pause, onSuccess, onFailure, record);
+          return;
+        }
         if (command[0] === ":db/read-wip") unread.add(print(command[1].topic));
         if (onFailure) onFailure();
         else onSuccess?.(null);
-        return;
-      }
-      if (pause > MOST_WAITS_FOR_OPENING) {
-        fail(new Error("db--not-open"), command);
-        run(command, pause + 1, onSuccess, onFailure);
-        return;
-      }
-      again();
+      });
       return;
     }
     const errored = (error: unknown, isFinal: boolean) => {

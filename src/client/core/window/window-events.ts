@@ -1,6 +1,9 @@
 import { getIn } from "@model/data";
 import { component } from "../loop/components";
+import type { Effects } from "../loop/effects";
 import { event, handle } from "../loop/events";
+import { mergeEffects } from "../loop/merge-effects";
+import type { State } from "../state/state";
 
 declare module "../loop/components" {
   interface Components {
@@ -16,6 +19,8 @@ declare module "../loop/events" {
     ":window/resized": { readonly dimensions: readonly [width: number, height: number] };
     /** The page came into sight or went out of it. */
     ":window/focus-changed": { readonly "hidden?": boolean };
+    /** The writer types here, perhaps beside another window of the same draft. */
+    ":window/typed-in": null;
     ":window/focused": null;
     ":window/blurred": null;
     ":window/mouse-left": null;
@@ -58,15 +63,21 @@ component(":editor.system/window-dimensions", {
 handle(":no-op", () => {});
 handle(":keyboard/meta-held", () => {});
 
-handle(":window/focus-changed", ({ state }, { "hidden?": isHidden }) => {
-  const hidden = { p: [":env-info", ":window", ":hidden?"], set: isHidden };
-  const current = state.topic;
-  if (isHidden || current?.[0] !== ":drafts") return { "apply-ops": [hidden] };
-  return {
-    "apply-ops": [hidden, { p: [":edit", ":leader?"], set: true }],
-    "broadcast/lead-draft": { "draft-id": current[1] },
-  };
-});
+const lead = ({ topic }: State): Effects =>
+  topic?.[0] === ":drafts"
+    ? {
+        "apply-ops": [{ p: [":edit", ":leader?"], set: true }],
+        "broadcast/lead-draft": { "draft-id": topic[1] },
+      }
+    : {};
+
+handle(":window/typed-in", ({ state }) => lead(state));
+handle(":window/focus-changed", ({ state }, { "hidden?": isHidden }) =>
+  mergeEffects(
+    { "apply-ops": [{ p: [":env-info", ":window", ":hidden?"], set: isHidden }] },
+    isHidden ? undefined : lead(state),
+  ),
+);
 
 const hideHovered = () => ({
   "dispatch-after": [event(":focus/expand-hover", false), event(":ui/tooltip-hide-all")],
