@@ -183,6 +183,43 @@ test.each([
   expect([comment?.includes(SECRET), comment?.includes("deleted")]).toEqual([true, false]);
 });
 
+test("an admin who was removed sees nothing more, whatever they made or had open", async () => {
+  const { ids, opss } = await belongings(ada, SECRET);
+  const { "project-id": project, "script-id": script, "draft-id": draft } = ids;
+  await share(ada, eve, { "project-id": project }, "admin");
+  const made = async (id: Keyword, params: object) => thenOf(await eve.mutate(id, params));
+  const review = { "draft-id": draft, "full?": true, context: "", "link?": true };
+  const own = {
+    ...(await made(":invitations/create", { "link?": true, "script-id": script })),
+    ...(await made(":reviews/create", review)),
+    ...(await furtherBelongings(eve, ids, "made")),
+  };
+  eve.send(":editor/join", { topic: ids.topic, "base-id": 1 });
+  await eve.next(":backend/subscribed");
+  const { body } = await ada.query(":projects/collabs", project);
+  const grants = Array.from(entries(body as Dict<Path, Record<string, unknown>>), ([, record]) => record);
+  const { id: eveId } = await eve.ask([":current-account"]);
+  const grant = grants.find((each) => each?.["account-id"] === eveId && each["project-id"] === project);
+  expect((await ada.mutate(":collaborators/remove", { "collaborator-id": grant?.["id"] })).status).toBe(200);
+  await answersOf(eve);
+
+  const check = (id: Keyword, answer: unknown) => expect(encode(answer), id).not.toContain(SECRET);
+  const all = { ...ids, ...own };
+  const { queries, actions, messages } = servedIds();
+  // The notice of the removal names the project.
+  for (const id of queries.filter((each) => !/by-token$|^:notifications/.test(each)))
+    for (const argument of [...Object.values(all), all]) check(id, await eve.query(id, argument));
+  for (const id of actions.filter((each) => !/^:(accounts?|support)\//.test(each)))
+    check(id, await eve.mutate(id, requestWith(all, opss)));
+  for (const id of messages) {
+    eve.send(id, requestWith(all, opss));
+    check(id, await answersOf(eve));
+  }
+  ada.send(":editor/opss", await typing(ada, draft, SECRET));
+  await ada.next(":backend/ack");
+  check(":backend/remote-ops", await answersOf(eve));
+});
+
 const roles = ["readonly", "comment", "author", "admin"] as const;
 
 test.each(["project-id", "script-id", "draft-id"] as const)(
