@@ -65,6 +65,8 @@ export function issueToken(
 ): string {
   const { "lasts-ms": lasts, ...rest } = token;
   const hash = hashToken(secret);
+  for (const old of store.find(":tokens", "account-id", token["account-id"]))
+    if (old["expires-at"].getTime() <= Date.now()) store.remove(":tokens", old.hash);
   store.put(":tokens", hash, { ...rest, hash, "expires-at": new Date(Date.now() + lasts) });
   return secret;
 }

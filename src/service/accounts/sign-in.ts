@@ -1,4 +1,5 @@
 import { tellFacts } from "@service/requests/facts";
+import { hourlyLimit } from "@service/requests/limits";
 import { type HttpAnswer, type HttpRequest, serveRoute } from "@service/requests/registry";
 import { fieldsOf, optionalText, Refusal } from "@service/requests/request-checks";
 import { guestByToken } from "@service/sharing/accepting";
@@ -85,6 +86,9 @@ serveRoute(
   { "any-session?": true },
 );
 
+/** Each sends a mail to whatever address is named. A whole school may share one line. */
+const maySignUp = hourlyLimit(300);
+
 serveRoute(
   "POST /signup",
   async (request) => {
@@ -92,6 +96,8 @@ serveRoute(
     const email = emailOf(optionalText(fields, "email"));
     const refuse = (reason: string) => new Refusal(422, { errors: { email: reason } });
     if (!email) throw refuse("Please enter a valid email address.");
+    if (!maySignUp(request.address))
+      throw refuse("Very many people have signed up from your network. Please try again in an hour.");
     if (!(await passesCaptcha(request.settings, optionalText(fields, "cf-turnstile-response", 4096))))
       throw new Refusal(422, { error: "Verification failed. Please try again." });
     const known = accountByEmail(request, email);

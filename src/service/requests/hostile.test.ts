@@ -104,3 +104,12 @@ test("the page lets in neither a frame around it nor a foreign script", async ()
   expect(policy).not.toMatch(/'unsafe-(inline|eval)'/);
   expect((await fetch(`${service.url}//`)).status).toBe(400);
 });
+
+test("one visitor can't have mails sent to any number of addresses", async () => {
+  const client = await visitor();
+  const statusOf = async (k: number) => (await client.post("/signup", { email: `n${k}@example.com` })).status;
+  let sent = 0;
+  while ((await statusOf(sent)) === 200) sent++;
+  expect(sent).toBeLessThanOrEqual(300);
+  expect(await statusOf(1000)).toBe(422);
+});
