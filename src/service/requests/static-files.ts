@@ -7,6 +7,7 @@ import { brotliCompress, constants, gzip } from "node:zlib";
 import { fileTypes } from "@engines/client-files/types";
 import { encode } from "@model/data";
 import type { Settings } from "@service/settings";
+import { madeOnce } from "./made-once";
 
 const isCompressible = (type: string): boolean => /^text|json|javascript|svg|ttf|wasm/.test(type);
 
@@ -16,7 +17,7 @@ const compressors = {
     promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 6 } }),
   gzip: (content: Buffer) => promisify(gzip)(content, { level: 9 }),
 };
-const compressed = new Map<string, Promise<Buffer>>();
+const compressed = madeOnce<Buffer>();
 
 /** Between programs on one machine compressing costs more than it saves. */
 function encodingFor(request: IncomingMessage): keyof typeof compressors | undefined {
@@ -56,9 +57,7 @@ export async function sendStaticFile(
   else if (request.method === "HEAD") response.writeHead(200, headers).end();
   else if (encoding) {
     const key = `${encoding} ${file} ${etag}`;
-    const content = compressed.get(key) ?? readFile(file).then(compressors[encoding]);
-    compressed.set(key, content);
-    const body = await content;
+    const body = await compressed(key, () => readFile(file).then(compressors[encoding]));
     response.writeHead(200, { ...headers, "content-encoding": encoding, "content-length": body.length });
     response.end(body);
   } else {

@@ -3,12 +3,13 @@ import { readFile } from "node:fs/promises";
 import { promisify } from "node:util";
 import { gzip } from "node:zlib";
 import { packagedFile } from "@engines/spelling/packaged-files";
+import { madeOnce } from "@service/requests/made-once";
 import { serveRoute } from "@service/requests/registry";
 import { Refusal } from "@service/requests/request-checks";
 
 type Packed = { readonly content: Buffer; readonly etag: string };
 
-const packed = new Map<string, Promise<Packed>>();
+const packed = madeOnce<Packed>();
 
 async function pack(path: string): Promise<Packed> {
   const content = await promisify(gzip)(await readFile(path));
@@ -20,9 +21,7 @@ serveRoute(
   async ({ named }) => {
     const path = packagedFile(`${named["locale"]}/${named["name"]}`);
     if (!path) throw new Refusal(404, { error: "Not found" });
-    const file = packed.get(path) ?? pack(path);
-    packed.set(path, file);
-    const { content, etag } = await file;
+    const { content, etag } = await packed(path, () => pack(path));
     const headers = {
       "content-type": "text/plain",
       "content-encoding": "gzip",
