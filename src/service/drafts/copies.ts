@@ -97,7 +97,7 @@ export function createCopy(service: Service, source: Draft, copy: NewCopy): Draf
       "inserted-at": new Date(),
       info: { ...(!source.master && source.info), ...info, ...ofContent },
     });
-    documents.create(id, briefed?.document ?? own, accountId, start);
+    documents.create(id, briefed?.document ?? own, accountId, { changeId: start });
     for (const change of store.changes.between(source.id, start, changeId))
       store.changes.append(id, { ...change, "envelope-id": null });
     const first = takeSnapshot(service, draft, { accountId, changeId: start });

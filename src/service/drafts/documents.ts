@@ -119,10 +119,20 @@ export function openDocuments(store: Store, mostInMemory = MOST_IN_MEMORY) {
   }
 
   return {
-    /** Starts a log. A branch copy goes on with the numbers of the draft that it was made from. */
-    create(draftId: string, document: Document, account: string | null, changeId = 1): void {
+    /**
+     * Starts a log. A branch copy goes on with the numbers of the draft that it was made from. `stored` is what the
+     * document was read from, in the form in which it is kept.
+     */
+    create(
+      draftId: string,
+      document: Document,
+      account: string | null,
+      { changeId = 1, stored }: { readonly changeId?: number; readonly stored?: Buffer | undefined } = {},
+    ): void {
       store.transaction(() => {
-        store.documents.put(draftId, changeId, gzipSync(packed(document)));
+        store.documents.put(draftId, changeId, stored ?? gzipSync(packed(document)));
+        if (stored)
+          keep(draftId, { head: { "change-id": changeId, document }, recent: [], storedAt: changeId });
         const start = { "change-id": changeId, "envelope-id": null, account, "inserted-at": new Date() };
         store.changes.append(draftId, { ...start, ops: encode([]) });
       });

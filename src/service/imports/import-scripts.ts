@@ -71,7 +71,7 @@ async function withPictures(
       : { ...picture, kind: ":general" };
     paragraphs = put(paragraphs, picture.id, kept ? { ...sized, "image-id": kept.id } : lost);
   }
-  return { ...document, paragraphs };
+  return paragraphs === document.paragraphs ? document : { ...document, paragraphs };
 }
 
 const comparable = (title: string): string => title.toLowerCase().replace(/[\s_]+/g, "");
@@ -110,15 +110,12 @@ serveRoute("POST /import_scripts", async (request) => {
   });
   if ("reason" in result) throw notImported(name, result.reason);
   // Safe: the job has checked what it encoded.
-  const document = await withPictures(
-    request,
-    account.id,
-    decode(result.document) as Document,
-    result.pictures,
-  );
+  const read = decode(result.document) as Document;
+  const document = await withPictures(request, account.id, read, result.pictures);
   const pageTarget = fields["page-target"];
   const script = createScript(request, account.id, {
     document,
+    stored: document === read ? Buffer.from(result.stored) : undefined,
     fields: {
       ...chosenFields(fields, result.fields ?? {}, offered, account),
       info: { ...result.info, ...(typeof pageTarget === "number" && { "page-target": pageTarget }) },

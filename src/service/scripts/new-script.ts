@@ -37,6 +37,8 @@ export const copiedInfo = ({ info: { distro: _, ...info } }: Script): Script["in
 
 type NewScript = {
   readonly document: Document;
+  /** What the document was read from, as `documents.create` takes it. */
+  readonly stored?: Buffer | undefined;
   readonly fields: Partial<Script>;
   /** It belongs to its project alone: who leaves the project has no right to it, though they made it. */
   readonly isOwnerless?: boolean;
@@ -47,7 +49,7 @@ type NewScript = {
 export function createScript(
   service: Service,
   accountId: string,
-  { document, fields, isOwnerless, draftInfo = {} }: NewScript,
+  { document, stored, fields, isOwnerless, draftInfo = {} }: NewScript,
 ): Script {
   const { store, documents } = service;
   const now = new Date();
@@ -72,7 +74,7 @@ export function createScript(
       "tracking-base-id": null,
       info: draftInfo,
     });
-    documents.create(draftId, document, accountId);
+    documents.create(draftId, document, accountId, { stored });
     takeSnapshot(service, draft, { accountId });
     if (isOwnerless) return script;
     const grantId = newId();
