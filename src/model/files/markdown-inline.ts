@@ -13,7 +13,7 @@ export const markedText = (t: string, marks: Marks): RichText =>
 
 /** Only before a sign: the backslashes of "C:\scripts" are text. */
 const unescaped = (text: string): string =>
-  text.replace(/\\([*_@<>#[\]()`!.+=~^-]|\\(?=\\*[*_@<>#[\]()`!.+=~^-]))/g, "$1");
+  text.replace(/\\([*_@<>#[\]()`!.+=~^&-]|\\(?=\\*[*_@<>#[\]()`!.+=~^&-]))/g, "$1");
 
 const between = (marker: string) => String.raw`(?<!\\)${marker}(?![\s*])(.+?)(?<!\\)${marker}`;
 
@@ -34,7 +34,7 @@ const inlineRules: readonly Rule[] = [
   [/(?<![\\*])(?!(?<=\d)\*\d)\*(?![\s*])((?:\*\*|\\\*|[^*])+)\*(?!\*)/, () => ({ i: true })],
   // Not inside a word: "file_name_here" is no markup.
   [/(?<![\p{L}\p{N}\\_])_(?![\s_])(.+?)(?<!\\)_(?![\p{L}\p{N}_])/u, () => ({ u: true })],
-  [/==(?![\s=])(.+?)==/, () => ({ highlight: "yellow" })],
+  [/(?<!\\)==(?![\s=])(.+?)(?<!\\)==/, () => ({ highlight: "yellow" })],
 ];
 
 const markdownRules: readonly Rule[] = [...inlineRules, [new RegExp(between("~~")), () => ({ s: true })]];
@@ -89,12 +89,22 @@ const SIGNS = /[@*`]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|\[(?=\[|[^[\]]*\][({])
 
 const escaped = (text: string): string =>
   text
-    .replace(/\\(?=\\*[*_@<>#[\]()`!.+=~^-])/g, "\\\\")
+    .replace(/\\(?=\\*[*_@<>#[\]()`!.+=~^&-])/g, "\\\\")
     .replace(/<(?!\/?(?:selection|paragraph))([^>]*)>/g, "\\<$1\\>")
     .replace(SIGNS, "\\$&");
 
 export const escapedInScreenplay = (text: string): string =>
   escaped(text).replace(/(?<=[\p{L}\p{N}])_/gu, "\\_");
+
+const escapedInDocument = (text: string): string => escaped(text).replace(/&(?=#?\w+;)/g, "\\&");
+
+/** An address may hold what would end it here. */
+const linkAddress = (link: string): string =>
+  link.replace(/[()\s]/g, (sign) => `%${sign.charCodeAt(0).toString(16).padStart(2, "0")}`);
+
+/** A reader takes markers for text where they part a letter from a sign: the sign goes to the other side. */
+const SIGNS_AFTER_WORD = /(?<=[\p{L}\p{N}])(?:(?![\\*_~])[\p{P}\p{S}])+$/u;
+const SIGNS_BEFORE_WORD = /^(?:(?![\\*_~[])[\p{P}\p{S}])+\s*/u;
 
 type Writing = {
   readonly footnoteText?: (id: ParagraphId) => string;
@@ -111,8 +121,9 @@ export function richTextToMarkdown(
   let written = "";
   let open: readonly string[] = [];
   /** Markers hug their words and nest, or no reader takes them for markup. */
-  const closeFrom = (kept: number) => {
-    const text = written.trimEnd();
+  const closeFrom = (kept: number, next = "") => {
+    const isInWord = !isScreenplay && /^[\p{L}\p{N}]/u.test(next) && written === written.trimEnd();
+    const text = isInWord ? written.replace(SIGNS_AFTER_WORD, "") : written.trimEnd();
     written = text + open.slice(kept).reverse().join("") + written.slice(text.length);
     open = open.slice(0, kept);
   };
@@ -126,21 +137,24 @@ export function richTextToMarkdown(
       (implied[key] || marks[key]) && !(isScreenplay && key === "s") ? [marker] : [],
     );
     const ended = open.findIndex((marker) => !wanted.includes(marker));
-    if (ended >= 0) closeFrom(ended);
-    const added = wanted.filter((marker) => !open.includes(marker));
-    open = [...open, ...added];
-    const shown = (isScreenplay ? escapedInScreenplay : escaped)(
+    if (ended >= 0) closeFrom(ended, text);
+    const shown = (isScreenplay ? escapedInScreenplay : escapedInDocument)(
       marks["upper-case"] ? words.toUpperCase() : words,
     );
+    const isInWord = !isScreenplay && text === words && /[\p{L}\p{N}]$/u.test(written);
+    const signs = (isInWord && SIGNS_BEFORE_WORD.exec(shown)?.[0]) || "";
+    const added = signs === shown ? [] : wanted.filter((marker) => !open.includes(marker));
+    open = [...open, ...added];
     const title = marks["paragraph-link"] && titleOf(marks["paragraph-link"]);
     const body = marks.footnote
       ? footnoteText(marks.footnote)
       : title
         ? `[[${title === words ? words : `${title}|${words}`}]]`
         : marks.link
-          ? `[${shown}](${marks.link})`
+          ? `[${shown.replace(/(?<!\\)[[\]]/g, "\\$&")}](${linkAddress(marks.link)})`
           : shown;
-    written += text.slice(0, text.length - words.length) + added.join("") + body;
+    const start = body === shown && added.length > 0 ? signs : "";
+    written += text.slice(0, text.length - words.length) + start + added.join("") + body.slice(start.length);
   }, value);
   closeFrom(0);
   return written;

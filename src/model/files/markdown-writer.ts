@@ -76,10 +76,12 @@ function documentPiece(options: MarkdownOptions, paragraph: Paragraph, { previou
   const gap =
     (previous && listKinds.has(previous.kind) ? "" : "\n") + "    ".repeat(paragraph["indent-level"] ?? 0);
   const level = (headingKindOrder as readonly string[]).indexOf(paragraph.kind) + 1;
-  if (level > 0) return `\n${"#".repeat(level)} ${inline}`;
+  // Signs at the end of a heading would only close it.
+  const heading = inline.replace(/(?<=\s|^)#+$/, "\\$&");
+  if (level > 0) return `\n${"#".repeat(level)} ${heading}`;
   switch (paragraph.kind) {
     case ":title":
-      return inline && `\n# ${inline}`;
+      return inline && `\n# ${heading}`;
     case ":general":
     case ":video":
       return `\n${text}`;

@@ -27,6 +27,19 @@ test("markers are written around words, not around their spaces", () => {
 });
 
 test.each([
+  ["“你好。”他说", [0, 5], "**“你好**。”他说"],
+  ["Ann's", [3, 5], "Ann'**s**"],
+  ["wow! no", [3, 4], "wow! no"],
+] as const)("%s is marked so that every reader of Markdown sees it", (t, [start, end], expected) => {
+  expect(richTextToMarkdown({ t, ms: [{ start, end, marks: { b: true } }] }, {}, String)).toBe(expected);
+});
+
+test("a link's text and address may hold brackets", () => {
+  const value = { t: "see [1]", ms: [{ start: 4, end: 7, marks: { link: "https://a.b/c_(d)" } }] };
+  expect(richTextToMarkdown(value, {}, String)).toBe("see [\\[1\\]](https://a.b/c_%28d%29)");
+});
+
+test.each([
   [
     ":action",
     "\nINT. HALL - DAY #2A#\n\nShe *runs*.\n\n!BANG\n\nANN\n(low)\nHello.\n\nBOB\nNo.\n\nANN ^\nYes.\n\nCLOSE ON\n\n>The end<\n\nCUT TO:\n\n===\n\n.FLASHBACK\n\n> THE END",
