@@ -68,7 +68,7 @@ async function withPictures(
     const sized = { ...picture, "dims-px": pixels, "dims-printed": imagePrintSize(pixels) };
     const lost: Paragraph = isWeb(source)
       ? { ...sized, "source-url": source }
-      : { ...picture, kind: ":general" };
+      : { ...picture, kind: service.settings.flavour === "plumetta" ? ":general" : ":action" };
     paragraphs = put(paragraphs, picture.id, kept ? { ...sized, "image-id": kept.id } : lost);
   }
   return paragraphs === document.paragraphs ? document : { ...document, paragraphs };

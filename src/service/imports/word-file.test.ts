@@ -1,6 +1,7 @@
 import { shown } from "@model/files/test-script";
 import * as word from "docx";
 import { expect, test } from "vitest";
+import { GIF } from "./test-files";
 import { readDocx } from "./word-file";
 
 const run = (text: string, options: word.IRunOptions = {}) => new word.TextRun({ text, ...options });
@@ -40,4 +41,24 @@ test("colours, rows, raised numbers and the words of the margins come in", async
   const marks = paragraphs[0]?.content?.ms?.map((range) => range.marks);
   expect(marks).toEqual([{ "text-color": "#E03131" }, { highlight: "green" }, { highlight: "yellow" }]);
   expect(unprinted).toEqual(["R&D / Draft"]);
+});
+
+test("a screenplay's pictures stay where they are", async () => {
+  const transformation = { width: 10, height: 10 };
+  const children = [
+    paragraph(run("INT. HALL - DAY")),
+    paragraph(
+      new word.ImageRun({
+        type: "gif",
+        data: GIF,
+        transformation,
+        altText: { name: "", description: "Map" },
+      }),
+    ),
+    paragraph(run("She runs.")),
+  ];
+  const file = await word.Packer.toBuffer(new word.Document({ sections: [{ children }] }));
+  const { paragraphs, pictures } = await readDocx(file, false);
+  expect(shown(paragraphs)).toEqual(["scene: INT. HALL - DAY", "image: Map", "action: She runs."]);
+  expect(Buffer.from(pictures!.get(paragraphs[1]!.id)!)).toEqual(GIF);
 });

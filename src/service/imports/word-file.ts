@@ -171,6 +171,19 @@ function documentParagraph(node: WordNode, text: RichText, startsPage: boolean):
   });
 }
 
+/** The pictures of a paragraph; what they hold goes into the map. */
+async function picturesOf(node: WordNode, files: Map<string, Uint8Array>): Promise<ReadParagraph[]> {
+  const pictures: ReadParagraph[] = [];
+  for (const image of findAll(node.children, "image")) {
+    const picture = newParagraph(":image", { content: { t: image.altText ?? "" } });
+    // One that is only linked can't be read, and is left to its description.
+    const content = await image.readAsBuffer?.().catch(() => undefined);
+    if (content) files.set(picture.id, content);
+    pictures.push({ ...picture, "__image-src": picture.id });
+  }
+  return pictures;
+}
+
 async function readAsDocument({ tree, unprinted }: WordFile): Promise<ReadFile> {
   const paragraphs: ReadParagraph[] = [];
   const footnotes: Paragraph[] = [];
@@ -193,34 +206,30 @@ async function readAsDocument({ tree, unprinted }: WordFile): Promise<ReadFile> 
         paragraphs.push(...paragraphPerLine(documentParagraph(node, page, startsPage)));
         startsPage = false;
       }
-    for (const image of findAll(node.children, "image")) {
-      const picture = newParagraph(":image", { content: { t: image.altText ?? "" } });
-      // One that is only linked can't be read, and is left to its description.
-      const content = await image.readAsBuffer?.().catch(() => undefined);
-      if (content) pictures.set(picture.id, content);
-      paragraphs.push({ ...picture, "__image-src": picture.id });
-    }
+    paragraphs.push(...(await picturesOf(node, pictures)));
   }
   return { paragraphs, footnotes, pictures, unprinted };
 }
 
 const withSpaces = ({ t, ...marks }: RichText): RichText => ({ t: t.replaceAll(PAGE_BREAK, " "), ...marks });
 
-function readAsScreenplay({ tree, unprinted: aside }: WordFile): ReadFile {
+async function readAsScreenplay({ tree, unprinted: aside }: WordFile): Promise<ReadFile> {
   const unprinted = [...aside];
+  const pictures = new Map<string, Uint8Array>();
   const footnoteOf = (reference: WordNode) => {
     unprinted.push(bodyText(tree.notes.resolve(reference)).t);
     return emptyRichText;
   };
-  const lines = findAll(tree.children, "paragraph").map(
-    (node): StyledLine => ({
+  const lines: StyledLine[] = [];
+  for (const node of linesOf(tree.children))
+    lines.push({
       content: withSpaces(textOf(node, footnoteOf)),
       style: styleOf(node),
       indent: (Number(node.indent?.start ?? 0) + Number(node.indent?.firstLine ?? 0) || 0) / TWIPS_PER_INCH,
       align: alignmentOf(node),
-    }),
-  );
-  return { ...readStyledLines(lines), unprinted };
+      pictures: await picturesOf(node, pictures),
+    });
+  return { ...readStyledLines(lines), pictures, unprinted };
 }
 
 export async function readDocx(bytes: Uint8Array, isDocument: boolean): Promise<ReadFile> {

@@ -102,6 +102,7 @@ test("what is written reads back as the same kinds and texts", () => {
       "right-character": { t: "BOB" },
       "right-content": { t: "No.\n    (firm)\nNever." },
     }),
+    line(":image", "A gull", { "image-id": "gull" }),
     line(":shot", "CLOSE ON"),
     line(":shot", "BACK TO:"),
     line(":transition", "FADE OUT."),

@@ -6,7 +6,7 @@ import { layMarks } from "@model/document/rich-text";
 import { isDialoguePart, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { fountainToRichText } from "../markdown-inline";
-import { hasScenePrefix } from "../markdown-reader";
+import { hasScenePrefix, imageParagraph } from "../markdown-reader";
 import { isParenthetical, isPlainCapitals, isTransitionLine, TITLE_KEY } from "../screenplay-lines";
 import type { ReadFile } from "./read-file";
 
@@ -97,6 +97,8 @@ type Surroundings = { readonly isFirst: boolean; readonly isLast: boolean; reado
 function lineParagraph(raw: string, { isFirst, isLast, startsPage }: Surroundings): Paragraph {
   const line = raw.trim();
   const close = isFirst ? {} : { top: 0 };
+  const [, description = "", source] = /^!\[([^\]]*)\]\(([^\s)]+)\)$/.exec(line) ?? [];
+  if (source) return imageParagraph(description, source);
   const act = /^>_([^_\p{Ll}]*)_<$/u.exec(line)?.[1];
   if (line.startsWith("!!")) return paragraphOf(":shot", line.slice(2));
   if (line.startsWith("!")) return paragraphOf(":action", line.slice(1), close);

@@ -84,9 +84,10 @@ export const isPageNumber = (text: string): boolean =>
 
 /** A line that ends in a hyphen was broken there. */
 export const joinedLines = (before: string, after: string): string =>
-  before === "" || /[^\s-]-$/.test(before) ? before + after : `${before} ${after}`;
+  before === "" || /[^\s-]-$/.test(before.slice(-2)) ? before + after : `${before} ${after}`;
 
-export const endsSentence = (text: string): boolean => /[.?!:…。][)"”’']*$|--$/.test(text);
+/** Asked after each line of a paragraph, which may be long. */
+export const endsSentence = (text: string): boolean => /[.?!:…。][)"”’']*$|--$/.test(text.slice(-9));
 
 export function commonest(values: readonly number[]): number | undefined {
   const counts = new Map<number, number>();

@@ -2,9 +2,8 @@
 import type { Keyword } from "@model/data";
 import type { Alignment } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
-import type { Paragraph } from "@model/document/paragraph";
 import type { RichText } from "@model/document/rich-text";
-import { hasScenePrefix } from "../markdown-reader";
+import { hasScenePrefix, type ReadParagraph } from "../markdown-reader";
 import { isInCapitals, isParenthetical, isTransitionLine } from "../screenplay-lines";
 import { paragraphPerLine, type ReadFile, trimRichText } from "./read-file";
 import { readTitlePage } from "./title-lines";
@@ -15,6 +14,8 @@ export type StyledLine = {
   /** In inches. */
   readonly indent?: number;
   readonly align?: Alignment;
+  /** They follow the line. */
+  readonly pictures?: readonly ReadParagraph[];
 };
 
 const kindsByStyle: readonly (readonly [RegExp, Keyword])[] = [
@@ -76,10 +77,12 @@ export function readStyledLines(all: readonly StyledLine[]): ReadFile {
   const indents = lines.filter(textOf).map(indentOf);
   const edge = indents.reduce((least, indent) => Math.min(least, indent), Number.POSITIVE_INFINITY) + 0.4;
   const hasIndents = indents.filter((indent) => indent > edge).length * 10 > indents.length;
-  const paragraphs: Paragraph[] = [];
+  const paragraphs: ReadParagraph[] = front.flatMap((line) => line.pictures ?? []);
   let previous: Keyword | undefined;
   for (const [index, line] of lines.entries()) {
+    const { pictures = [] } = line;
     if (textOf(line) === "") {
+      paragraphs.push(...pictures);
       if (previous === ":dialogue") previous = undefined;
       continue;
     }
@@ -90,7 +93,7 @@ export function readStyledLines(all: readonly StyledLine[]): ReadFile {
       content: trimRichText(line.content),
       ...(isCentred && { format: { align: line.align } }),
     };
-    paragraphs.push(...paragraphPerLine(newParagraph(previous, fields)));
+    paragraphs.push(...paragraphPerLine(newParagraph(previous, fields)), ...pictures);
   }
   const titleLines = front.map((line) => ({ text: line.content.t, align: line.align ?? (":left" as const) }));
   return { ...(front.length > 0 && readTitlePage(titleLines)), paragraphs };
