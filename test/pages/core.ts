@@ -1,11 +1,11 @@
 import { openWindowChannel } from "@client/core/channels/window-channel";
 import { openWorkerChannel, type WorkerMessage } from "@client/core/channels/worker-channel";
 import {
-  type DatabaseCommand,
   type DatabaseError,
   openBrowserDatabase,
   type RunDatabaseCommand,
 } from "@client/core/storage/browser-database";
+import type { DatabaseCommand } from "@client/core/storage/database-commands";
 import { openDraftLocks } from "@client/core/storage/draft-lock";
 import { type AudioCommand, audioPlayer, elementToPng, fitImage } from "@client/core/window/media-effects";
 import { dict, entries } from "@model/data";

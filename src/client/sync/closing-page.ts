@@ -3,7 +3,7 @@ import type { System } from "@client/core/loop/components";
 import { effect } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
-import { isForeignWork, type LeftWork } from "@client/core/storage/browser-database";
+import { isForeignWork, type LeftWork } from "@client/core/storage/database-commands";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import type { DraftId } from "@model/document/paragraph";
 import { handOver, type RescuedWork, rescueOf, worksOnWayToDisk } from "./left-work";

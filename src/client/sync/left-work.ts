@@ -5,7 +5,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { Topic } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import type { LeftWork, UnreadableWork } from "@client/core/storage/browser-database";
+import type { LeftWork, UnreadableWork } from "@client/core/storage/database-commands";
 import { type Dict, encode, equal, values } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { conflictNotice } from "./forks";

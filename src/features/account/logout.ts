@@ -3,7 +3,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import { isOutboxEmpty, isWipPersisted } from "@client/core/state/accessors";
 import type { Account } from "@client/core/state/account";
-import type { DatabaseResult } from "@client/core/storage/browser-database";
+import type { DatabaseResult } from "@client/core/storage/database-commands";
 import type { Text } from "@client/core/views/translation";
 import { keywordOf } from "@model/data";
 

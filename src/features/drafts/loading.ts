@@ -6,7 +6,7 @@ import { type LoadedDraft, loadDraftEffects } from "@client/core/routes/load-dra
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import type { UnreadableWork, WorkInProgress } from "@client/core/storage/browser-database";
+import type { UnreadableWork, WorkInProgress } from "@client/core/storage/database-commands";
 import { unsentOperations } from "@client/sync/outbox";
 import { fetchScript } from "@client/sync/service-messages";
 import { unlockRequest, type WipRecord } from "@client/sync/stored-work";

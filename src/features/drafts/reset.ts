@@ -1,7 +1,7 @@
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { topic as topicOf } from "@client/core/routes/topics";
-import type { WorkInProgress } from "@client/core/storage/browser-database";
+import type { WorkInProgress } from "@client/core/storage/database-commands";
 import { resetNotice, setAsideEffects } from "@client/sync/left-work";
 import { hasUnsentWork, type Outbox, unsentOperations } from "@client/sync/outbox";
 import { wipRecord } from "@client/sync/stored-work";

@@ -1,7 +1,7 @@
 import { effect } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import type { Topic } from "@client/core/routes/topics";
-import type { LeftWork, WorkInProgress } from "@client/core/storage/browser-database";
+import type { LeftWork, WorkInProgress } from "@client/core/storage/database-commands";
 import { handOver } from "@client/sync/left-work";
 import { unlockRequest } from "@client/sync/stored-work";
 import { type Dict, decode, entries, equal, setOf } from "@model/data";

@@ -4,7 +4,7 @@ import type { System } from "../loop/components";
 import { effect } from "../loop/effects";
 import { type AppEvent, event } from "../loop/events";
 import type { Topic } from "../routes/topics";
-import type { DatabaseCommand } from "./browser-database";
+import type { DatabaseCommand } from "./database-commands";
 
 type Request = {
   readonly event: DatabaseCommand;

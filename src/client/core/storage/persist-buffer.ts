@@ -4,7 +4,8 @@ import { component, kept } from "../loop/components";
 import { effect } from "../loop/effects";
 import { type AppEvent, event } from "../loop/events";
 import type { Topic } from "../routes/topics";
-import type { DatabaseCommand, DatabaseCommandKind, RunDatabaseCommand } from "./browser-database";
+import type { RunDatabaseCommand } from "./browser-database";
+import type { DatabaseCommand, DatabaseCommandKind } from "./database-commands";
 
 type Callbacks = {
   readonly then?: ((result: unknown) => void) | undefined;
