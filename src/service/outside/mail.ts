@@ -14,11 +14,24 @@ export type Mail = {
 
 export type MailTransport = (mail: Mail) => Promise<void>;
 
+const base64 = (text: string): string => Buffer.from(text).toString("base64");
+
 /** Line breaks in a header would let its writer add further ones. */
 const header = (text: string): string => {
   const line = text.replace(/[\r\n\0]+/g, " ");
-  return /^[\x20-\x7e]*$/.test(line) ? line : `=?UTF-8?B?${Buffer.from(line).toString("base64")}?=`;
+  if (/^[\x20-\x7e]*$/.test(line)) return line;
+  // An encoded word may have 75 letters.
+  return (line.match(/.{1,11}/gu) ?? []).map((piece) => `=?UTF-8?B?${base64(piece)}?=`).join("\n ");
 };
+
+/** On their way, long lines are cut or refused, and a dot alone in its line ends the mail. */
+const travelsAsItIs = (text: string): boolean =>
+  text.split("\n").every((line) => line !== "." && Buffer.byteLength(line) < 998);
+
+const bodyOf = ({ text }: Mail): readonly string[] =>
+  travelsAsItIs(text)
+    ? ["Content-Transfer-Encoding: 8bit", "", text]
+    : ["Content-Transfer-Encoding: base64", "", base64(text).replace(/.{76}/g, "$&\n")];
 
 const messageOf = (mail: Mail, from: string, now: Date): string =>
   [
@@ -30,9 +43,7 @@ const messageOf = (mail: Mail, from: string, now: Date): string =>
     `Message-ID: <${randomUUID()}@${from.split("@")[1] ?? "localhost"}>`,
     "MIME-Version: 1.0",
     "Content-Type: text/plain; charset=utf-8",
-    "Content-Transfer-Encoding: 8bit",
-    "",
-    mail.text,
+    ...bodyOf(mail),
     "",
   ].join("\n");
 
@@ -59,15 +70,18 @@ function toFolder(settings: Settings): MailTransport {
   };
 }
 
+/** Somebody waits for the answer. */
+const PATIENCE_MS = 60_000;
+
 const toCommand =
   (settings: Settings, command: string): MailTransport =>
   (mail) =>
     new Promise((resolve, reject) => {
       const [program = "", ...args] = command.split(/\s+/);
-      const child = spawn(program, args, { stdio: ["pipe", "ignore", "inherit"] });
+      const child = spawn(program, args, { stdio: ["pipe", "ignore", "inherit"], timeout: PATIENCE_MS });
       child.on("error", reject);
-      child.on("exit", (code) =>
-        code === 0 ? resolve() : reject(new Error(`The mail program ended with ${code}`)),
+      child.on("exit", (code, signal) =>
+        code === 0 ? resolve() : reject(new Error(`The mail program ended with ${code ?? signal}`)),
       );
       child.stdin.on("error", reject);
       child.stdin.end(messageOf(mail, settings.mailFrom, new Date()));

@@ -1,0 +1,31 @@
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Settings } from "@service/settings";
+import { afterAll, expect, test } from "vitest";
+import { mailTransport } from "./mail";
+
+const folder = mkdtempSync(join(tmpdir(), "mail-"));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+const decoded = (text: string) => Buffer.from(text, "base64").toString();
+
+test.each([
+  ["a short one", "Regen.\nDraußen.", "8bit"],
+  ["a paragraph longer than a line of mail", `${"Über den Fluss. ".repeat(80)}\nhttp://link`, "base64"],
+  ["a dot alone in its line", "Wait\n.\nhttp://link", "base64"],
+])("every word of a mail arrives: %s", async (_, text, encoding) => {
+  const file = join(folder, "mail");
+  const settings = { mailCommand: `tee ${file}`, mailFrom: "us@example.org" } as Settings;
+  const subject = "Weiße Fassung für die ganze Mannschaft – bitte heute noch lesen";
+  await mailTransport(settings)({ to: "mara@example.com", subject, text });
+
+  const message = readFileSync(file, "utf8");
+  const [head = "", ...body] = message.split("\n\n");
+  expect(Math.max(...message.split("\n").map((line) => line.length))).toBeLessThan(80);
+  const words = /^Subject: (.*(?:\n .*)*)/m.exec(head)![1]!.matchAll(/=\?UTF-8\?B\?(.*?)\?=/g);
+  expect(Array.from(words, ([, word = ""]) => decoded(word)).join("")).toBe(subject);
+  expect(head).toContain(`Content-Transfer-Encoding: ${encoding}`);
+  const sent = body.join("\n\n");
+  expect((encoding === "8bit" ? sent : decoded(sent)).trimEnd()).toBe(text);
+});
