@@ -267,6 +267,8 @@ test.each([
   ["removed", "offline"],
   ["removed", "in a tab that was closed"],
   ["removed", "until it was stored"],
+  ["left without the script", "offline"],
+  ["left without the script", "in a tab that was closed"],
 ])("who is %s while writing %s keeps the unsent words", async (change, where) => {
   const draft = await newDraft();
   await ada.share(draft, bob);
@@ -284,6 +286,9 @@ test.each([
   if (change === "lowered") {
     await choose(owner, "Role of Bob", "Read only");
     await owner.getByRole("combobox", { name: "Role of Bob" }).getByText("Read only").waitFor();
+  } else if (change === "left without the script") {
+    const { "script-id": script } = await ada.client.ask([":drafts", draft]);
+    await ada.client.mutate(":scripts/delete", { "script-id": script });
   } else {
     await revoke(owner, "Bob");
     await button(owner, "OK").click();
@@ -299,5 +304,5 @@ test.each([
   await page.waitForURL((url) => url.pathname.startsWith("/drafts/") && !url.pathname.endsWith(draft));
   await sees(page, "Lower sent unsent");
   await saved(page.url().split("/").at(-1)!, bob).toEqual(["Lower sent unsent"]);
-  await saved(draft).toEqual(["Upper", "Lower sent"]);
+  if (change !== "left without the script") await saved(draft).toEqual(["Upper", "Lower sent"]);
 });

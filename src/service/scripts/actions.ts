@@ -1,5 +1,7 @@
 import { dict, entries, isKeyword, type Path, removeIn, setIn } from "@model/data";
 import { assistantAccountId } from "@model/product/assistant";
+import { allowedDraft, refuseAccess } from "@service/drafts/editing";
+import type { Draft } from "@service/drafts/records";
 import { notify } from "@service/notifications/notify";
 import {
   type ActionReply,
@@ -10,6 +12,7 @@ import {
 } from "@service/requests/registry";
 import { type Fields, fieldsOf, notFound, Refusal, requiredId } from "@service/requests/request-checks";
 import { collaboratorsOf, scriptFor, scriptsOf } from "@service/sharing/access";
+import { noteLastSeen } from "@service/sharing/unsent-words";
 import { accountsWithScript } from "@service/statuses/audience";
 import { keepImage, sendFile } from "@service/storage/files";
 import { textFieldsOf } from "./new-script";
@@ -122,16 +125,27 @@ serveAction(":scripts/unarchive", (request, params) =>
   ),
 );
 
+/** What a co-writer has written there and not yet sent is still theirs. */
+function noteWriters(request: SignedIn, script: Script, drafts: readonly Draft[]): void {
+  for (const accountId of accountsWithScript(request.store, script))
+    for (const { id } of drafts)
+      if (allowedDraft(request, accountId, id, "author")) noteLastSeen(request, accountId, id);
+}
+
 serveAction(":scripts/delete", (request, params) => {
   const { store, account, presence } = request;
   const id = requiredId(fieldsOf(params), "script-id");
   const { script, role } = scriptFor(store, account.id, id, "readonly");
   if (role !== "owner" && script["created-by"] !== account.id)
     throw new Refusal(422, { "backend.mutations/error": "Only its owner can delete a script." });
-  // Kept, so that support can bring it back.
-  store.put(":scripts", id, { ...script, "deleted-at": new Date() });
-  for (const draft of store.find(":drafts", "script-id", id)) {
-    for (const other of presence.watchers(draft.id)) other.send(":transition", { topic: [":desk"] });
-  }
+  const drafts = store.find(":drafts", "script-id", id);
+  store.transaction(() => {
+    noteWriters(request, script, drafts);
+    // Kept, so that support can bring it back.
+    store.put(":scripts", id, { ...script, "deleted-at": new Date() });
+  });
+  for (const draft of drafts)
+    for (const window of [...presence.watchers(draft.id)])
+      refuseAccess(request, window, draft.id, window.accountId === account.id);
   return {};
 });
