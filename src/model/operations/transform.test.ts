@@ -18,6 +18,7 @@ import { inverseOf } from "./inverse";
 import { withOwnParams } from "./own-params";
 import { splitParagraphOp } from "./paragraph-ops";
 import { shownLetters } from "./simulation/ledger";
+import { dualWorld } from "./simulation/random-duals";
 import type { Holder } from "./simulation/random-edits";
 import { simulateSession } from "./simulation/session";
 import { type OperationList, squashOpLists } from "./squash";
@@ -290,6 +291,65 @@ test("two who make a dual dialogue of a speech at once make one", () => {
   expect(shown(crossed(speeches, making, local))).toBe("a|NORA/XLate.Again.\n    (low)/IVO/Twice.|g");
 });
 
+test("an alternate of a line goes to the dual dialogue that a co-writer makes of it, new or written in", () => {
+  const path = childOrder("c", ":alts");
+  const alternate: Paragraph = { id: "x", kind: ":dialogue", content: { t: "Early." } };
+  const adding: OperationList = [[":insert-paragraphs-after", { path, paragraphs: [alternate] }]];
+  const typing: OperationList = [[":change-content", { "paragraph-id": "x", change: [{ p: 0, i: "Too " }] }]];
+  const having = applyDocumentOperations(speeches, adding);
+  const exchange = exactOperations(
+    having,
+    exchangeDualOps(place, orderParagraphs(having).slice(1, 6), [dual]),
+  );
+  for (const served of [
+    crossed(speeches, making, adding),
+    crossed(speeches, adding, making),
+    crossed(having, exchange, typing),
+    crossed(having, typing, exchange),
+  ]) {
+    expect(shown(served)).toBe("a|NORA/Late.Again.\n    (low)/IVO/Twice.|g");
+    expect(paragraphById(served, dual.id)?.alts).toEqual(["x"]);
+    expect(paragraphById(served, "x")?.content?.t).toMatch(/Early/);
+  }
+});
+
+/** The edits, then a dual dialogue of the speech that begins with this cue. */
+function dualFrom(start: Holder, edits: string, cue: string): ReturnType<typeof edited> {
+  const [state, before] = edits ? edited(start, edits) : [start, []];
+  const ids = orderIds(state);
+  const [own, old] = makeDualDialogue(orderParagraphs(state).slice(ids.indexOf(cue)))!;
+  const above = ids[ids.indexOf(cue) - 1] ?? null;
+  const exchange = exactOperations(
+    state,
+    exchangeDualOps({ path: mainOrder, "after-paragraph-id": above }, old, [own]),
+  );
+  return [applyDocumentOperations(state, exchange), [...before, ...exchange]];
+}
+
+test.each<[string, ReturnType<typeof edited>, string, string]>([
+  [
+    "deletes a line of it and undoes that",
+    undoneRemoval(speeches, "type c 0 X", "c d"),
+    "a|NORA|XLate.Again.|(low)|IVO|Twice.|g",
+    "a|NORA|XLate.Again.|(low)|IVO|Twice.|g",
+  ],
+  [
+    "makes another one of its second half",
+    dualFrom(speeches, "type f 6 X", "e"),
+    "a|NORA|Late.Again.|(low)|IVO/Twice.X//|g",
+    "a|NORA/Late.Again.\n    (low)/IVO/Twice.X|g",
+  ],
+  [
+    "joins two of its lines first",
+    dualFrom(speeches, "merge c d, type c 16 X", "b"),
+    "a|NORA/Late.Again.\n(low)X/IVO/Twice.|g",
+    "a|NORA/Late.Again.\n    (low)X/IVO/Twice.|g",
+  ],
+])("each word stays once when one makes a dual dialogue and another %s", (_, [, edits], first, second) => {
+  expect(shown(crossed(speeches, edits, making))).toBe(first);
+  expect(shown(crossed(speeches, making, edits))).toBe(second);
+});
+
 test("a paragraph goes that is merely shortened, changed with many others, or known to be gone", () => {
   const start = scriptOf("a b:one");
   const [gone, removal] = edited(start, "remove b");
@@ -483,6 +543,11 @@ test("typing stays in a note that came back, when the co-writer who removed it t
 test("what was typed into a document that has been replaced is a conflict, never dropped", () => {
   const [{ document }, typing] = edited(scriptOf("a"), "type a 0 X");
   expect(() => transformOpLists([[":start-with", { document }]], typing)).toThrow("replaced");
+});
+
+test("writers who make and break up dual dialogues at once end with one document and all their letters", () => {
+  for (const seed of Array(150).keys())
+    expect(() => simulateSession(seed, dualWorld), `seed ${seed}`).not.toThrow();
 });
 
 test("writers on bad lines end with one document and all their letters", { timeout: 120_000 }, () => {

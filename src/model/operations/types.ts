@@ -28,6 +28,10 @@ export type DualText = {
   readonly "dual-id": ParagraphId;
   readonly "dual-field": Keyword;
   readonly "dual-p": number;
+  /** A merge put other text right behind it, which is not in the copy. */
+  readonly "joined?"?: boolean;
+  /** A merge put the text of this paragraph behind other text, which is not in the copy. */
+  readonly "tail-of"?: ParagraphId;
 };
 
 /** One change of one place in the state. */
@@ -67,6 +71,8 @@ type Common = {
   readonly "imported?"?: boolean;
   /** It is done wherever it applies. A paragraph that a co-writer removes meanwhile doesn't stay for it. */
   readonly "everywhere?"?: boolean;
+  /** Takes back half of an exchange that gives way to another edit. The other half does too. */
+  readonly "revoked?"?: boolean;
   /** The same was done to a copy of the text, in a dual dialogue or in the paragraphs that it fell into. */
   readonly "copied?"?: boolean;
   /** The kind of damage that the operation repairs. */

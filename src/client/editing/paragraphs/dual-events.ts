@@ -70,7 +70,7 @@ function carryAlternates(
   );
   return fresh.flatMap((heir): DocumentOperation[] => {
     const paragraphs = carried.filter((alternate) => alternate["parent-id"] === heir.id);
-    const place = { path: childOrder(heir.id, ":alts"), "after-paragraph-id": null };
+    const place = { path: childOrder(heir.id, ":alts"), "after-paragraph-id": null, "copied?": true };
     return paragraphs.length > 0 ? [[":insert-paragraphs-after", { ...place, paragraphs }]] : [];
   });
 }

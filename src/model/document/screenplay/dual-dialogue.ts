@@ -104,8 +104,11 @@ export function dualStretches(dual: Paragraph, paragraphs: readonly Paragraph[])
   return paragraphs.flatMap(({ id, kind, content = emptyRichText }) => {
     if (isDialoguePart({ kind }) !== (part % 2 === 1)) [part, end] = [part + 1, 0];
     const field = dualFields[part];
-    const p = field ? fieldValue(dual, field).t.indexOf(content.t, end) : -1;
-    if (!field || p < 0) return [];
+    if (!field) return [];
+    const { t } = fieldValue(dual, field);
+    const isIndented = kind === ":parens" && t.startsWith(PARENTHETICAL_INDENT.t, end);
+    const p = t.indexOf(content.t, end + (isIndented ? PARENTHETICAL_INDENT.t.length : 0));
+    if (p < 0) return [];
     end = p + content.t.length + LINE_BREAK.t.length;
     return [{ id, field, p, l: content.t.length }];
   });

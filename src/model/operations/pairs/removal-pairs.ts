@@ -8,7 +8,15 @@ import { applyPathOperation } from "../path-operations";
 import { isInsert } from "../text/text-change";
 import type { DocumentOperation } from "../types";
 import { isArranging, rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
-import { type FieldsOperation, type Insertion, isKind, type Of, orderOf, type Removal } from "./pair-basics";
+import {
+  type FieldsOperation,
+  type Insertion,
+  isKind,
+  type Of,
+  orderOf,
+  type Removal,
+  type Split,
+} from "./pair-basics";
 
 export const removedParagraphs = (operation: DocumentOperation): readonly Paragraph[] => {
   if (operation[0] === ":cards/remove" || operation[0] === ":merge") return [operation[1].paragraph];
@@ -18,7 +26,7 @@ export const removedParagraphs = (operation: DocumentOperation): readonly Paragr
 };
 
 /** The operation with the paragraph as the other one left it, so that undoing a removal brings everything back. */
-export function withChanges<Operation extends Removal | Insertion>(
+export function withChanges<Operation extends Removal | Insertion | Split>(
   operation: Operation,
   id: ParagraphId,
   change: DocumentOperation,
@@ -141,7 +149,7 @@ export const containerOf = (
     ? paragraphs.find(({ id }) => id === path[2])?.id
     : undefined;
 
-const inContainers = <Operation extends Removal | Insertion>(
+const inContainers = <Operation extends Removal | Insertion | Split>(
   operation: Operation,
   containers: readonly (ParagraphId | undefined)[],
   change: DocumentOperation,
@@ -153,11 +161,13 @@ const inContainers = <Operation extends Removal | Insertion>(
 
 /** A container comes back while something happened to what it held. */
 export function insertionAndOther(
-  insertion: Insertion,
+  insertion: Insertion | Split,
   other: DocumentOperation,
 ): TransformedPair | undefined {
-  const containers = ordersOf(other).map((path) => containerOf(path, insertion[1].paragraphs));
-  if (insertion[1]["only-refs?"] || !containers.some(Boolean)) return undefined;
+  const added = isKind(insertion, ":split") ? [insertion[1].paragraph] : insertion[1].paragraphs;
+  const containers = ordersOf(other).map((path) => containerOf(path, added));
+  if ((!isKind(insertion, ":split") && insertion[1]["only-refs?"]) || !containers.some(Boolean))
+    return undefined;
   return [[inContainers(insertion, containers, other)], [other]];
 }
 

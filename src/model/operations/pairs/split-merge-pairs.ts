@@ -277,7 +277,7 @@ function splitAndPlaces(split: Split, arranging: ArrangingOperation): Transforme
 }
 
 export function mergeAndArranging(merge: Merge, arranging: ArrangingOperation): TransformedPair | undefined {
-  const other = mergeAndDualTexts(merge, jointOf(merge)?.at ?? 0, arranging);
+  const other = mergeAndDualTexts(merge, jointOf(merge)?.at, arranging);
   return mergeAndPlaces(merge, other) ?? (other === arranging ? undefined : [[merge], [other]]);
 }
 

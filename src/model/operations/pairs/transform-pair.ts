@@ -4,7 +4,7 @@ import { isInsert } from "../text/text-change";
 import type { TransformOptions } from "../text/transform-text";
 import type { DocumentOperation } from "../types";
 import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
-import { exchangedTwice, writingAndDualTexts } from "./dual-texts";
+import { alternatesAndExchange, exchangeAndOther, writingAndDualTexts } from "./dual-texts";
 import { fieldsAndCut, fieldsAndFields, fieldsAndText } from "./field-pairs";
 import { isContent, isKind, textAndText } from "./pair-basics";
 import { fieldsAndOrder, insertionAndOther, removalAndOther, writingAndRemoval } from "./removal-pairs";
@@ -36,7 +36,7 @@ function eitherOrder(x: DocumentOperation, y: DocumentOperation): TransformedPai
     const result = isMergedText ? undefined : removalAndOther(x, y);
     if (result) return result;
   }
-  if (isKind(x, ":insert-paragraphs-after")) {
+  if (isKind(x, ":insert-paragraphs-after") || isKind(x, ":split")) {
     const result = insertionAndOther(x, y);
     if (result) return result;
   }
@@ -84,7 +84,10 @@ export function transformPair(
   // Dropping the edit would lose its words in silence; after a conflict they are kept in a copy of the draft.
   if (isKind(a, ":start-with") && !isKind(b, ":no-op"))
     throw new InvariantError("The document was replaced", { operation: b });
-  const copied = inEitherRole(writingAndDualTexts, a, b) ?? exchangedTwice(a, b);
+  const copied =
+    inEitherRole((x, y) => writingAndDualTexts(x, y, options), a, b) ??
+    exchangeAndOther(a, b) ??
+    inEitherRole(alternatesAndExchange, a, b);
   if (copied) return copied;
   const restored = restoredTwice(a, b, transformPair);
   if (restored) return restored;

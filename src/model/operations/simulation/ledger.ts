@@ -1,13 +1,17 @@
 import { dict, has, InvariantError, values } from "@model/data";
 import { childOrder, mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
+import { dualFields } from "@model/document/screenplay/dual-dialogue";
 import type { OperationList } from "../squash";
 import { isDelete } from "../text/text-change";
 import type { DocumentOperation, OperationKind } from "../types";
 import type { Holder } from "./random-edits";
 
-const textOf = (paragraph: Paragraph | undefined): string =>
-  (paragraph?.content ?? paragraph?.title)?.t ?? "";
+const textOf = (paragraph: Paragraph | undefined): string => {
+  if (paragraph?.kind !== ":dual") return (paragraph?.content ?? paragraph?.title)?.t ?? "";
+  return dualFields.map((field) => fieldValue(paragraph, field).t).join("");
+};
 
 const shownIds = (state: Holder) => {
   const { notes = [], cards = [] } = state.document;
@@ -21,6 +25,9 @@ export const shownLetters = (state: Holder): string =>
   shownIds(state)
     .map((id) => textOf(paragraphById(state, id)))
     .join("");
+
+/** Without the spaces and line breaks that come with putting texts together. */
+const typedLetters = (state: Holder): string => shownLetters(state).replace(/\s/g, "");
 
 /** Throws unless every paragraph stands in at most one place, and every id in an order has its paragraph. */
 export function checkOrders(state: Holder): void {
@@ -103,7 +110,7 @@ export class Ledger {
   }
 
   note(writer: number, base: number, before: Holder, after: Holder, change: OperationList): Entry {
-    const [seen, now] = [shownLetters(before), shownLetters(after)];
+    const [seen, now] = [typedLetters(before), typedLetters(after)];
     const entry: Entry = {
       number: this.entries.length,
       writer,
@@ -216,7 +223,7 @@ export class Ledger {
   }
 
   check(end: Holder): void {
-    const letters = shownLetters(end);
+    const letters = typedLetters(end);
     for (const letter of letters) {
       const count = countIn(letters, letter);
       if (count > 1 && count > this.mostCopies(letter))

@@ -210,3 +210,11 @@ export function randomStep(
     if (operation && isWanted(operation)) return exactOperations(state, [operation]);
   }
 }
+
+/** What writers have before them, and what they do. */
+export type World = {
+  readonly randomDocument: typeof randomDocument;
+  readonly randomStep: typeof randomStep;
+};
+
+export const plainWorld: World = { randomDocument, randomStep };

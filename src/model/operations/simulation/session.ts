@@ -9,7 +9,7 @@ import { rebaseEnvelope, transformOpLists } from "../transform";
 import type { DocumentOperation } from "../types";
 import { undoStep } from "../undo";
 import { checkOrders, type Entry, Ledger } from "./ledger";
-import { type Holder, isDeletion, newSource, randomDocument, randomStep } from "./random-edits";
+import { type Holder, isDeletion, newSource, plainWorld, type World } from "./random-edits";
 
 /*
  * Writers and a service that follow the editing protocol with the real operations, over lines that delay, lose
@@ -174,7 +174,7 @@ class Writer {
 }
 
 /** Runs one session of a few writers and throws when anything goes wrong. Gives the number of its conflicts. */
-export function simulateSession(seed: number): number {
+export function simulateSession(seed: number, { randomDocument, randomStep }: World = plainWorld): number {
   const [random, source] = [randomOf(seed), newSource()];
   const start = randomDocument(random, source);
   const [service, ledger] = [new Service(start), new Ledger(start)];
@@ -198,7 +198,7 @@ export function simulateSession(seed: number): number {
     if (writer.inFlight) writer.up.push(writer.inFlight);
     else writer.down.push(service.changesSince(writer.base));
   };
-  const isWanted: Parameters<typeof randomStep>[3] = (operation) =>
+  const isWanted: Parameters<World["randomStep"]>[3] = (operation) =>
     manner !== "only adding" || !isDeletion(operation);
 
   for (let turn = 20 + random.below(100); turn > 0; turn--) {

@@ -1,0 +1,122 @@
+import { dictById } from "@model/data";
+import {
+  mainOrder,
+  orderIds,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
+import { fieldValue } from "@model/document/paragraph-text";
+import { emptyRichText, splitRichText } from "@model/document/rich-text";
+import { breakDualDialogue, dualFields, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
+import { exchangeDualOps } from "../dual-ops";
+import { exactOperations } from "../exact-operations";
+import type { Random } from "../random";
+import { deletionOf, insertionOf } from "../text/text-change";
+import type { DocumentOperation } from "../types";
+import { type Holder, randomChange, type Source, type World } from "./random-edits";
+
+const kinds = [":character", ":dialogue", ":character", ":dialogue", ":parens", ":action"] as const;
+
+function randomDocument(random: Random, source: Source): Holder {
+  const all = Array.from(
+    { length: 2 + random.below(5) },
+    (_, k): Paragraph => ({
+      id: source.newId(),
+      kind: random.once(4) ? random.pick(kinds) : kinds[k % 4]!,
+      content: { t: source.newLetters(random.below(4)) },
+    }),
+  );
+  return { document: { paragraphs: dictById(all), "paragraph-order": all.map(({ id }) => id) } };
+}
+
+function exchange(
+  state: Holder,
+  source: Source,
+  old: readonly Paragraph[],
+  fresh: readonly Paragraph[],
+): readonly DocumentOperation[] {
+  const ids = orderIds(state);
+  const place = { path: mainOrder, "after-paragraph-id": ids[ids.indexOf(old[0]!.id) - 1] ?? null };
+  const paragraphs = fresh.map((each) =>
+    paragraphById(state, each.id) ? { ...each, id: source.newId() } : each,
+  );
+  return exchangeDualOps(place, old, paragraphs);
+}
+
+function randomOperations(random: Random, state: Holder, source: Source): readonly DocumentOperation[] {
+  const path = mainOrder;
+  const ids = orderIds(state);
+  const at = random.below(ids.length);
+  const paragraph = paragraphById(state, ids[at]);
+  const newParagraph = (content = emptyRichText): Paragraph => ({
+    id: source.newId(),
+    kind: random.pick(kinds),
+    content,
+  });
+  const choice = random.below(20);
+  if (choice < 1 || !paragraph) {
+    const place = random.below(ids.length + 1);
+    const paragraphs = [newParagraph({ t: source.newLetters(random.below(3)) })];
+    return [[":insert-paragraphs-after", { path, "after-paragraph-id": ids[place - 1] ?? null, paragraphs }]];
+  }
+  const { id } = paragraph;
+  const isDual = paragraph.kind === ":dual";
+  if (choice < 2) {
+    const paragraphs = ids.slice(at, at + 1 + random.below(3)).map((each) => paragraphById(state, each)!);
+    return [[":remove-paragraphs-after", { path, "after-paragraph-id": ids[at - 1] ?? null, paragraphs }]];
+  }
+  if (choice < 3) {
+    const block = ids.slice(at, at + 1 + random.below(3));
+    const left = ids.filter((each) => !block.includes(each));
+    const to = left[random.below(left.length + 1) - 1] ?? null;
+    return [
+      [
+        ":paragraphs/move",
+        {
+          "paragraph-ids": block,
+          "from-path": path,
+          "from-id": ids[at - 1] ?? null,
+          "to-path": path,
+          "to-id": to,
+        },
+      ],
+    ];
+  }
+  if (choice < 9) {
+    if (isDual) return exchange(state, source, [paragraph], breakDualDialogue(paragraph));
+    const made = makeDualDialogue(orderParagraphs(state).slice(at));
+    return made ? exchange(state, source, made[1], [made[0]]) : [];
+  }
+  const content = paragraph.content ?? emptyRichText;
+  if (choice < 11 && !isDual) {
+    const cut = random.below(content.t.length + 1);
+    const tail = { ...newParagraph(splitRichText(content, cut)[1]), kind: paragraph.kind };
+    return [
+      [
+        ":split",
+        { "paragraph-id": id, "order-path": path, paragraph: tail, deletion: deletionOf(content, cut) },
+      ],
+    ];
+  }
+  const previous = paragraphById(state, ids[at - 1]);
+  if (choice < 13 && !isDual && previous && previous.kind !== ":dual") {
+    const insertion = insertionOf(content, previous.content?.t.length ?? 0);
+    return [[":merge", { "base-id": previous.id, "order-path": path, paragraph, insertion }]];
+  }
+  const field = isDual ? random.pick(dualFields) : ":content";
+  const change = randomChange(random, fieldValue(paragraph, field), source);
+  return [[":change-content", { "paragraph-id": id, field, change }]];
+}
+
+/** Speeches that writers put side by side and one after the other again while they write in them. */
+export const dualWorld: World = {
+  randomDocument,
+  randomStep(random, state, source, isWanted = () => true) {
+    for (;;) {
+      const operations = randomOperations(random, state, source);
+      if (operations.length > 0 && (operations.length > 1 || isWanted(operations[0]!)))
+        return exactOperations(state, operations);
+    }
+  },
+};
