@@ -1,6 +1,8 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import { lookup } from "@model/data";
 import type { Document } from "@model/document/paragraph";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { newScript, signedUp } from "./test-client";
 import { serviceProcess } from "./test-process";
 import { TestWriter } from "./test-writer";
@@ -63,4 +65,22 @@ test("the last letters still arrive after the application was killed, and a new 
   const stored = (await client.ask([":drafts", draft]))["document"] as Document;
   expect(lookup(stored.paragraphs, id)?.content?.t).toBe("!");
   client.close();
+}, 60_000);
+
+test("work in the background that fails ends the service for nobody", async () => {
+  const failing = `
+    import { existsSync, writeFileSync } from "node:fs";
+    let round = 0;
+    const timer = setInterval(() => {
+      if (!existsSync(process.env.DATA_DIR + "/address")) return;
+      writeFileSync(process.env.DATA_DIR + "/round", String(++round));
+      if (round === 1) Promise.reject(new Error("Expected here"));
+      else clearInterval(timer);
+    }, 200);`;
+  vi.stubEnv("NODE_OPTIONS", `--import=data:text/javascript,${encodeURIComponent(failing)}`);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const service = await serviceProcess();
+  onTestFinished(service.close);
+  await expect.poll(() => readFileSync(join(service.dataDir, "round"), "utf8")).toBe("2");
+  expect((await fetch(`${service.url}/hello`)).status).toBe(200);
 }, 60_000);

@@ -1,5 +1,6 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { log } from "./log";
 import { mailFolder } from "./outside/mail";
 import { SettingsError, settingsFrom } from "./settings";
 import { type RunningService, startService } from "./start";
@@ -20,6 +21,9 @@ function explain(error: unknown): string {
   if (code === "EACCES") return `This account may not listen on port ${port} or write to the data folder.`;
   return error instanceof Error ? (error.stack ?? error.message) : String(error);
 }
+
+// Otherwise Node.js would end the service for everybody, as when an export fails on a full disk and can't note that.
+process.on("unhandledRejection", (error) => log.error("Work in the background has failed", error));
 
 let service: RunningService;
 try {
