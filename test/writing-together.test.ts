@@ -70,3 +70,40 @@ test("words that were unsent when the login ended are there after the next one",
   await page.goto(`/drafts/${draft}`);
   await sees(page, "Start unsent");
 });
+
+test("two tabs of one writer stay in the draft, and a disk that a third keeps busy stops neither", async () => {
+  const draft = await ada.newDraft([
+    [":general", "Upper"],
+    [":general", "Lower"],
+  ]);
+  const first = await ada.open(`/drafts/${draft}`);
+  await typeAtEndOf(first, "Upper", " one");
+  const second = await first.context().newPage();
+  await second.goto(`/drafts/${draft}`);
+  await typeAtEndOf(second, "Lower", " two");
+  const third = await first.context().newPage();
+  await third.goto("/desk");
+  await third.evaluate(
+    () =>
+      new Promise<void>((resolve) => {
+        indexedDB.open("KestraneProDB").onsuccess = ({ target }) => {
+          // Safe: the request's own event.
+          const database = (target as IDBOpenDBRequest).result;
+          const store = database.transaction(["wip", "ops-buffers"], "readwrite").objectStore("wip");
+          const goOn = () => {
+            store.get("none").onsuccess = goOn;
+            resolve();
+          };
+          goOn();
+        };
+      }),
+  );
+  await second.reload();
+  await sees(second, "Looking for unsent changes");
+  await first.keyboard.type(" three");
+  await third.close();
+  await typeAtEndOf(second, "Lower two", " four");
+  await first.keyboard.type(" five");
+  await saved(draft).toEqual(["Upper one three five", "Lower two four"]);
+  await Promise.all([sees(first, "Lower two four"), sees(second, "Upper one three five")]);
+});

@@ -209,6 +209,7 @@ test("when two windows lose the line, the one that has to leave loses nothing", 
   type(window, "aa");
   type(leader, "bb");
   leader.disconnect();
+  window.disconnect();
   await window.until(() => window.state.topic?.[0] === ":desk");
   await leader.stored();
   leader.reconnect();

@@ -73,7 +73,7 @@ declare module "@client/core/loop/events" {
     ":db.wip/disk-idle": { readonly topic: Topic };
     ":db.wip/locked": { readonly topic: Topic; readonly then: AppEvent };
     /** Another window has stored work of this draft. */
-    ":db.wip/lock-busy": { readonly topic: Topic };
+    ":db.wip/lock-busy": { readonly topic: Topic; readonly tries?: number };
     /** Another window has taken over the stored work while this one slept. */
     ":db.wip/lock-lost": { readonly topic: Topic };
     ":db.wip/unlock": { readonly topic: Topic };
@@ -158,12 +158,20 @@ handle(":db.wip/unlock", ({ state }, { topic }) =>
     : { "draft-lock/release": { "draft-id": draftIdOf(topic) } },
 );
 
-handle(":db.wip/lock-busy", ({ state }, { topic }) => {
+/** About three seconds; after five the lock is taken by force. */
+const MOST_TRIES = 7;
+
+handle(":db.wip/lock-busy", ({ state }, { topic, tries = 1 }) => {
   const { edit } = state;
+  if (!equal(topic, state.topic) || edit?.wip?.lock !== ":waiting") return;
   // With a line the other window needs its record only until the service has all, and may be the one typed in.
-  if (!isChannelConnected(state)) return { "broadcast/message": { message: [":force-desk", { topic }] } };
-  if (!equal(topic, state.topic) || !edit?.["opened?"] || edit.wip?.lock !== ":waiting") return;
-  return { "apply-ops": setWip({ lock: null }), "draft-lock/release": { "draft-id": draftIdOf(topic) } };
+  if (edit["opened?"] && isChannelConnected(state))
+    return { "apply-ops": setWip({ lock: null }), "draft-lock/release": { "draft-id": draftIdOf(topic) } };
+  // Neither true nor false before the first attempt to connect has ended.
+  const hasLostLine = getIn(state, [":env-info", ":channel", ":connected?"]) === false;
+  return hasLostLine || tries > MOST_TRIES
+    ? { "broadcast/message": { message: [":force-desk", { topic }] } }
+    : undefined;
 });
 
 handle(":db.wip/lock-lost", ({ state }, { topic }) => {

@@ -22,7 +22,7 @@ import { onTopic, topic } from "@client/core/routes/topics";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
 import "@client/core/routes/transition";
-import { openWindowChannel } from "@client/core/channels/window-channel";
+import { mayStayInDraft, openWindowChannel } from "@client/core/channels/window-channel";
 import { type Dict, getIn, lookup, type Path } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
 import "@features/drafts/client";
@@ -51,12 +51,17 @@ effect("http", (requests, system) => {
 /** Of the browser's locks, what drafts use: waiting in turn, and giving up. */
 function lockManager() {
   const last = new Map<string, Promise<unknown>>();
+  const held = new Set<string>();
   return (closed: Promise<void>) =>
     ({
+      query: async () => ({ held: Array.from(held, (name) => ({ name })) }),
       request(name: string, { signal }: LockOptions, hold: () => Promise<void> | undefined) {
-        const turn = (last.get(name) ?? Promise.resolve()).then(() =>
-          signal?.aborted ? undefined : Promise.race([hold(), closed]),
-        );
+        const turn = (last.get(name) ?? Promise.resolve()).then(async () => {
+          if (signal?.aborted) return;
+          held.add(name);
+          await Promise.race([hold(), closed]);
+          held.delete(name);
+        });
         last.set(name, turn);
         return turn;
       },
@@ -167,7 +172,7 @@ export class TestWindow {
           tabId: randomUUID(),
           openChannel: (id) => this.channels[this.channels.push(new BroadcastChannel(name + id)) - 1]!,
           dispatch: put,
-          goToDesk: () => this.leave(),
+          goToDesk: () => mayStayInDraft(this.state) || this.leave(),
         }),
       },
     });

@@ -20,7 +20,7 @@ declare module "@client/core/loop/events" {
     ":sync/take-record": OfTopic;
     /** No other window shows the draft, so its record can go. */
     ":sync/record-held": OfTopic;
-    ":sync/record-in-use": OfTopic;
+    ":sync/record-in-use": OfTopic & { readonly tries?: number };
   }
 }
 
@@ -74,7 +74,8 @@ handle(":sync/record-held", ({ state }, { topic }) => ({
   dispatch: [event(":sync/send-left-work", { topic })],
 }));
 
-handle(":sync/record-in-use", (_, { topic }) => ({
-  db: [unlockRequest(topic)],
-  dispatch: [event(":sync/send-left-work", { topic })],
-}));
+handle(":sync/record-in-use", (_, { topic, tries = 1 }) =>
+  tries === 1
+    ? { db: [unlockRequest(topic)], dispatch: [event(":sync/send-left-work", { topic })] }
+    : undefined,
+);

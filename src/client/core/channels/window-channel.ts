@@ -1,10 +1,12 @@
-import { type Keyword, print } from "@model/data";
+import { getIn, type Keyword, print } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { log } from "../errors/log";
 import { component, kept } from "../loop/components";
 import { effect } from "../loop/effects";
 import { type AppEvent, event } from "../loop/events";
 import type { Topic } from "../routes/topics";
+import { isChannelConnected } from "../state/accessors";
+import type { State } from "../state/state";
 import { leaveField } from "../window/leaving";
 
 const NAMESPACE = "editor.system.broadcast-channel";
@@ -128,8 +130,12 @@ export function openWindowChannel({ tabId, openChannel, dispatch, goToDesk }: Pl
   };
 }
 
+/** With a line and without a record that another window waits for, a window may stay. */
+export const mayStayInDraft = (state: State): boolean =>
+  isChannelConnected(state) && getIn(state, [":edit", ":wip", ":lock"]) !== ":held";
+
 component(":broadcast-channel", {
-  uses: [":main-events"],
+  uses: [":main-events", ":app-state"],
   start(parts, { window, newId }) {
     const { put } = parts[":main-events"];
     return openWindowChannel({
@@ -137,6 +143,7 @@ component(":broadcast-channel", {
       openChannel: window.BroadcastChannel && ((name) => new window.BroadcastChannel(name)),
       dispatch: put,
       goToDesk: () => {
+        if (mayStayInDraft(parts[":app-state"].value)) return;
         leaveField(window);
         put(event(":transition", { topic: [":desk"] }));
       },

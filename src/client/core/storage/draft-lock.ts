@@ -1,4 +1,5 @@
 import type { DraftId } from "@model/document/paragraph";
+import { withEntry } from "../channels/backend-request";
 import { component, kept } from "../loop/components";
 import { effect } from "../loop/effects";
 import type { AppEvent } from "../loop/events";
@@ -10,10 +11,10 @@ import type { AppEvent } from "../loop/events";
  */
 interface DraftLocks {
   /**
-   * Calls `held` when this window has the lock, `busy` before that when another one keeps it, and `lost` when
-   * another one took it by force.
+   * Calls `held` when this window has the lock, `busy` again and again before that while another one keeps it, and
+   * `lost` when another one took it by force.
    */
-  take(draftId: DraftId, held: () => void, lost?: () => void, busy?: () => void): void;
+  take(draftId: DraftId, held: () => void, lost?: () => void, busy?: (tries: number) => void): void;
   release(draftId: DraftId): void;
   /** Without them nobody can tell whether another window shows a draft. */
   readonly areExclusive: boolean;
@@ -31,6 +32,7 @@ declare module "../loop/effects" {
       readonly "draft-id": DraftId;
       readonly then: AppEvent;
       readonly "on-lost"?: AppEvent;
+      /** Comes again and again, and counts itself in `tries`. */
       readonly "on-busy"?: AppEvent;
       /** Where the browser offers no locks, the draft counts as busy. */
       readonly "exclusive?"?: boolean;
@@ -43,6 +45,8 @@ declare module "../loop/effects" {
 const PATIENCE = 5000;
 /** A window that only looks for stored work lets go before this. */
 const BRIEFLY = 400;
+
+const nameOf = (draftId: DraftId) => `draft/${draftId}`;
 
 export function openDraftLocks(locks: LockManager | undefined, patience = PATIENCE): DraftLocks {
   const releases = new Map<DraftId, () => void>();
@@ -74,7 +78,7 @@ export function openDraftLocks(locks: LockManager | undefined, patience = PATIEN
       releases.set(draftId, giveUp);
 
       const request = (options: LockOptions) =>
-        locks.request(`draft/${draftId}`, options, () => {
+        locks.request(nameOf(draftId), options, () => {
           if (isGivenUp) return;
           isHeld = true;
           holding.add(draftId);
@@ -84,7 +88,14 @@ export function openDraftLocks(locks: LockManager | undefined, patience = PATIEN
           });
         });
       const timer = setTimeout(() => waiting.abort(), patience);
-      setTimeout(() => isHeld || isGivenUp || busy?.(), BRIEFLY);
+      // On a busy machine a lock that nobody holds may take longer as well.
+      const watch = async (tries: number): Promise<void> => {
+        const { held: all = [] } = isHeld || isGivenUp ? {} : await locks.query();
+        if (isHeld || isGivenUp) return;
+        if (all.some(({ name }) => name === nameOf(draftId))) busy?.(tries);
+        setTimeout(watch, BRIEFLY, tries + 1);
+      };
+      if (busy) setTimeout(watch, BRIEFLY, 1);
       request({ signal: waiting.signal })
         .catch(() => {
           // Refused, stolen or out of patience; only the last asks for more.
@@ -118,7 +129,7 @@ effect("draft-lock/take", (value, system) => {
     value["draft-id"],
     () => system.dispatch(value.then),
     () => lost && system.dispatch(lost),
-    () => busy && system.dispatch(busy),
+    (tries) => busy && system.dispatch(withEntry(busy, ":tries", tries)),
   );
 });
 effect("draft-lock/release", (value, system) => system[":draft-locks"].release(value["draft-id"]));
