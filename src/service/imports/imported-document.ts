@@ -24,6 +24,7 @@ import { normaliseRichText, type RichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { breakDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { hasSoundSettings, isServiceField, isSoundParagraph } from "@model/document/sound-document";
+import { withPaddedNumbers } from "@model/files/import/padded-numbers";
 import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
 import type { FlavourId } from "@model/product/build";
 import { firstDocument } from "@service/drafts/first-document";
@@ -113,8 +114,9 @@ function notesOf(unprinted: readonly string[], kind: Keyword, accountId: string)
 
 export type Importer = { readonly flavour: FlavourId; readonly accountId: string; readonly title: string };
 
-export function documentOf(file: ReadFile, { flavour, accountId, title }: Importer): Document {
+export function documentOf(given: ReadFile, { flavour, accountId, title }: Importer): Document {
   const isDocument = flavour === "plumetta";
+  const file = isDocument ? given : { ...given, ...withPaddedNumbers(given) };
   const { beats = [], footnotes = [], unprinted = [] } = file;
   const hasWords = file.paragraphs.some(
     (each) => each.kind === ":image" || textFields.some((field) => each[field]?.t.trim()),
