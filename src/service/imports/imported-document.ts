@@ -17,7 +17,7 @@ import {
 } from "@model/data";
 import { screenplayElementTable } from "@model/document/element-kinds";
 import { MOST_INDENT } from "@model/document/keys/paragraph-keys";
-import { newParagraph } from "@model/document/new-paragraph";
+import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import { allOrderPaths } from "@model/document/orders";
 import { type Document, orderIds, type Paragraph } from "@model/document/paragraph";
 import { normaliseRichText, type RichText } from "@model/document/rich-text";
@@ -98,18 +98,39 @@ function proseOf({ paragraphs, fields, info, ...file }: ReadFile, title: string)
 
 const idsOf = (paragraphs: readonly Paragraph[]) => paragraphs.map(({ id }) => id);
 
-/** The stash item and its paragraphs; nothing without words. */
-function notesOf(unprinted: readonly string[], kind: Keyword, accountId: string): Paragraph[] {
-  const lines = unprinted.flatMap((text) => text.split("\n")).filter((line) => line.trim());
-  const notes = lines.map((line) => newParagraph(kind, { content: { t: line.trim() } }));
-  const item = newParagraph(":stash-item", {
-    "stash-title": "Notes from the import",
-    "paragraph-order": idsOf(notes),
+const stashItem = (paragraphs: readonly Paragraph[], accountId: string, fields: NewFields): Paragraph =>
+  newParagraph(":stash-item", {
+    "paragraph-order": idsOf(paragraphs),
     "stashed-at": new Date(),
     "stashed-by": accountId,
     "beat-ids": setOf(),
+    ...fields,
   });
-  return notes.length > 0 ? [item, ...notes] : [];
+
+type Stash = { readonly items: readonly Paragraph[]; readonly paragraphs: readonly Paragraph[] };
+
+/** The words that the file holds and doesn't print, as one item; nothing without any. */
+function notesOf(unprinted: readonly string[], kind: Keyword, accountId: string): Stash {
+  const lines = unprinted.flatMap((text) => text.split("\n")).filter((line) => line.trim());
+  const notes = lines.map((line) => newParagraph(kind, { content: { t: line.trim() } }));
+  const item = stashItem(notes, accountId, { "stash-title": "Notes from the import" });
+  return notes.length > 0 ? { items: [item], paragraphs: notes } : { items: [], paragraphs: [] };
+}
+
+/** Cut scenes lie in the stash as if they had been omitted here, each linked with the heading in its place. */
+function withOmittedScenes({ paragraphs, omitted }: ReadFile, accountId: string) {
+  const items = new Map(
+    Array.from(omitted ?? [], ([id, scene]) => {
+      const item = stashItem(scene, accountId, { "omitted?": true, "placeholder-id": id });
+      const links = { "omitted?": true, "omitted-scene-id": scene[0]!.id, "placeholder-for-stash": item.id };
+      return [id, { item, links }] as const;
+    }),
+  );
+  return {
+    script: paragraphs.map((each) => ({ ...each, ...items.get(each.id)?.links })),
+    items: Array.from(items.values(), ({ item }) => item),
+    paragraphs: [...(omitted?.values() ?? [])].flat(),
+  };
 }
 
 export type Importer = { readonly flavour: FlavourId; readonly accountId: string; readonly title: string };
@@ -118,22 +139,28 @@ export function documentOf(given: ReadFile, { flavour, accountId, title }: Impor
   const isDocument = flavour === "plumetta";
   const file = isDocument ? given : { ...given, ...withPaddedNumbers(given) };
   const { beats = [], footnotes = [], unprinted = [] } = file;
+  const cut = withOmittedScenes(file, accountId);
+  const cutWords = isDocument ? cut.paragraphs.map(({ content }) => content?.t ?? "") : [];
   const hasWords = file.paragraphs.some(
     (each) => each.kind === ":image" || textFields.some((field) => each[field]?.t.trim()),
   );
-  const notes = notesOf(unprinted, isDocument ? ":general" : ":action", accountId);
-  if (!hasWords && notes.length + beats.length === 0 && !file.fields?.title)
+  const notes = notesOf([...unprinted, ...cutWords], isDocument ? ":general" : ":action", accountId);
+  if (!hasWords && notes.items.length + beats.length === 0 && !file.fields?.title)
     throw new UnreadableFile("it has no text");
-  const script = file.paragraphs.length > 0 ? file.paragraphs : [newParagraph(":scene")];
+  const script = cut.script.length > 0 ? cut.script : [newParagraph(":scene")];
   const main = isDocument ? proseOf(file, file.fields?.title || title) : script;
+  const stash = isDocument ? [notes] : [notes, cut];
   const empty = firstDocument(flavour);
   const hasActs = main.some(({ kind }) => kind === ":start-act" || kind === ":end-act");
   return {
     ...empty,
-    paragraphs: dictById([...main, ...beats, ...footnotes, ...notes]),
+    paragraphs: dictById([
+      ...[...main, ...beats, ...footnotes],
+      ...stash.flatMap(({ items, paragraphs }) => [...items, ...paragraphs]),
+    ]),
     "paragraph-order": idsOf(main),
     footnotes: idsOf(footnotes),
-    stash: idsOf(notes.slice(0, 1)),
+    stash: stash.flatMap(({ items }) => idsOf(items)),
     outline: { ...empty.outline, beats: idsOf(beats) },
     ...(!isDocument && file["custom-elements"] && { "custom-elements": file["custom-elements"] }),
     format: { ...empty.format, ...(!isDocument && file.format), ...(hasActs && { template: ":tv" }) },

@@ -1,8 +1,13 @@
 import { dict, lookup } from "@model/data";
 import type { ElementFormat } from "@model/document/element-kinds";
+import { orderParagraphs } from "@model/document/paragraph";
+import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { documentOf, line, shown } from "@model/files/test-script";
+import { applyDocumentOperations } from "@model/operations/document-operations";
+import { omitScene, unOmitScene } from "@model/production/numbers";
 import { expect, test } from "vitest";
+import { documentOf as importedDocument } from "./imported-document";
 import { readAnyFile, textOfBytes } from "./read-any-file";
 
 const latin = (text: string) => Buffer.from(text, "latin1");
@@ -31,4 +36,17 @@ test("a kind of the writer's own comes back from FDX with its name and look", as
   const [song] = file.paragraphs;
   expect(lookup(file["custom-elements"], song!.kind)).toMatchObject(look);
   expect(song).toMatchObject({ content: { t: "La la" } });
+});
+
+test("an omitted scene goes through FDX with its number, and can be brought back", async () => {
+  const heading = line(":scene", "INT. ATTIC", { "scene-number": parseNumberText("7") });
+  const document = documentOf([heading, line(":action", "Dust."), line(":scene", "INT. HALL")]);
+  const { operations } = omitScene({ document }, heading.id, [":document", ":paragraph-order"], new Date())!;
+  const omitted = applyDocumentOperations({ document }, operations).document;
+  const file = await readAnyFile("a.fdx", Buffer.from(fdxXml(omitted, {})), false);
+  const read = importedDocument(file, { flavour: "kestranepro", accountId: "ann", title: "" });
+  expect(shown(orderParagraphs({ document: read }))).toEqual(["scene 7: OMITTED", "scene: INT. HALL"]);
+  const { effects } = unOmitScene({ document: read }, read.stash![0]!)!;
+  const back = applyDocumentOperations({ document: read }, effects["document-ops"]);
+  expect(shown(orderParagraphs(back))).toEqual(["scene 7: INT. ATTIC", "action: Dust.", "scene: INT. HALL"]);
 });

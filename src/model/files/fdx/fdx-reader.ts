@@ -5,7 +5,13 @@ import type { Alignment, ElementFormat } from "@model/document/element-kinds";
 import type { HeaderOrFooter, TemplateText } from "@model/document/lines/headers-footers";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
-import { emptyRichText, joinRichTexts, type Marks, type RichText } from "@model/document/rich-text";
+import {
+  emptyRichText,
+  joinRichTexts,
+  type Marks,
+  type ParagraphId,
+  type RichText,
+} from "@model/document/rich-text";
 import { makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { paragraphPerLine, type ReadFile } from "../import/read-file";
@@ -170,7 +176,8 @@ const nestedWords = (node: XmlElement): string[] => [
 
 function unprintedWords(paragraph: XmlElement): string[] {
   const speeches = childrenOf(childAt(paragraph, "DualDialogue"), "Paragraph");
-  const others = childrenOf(paragraph).filter(({ name }) => name !== "Text" && name !== "DualDialogue");
+  const read = ["Text", "DualDialogue", "OmittedScene"];
+  const others = childrenOf(paragraph).filter(({ name }) => !read.includes(name));
   return [...others.flatMap(nestedWords), ...speeches.flatMap(unprintedWords)];
 }
 
@@ -250,9 +257,21 @@ export function readFdx(root: XmlElement): ReadFile {
   const nodes = childrenOf(childAt(root, "Content"), "Paragraph");
   const kinds = kindsOf(root, new Set(nodes.map(typeOf)));
   const { fields, info } = readTitlePage(titleLines(root));
+  const omitted = new Map<ParagraphId, readonly Paragraph[]>();
+  const paragraphs = nodes.flatMap((node) => {
+    const read = paragraphsOf(node, kinds);
+    const scene = childrenOf(childAt(node, "OmittedScene"), "Paragraph");
+    if (scene.length > 0)
+      omitted.set(
+        read[0]!.id,
+        scene.flatMap((each) => paragraphsOf(each, kinds)),
+      );
+    return read;
+  });
   const isBeat = (item: XmlElement) => attributeOf(item, "Type") === "Beat";
   return {
-    paragraphs: nodes.flatMap((node) => paragraphsOf(node, kinds)),
+    paragraphs,
+    omitted,
     fields,
     info: { ...info, ...pageSettings(childAt(root, "HeaderAndFooter")) },
     format: { page: pageOf(childAt(root, "PageLayout")), elements: dict(kinds.formats) },

@@ -6,7 +6,7 @@ import {
   upperCaseKinds,
 } from "@model/document/document-format";
 import type { ElementFormat } from "@model/document/element-kinds";
-import { type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { childOrder, type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { emptyRichText, type Marks, markSegments, type RichText } from "@model/document/rich-text";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { beatOrder, inboxOrder } from "@model/outline/outline";
@@ -80,7 +80,11 @@ function dualParagraph(dual: Paragraph): XmlElement {
   return element("Paragraph", { id: dual["final-draft-id"] }, element("DualDialogue", {}, speeches));
 }
 
-function contentParagraphs(paragraph: Paragraph, format: DocumentFormat): XmlElement[] {
+function contentParagraphs(
+  paragraph: Paragraph,
+  format: DocumentFormat,
+  omittedScene: readonly Paragraph[] = [],
+): XmlElement[] {
   const { kind, "scene-number": number, "right-content": right } = paragraph;
   if (kind === ":dual") return [dualParagraph(paragraph)];
   const own = paragraphFormat(format, paragraph);
@@ -92,7 +96,13 @@ function contentParagraphs(paragraph: Paragraph, format: DocumentFormat): XmlEle
     Type,
     id: paragraph["final-draft-id"],
   };
-  const first = element("Paragraph", attributes, runs(paragraph.content));
+  const omitted = omittedScene.flatMap((each) => contentParagraphs(each, format));
+  const first = element(
+    "Paragraph",
+    attributes,
+    runs(paragraph.content),
+    omitted.length > 0 && element("OmittedScene", {}, omitted),
+  );
   return right?.t ? [first, element("Paragraph", { Type }, runs(right))] : [first];
 }
 
@@ -177,7 +187,10 @@ function fdxDocument(document: Document, script: PrintFacts["script"]): XmlEleme
   const state = { document, "env-info": { app: "kestranepro" } };
   const format = effectiveFormat(state);
   const beats = orderParagraphs(state, null, [...beatOrder(state), ...inboxOrder(state)]);
-  const content = orderParagraphs(state).flatMap((paragraph) => contentParagraphs(paragraph, format));
+  const content = orderParagraphs(state).flatMap((paragraph) => {
+    const item = paragraph["placeholder-for-stash"];
+    return contentParagraphs(paragraph, format, item && orderParagraphs(state, childOrder(item)));
+  });
   return element(
     "FinalDraft",
     { DocumentType: "Script", Template: "No", Version: 1 },

@@ -2,7 +2,7 @@ import type { ScriptInfo } from "@client/core/records/script-records";
 import type { StoredFormat } from "@model/document/document-format";
 import { newParagraph } from "@model/document/new-paragraph";
 import type { Document, Paragraph } from "@model/document/paragraph";
-import { emptyRichText, type RichText, splitRichText } from "@model/document/rich-text";
+import { emptyRichText, type ParagraphId, type RichText, splitRichText } from "@model/document/rich-text";
 import type { ReadParagraph } from "../markdown-reader";
 
 export type ScriptFields = {
@@ -20,6 +20,8 @@ export type ReadFile = {
   readonly "custom-elements"?: Document["custom-elements"];
   readonly beats?: readonly Paragraph[];
   readonly footnotes?: readonly Paragraph[];
+  /** Scenes that were cut, by the id of the heading that keeps their number. */
+  readonly omitted?: ReadonlyMap<ParagraphId, readonly Paragraph[]>;
   /** Words that the file holds and doesn't print. */
   readonly unprinted?: readonly string[];
   /** Pictures that the file itself holds, by the source that their paragraphs name. */
