@@ -76,6 +76,8 @@ const changeOf = (row: ChangeRow): Change => ({
   ops: row.ops,
 });
 
+type FieldRow = readonly [kind: RecordKind | Keyword, id: string, field: string, text: string];
+
 export type Store = ReturnType<typeof openStore>;
 
 /**
@@ -170,6 +172,11 @@ export function openStore(dataDir: string) {
     return found;
   };
 
+  const enterField = (...row: FieldRow) =>
+    run("INSERT OR REPLACE INTO record_fields (kind, id, field, value) VALUES (?, ?, ?, ?)", ...row);
+  const dropField = (...row: FieldRow) =>
+    run("DELETE FROM record_fields WHERE kind = ? AND id = ? AND field = ? AND value = ?", ...row);
+
   function get<Kind extends RecordKind>(
     kind: Kind,
     id: string | null | undefined,
@@ -190,26 +197,8 @@ export function openStore(dataDir: string) {
       const before = fieldsOf(kind as Keyword, get(kind, id));
       const after = fieldsOf(kind as Keyword, value);
       run("INSERT OR REPLACE INTO records (kind, id, value) VALUES (?, ?, ?)", kind, id, encode(value));
-      for (const [field, text] of before) {
-        if (after.get(field) !== text)
-          run(
-            "DELETE FROM record_fields WHERE kind = ? AND field = ? AND value = ? AND id = ?",
-            kind,
-            field,
-            text,
-            id,
-          );
-      }
-      for (const [field, text] of after) {
-        if (before.get(field) !== text)
-          run(
-            "INSERT OR REPLACE INTO record_fields (kind, field, value, id) VALUES (?, ?, ?, ?)",
-            kind,
-            field,
-            text,
-            id,
-          );
-      }
+      for (const [field, text] of before) if (after.get(field) !== text) dropField(kind, id, field, text);
+      for (const [field, text] of after) if (before.get(field) !== text) enterField(kind, id, field, text);
       decoded.set(`${String(kind)} ${id}`, value);
     });
     return value;
@@ -217,14 +206,7 @@ export function openStore(dataDir: string) {
 
   function remove(kind: RecordKind, id: string): void {
     transaction(() => {
-      for (const [field, text] of fieldsOf(kind as Keyword, get(kind, id)))
-        run(
-          "DELETE FROM record_fields WHERE kind = ? AND field = ? AND value = ? AND id = ?",
-          kind,
-          field,
-          text,
-          id,
-        );
+      for (const [field, text] of fieldsOf(kind as Keyword, get(kind, id))) dropField(kind, id, field, text);
       run("DELETE FROM records WHERE kind = ? AND id = ?", kind, id);
       decoded.delete(`${String(kind)} ${id}`);
     });
@@ -270,7 +252,7 @@ export function openStore(dataDir: string) {
       run("INSERT OR REPLACE INTO meta (name, value) VALUES (?, ?)", name, value),
   };
 
-  /** A field that became findable in this version is entered for the records that are already there. */
+  // A field that became findable in this version is entered for the records that are already there.
   for (const [kind, fields] of indexedFields) {
     const name = `fields ${kind}`;
     const known = fields.join(" ");
@@ -281,14 +263,7 @@ export function openStore(dataDir: string) {
         "SELECT id, value FROM records WHERE kind = ?",
         kind,
       )) {
-        for (const [field, text] of fieldsOf(kind, decode(value)))
-          run(
-            "INSERT INTO record_fields (kind, field, value, id) VALUES (?, ?, ?, ?)",
-            kind,
-            field,
-            text,
-            id,
-          );
+        for (const [field, text] of fieldsOf(kind, decode(value))) enterField(kind, id, field, text);
       }
       meta.set(name, known);
     });
