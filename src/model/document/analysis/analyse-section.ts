@@ -12,13 +12,12 @@ import { isNumberedScene } from "../screenplay/scene-number";
 import type {
   Analysis,
   CollatedRevision,
-  Entries,
   ParagraphAnalysis,
   Section,
-  SectionCharacter,
   SectionId,
   StoredPageEntry,
 } from "./analysis";
+import { SectionContent } from "./section-content";
 
 /** What holds for the whole run. */
 export type Surroundings = {
@@ -84,22 +83,6 @@ export type AnalysedSection = {
   readonly output: Context;
 };
 
-/** Lists by key in the order in which the keys first came up. */
-class Groups<Key, Value> {
-  private readonly groups = new Map<Key, Value[]>();
-  add(key: Key, value: Value): void {
-    const group = this.groups.get(key);
-    if (group) group.push(value);
-    else this.groups.set(key, [value]);
-  }
-  get entries(): Entries<Key, readonly Value[]> {
-    return [...this.groups];
-  }
-  get distinctEntries(): Entries<Key, readonly Value[]> {
-    return Array.from(this.groups, ([key, values]) => [key, [...new Set(values)]] as const);
-  }
-}
-
 const union = <T>(known: readonly T[], more: readonly T[]): readonly T[] =>
   more.length === 0 ? known : [...new Set([...known, ...more])];
 
@@ -162,25 +145,12 @@ export function analyseSection(
   const navigation = new NavigationBuilder(id, isDocument, input.navigation);
 
   const results: AnalysedParagraph[] = [];
-  const kinds = new Groups<Keyword, ParagraphId>();
-  const outline = new Groups<ParagraphId | null, ParagraphId>();
-  const footnotes = new Groups<ParagraphId, ParagraphId>();
-  const locations = new Groups<string, ParagraphId>();
-  const parts = new Groups<string, string>();
-  const subLocations = new Groups<string, string>();
-  const characters = new Map<string, { lines: number; "scene-ids": ParagraphId[]; pages: number[] }>();
-  const outlineOrder: ParagraphId[] = [];
-  const beatOrder: ParagraphId[] = [];
+  const content = new SectionContent();
   const pageStarts: ParagraphId[] = [];
   const pageRevisions: [number, CollatedRevision][] = [];
-  const numbers: [ParagraphId, NumberRecord | null][] = [];
   let page = 0;
   let scenes = 0;
   let totalLines = 0;
-  let words = 0;
-  let chars = 0;
-  let checks = 0;
-  let checked = 0;
   let locked = 0;
   let unlocked = 0;
 
@@ -227,20 +197,11 @@ export function analyseSection(
 
     const name = isCue ? current.parts["character/name"] || undefined : undefined;
     const speakers = kind === ":dual" ? dualSpeeches(paragraph).map((side) => side.name) : name ? [name] : [];
-    if (kind === ":dual") for (const each of speakers) parts.add("character/name", each);
     const isContinued = isCue && name !== undefined && name === speaker;
-    for (const [part, text] of Object.entries(current.parts)) {
-      const value = text.toLowerCase().trim();
-      if (!value) continue;
-      if (part === "scene/sub-location")
-        subLocations.add((current.parts["scene/location"] ?? "").toLowerCase().trim(), value);
-      else parts.add(part, value);
-    }
 
     const isNumbered = isNumberedScene(paragraph);
     const ownNumber = paragraph["scene-number"];
     const hasTempNumber = hasTempNumbers && isNumbered && !ownNumber;
-    if (isNumbered || ownNumber) numbers.push([paragraphId, ownNumber ?? null]);
 
     const isUnlinked = paragraph.del || surroundings.spareLinks.has(paragraphId);
     const beatId = isUnlinked ? undefined : (paragraph["beat-id"] ?? undefined);
@@ -288,19 +249,7 @@ export function analyseSection(
     if (kind === ":dual") speaker = undefined;
     if (isCue) speaker = name;
 
-    kinds.add(kind, paragraphId);
-    outline.add(outlineId ?? null, paragraphId);
-    if (own["outline-level"]) outlineOrder.push(paragraphId);
-    if (beatId) beatOrder.push(beatId);
-    for (const footnote of current.footnotes) footnotes.add(footnote, paragraphId);
-    words += current.words;
-    chars += current.chars;
-    if (kind === ":list-check") {
-      checks++;
-      if (paragraph["checked?"]) checked++;
-    }
-    const location = isScene ? current.parts["scene/location"]?.toLowerCase() : undefined;
-    if (location) locations.add(location, paragraphId);
+    content.add(current, outlineId, beatId);
 
     const linesAfter = linesLeft - height;
     const isImageOnTop = isFirst && kind === ":image";
@@ -384,13 +333,7 @@ export function analyseSection(
     }
     totalLines += shownHeight;
 
-    for (const each of speakers) {
-      const report = characters.get(each) ?? { lines: 0, "scene-ids": [], pages: [] };
-      characters.set(each, report);
-      report.lines++;
-      if (outlineId && !report["scene-ids"].includes(outlineId)) report["scene-ids"].push(outlineId);
-      if (report.pages.at(-1) !== ownPage) report.pages.push(ownPage);
-    }
+    for (const each of speakers) content.addSpeech(each, outlineId, ownPage);
 
     const preview = isScene && next?.paragraph.kind === ":action" ? next.paragraph.content?.t : undefined;
     results.push({
@@ -448,24 +391,12 @@ export function analyseSection(
       headings: heading,
       "headings-restarted?": navigation.isRestarted,
       lines: totalLines,
-      words,
-      chars,
-      checklists: { total: checks, done: checked },
       "page-lock": { locked, unlocked },
       "page-starts": pageStarts,
       "page-revisions": pageRevisions,
-      kinds: kinds.entries,
-      outline: outline.entries,
-      "outline-order": outlineOrder,
-      "beat-order": beatOrder,
-      footnotes: footnotes.entries,
-      characters: [...characters] satisfies Entries<string, SectionCharacter>,
-      locations: locations.entries,
-      parts: parts.distinctEntries,
-      "sub-locations": subLocations.distinctEntries,
       "nav-items": navigation.entries,
       "nav-order": navigation.order,
-      numbers,
+      ...content.summary,
     },
   };
 }
