@@ -1,10 +1,15 @@
 import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
+import { dict } from "@model/data";
+import { newParagraph } from "@model/document/new-paragraph";
+import { newNoteOps } from "@model/notes/note-ops";
+import { beatsPath, listPath } from "@model/outline/cards";
+import { thenOf } from "@service/test-client";
 import type axe from "axe-core";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { startProduct } from "./browser";
-import { button, lateCode, patient, press } from "./gestures";
+import { button, fromProductionMenu, lateCode, patient, press, typeAtEndOf } from "./gestures";
 import { publishedSchedule } from "./published-schedule";
 import { Writer } from "./writer";
 
@@ -43,10 +48,22 @@ test.each(["kestrane", "plumetta"] as const)(
     await check("sign-up", visitor);
 
     const writer = await Writer.signUp(product);
+    const [plot, rain] = ["Flood", "Rain on the window."];
+    const storyline = newParagraph(":outline/plot", { title: { t: plot }, color: "blue" });
+    const refs = { refs: dict([[storyline.id, true]]), "story-values": dict([[storyline.id, 40]]) };
+    const beats = ["Dusk", "Dawn"].map((t) => newParagraph(":outline/beat", { title: { t }, ...refs }));
+    const heading = flavour === "kestrane" ? ":scene" : ":heading-1";
     const draft = await writer.newDraft([
-      [flavour === "kestrane" ? ":scene" : ":heading-1", "INT. HARBOUR"],
-      [flavour === "kestrane" ? ":action" : ":general", "Rain on the window."],
+      newParagraph(heading, { content: { t: "INT. HARBOUR" }, "beat-id": beats[0]!.id }),
+      [flavour === "kestrane" ? ":action" : ":general", rain],
+      newParagraph(heading, { content: { t: "EXT. PIER" }, "beat-id": beats[1]!.id }),
     ]);
+    await writer.edit(
+      draft,
+      [":insert-paragraphs-after", { path: listPath("plots"), paragraphs: [storyline] }],
+      [":insert-paragraphs-after", { path: beatsPath, paragraphs: beats }],
+      ...newNoteOps({ title: { t: "Tides" } }).ops,
+    );
     const page = await writer.open("/desk");
     const goTo = async (screen: string, path: string, shown: string) => {
       await page.goto(path);
@@ -77,8 +94,30 @@ test.each(["kestrane", "plumetta"] as const)(
     await press(page, "Escape");
     await click("settings menu", button(page, "Settings"));
     await click("settings", button(page, "All Settings"));
+    await goTo("text", `/drafts/${draft}`, "#page-container .paragraph-text");
+    await typeAtEndOf(page, rain, "");
+    await press(page, "Control+Alt+m");
+    await page.locator(".comment-composer [contenteditable=true]:focus").waitFor(patient);
+    await page.keyboard.type("Why?");
+    await press(page, "Control+Enter");
+    await page.getByRole("tab", { name: "Comments", exact: true }).click(patient);
+    await click("comment", page.locator(".comment-list-item", { hasText: "Why?" }));
+    await press(page, "Escape");
+    await page.getByRole("tab", { name: "Notes", exact: true }).click();
+    await click("note", page.locator("#sidebar-notes .note-row-main", { hasText: "Tides" }));
+    await button(page.locator(".note-panel"), "Close note").click();
     await goTo("board", `/drafts/${draft}?view=board`, "#board-page");
+    const copy = String(thenOf(await writer.client.mutate(":drafts/fork", { "draft-id": draft }))["copy-id"]);
+    await writer.edit(copy, [":insert-paragraphs-after", { paragraphs: [newParagraph(heading)] }]);
+    await goTo("merge", `/merge/${copy}`, ".merge-sheet");
     if (flavour === "kestrane") {
+      await page.goto(`/drafts/${draft}?view=board`);
+      await click("arc", page.getByRole("button", { name: "Arc view" }));
+      await page.goto(`/drafts/${draft}`);
+      await fromProductionMenu(page, "Shot List Mode");
+      await click("shot", button(page, "Add shot"));
+      await button(page, "View shot list").click();
+      await click("storyboard", button(page, "Storyboard"));
       const { schedule } = await publishedSchedule(writer, [
         ["INT. PIER - DAY", "MARA"],
         ["EXT. BOAT - NIGHT", "JON"],

@@ -15,7 +15,8 @@ import {
   tempSceneNumbersOf,
 } from "@model/document/analysis/analysis-readers";
 import { type DocumentFormat, effectiveFormat } from "@model/document/document-format";
-import type { Document, NumberRecord, Paragraph } from "@model/document/paragraph";
+import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
+import { type Document, type NumberRecord, orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 
 /** What the window notes about a paragraph beside the document. Features add their keys. */
@@ -79,6 +80,9 @@ declare module "@client/core/views/queries" {
     ":merge.preview/active?": () => boolean | undefined;
     ":page/surface": () => Surface;
     ":page/first-id": () => ParagraphId | undefined;
+    ":page/document": () => Document | undefined;
+    /** The first items of all lists, until the analysis knows them. */
+    ":page/unanalysed-lists": () => ReadonlySet<ParagraphId> | undefined;
     /** The first item of a list has a whole line above it. */
     ":page/begins-list?": (id: ParagraphId) => boolean;
     ":page/temp-scene-number": (id: ParagraphId) => NumberRecord | undefined;
@@ -106,6 +110,7 @@ pathQueries({
   ":merge.preview/active?": [":edit", ":merge", ":preview", ":active?"],
   ":focus-mode?": [":edit", ":view", ":focus-mode?"],
   ":page/first-id": [":document", ":paragraph-order", 0],
+  ":page/document": [":document"],
 });
 
 query(":document/loaded?", () => ({
@@ -193,9 +198,26 @@ query(":page/surface", () => ({
   "check-equals?": true,
 }));
 
+// The text is shown before its first analysis, and would jump with it.
+query(":page/unanalysed-lists", () => ({
+  inputs: [question(":analysis/pages"), question(":page/document")],
+  derive: (pages: number | undefined, document: Document | undefined) => {
+    if (pages !== undefined || !document) return undefined;
+    let orders: ListOrders = [];
+    let order: number | undefined;
+    const starts = new Set<ParagraphId>();
+    for (const paragraph of orderParagraphs({ document })) {
+      [order, orders] = nextListOrder(orders, paragraph);
+      if (order === 1) starts.add(paragraph.id);
+    }
+    return starts;
+  },
+}));
+
 query(":page/begins-list?", (id) => ({
-  inputs: [question(":analysis/paragraph", id)],
-  derive: (record: ParagraphAnalysis | undefined) => record?.["list-order"] === 1,
+  inputs: [question(":analysis/paragraph", id), question(":page/unanalysed-lists")],
+  derive: (record: ParagraphAnalysis | undefined, starts: ReadonlySet<ParagraphId> | undefined) =>
+    record ? record["list-order"] === 1 : Boolean(starts?.has(id)),
 }));
 
 query(":page/temp-scene-number", (id) => ({

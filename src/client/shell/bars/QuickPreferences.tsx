@@ -188,7 +188,7 @@ export function QuickPreferences() {
         <SecondaryButton
           fullWidth
           fontSize="f7"
-          extraClass="flex-n"
+          extraClass="flex-n mt1"
           onClick={[close, event(":highlight-characters/open")]}
         >
           {text("settings/highlight-characters", "Highlight Characters")}

@@ -63,11 +63,11 @@ function markerClass(icon: IconId): string {
     .join("-");
 }
 
-/** What a screen reader says for a button without words: its tooltip, else what the icon shows. */
+/** What a screen reader says for a button without words: its tooltip, else what the icon shows. A count follows. */
 function accessibleLabel(props: IconButtonProps): string | undefined {
-  if (props["aria-label"]) return props["aria-label"];
   const tip = typeof props.tooltip === "string" ? props.tooltip : props.tooltip?.label;
-  if (typeof tip === "string") return tip;
+  const label = props["aria-label"] || tip;
+  if (typeof label === "string") return Number(props.caption) ? `${label} ${props.caption}` : label;
   if (props.label || props.caption || typeof props.icon !== "string") return undefined;
   const words = props.icon.replace(/^.*[/:]/, "").replace(/[-_]/g, " ");
   return words.charAt(0).toUpperCase() + words.slice(1);

@@ -87,7 +87,7 @@ export const outlines = `app-window arrow-bend-right-up=corner-right-up arrow-be
   list-magnifying-glass=list-search list-plus=playlist-add lock-simple=lock magnifying-glass=search martini=glass-cocktail
   minus moon map-pin notebook number-square-one=square-number-1 note-pencil=edit paint-roller=paint palette
   paperclip paper-plane-right=send package paragraph=pilcrow pause=player-pause person-simple-run=run play=player-play
-  plus plus-minus=plus-minus printer prohibit=ban push-pin=pin question=help quotes=quote rabbit
+  plus plus-minus=plus-minus printer prohibit=ban push-pin=pin question-mark question=help quotes=quote rabbit
   rectangle-dashed=marquee-2 recycle robot rocket-launch=rocket rows=layout-rows scissors share-fat=arrow-forward-up
   share-network=share skip-back=player-skip-back skip-forward=player-skip-forward sliders-horizontal=adjustments-horizontal
   snowflake sparkle=sparkles speaker-simple-high=volume split-vertical=arrows-split-2 subtract=layers-subtract

@@ -41,7 +41,11 @@ function Bubble({ comments }: { readonly comments: readonly ShownComment[] }) {
     comments.length > 1 && "is-stack",
     comments.every((comment) => comment["resolved-at"]) && "is-resolved",
   );
-  return <span className={looks}>{count || null}</span>;
+  return (
+    <span className={looks} aria-hidden>
+      {count || null}
+    </span>
+  );
 }
 
 function Faces({ comments }: { readonly comments: readonly ShownComment[] }) {
@@ -49,7 +53,7 @@ function Faces({ comments }: { readonly comments: readonly ShownComment[] }) {
   const [first, second] = comments;
   if (first && !second) return <CommentAvatar id={first.id} />;
   return (
-    <span className="comment-avatar">
+    <span className="comment-avatar" aria-hidden>
       <AccountFace id={first?.["account-id"] ?? ownId} size={1.75} />
       {second && <AccountFace id={second["account-id"]} size={1.75} />}
       {comments.length > 2 && <span className="comment-bubble">{comments.length}</span>}

@@ -92,7 +92,7 @@ export function CommentAvatar({ id }: { readonly id: string }) {
   const unread = comment["unread-replies"] ?? 0;
   const count = unread || comment["reply-ids"]?.length;
   return (
-    <span className="comment-avatar">
+    <span className="comment-avatar" aria-hidden>
       <AccountFace id={comment["account-id"]} size={1.75} />
       {count ? <span className={classes("comment-bubble", unread > 0 && "is-unread")}>{count}</span> : null}
     </span>

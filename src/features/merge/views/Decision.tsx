@@ -22,7 +22,7 @@ const icons: Readonly<Record<Verdict["tone"], IconId>> = {
   "is-kept": ":ui/check",
   "is-dropped": ":ui/close",
   "is-option": ":elements/alternate",
-  "is-open": ":phosphor/question",
+  "is-open": ":phosphor/question-mark",
   "is-conflict": ":phosphor/exclamation-mark",
 };
 

@@ -71,7 +71,8 @@ export function MergeWorkspace() {
     <div className={classes("editor-main merge-workspace", isNarrow && "is-narrow")}>
       <MergeBar isPreview={isPreview} isNarrow={isNarrow} />
       <div className="merge-body">
-        {review && (!isNarrow || isPanelOpen) && <SidePanel review={review} subdocId={subdocId} />}
+        {(!isNarrow || isPanelOpen) &&
+          (review ? <SidePanel review={review} subdocId={subdocId} /> : <div className="merge-panel" />)}
         <div className={classes("merge-content", isBoard && "has-board")}>
           {review && hasSheet && (
             <Sheet review={review} subdocId={subdocId} isSplit={isSplit} isPreview={isPreview} />

@@ -13,6 +13,7 @@ import { type KeyboardEvent, memo } from "react";
 import { type Review, type ReviewedHunk, subdocAction } from "../flow/review";
 import { HUNK_FILTER, HUNK_ORDER } from "../flow/state";
 import { DecisionButton, decisionFlag, verdictOf } from "./Decision";
+import { PANEL_OPEN } from "./MergeBar";
 import { SubdocList, SubdocRow, useComparedParagraph, useCopyName } from "./Subdocs";
 
 type Filter = ":unresolved" | ":unread" | null;
@@ -62,7 +63,10 @@ const HunkRow = memo(function HunkRow({
       <button
         type="button"
         className="hunk-text"
-        onClick={() => dispatch(event(":merge/select-hunk", { hunk }))}
+        onClick={() => {
+          dispatch(event(":merge/select-hunk", { hunk }));
+          dispatch(event(":ui/toggle-off", { flag: PANEL_OPEN }));
+        }}
         onKeyDown={press}
         onFocus={() => {
           highlight();

@@ -86,7 +86,7 @@ function ListFoot({ isEmpty, hiddenCount, query, showsKeys }: FootProps) {
       {more}
       {mayWrite && (
         <span className="notes-offer">
-          <LinkButton onClick={event(":notes.list/create-from-search-input")}>
+          <LinkButton fontSize="f7" color=":primary" onClick={event(":notes.list/create-from-search-input")}>
             {query
               ? text("notes/create-named", 'Create "%1"', [query])
               : text("notes/create-one", "Create one")}

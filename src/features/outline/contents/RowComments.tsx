@@ -1,7 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
-import { CommentAvatar, useHoverEvents } from "@features/comments/thread/parts";
+import { AccountFace, useHoverEvents } from "@features/comments/thread/parts";
 import type { ParagraphId } from "@model/document/rich-text";
 import { Strips } from "../cards/card-parts";
 
@@ -16,7 +16,7 @@ function CommentRow({ id, hues }: Hues & { readonly id: string }) {
   return (
     <button type="button" className="row-comment" {...hover} onClick={() => dispatch(toggle)}>
       <Strips hues={hues} className="is-light" />
-      <CommentAvatar id={id} />
+      <AccountFace id={comment["account-id"]} size={1.25} />
       <span className="truncate">{`“${comment.content.t.trim()}”`}</span>
     </button>
   );

@@ -14,11 +14,17 @@ import { useState } from "react";
 import { TagSelect, useVisibleTags } from "../tags/TagLabel";
 import type { MergeRequest } from "./tagging-events";
 
-/** The scenes of a tagging by their numbers. */
+/** The scenes of a tagging by their numbers, or by their places while they have none. */
 export const scenesText = (document: Document | undefined, breakdown: Breakdown, id: ParagraphId): string =>
   taggingSceneIds(breakdown, id)
     .flatMap((sceneId) => paragraphById({ document }, sceneId) ?? [])
-    .map(shortSceneLabel)
+    .map((scene) => {
+      const place = breakdown["nav-items"].get(scene.id)?.index;
+      return shortSceneLabel({
+        ...(place !== undefined && { "temp-scene-number": { base: place + 1, sub: [] } }),
+        ...scene,
+      });
+    })
     .join(", ");
 
 /** The other taggings of the category; of several that are merged, one may be the target, and those come first. */
