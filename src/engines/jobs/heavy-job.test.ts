@@ -11,6 +11,14 @@ test("more jobs than threads are all answered, also beside one that throws", asy
   await failing;
 });
 
+test("one job waits for no flood of somebody else's", async () => {
+  let answered = 0;
+  const flood = Array.from({ length: 20 }, () => run("answer", "eve").then(() => answered++));
+  await run("answer", "ada");
+  expect(answered).toBeLessThan(10);
+  await Promise.all(flood);
+});
+
 test("a job that takes too much memory is ended, and the next one runs", async () => {
   await expect(run("hoard")).rejects.toMatchObject({ limit: "memory" });
   expect(await run("answer")).toBeTypeOf("string");

@@ -5,6 +5,7 @@ import { dirname, join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { Worker } from "node:worker_threads";
 import { JOB_THREAD, type Job, type JobReply } from "./define-job";
+import { fairQueue } from "./fair-queue";
 
 type JobLimits = { readonly seconds: number; readonly megabytes: number };
 
@@ -16,6 +17,7 @@ export class JobLimitError extends Error {
 }
 
 const MOST_AT_ONCE = 3;
+/** Of one account. */
 const MOST_WAITING = 200;
 /** A thread that has loaded its libraries is kept this long for the next job of its kind. */
 const IDLE_MS = 120_000;
@@ -37,16 +39,16 @@ export async function jobFile(name: string): Promise<string> {
 }
 
 let running = 0;
-const waiting: (() => void)[] = [];
+const waiting = fairQueue<() => void>();
 
-async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+async function inTurn<Result>(accountId: string, work: () => Promise<Result>): Promise<Result> {
   if (running < MOST_AT_ONCE) running++;
-  else if (waiting.length >= MOST_WAITING) throw new JobLimitError("queue");
-  else await new Promise<void>((resolve) => waiting.push(resolve));
+  else if (waiting.count(accountId) >= MOST_WAITING) throw new JobLimitError("queue");
+  else await new Promise<void>((resolve) => waiting.add(accountId, resolve));
   try {
     return await work();
   } finally {
-    const next = waiting.shift();
+    const next = waiting.next();
     if (next) next();
     else running--;
   }
@@ -92,12 +94,12 @@ function deferred<Value>() {
  *     const convert = heavyJob<typeof convertJob>("service/imports/convert", { seconds: 60, megabytes: 1024 });
  *
  * Import only the type of the job. Input and output are copied as `structuredClone` does: a Buffer arrives as a
- * Uint8Array, and whatever holds a `Dict` or a set must travel through `encode`.
+ * Uint8Array, and whatever holds a `Dict` or a set must travel through `encode`. Accounts that are named take turns.
  */
 export function heavyJob<Run extends Job<never, unknown>>(
   name: string,
   limits: JobLimits,
-): (input: Parameters<Run>[0]) => Promise<Awaited<ReturnType<Run>>> {
+): (input: Parameters<Run>[0], accountId?: string) => Promise<Awaited<ReturnType<Run>>> {
   let idle: { readonly thread: Worker; readonly timer: NodeJS.Timeout } | undefined;
 
   let file: Promise<string> | undefined;
@@ -129,8 +131,8 @@ export function heavyJob<Run extends Job<never, unknown>>(
     idle = { thread, timer: setTimeout(end, IDLE_MS).unref() };
   }
 
-  return (input) =>
-    inTurn(async (): Promise<Awaited<ReturnType<Run>>> => {
+  return (input, accountId = "") =>
+    inTurn(accountId, async (): Promise<Awaited<ReturnType<Run>>> => {
       file ??= jobFile(name);
       const thread = takeThread(await file);
       const reply = await ask(thread, input, limits).catch((error: unknown) => {

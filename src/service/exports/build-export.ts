@@ -93,6 +93,7 @@ export async function encoded(value: Readonly<Record<string, unknown>>): Promise
 
 async function built(
   service: Service,
+  accountId: string,
   sources: readonly PdfSource[],
   settings: ServiceRequest,
   scenes?: BuildOrder["scenes"],
@@ -102,7 +103,7 @@ async function built(
     sources: await Promise.all(sources.map(encoded)),
     scenes,
   };
-  const result = await runBuild(order).catch((error: unknown) => {
+  const result = await runBuild(order, accountId).catch((error: unknown) => {
     if (!(error instanceof JobLimitError)) throw error;
     throw refused(
       error.limit === "queue" ? "The service is busy. Please try again." : "This is too large to export.",
@@ -119,7 +120,7 @@ export const buildExport = async (
   accountId: string,
   version: Version,
   settings: ServiceRequest,
-) => built(service, [await sourceOf(service, accountId, version, settings)], settings);
+) => built(service, accountId, [await sourceOf(service, accountId, version, settings)], settings);
 
 /** The sides of scenes from their snapshots, in the order given and each once. The account must read them all. */
 export async function buildSides(
@@ -148,5 +149,5 @@ export async function buildSides(
   const order = distinct.map(
     (scene) => [snapshotIds.indexOf(scene["snapshot-id"]), scene["scene-id"]] as const,
   );
-  return built(service, sources, settings, order);
+  return built(service, accountId, sources, settings, order);
 }

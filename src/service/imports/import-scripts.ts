@@ -105,7 +105,7 @@ serveRoute("POST /import_scripts", async (request) => {
   const offered = { title: name.replace(/\.[^.]*$/, "") };
   const title = optionalText(fields, "title", 2000) || offered.title;
   const upload = { name, bytes: content, flavour: settings.flavour, accountId: account.id, title };
-  const result = await runConversion(upload).catch((error: unknown) => {
+  const result = await runConversion(upload, account.id).catch((error: unknown) => {
     throw error instanceof JobLimitError ? notImported(name, limitReasons[error.limit]) : error;
   });
   if ("reason" in result) throw notImported(name, result.reason);

@@ -1,3 +1,4 @@
+import { setImmediate as othersTurn } from "node:timers/promises";
 import { heavyJob } from "@engines/jobs/heavy-job";
 import { dict, encode } from "@model/data";
 import { projectFor } from "@service/desk/projects";
@@ -22,13 +23,14 @@ serveQuery(":reports/bible", async (request, projectId) => {
       !script["deleted-at"] && !script["archived?"] && !script.info["bible?"] && !script.info["schedule?"];
     return isScript && draft && draftRole(store, account.id, draft, script);
   };
-  const episodes = store
+  const scripts = store
     .find(":scripts", "project-id", project.id)
     .filter(isEpisode)
-    .sort((a, b) => episodeOf(a) - episodeOf(b) || a.title.localeCompare(b.title, "en", { numeric: true }))
-    .map((script) => ({
-      title: script.title,
-      encoded: encode(documents.head(script["master-id"]).document),
-    }));
-  return dict([[[":reports/bible", project.id], await reportOfSeries(episodes)]]);
+    .sort((a, b) => episodeOf(a) - episodeOf(b) || a.title.localeCompare(b.title, "en", { numeric: true }));
+  const episodes: { readonly title: string; readonly encoded: string }[] = [];
+  for (const { title, "master-id": id } of scripts) {
+    episodes.push({ title, encoded: encode(documents.head(id).document) });
+    await othersTurn();
+  }
+  return dict([[[":reports/bible", project.id], await reportOfSeries(episodes, account.id)]]);
 });

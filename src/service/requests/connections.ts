@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { fairQueue } from "@engines/jobs/fair-queue";
 import { encode, isKeyword, type Keyword } from "@model/data";
 import type { Account, Session } from "@service/accounts/records";
 import { isLive } from "@service/accounts/sessions";
@@ -7,7 +8,6 @@ import type { Service } from "@service/start";
 import { storageTrouble } from "@service/storage/trouble";
 import { disconnected, messageOf } from "./registry";
 import { Refusal, receive } from "./request-checks";
-import { fairQueue } from "./turns";
 
 /** How the writers of a draft tell the windows of their co-writers apart. */
 export type SessionKey = readonly [accountId: string, connectionId: string];

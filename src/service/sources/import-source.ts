@@ -89,7 +89,7 @@ async function fill(
 
 async function run(author: Author, request: SourceImport): Promise<Outcome> {
   try {
-    const text = await readSource(await request.load());
+    const text = await readSource(await request.load(), author.accountId);
     if ("reason" in text) throw new UnreadableFile(text.reason);
     if (await fill(author, request, text)) return { status: "imported" };
     failFilling(author, request.id);
