@@ -199,6 +199,33 @@ export function httpHandler(service: Service) {
     response.end(request.method === "HEAD" ? undefined : body);
   }
 
+  /** A file of the client; for every other address the page that starts it. */
+  async function answerPage(
+    request: IncomingMessage,
+    response: ServerResponse,
+    url: URL,
+  ): Promise<HttpAnswer | undefined> {
+    if (request.method !== "GET" && request.method !== "HEAD") throw new Refusal(404, { error: "Not found" });
+    if (await sendStaticFile(settings.clientDir, url.pathname, request, response)) return undefined;
+    const id = browserIdOf(request) ?? randomToken(18);
+    const page = await applicationPage(settings, csrf.tokenFor(id), pageFactsOf(service, url));
+    return {
+      page,
+      headers: {
+        "set-cookie": browserCookie(id),
+        "content-security-policy": pagePolicy(page, settings.captcha ? [CAPTCHA_ORIGIN] : []),
+      },
+    };
+  }
+
+  /** A form of another site would be sent with the browser's cookies, too. */
+  function requireOwnPage(request: IncomingMessage): void {
+    const { origin, host } = request.headers;
+    const isForeign = origin !== undefined && !isOwnOrigin(settings, origin, host);
+    if (isForeign || !csrf.isValid(headerOf(request, "x-csrf-token"), browserIdOf(request)))
+      throw new Refusal(403);
+  }
+
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<HttpAnswer | undefined> {
     const base = "http://service";
     if (!URL.canParse(request.url ?? "/", base)) throw new Refusal(400, { error: "Malformed address" });
@@ -220,29 +247,12 @@ export function httpHandler(service: Service) {
 
     const isData = url.pathname === "/data" && request.method === "POST";
     const route = isData ? undefined : routeOf(request.method, url.pathname);
-    if (!isData && !route) {
-      if (request.method !== "GET" && request.method !== "HEAD")
-        throw new Refusal(404, { error: "Not found" });
-      if (await sendStaticFile(settings.clientDir, url.pathname, request, response)) return undefined;
-      const id = browserId ?? randomToken(18);
-      const page = await applicationPage(settings, csrf.tokenFor(id), pageFactsOf(service, url));
-      return {
-        page,
-        headers: {
-          "set-cookie": browserCookie(id),
-          "content-security-policy": pagePolicy(page, settings.captcha ? [CAPTCHA_ORIGIN] : []),
-        },
-      };
-    }
+    if (!isData && !route) return answerPage(request, response, url);
 
     const version = headerOf(request, "x-app-version");
     const isTooOld = Boolean(version && isOlder(version, settings.oldestClient));
     if (isTooOld && !isData) throw upgradeRequired();
-    if (request.method === "POST" && !route?.["plain-form?"]) {
-      const { origin, host } = request.headers;
-      const isForeign = origin !== undefined && !isOwnOrigin(settings, origin, host);
-      if (isForeign || !csrf.isValid(headerOf(request, "x-csrf-token"), browserId)) throw new Refusal(403);
-    }
+    if (request.method === "POST" && !route?.["plain-form?"]) requireOwnPage(request);
 
     const token = bearerOf(headerOf(request, "authorization"));
     const session: Session | undefined = sessionOfToken(store, token);
