@@ -340,6 +340,19 @@ describe("automatic scheduling", () => {
     );
     expect(autoSchedule(it.state, it.boardId)).toBeUndefined();
   });
+
+  test("leaves the order when it has no room for actors who come and go at different times", () => {
+    const sketches: SceneSketch[] = [1, 2, 3, 4].flatMap((n): SceneSketch[] => [
+      [`INT. BAR ${n} - DAY`, "MARY"],
+      [`INT. PIER ${n} - DAY`, "JOHN"],
+    ]);
+    const it = bench(sketches, { ...testSettings, "shooting-date": "2027-03-01", "day-length": 240 });
+    for (const id of it.strips) it.type(id, ":shoot-duration", "1:00");
+    it.run(() => setFieldsOps(it.resource("Mary"), { "available-dates": [march(4, 10)] }));
+    it.run(() => setFieldsOps(it.resource("John"), { "available-dates": [march(1, 3)] }));
+    schedule(it);
+    expect(it.picture()).toBe("D 2 4 D 6 8 D D 1 3 D 5 7 |");
+  });
 });
 
 describe("publishing", () => {

@@ -64,23 +64,42 @@ function fitsInDay(
   return minutes <= minutesLeft ? minutes : undefined;
 }
 
-/** Fills day after day with the strips in their order, never looking ahead. Nothing when the days run out. */
-export function autoSchedule(state: HoldsDocument, boardId: ParagraphId): readonly PlannedDay[] | undefined {
-  const { days, tasks } = autoScheduleInput(state, boardId);
+/** Nothing when the days run out. In order, a strip that can't be shot yet holds up all that follow. */
+function fillDays(
+  days: readonly Candidate[],
+  tasks: readonly Task[],
+  isInOrder: boolean,
+): readonly PlannedDay[] | undefined {
+  const waiting = [...tasks];
   const plan: PlannedDay[] = [];
-  let next = 0;
   for (const candidate of days) {
-    if (next === tasks.length) break;
+    if (waiting.length === 0) break;
     const placed: Task[] = [];
-    for (let left = candidate.minutes; next < tasks.length; next++) {
-      const minutes = fitsInDay(candidate, left, placed.at(-1), tasks[next]!);
-      if (minutes === undefined) break;
-      placed.push(tasks[next]!);
-      left -= minutes;
+    let left = candidate.minutes;
+    for (let next = 0; next < waiting.length; ) {
+      const minutes = fitsInDay(candidate, left, placed.at(-1), waiting[next]!);
+      if (minutes !== undefined) {
+        placed.push(...waiting.splice(next, 1));
+        left -= minutes;
+      } else if (isInOrder) break;
+      else next++;
     }
     plan.push({ day: candidate.day, tasks: placed });
   }
-  return next === tasks.length ? plan : undefined;
+  return waiting.length === 0 ? plan : undefined;
+}
+
+const lastDate = ({ available }: Task): IsoDate =>
+  available
+    ?.map(({ to }) => to)
+    .sort()
+    .at(-1) ?? "9999-12-31";
+
+/** Keeps the strips' order if it can. Otherwise those go first whose actors have to leave first. */
+export function autoSchedule(state: HoldsDocument, boardId: ParagraphId): readonly PlannedDay[] | undefined {
+  const { days, tasks } = autoScheduleInput(state, boardId);
+  const byLastDate = (a: Task, b: Task) => lastDate(a).localeCompare(lastDate(b));
+  return fillDays(days, tasks, true) ?? fillDays(days, tasks.toSorted(byLastDate), false);
 }
 
 /** New days go to the end of the board. Each strip keeps the duration that it was planned with. */
