@@ -10,6 +10,7 @@ import { Icon } from "@client/ui/icons/Icon";
 import { Switch } from "@client/ui/inputs/Switch";
 import { TextArea } from "@client/ui/inputs/TextArea";
 import { usePending } from "@client/ui/use-pending";
+import { LocalMailNote } from "@features/account/sign-in/LocalMailNote";
 import { getIn } from "@model/data";
 import type { KeyboardEvent, SyntheticEvent } from "react";
 import type { RequestForm as Form, RequestSettings } from "./state";
@@ -167,6 +168,7 @@ function Delivery({ form, change, hasError }: OfForm & { readonly hasError: bool
           onChange={({ target }) => change({ email: target.value })}
         />
       )}
+      {!isLink && <LocalMailNote />}
       <div className="flex-c justify-between">
         {watermark}
         <Switch

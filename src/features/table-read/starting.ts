@@ -11,6 +11,7 @@ import { dict, setOf } from "@model/data";
 import { orderIds, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
+import { serviceFacts } from "@model/product/service-facts";
 import { idsOfScene, playlist, readableParagraphs, sceneOf, voiceCheck } from "@model/table-read/reading";
 import type { Start } from "./events";
 import { changes, isListener, readingOf, readPath, readSettings, tableRead } from "./state";
@@ -163,7 +164,9 @@ function startExport(context: HandlerContext): Effects {
   const { state } = context;
   const request = { "paragraph-ids": readableParagraphs(state), provider: readingOf(state).provider };
   if (request["paragraph-ids"].length === 0) return { dispatch: [nothingToRead] };
-  const message = "Generating read through. You will receive it via email when it's finished.";
+  const message = serviceFacts(state["extra-data"])["local-mail?"]
+    ? "Generating read through. You will find it under “Exports” when it's finished."
+    : "Generating read through. You will receive it via email when it's finished.";
   return {
     "apply-ops": changes({ "waiting-export?": true }),
     "dispatch-after": [
