@@ -94,7 +94,10 @@ function bodyLines(pages: readonly PrintedPage[], left: number, unprinted: Set<s
       else if (awaits === "cue" && above === undefined && /\(cont['’]?d\)$/i.test(text)) awaits = "speech";
       else {
         const gap = above === undefined ? undefined : Math.round((row.y - above) / row.size) - 1;
-        lines.push({ cells, number, gap, goesOn: awaits !== undefined });
+        // Some scripts have their numbers on the right side only.
+        const beside = row.cells.at(-1)!.text.replace(/\s*\*+$/, "");
+        const isBeside = !number && isHeading(text) && isMarginal(row.cells.at(-1)!) && isSceneNumber(beside);
+        lines.push({ cells, number: isBeside ? beside : number, gap, goesOn: awaits !== undefined });
         [above, awaits] = [row.y, undefined];
       }
     }
@@ -150,7 +153,7 @@ function draftOf(line: Line, next: Line | undefined, left: number): Draft {
     if (isTransitionLine(text)) return draft(":transition");
     return draft(isInCapitals(text) && (line.gap ?? 0) >= 2 ? ":shot" : ":action");
   }
-  const under = next && (next.gap === 0 || next.goesOn) ? next.cells[0]!.x : 0;
+  const under = next && (!next.gap || next.goesOn) ? next.cells[0]!.x : 0;
   const hasNoSmall = !/\p{Ll}/u.test(text.replace(/\(.*\)/, ""));
   if (hasNoSmall && under >= left + 3 * CHAR && under < x - CHAR) return draft(":character");
   const isCentred = Math.abs((x + right) / 2 - left - 30 * CHAR) < 3 * CHAR;
@@ -177,7 +180,7 @@ function paragraphsOf(lines: readonly Line[], left: number): Paragraph[] {
     } else if (
       speechKinds.includes(last?.kind) &&
       x >= left + 3 * CHAR &&
-      (line.gap === 0 || line.goesOn || isCarried)
+      (line.gap === 0 || line.goesOn || isCarried || (line.gap === undefined && last?.kind === ":character"))
     )
       addSpoken(drafts, text, x);
     else if (
