@@ -213,12 +213,15 @@ Some **bold** and [linked](https://example.com/) words.[^a]
   });
 
   test("a table's row is a line, and nothing behind deep quotes is lost", () => {
-    const source = `| Name | Age |\n|---|---|\n| *Ann* | 41 |\n\n${"> ".repeat(60)}deep\n\nAfter`;
-    expect(shown(readMarkdown(source, false).paragraphs)).toEqual([
+    const source = `| Name | Age |\n|---|---|\n| *Ann* | 41 |\n\n${"> ".repeat(60)}deep\n\nAfter <!-- hidden -->this<br>break`;
+    const { paragraphs, unprinted } = readMarkdown(source, false);
+    expect(unprinted?.join("")).toContain("hidden");
+    expect(shown(paragraphs)).toEqual([
       "general: Name | Age",
       "general: i<Ann> | 41",
       "quote: deep",
-      "general: After",
+      "general: After this",
+      "general: break",
     ]);
   });
 

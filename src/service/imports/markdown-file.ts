@@ -97,7 +97,7 @@ function inlineParts(
       const picture = newParagraph(":image", { content: { t: token.content } });
       parts.push(taken(), { ...picture, "__image-src": String(token.attrGet("src")) });
     } else if (token.type.endsWith("break")) add(keepsLines || token.type === "hardbreak" ? "\n" : " ");
-    else add(token.content);
+    else add(token.content.replace(/<br ?\/?>/gi, "\n"));
   }
   return [...parts, taken()];
 }
@@ -150,7 +150,12 @@ function blockParagraphs(tokens: readonly Token[], context: Context): ReadParagr
   });
 }
 
-export function readMarkdown(source: string, keepsLines: boolean): ReadFile {
+export function readMarkdown(given: string, keepsLines: boolean): ReadFile {
+  const comments: string[] = [];
+  const source = given.replace(/<!--(.*?)-->/gs, (_, comment: string) => {
+    comments.push(comment);
+    return "";
+  });
   const [front = "", keys = ""] = FRONT_MATTER.exec(source) ?? [];
   const footnotes = new Map<string, Paragraph>();
   const references = new Map<string, number>();
@@ -172,5 +177,10 @@ export function readMarkdown(source: string, keepsLines: boolean): ReadFile {
   const paragraphs = blockParagraphs(tokens, { footnotes, keepsLines });
   const title = /^title:\s*"?(.*?)"?\s*$/m.exec(keys)?.[1];
   if (!title && paragraphs[0]?.kind === ":heading-1") paragraphs[0] = { ...paragraphs[0], kind: ":title" };
-  return { paragraphs, fields: { title }, footnotes: [...footnotes.values()], unprinted: [keys, ...unused] };
+  return {
+    paragraphs,
+    fields: { title },
+    footnotes: [...footnotes.values()],
+    unprinted: [keys, ...comments, ...unused],
+  };
 }
