@@ -9,6 +9,7 @@ import { fountainToRichText } from "../markdown-inline";
 import { hasScenePrefix, imageParagraph } from "../markdown-reader";
 import { isParenthetical, isPlainCapitals, isTransitionLine, TITLE_KEY } from "../screenplay-lines";
 import type { ReadFile } from "./read-file";
+import { withoutNumber } from "./scene-numbers";
 
 const ASIDES = /(?<!\\)\[\[(?!\[)([\s\S]*?)\]\]|\/\*([\s\S]*?)\*\//g;
 const CUT = "\0";
@@ -82,7 +83,9 @@ function lyricOf(kind: Keyword, line: string, format?: ElementFormat): Paragraph
 function sceneOf(heading: string): Paragraph {
   const numbered = /\s*#([^#]*[^#\\])#$/.exec(heading);
   const scene = paragraphOf(":scene", heading.slice(0, numbered?.index));
-  return numbered ? { ...scene, "scene-number": parseNumberText(numbered[1]!) } : scene;
+  return numbered
+    ? { ...scene, "scene-number": parseNumberText(numbered[1]!) }
+    : { ...scene, ...withoutNumber(scene.content!) };
 }
 
 function spokenParagraph(line: string): Paragraph {

@@ -6,6 +6,7 @@ import type { RichText } from "@model/document/rich-text";
 import { hasScenePrefix, type ReadParagraph } from "../markdown-reader";
 import { isInCapitals, isParenthetical, isTransitionLine } from "../screenplay-lines";
 import { paragraphPerLine, type ReadFile, trimRichText } from "./read-file";
+import { withoutNumber } from "./scene-numbers";
 import { readTitlePage } from "./title-lines";
 
 export type StyledLine = {
@@ -55,7 +56,10 @@ function kindOf(line: StyledLine, { previous, next, isSetIn }: Around): Keyword 
   if (styled) return styled;
   if (isHeading(line)) return ":scene";
   if (isTransitionLine(text) || (line.align === ":right" && isInCapitals(text))) return ":transition";
-  const isCue = isInCapitals(text) && text.length <= 45 && textOf(next) !== "" && !isHeading(next!);
+  // Where an alphabet has no capitals, a name is told by standing further in than its speech.
+  const isName =
+    isInCapitals(text) || (isSetIn && !/\p{Lu}|\p{Ll}/u.test(text) && indentOf(line) > indentOf(next!) + 0.3);
+  const isCue = textOf(next) !== "" && isName && text.length <= 45 && !isHeading(next!);
   const isSpoken = previous === ":character" || previous === ":parens";
   if ((isSpoken || previous === ":dialogue") && isParenthetical(text)) return ":parens";
   if (isSpoken) return ":dialogue";
@@ -89,8 +93,9 @@ export function readStyledLines(all: readonly StyledLine[]): ReadFile {
     const isSetIn = hasIndents ? indentOf(line) > edge || line.align === ":center" : undefined;
     previous = kindOf(line, { previous, next: lines[index + 1], isSetIn });
     const isCentred = previous === ":action" && line.align === ":center";
+    const content = trimRichText(line.content);
     const fields = {
-      content: trimRichText(line.content),
+      ...(previous === ":scene" ? withoutNumber(content) : { content }),
       ...(isCentred && { format: { align: line.align } }),
     };
     paragraphs.push(...paragraphPerLine(newParagraph(previous, fields)), ...pictures);

@@ -1,8 +1,9 @@
 import { dict, lookup, put } from "@model/data";
 import type { StoredFormat } from "@model/document/document-format";
 import type { NumberRecord } from "@model/document/paragraph";
+import type { RichText } from "@model/document/rich-text";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
-import type { ReadFile } from "./read-file";
+import { type ReadFile, sliceRichText, trimRichText } from "./read-file";
 
 type Style = { readonly prefix: string; readonly "min-digits": number };
 
@@ -33,5 +34,17 @@ export function withPaddedNumbers(file: ReadFile): Pick<ReadFile, "paragraphs" |
       ...file.format,
       elements: put(elements, ":scene", { ...lookup(elements, ":scene"), numbers: style }),
     },
+  };
+}
+
+/** A heading that was typed with its number before it, and perhaps again at the end of the line. */
+export function withoutNumber(content: RichText) {
+  const { t } = content;
+  const [before, number] = /^(\d+[A-Z]{0,2})[.)]?\s+/.exec(t) ?? [];
+  if (!before || !number) return { content };
+  const after = new RegExp(`\\s+${number}\\.?$`).exec(t);
+  return {
+    content: trimRichText(sliceRichText(content, before.length, after?.index ?? t.length)),
+    "scene-number": parseNumberText(number),
   };
 }
