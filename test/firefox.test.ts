@@ -74,7 +74,8 @@ async function openFirefox(program: string) {
 }
 
 /** As the remote control names them. */
-const [backspace, enter, shift, control, home] = ["\uE003", "\uE007", "\uE008", "\uE009", "\uE011"] as const;
+const [backspace, enter, shift, control] = ["\uE003", "\uE007", "\uE008", "\uE009"] as const;
+const [home, right] = ["\uE011", "\uE014"] as const;
 
 const firefox = findFirefox();
 
@@ -113,7 +114,10 @@ test.skipIf(!firefox)(
     await expectEverywhere("Où est-elle ?", "");
     await page.press("z", [control]);
     await expectEverywhere("Où est-elle ?", "The quick brown fox 😀");
+    // The caret passes a dash inside a word in one step.
+    await page.press(`${enter}So—no${home}${right.repeat(5)}!`);
+    await expectEverywhere("Où est-elle ?", "The quick brown fox 😀", "So—no!");
     await page.goTo(`${product.url}/drafts/${draft}`);
-    await expectEverywhere("Où est-elle ?", "The quick brown fox 😀");
+    await expectEverywhere("Où est-elle ?", "The quick brown fox 😀", "So—no!");
   },
 );

@@ -15,6 +15,26 @@ const rules: readonly (readonly [className: string, sign: RegExp])[] = [
   ["breaks-next", /-(?=[^\sa-z-])/gi],
 ];
 
+/** Firefox stops the caret at what a style sheet adds, so there the signs and their neighbours get a span together. */
+const isFirefox = typeof CSS !== "undefined" && CSS.supports("-moz-appearance", "none");
+
+/** The signs with the whole letters beside them, accents included. */
+function joined(text: string, signs: readonly DecoratedSpan[]): readonly DecoratedSpan[] {
+  const spans = signs.map(({ start, end, className }) => {
+    const isAfter = className !== "joins-previous";
+    const neighbour = isAfter ? /^.\p{M}*/su.exec(text.slice(end)) : /.\p{M}*$/su.exec(text.slice(0, start));
+    const length = neighbour?.[0].length ?? 0;
+    return isAfter ? { start, end: end + length } : { start: start - length, end };
+  });
+  const result: DecoratedSpan[] = [];
+  for (const { start, end } of spans.sort((one, other) => one.start - other.start)) {
+    const last = result.at(-1);
+    if (last && start < last.end) result[result.length - 1] = { ...last, end: Math.max(last.end, end) };
+    else result.push({ start, end, className: "is-joined" });
+  }
+  return result;
+}
+
 const spanAt = (start: number, className: string): DecoratedSpan => ({ start, end: start + 1, className });
 
 /** "word--" may take its last hyphens to the next line; a run with a space on either side stays together. */
@@ -27,7 +47,16 @@ const insideHyphenRuns = (text: string): readonly DecoratedSpan[] =>
   });
 
 /** The signs of a text beside which a browser has to be told whether a line may end. */
-export const lineBreakSpans = (text: string): readonly DecoratedSpan[] => [
-  ...rules.flatMap(([name, sign]) => Array.from(text.matchAll(sign), ({ index }) => spanAt(index, name))),
-  ...insideHyphenRuns(text),
-];
+export function lineBreakSpans(text: string): readonly DecoratedSpan[] {
+  const spans = [
+    ...rules.flatMap(([name, sign]) => Array.from(text.matchAll(sign), ({ index }) => spanAt(index, name))),
+    ...insideHyphenRuns(text),
+  ];
+  if (!isFirefox) return spans;
+  const named = (...names: readonly string[]) => spans.filter(({ className }) => names.includes(className));
+  return [
+    ...named("breaks-next"),
+    ...joined(text, named("joins-next", "joins-previous")),
+    ...joined(text, named("in-long-dash")).map((span) => ({ ...span, className: "is-long-dash" })),
+  ];
+}
