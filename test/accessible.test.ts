@@ -55,7 +55,8 @@ test.each(["kestrane", "plumetta"] as const)(
     const heading = flavour === "kestrane" ? ":scene" : ":heading-1";
     const draft = await writer.newDraft([
       newParagraph(heading, { content: { t: "INT. HARBOUR" }, "beat-id": beats[0]!.id }),
-      [flavour === "kestrane" ? ":action" : ":general", rain],
+      // Enough for a list of hits that scrolls, beside a page that needn't.
+      ...Array.from({ length: 14 }, () => [flavour === "kestrane" ? ":action" : ":general", rain] as const),
       newParagraph(heading, { content: { t: "EXT. PIER" }, "beat-id": beats[1]!.id }),
     ]);
     await writer.edit(
@@ -87,6 +88,10 @@ test.each(["kestrane", "plumetta"] as const)(
       ["export", "Control+e"],
     ] as const) {
       await press(page, keys);
+      if (screen === "search") {
+        await page.keyboard.type("rain");
+        await page.locator(".search-result").first().waitFor(patient);
+      }
       await check(screen, page);
       await press(page, "Escape");
     }

@@ -15,7 +15,7 @@ import { isOutlineKind } from "@model/document/paragraph-text";
 import { emptyRichText, type RichText } from "@model/document/rich-text";
 import { flavourId } from "@model/product/build";
 import { searchContainers } from "@model/search/containers";
-import { useEffect } from "react";
+import { type KeyboardEvent, useEffect } from "react";
 import { RESULTS_LIST, type Row } from "./state";
 import { useSearch } from "./use-search";
 
@@ -85,16 +85,27 @@ function ResultRow({ row: { id, parent }, isFirst }: { readonly row: Row; readon
   const { dispatch, text } = useApp();
   const isCurrent = Boolean(useQuery(":search/hits", id)?.selected);
   const type = parent["container-type"];
+  const select = () => dispatch(event(":search/select-result", { "paragraph-id": id }));
+  const selectByKey = (pressed: KeyboardEvent) => {
+    if (pressed.key !== "Enter" && pressed.key !== " ") return;
+    pressed.preventDefault();
+    // Elsewhere in the panel Enter replaces.
+    pressed.stopPropagation();
+    select();
+  };
   return (
     <>
       {isFirst && <h3>{type === ":main-doc" ? text("script", "Script") : parent.title}</h3>}
-      {/* biome-ignore lint/a11y: the arrow keys walk through the hits from the field */}
+      {/* biome-ignore lint/a11y/useSemanticElements: a button may hold no paragraphs */}
       <div
         id={`search-result-${id}`}
+        role="button"
+        tabIndex={0}
         className="search-result"
         aria-current={isCurrent}
         onMouseDown={(press) => press.preventDefault()}
-        onClick={() => dispatch(event(":search/select-result", { "paragraph-id": id }))}
+        onClick={select}
+        onKeyDown={selectByKey}
       >
         <Icon icon={parent.icon} size={20} noColor />
         {type === ":comments" ? <FoundComment id={id} /> : <FoundParagraph id={id} />}
