@@ -122,7 +122,9 @@ handle(":selection/set-kind", ({ state }, { kind }) => {
 });
 
 handle(":selection/indent", ({ state }, { by }) => {
-  const operations = (intactParts(state) ?? []).flatMap(([paragraph, start, end]) => {
+  const focused = isMacro(state) ? undefined : paragraphById(state, focusedId(state));
+  const parts = focused ? [wholePart(focused)] : (intactParts(state) ?? []);
+  const operations = parts.flatMap(([paragraph, start, end]) => {
     const { kind, "indent-level": from = 0 } = paragraph;
     const level = Math.min(MOST_INDENT, Math.max(0, from + by));
     const isTouched = start < end || fieldTextLength(paragraph) === 0;

@@ -267,6 +267,10 @@ test("Tab indents the selected items of lists only", () => {
   expect(levels()).toEqual([0, 1, 1, 0, 0]);
   run(event(":selection/indent", { by: -1 }));
   expect(levels()).toEqual([0, 0, 0, 0, 0]);
+  // A phone has a button for it, and mostly no selection.
+  run(event(":selection/clear"), event(":focus/set", { "paragraph-id": id(4), "order-path": mainOrder }));
+  run(event(":selection/indent", { by: 1 }));
+  expect(levels()).toEqual([0, 0, 0, 0, 1]);
 });
 
 test("the key of a kind gives it to all that is selected", () => {

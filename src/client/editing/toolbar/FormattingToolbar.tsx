@@ -9,6 +9,7 @@ import { menuFlags } from "../format-events";
 import { EditWithAi } from "./EditWithAi";
 import { ElementChooser } from "./ElementChooser";
 import { FormatButtons } from "./FormatButtons";
+import { IndentTools } from "./IndentTools";
 import {
   ClipboardButtons,
   CommentButton,
@@ -111,6 +112,7 @@ export function FormattingToolbar({ editor = "script", beside, children }: Props
   const isShown = useIsShown(editor);
   const mayWrite = useQuery(":write-access?");
   const isDocument = useQuery(":plumetta?");
+  const { isTouch } = useQuery(":page/surface");
   const hasAi = useQuery(":ai/enabled?");
   const fading = useFading();
   const hasMarks = useHasMarks();
@@ -129,6 +131,7 @@ export function FormattingToolbar({ editor = "script", beside, children }: Props
         <Groups>
           {isScript && <HistoryButtons />}
           {mayWrite && <ElementChooser isInNote={isNote} />}
+          {mayWrite && isTouch && <IndentTools />}
           {mayWrite && (isNote || (isDocument && isScript)) && <InsertButton what="image" />}
           {mayWrite && <FormatButtons withPalette noUpperCase={isNote || isDocument} />}
           <ClipboardButtons noStash={editor === "stash"} />

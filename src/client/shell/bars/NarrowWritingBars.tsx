@@ -4,6 +4,7 @@ import { menuFlags } from "@client/editing/format-events";
 import { ElementChooser } from "@client/editing/toolbar/ElementChooser";
 import { FormatButtons } from "@client/editing/toolbar/FormatButtons";
 import { HistoryButtons } from "@client/editing/toolbar/FormattingToolbar";
+import { IndentTools } from "@client/editing/toolbar/IndentTools";
 import { ClipboardButtons, CommentButton } from "@client/editing/toolbar/selection-tools";
 import { Groups, keepCaret } from "@client/editing/toolbar/Tool";
 import { LinkButton } from "@client/ui/buttons/buttons";
@@ -53,6 +54,7 @@ export function NarrowWritingBars() {
         <ElementChooser isInNote={isNote} />
         <span className="flex">
           <HistoryButtons />
+          <IndentTools />
         </span>
         {hasSelection ? (
           <NarrowSelectionTools />

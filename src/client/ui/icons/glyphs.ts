@@ -58,7 +58,7 @@ export const symbols = {
     dialogue=message dual=columns-2 end_act=flag-3 general=align-left-justified heading-1=h-1 heading-2=h-2 heading-3=h-3
     heading-4=h-4 image=photo list-check=list-check list-numbered=list-numbers list parens=parentheses quote=blockquote
     scene=movie text=typography shot=camera transition=transition-right start_act=flag`,
-  format: `align-left align-center align-right
+  format: `align-left align-center align-right indent-decrease indent-increase
     redo=arrow-forward-up b=bold clipboard footnote=asterisk i=italic u=underline s=strikethrough
     upper-case=letter-case-upper highlight text-color link unlink copy cut comment=message-circle-plus`,
   schedule: `print-view=printer`,
