@@ -148,6 +148,19 @@ function movesOf(base: Places, branch: Places, hints: Hints | undefined): Branch
 const standsAlone = (path: OrderPath | undefined): boolean =>
   ownerOf(path) ? path?.[3] === ":paragraph-order" : path?.[1] !== ":footnotes";
 
+const isReworded = ({ base, main }: Versions, id: ParagraphId): boolean =>
+  differingTexts(lookup(base.paragraphs, id), lookup(main.paragraphs, id)).length > 0;
+
+/** The paragraph that the main draft joined this one to. */
+export function joinedTo(versions: Versions, id: ParagraphId): ParagraphId | undefined {
+  const [base, main] = [placesIn(versions.base), placesIn(versions.main)];
+  const order = idsAt(base, base.homes.get(id)?.[0] ?? "");
+  let at = indexOfId(order, id) - 1;
+  while (at >= 0 && !main.homes.has(order[at]!)) at--;
+  const above = order[at];
+  return above && isReworded(versions, above) && joinedOn(versions, above).includes(id) ? above : undefined;
+}
+
 export function branchChanges(versions: Versions): BranchChanges {
   const [base, main, branch] = [placesIn(versions.base), placesIn(versions.main), placesIn(versions.branch)];
   const moves = movesOf(base, branch, versions["branch-hints"]);
@@ -163,18 +176,6 @@ export function branchChanges(versions: Versions): BranchChanges {
     return standsAlone(base.orders.get(key)?.path);
   }
 
-  const isRewordedInMain = (id: ParagraphId) =>
-    differingTexts(lookup(versions.base.paragraphs, id), lookup(versions.main.paragraphs, id)).length > 0;
-
-  /** The paragraph that the main draft joined this one to. */
-  function joinedTo(id: ParagraphId): ParagraphId | undefined {
-    const order = idsAt(base, base.homes.get(id)?.[0] ?? "");
-    let at = indexOfId(order, id) - 1;
-    while (at >= 0 && !main.homes.has(order[at]!)) at--;
-    const above = order[at];
-    return above && isRewordedInMain(above) && joinedOn(versions, above).includes(id) ? above : undefined;
-  }
-
   function compareTexts(id: ParagraphId, paragraph: Paragraph): void {
     const [before, theirs] = [lookup(versions.base.paragraphs, id), lookup(versions.main.paragraphs, id)];
     const fields = differingTexts(before ?? theirs, paragraph);
@@ -182,7 +183,7 @@ export function branchChanges(versions: Versions): BranchChanges {
     edited.add(id);
     kinds.set(id, ":change");
     if (isGoneInMain(id)) {
-      const host = joinedTo(id);
+      const host = joinedTo(versions, id);
       if (host) joined.set(id, host);
       else contested.add(id);
     }
@@ -209,7 +210,7 @@ export function branchChanges(versions: Versions): BranchChanges {
   for (const { old, fresh } of dualReplacements(versions.base, versions.branch)) {
     for (const id of [...old, ...fresh]) pairs.push([fresh[0]!, id]);
     // The new paragraphs hold the old wording, and would take the main draft's away unnoticed.
-    for (const id of old) if (kinds.has(id) && isRewordedInMain(id)) conflicts.add(id);
+    for (const id of old) if (kinds.has(id) && isReworded(versions, id)) conflicts.add(id);
   }
   const groups = groupsOf(pairs, kinds);
   const isLostTarget = (id: ParagraphId) =>
@@ -221,7 +222,7 @@ export function branchChanges(versions: Versions): BranchChanges {
   const leaders = leadersOf(versions, kinds);
   // What goes with another paragraph is decided with that one.
   for (const id of removed)
-    if (!spared.has(id) && !leaders.has(id) && isRewordedInMain(id))
+    if (!spared.has(id) && !leaders.has(id) && isReworded(versions, id))
       (groups.has(id) ? conflicts : contested).add(id);
   for (const id of contested) conflicts.add(id);
   return { kinds, edited, conflicts, contested, joined, moves, groups, spared, leaders };

@@ -231,6 +231,19 @@ test("a new dual dialogue of a speech that main cut and went on writing has the 
   expect(shown(merged(versions))).toBe("A one-two-three(two-three-more) Z");
 });
 
+test.each([
+  ["removed comes with it", "A Z", "A C(x) Z"],
+  ["joined to another goes there", "A=A.C Z", "A.C(x) Z"],
+  ["put into a dual dialogue goes there", "A D=C Z", "A C(x) Z"],
+])("a new alternate of what main has %s", (_, main, expected) => {
+  const branch = script("A C Z");
+  const alternate: Paragraph = { id: "X", kind: ":dialogue", content: { t: "x" } };
+  const owner: Paragraph = { ...lookup(branch.paragraphs, "C")!, alts: ["X"] };
+  const versions = { base: script("A C Z"), main: script(main), branch: changed(branch, owner, alternate) };
+  expect(shown(merged(versions))).toBe(expected);
+  expect(shown(merged(versions, dict(), reject))).toBe(shown(versions.main));
+});
+
 test("a paragraph that moves to another locked page leaves its lock behind", () => {
   const versions = versionsOf("A B C D E", "A B C D E", "B C D A E");
   const locked = orderParagraphs({ document: versions.main }).map((each, k) => ({
@@ -367,7 +380,7 @@ function randomStashing(random: Random, state: Holder, source: Source): readonly
 
 // MERGE_SEEDS=20000 tries many more.
 const SEEDS = Number(process.env["MERGE_SEEDS"] ?? 300);
-const ONCE_FAILED = [1044, 2403];
+const ONCE_FAILED = [1044, 2403, 4352, 12326];
 
 function* randomForks(mainSteps: number, isWanted?: (operation: DocumentOperation) => boolean) {
   for (const seed of [...ONCE_FAILED, ...Array.from({ length: SEEDS }, (_, k) => k + 1)]) {
@@ -468,9 +481,9 @@ test("with all accepted no word of the branch is lost, whatever the main draft r
   timeout: 600_000,
 }, () => {
   for (const { versions, which } of randomForks(8)) {
-    // Alternates and footnotes go with their paragraph.
+    // Footnotes go with their paragraph.
     const texts = [...placesIn(versions.branch).orders.values()]
-      .filter(({ path }) => path.at(-1) !== ":alts" && path.at(-1) !== ":footnotes")
+      .filter(({ path }) => path.at(-1) !== ":footnotes")
       .flatMap(({ ids }) =>
         ids.flatMap((id) => [...(lookup(versions.branch.paragraphs, id)?.content?.t ?? "")]),
       );

@@ -7,7 +7,7 @@ import { withoutLockedPage } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { exactOperations } from "@model/operations/exact-operations";
 import type { DocumentOperation } from "@model/operations/types";
-import { type BranchChanges, branchChanges, differingTexts, type Versions } from "./changes";
+import { type BranchChanges, branchChanges, differingTexts, joinedTo, type Versions } from "./changes";
 import { type Decisions, type MergeAction, type Strategy, settledActions, takesBranch } from "./decisions";
 import { definitionOps, withDefinitions } from "./definitions";
 import { dualReplacements } from "./duals";
@@ -37,6 +37,10 @@ function mergedParagraphs({ base, main, branch }: Versions, actions: Actions): P
   return merged;
 }
 
+/** Which of the paragraphs that hold a speech now gets its alternates. */
+const heirAmong = (fresh: readonly ParagraphId[], main: Document): ParagraphId =>
+  fresh.findLast((id) => lookup(main.paragraphs, id)?.kind !== ":character") ?? fresh[0]!;
+
 /** The wordings that stay beside the chosen ones, by the paragraph that gets them. */
 function alternates(
   { base, main, branch }: Versions,
@@ -61,13 +65,39 @@ function alternates(
   }
   // A speech that the main draft put into a dual dialogue, or took out of one, hasn't been removed.
   for (const { old, fresh } of dualReplacements(base, main)) {
-    const heir = fresh.findLast((id) => lookup(main.paragraphs, id)?.kind !== ":character") ?? fresh[0]!;
+    const heir = heirAmong(fresh, main);
     for (const id of old.filter((each) => changes.edited.has(each) && takesBranch(actions.get(each)))) {
       const alternate = alternateOf(lookup(branch.paragraphs, id)!, heir, makeId());
       made.set(heir, [...(made.get(heir) ?? []), alternate]);
     }
   }
   return made;
+}
+
+/**
+ * Alternates that the branch made or reworded, of paragraphs that the main draft has removed. What holds the words of
+ * such a paragraph now gets them; otherwise it has to come back with them.
+ */
+function strayAlternates(versions: Versions, changes: BranchChanges, actions: Actions) {
+  const [base, main, branch] = [placesIn(versions.base), placesIn(versions.main), placesIn(versions.branch)];
+  const replaced = dualReplacements(versions.base, versions.main);
+  const heirs = new Map<ParagraphId, ParagraphId>();
+  const missing = new Set<ParagraphId>();
+  const pathIn = (id: ParagraphId) => branch.orders.get(branch.homes.get(id)?.[0] ?? "")?.path;
+  for (const [id, kind] of changes.kinds) {
+    const isWritten = kind === ":insert" || changes.edited.has(id);
+    if (pathIn(id)?.[3] !== ":alts" || !isWritten || !takesBranch(actions.get(id))) continue;
+    let owner = ownerOf(pathIn(id));
+    // An alternate may have some itself.
+    while (owner && !base.homes.has(owner) && !main.homes.has(owner)) owner = ownerOf(pathIn(owner));
+    if (!owner || main.homes.has(owner)) continue;
+    const fresh = replaced.find(({ old }) => old.includes(owner))?.fresh;
+    const heir = fresh ? heirAmong(fresh, versions.main) : joinedTo(versions, owner);
+    const isHeirGone = heir && changes.kinds.get(heir) === ":remove" && takesBranch(actions.get(heir));
+    if (heir && !isHeirGone) heirs.set(id, heir);
+    else for (let each: ParagraphId | undefined = id; each; each = ownerOf(pathIn(each))) missing.add(each);
+  }
+  return { heirs, missing };
 }
 
 /** A link to a beat that is gone, or that an earlier paragraph heads, is taken away. */
@@ -133,7 +163,8 @@ export function mergedDocument(
   const paragraphs = mergedParagraphs(versions, actions);
   const added = alternates(versions, changes, actions, makeId);
   const { missing: unjoined, doubled: halves, reworded } = mainSeams(versions, changes, actions);
-  const missing = [...unjoined];
+  const strays = strayAlternates(versions, changes, actions);
+  const missing = [...unjoined, ...strays.missing];
   const doubled = [...halves.keys()];
   const inBranch = placesIn(versions.branch).homes;
   const addAlternate = (wording: Paragraph, whole: ParagraphId) => {
@@ -149,6 +180,7 @@ export function mergedDocument(
     if (isWholeGone) missing.push(half);
     else addAlternate(lookup(versions.branch.paragraphs, half)!, whole);
   }
+  for (const [id, heir] of strays.heirs) addAlternate(lookup(versions.branch.paragraphs, id)!, heir);
   const decided = arrange(versions, changes, actions, missing, doubled);
   const footnotes = [...decided.standing]
     .flatMap((id) => [paragraphs.get(id)!, ...(added.get(id) ?? [])].flatMap(footnotesOf))
