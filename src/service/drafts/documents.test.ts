@@ -6,6 +6,7 @@ import { newParagraph } from "@model/document/new-paragraph";
 import { openStore } from "@service/storage/store";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { openDocuments } from "./documents";
+import { applied } from "./rebase";
 
 const paragraph = newParagraph(":general");
 const document = { paragraphs: dictById([paragraph]), "paragraph-order": [paragraph.id] };
@@ -53,4 +54,22 @@ test("a long log is removed in parts, and nothing of it is left", () => {
   expect(parts.at(-2)![0]).toContain(paragraph.id);
   expect([store.changes.last("long"), store.documents.nearest("long", 9999)]).toEqual([undefined, undefined]);
   expect(documents.head("other")["change-id"]).toBe(4);
+});
+
+test("many earlier states are the same as each by itself, and take one document from the disk", () => {
+  const { store, documents, create } = opened();
+  create("draft", 0);
+  let now = documents.head("draft").document;
+  for (let k = 0; k < 20; k++) {
+    const change = [{ p: 0, i: String(k % 10) }];
+    const ops = [[":change-content", { "paragraph-id": paragraph.id, change }]] as const;
+    now = applied(now, ops);
+    documents.append("draft", { ops, account: null, "envelope-id": null, document: now });
+  }
+  const ids = [9, 3, 21, 99, 14];
+  const alone = ids.flatMap((id) => documents.at("draft", id) ?? []);
+  const reads = vi.spyOn(store.documents, "nearest");
+  const all = documents.atAll("draft", ids);
+  expect(reads).toHaveBeenCalledTimes(1);
+  expect(ids.flatMap((id) => all.get(id) ?? [])).toEqual(alone);
 });

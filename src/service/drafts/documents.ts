@@ -159,6 +159,23 @@ export function openDocuments(store: Store, mostInMemory = MOST_IN_MEMORY) {
       return changeId > head["change-id"] ? undefined : rebuild(draftId, changeId)?.document;
     },
 
+    /** The same for many changes, by their ids: each document goes on from the one before, where that is near. */
+    atAll(draftId: string, changeIds: Iterable<number>): ReadonlyMap<number, Document> {
+      const found = new Map<number, Document>();
+      const last = draftOf(draftId).head["change-id"];
+      let before: Head | undefined;
+      for (const id of [...changeIds].filter((each) => each <= last).sort((a, b) => a - b)) {
+        const isNear = before && id - before["change-id"] <= CHANGES_BETWEEN_DOCUMENTS;
+        const document = isNear
+          ? applyAll(before!.document, store.changes.between(draftId, before!["change-id"], id).map(readOps))
+          : rebuild(draftId, id)?.document;
+        if (!document) continue;
+        found.set(id, document);
+        before = { "change-id": id, document };
+      }
+      return found;
+    },
+
     /** The changes after that one; nothing when the log doesn't know it. */
     since(draftId: string, baseId: number): readonly LoggedChange[] | undefined {
       const { head, recent } = draftOf(draftId);

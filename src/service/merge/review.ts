@@ -109,8 +109,8 @@ serveQuery(":snapshots/for-merge", async (request, params) => {
 /** Nobody has decided on words that were written in the main draft afterwards. */
 function standingDecisions({ documents }: Service, mainId: string, { decisions }: Review): Decisions {
   const now = documents.head(mainId).document;
-  const changeIds = new Set([...entries(decisions)].map(([, decision]) => decision["main-change-id"]));
-  const seen = new Map([...changeIds].map((changeId) => [changeId, documents.at(mainId, changeId)]));
+  const changeIds = [...entries(decisions)].map(([, decision]) => decision["main-change-id"]);
+  const seen = documents.atAll(mainId, new Set(changeIds));
   const standing = [...entries(decisions)].filter(([[id], decision]) => {
     const then = lookup(seen.get(decision["main-change-id"])?.paragraphs, id);
     return decision.action && differingTexts(then, lookup(now.paragraphs, id)).length === 0;
