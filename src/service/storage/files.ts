@@ -37,13 +37,18 @@ function jpegSize(content: Buffer): ImageSize | undefined {
   return undefined;
 }
 
-/** Width and height in pixels, from the head of the file. */
-export function imageSize(content: Buffer): ImageSize | undefined {
+function sizeInHead(content: Buffer): ImageSize | undefined {
   const kind = kindOf(content);
   if (kind === "image/png" && content.length >= 24)
     return [content.readUInt32BE(16), content.readUInt32BE(20)];
   if (kind === "image/gif" && content.length >= 10) return [content.readUInt16LE(6), content.readUInt16LE(8)];
   return kind === "image/jpeg" ? jpegSize(content) : undefined;
+}
+
+/** Width and height in pixels, from the head of the file. No page has a place for a picture without either. */
+export function imageSize(content: Buffer): ImageSize | undefined {
+  const size = sizeInHead(content);
+  return size?.includes(0) ? undefined : size;
 }
 
 const folder = (service: Service): string => join(service.settings.dataDir, "files");
