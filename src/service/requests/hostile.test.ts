@@ -1,8 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { dict, setOf } from "@model/data";
 import type { Document } from "@model/document/paragraph";
+import { log } from "@service/log";
+import { randomToken } from "@service/storage/secrets";
 import { field, newScript, share, signedUp, TestClient, testService } from "@service/test-client";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { serveRoute } from "./registry";
 import { receive } from "./request-checks";
 
 let service: Awaited<ReturnType<typeof testService>>;
@@ -103,6 +106,17 @@ test("the page lets in neither a frame around it nor a foreign script", async ()
   expect(policy).toMatch(/^script-src 'self'.*frame-ancestors 'self'$/);
   expect(policy).not.toMatch(/'unsafe-(inline|eval)'/);
   expect((await fetch(`${service.url}//`)).status).toBe(400);
+});
+
+test("a failure is logged without the token in its address", async () => {
+  serveRoute("GET /failing/:token", () => {
+    throw new Error("Expected here");
+  });
+  const logged = vi.spyOn(log, "error").mockReturnValue();
+  onTestFinished(() => logged.mockRestore());
+  const token = randomToken();
+  expect((await fetch(`${service.url}/failing/${token}?code=${token}`)).status).toBe(500);
+  expect(logged.mock.lastCall?.[0]).toBe("GET /failing/… failed");
 });
 
 test("one visitor can't have mails sent to any number of addresses", async () => {

@@ -141,9 +141,12 @@ export const isOwnOrigin = (settings: Settings, origin: string, host: string | u
   origin === `http://${host}` ||
   origin === `https://${host}`;
 
+/** For the log. Some addresses hold a token that opens an account or a file. */
+const pathOf = ({ url = "" }: IncomingMessage): string => url.split("?")[0]!.replace(/[\w%-]{20,}/g, "…");
+
 /** By the status a client tells that it may send the same again later. */
 function failureOf(request: IncomingMessage, error: unknown): Pick<Refusal, "status" | "body"> {
-  const what = `${request.method} ${request.url?.split("?")[0]} failed`;
+  const what = `${request.method} ${pathOf(request)} failed`;
   const trouble = storageTrouble(error);
   if (!trouble) {
     log.error(what, error);
