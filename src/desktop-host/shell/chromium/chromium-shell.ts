@@ -25,10 +25,14 @@ type ChromiumShellOptions = BrowserOptions & {
   readonly ended: (hasShown: boolean) => void;
 };
 
-/** A window of the browser is told by the page that it starts with, which looks like a page still empty. */
+/**
+ * A window of the browser is told by the page that it starts with, which looks like a page still empty. Until that has
+ * been read, the title bar shows its address as far as the question mark, which so becomes an unseen part of the page.
+ */
 const startPage = (title: string, id: number, isDark: boolean): string => {
   const color = isDark ? "#101113" : "#F9FAFC";
-  return `data:text/html,${encodeURIComponent(`<title>${title}</title><body bgcolor="${color}" id="${id}">`)}`;
+  const page = `<title>${title}</title><body bgcolor="${color}" text="${color}" id="${id}">`;
+  return `data:text/html,?${encodeURIComponent(page)}`;
 };
 
 const MOST_FOR_CLOSING_MS = 60_000;
