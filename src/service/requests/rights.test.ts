@@ -184,7 +184,9 @@ test.each([
 });
 
 test("an admin who was removed sees nothing more, whatever they made or had open", async () => {
-  const { ids, opss } = await belongings(ada, SECRET);
+  // Eve still has what the tests before have shared with her.
+  const secret = "Xanadu";
+  const { ids, opss } = await belongings(ada, secret);
   const { "project-id": project, "script-id": script, "draft-id": draft } = ids;
   await share(ada, eve, { "project-id": project }, "admin");
   const made = async (id: Keyword, params: object) => thenOf(await eve.mutate(id, params));
@@ -203,7 +205,7 @@ test("an admin who was removed sees nothing more, whatever they made or had open
   expect((await ada.mutate(":collaborators/remove", { "collaborator-id": grant?.["id"] })).status).toBe(200);
   await answersOf(eve);
 
-  const check = (id: Keyword, answer: unknown) => expect(encode(answer), id).not.toContain(SECRET);
+  const check = (id: Keyword, answer: unknown) => expect(encode(answer), id).not.toContain(secret);
   const all = { ...ids, ...own };
   const { queries, actions, messages } = servedIds();
   // The notice of the removal names the project.
@@ -215,7 +217,7 @@ test("an admin who was removed sees nothing more, whatever they made or had open
     eve.send(id, requestWith(all, opss));
     check(id, await answersOf(eve));
   }
-  ada.send(":editor/opss", await typing(ada, draft, SECRET));
+  ada.send(":editor/opss", await typing(ada, draft, secret));
   await ada.next(":backend/ack");
   check(":backend/remote-ops", await answersOf(eve));
 });
