@@ -202,7 +202,7 @@ Some **bold** and [linked](https://example.com/) words.[^a]
   test("a line that only looks like the definition of a link stays", () => {
     const source =
       "[Ann]: Yes.\n\n[Ann]: No.\n\n* * *\n\nSee [this][a].\n\n[a]: https://a.example\n[b]: https://b.example";
-    const { paragraphs, unprinted } = readMarkdown(source, false);
+    const { paragraphs, unprinted } = readMarkdown(source);
     expect(shown(paragraphs)).toEqual([
       "general: [Ann]: Yes.",
       "general: [Ann]: No.",
@@ -213,8 +213,8 @@ Some **bold** and [linked](https://example.com/) words.[^a]
   });
 
   test("a table's row is a line, and nothing behind deep quotes is lost", () => {
-    const source = `| Name | Age |\n|---|---|\n| *Ann* | 41 |\n\n${"> ".repeat(60)}deep\n\nAfter <!-- hidden -->this<br>break`;
-    const { paragraphs, unprinted } = readMarkdown(source, false);
+    const source = `| Name | Age |\n|---|---|\n| *Ann* | 41 |\n\n${"> ".repeat(60)}deep\n\nAfter <!-- hidden -->this<br>break\n\n1986. A year.`;
+    const { paragraphs, unprinted } = readMarkdown(source);
     expect(unprinted?.join("")).toContain("hidden");
     expect(shown(paragraphs)).toEqual([
       "general: Name | Age",
@@ -222,6 +222,7 @@ Some **bold** and [linked](https://example.com/) words.[^a]
       "quote: deep",
       "general: After this",
       "general: break",
+      "general: 1986. A year.",
     ]);
   });
 

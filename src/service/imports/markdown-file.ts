@@ -59,17 +59,10 @@ const marksByTag = new Map<string, keyof Marks>([
   ["a", "link"],
 ]);
 
-type Context = {
-  readonly footnotes: ReadonlyMap<string, Paragraph>;
-  /** Every line of the file is a line of the text. */
-  readonly keepsLines: boolean;
-};
+type Footnotes = ReadonlyMap<string, Paragraph>;
 
 /** The text of a block, cut where a picture stands in it. */
-function inlineParts(
-  tokens: readonly Token[],
-  { footnotes, keepsLines }: Context,
-): (RichText | ReadParagraph)[] {
+function inlineParts(tokens: readonly Token[], footnotes: Footnotes): (RichText | ReadParagraph)[] {
   const parts: (RichText | ReadParagraph)[] = [];
   let marks: Marks = {};
   let texts: string[] = [];
@@ -96,7 +89,7 @@ function inlineParts(
     else if (token.type === "image") {
       const picture = newParagraph(":image", { content: { t: token.content } });
       parts.push(taken(), { ...picture, "__image-src": String(token.attrGet("src")) });
-    } else if (token.type.endsWith("break")) add(keepsLines || token.type === "hardbreak" ? "\n" : " ");
+    } else if (token.type.endsWith("break")) add(token.type === "hardbreak" ? "\n" : " ");
     else add(token.content.replace(/<br ?\/?>/gi, "\n"));
   }
   return [...parts, taken()];
@@ -111,14 +104,17 @@ function textParagraph(kind: Keyword, content: RichText, level: number): Paragra
   });
 }
 
-function blockParagraphs(tokens: readonly Token[], context: Context): ReadParagraph[] {
-  const lists: Keyword[] = [];
+/** Lists here count from 1, so an item with another number is a text that begins with it: "1986. A year." */
+type List = { readonly kind: Keyword; count: number };
+
+function blockParagraphs(tokens: readonly Token[], footnotes: Footnotes): ReadParagraph[] {
+  const lists: List[] = [];
   const cells: RichText[] = [];
   let quotes = 0;
   return tokens.flatMap((token, index): readonly ReadParagraph[] => {
     if (token.tag === "ul" || token.tag === "ol") {
-      if (token.nesting > 0) lists.push(token.tag === "ul" ? ":list" : ":list-numbered");
-      else lists.pop();
+      if (token.nesting < 0) lists.pop();
+      else lists.push({ kind: token.tag === "ul" ? ":list" : ":list-numbered", count: 0 });
     }
     if (token.tag === "blockquote") quotes += token.nesting;
     // Between scenes of a novel it is a part of the text.
@@ -134,23 +130,30 @@ function blockParagraphs(tokens: readonly Token[], context: Context): ReadParagr
     }
     if (token.type !== "inline") return [];
     if (/^t[dh]_open$/.test(tokens[index - 1]!.type)) {
-      const parts = inlineParts(token.children ?? [], context);
+      const parts = inlineParts(token.children ?? [], footnotes);
       cells.push(parts.flatMap((part) => ("t" in part ? part : [])).reduce(joinRichTexts));
       return parts.flatMap((part) => ("t" in part ? [] : part));
     }
     const level = Number(/^h(\d)$/.exec(tokens[index - 1]?.tag ?? "")?.[1]);
     const isItem = tokens[index - 2]?.type === "list_item_open";
+    const list = isItem ? lists.at(-1) : undefined;
+    // Many people write "1." before each item.
+    const typed = Number((list && tokens[index - 2]!.info) || 1);
+    const isLoose = list && typed !== 1 && typed !== list.count + 1;
+    if (list) list.count = isLoose ? 0 : list.count + 1;
     const kind = level
       ? (headingKindOrder[level - 1] ?? ":heading-4")
-      : ((isItem ? lists.at(-1) : undefined) ?? (quotes > 0 ? ":quote" : ":general"));
-    return inlineParts(token.children ?? [], context).flatMap((part) => {
+      : ((isLoose ? undefined : list?.kind) ?? (quotes > 0 ? ":quote" : ":general"));
+    const number = isLoose ? [{ t: `${typed}. ` }] : [];
+    return inlineParts(token.children ?? [], footnotes).flatMap((part) => {
       if (!("t" in part)) return [part];
-      return part.t.trim() ? paragraphPerLine(textParagraph(kind, trimRichText(part), lists.length - 1)) : [];
+      const text = [...number.splice(0), trimRichText(part)].reduce(joinRichTexts);
+      return text.t ? paragraphPerLine(textParagraph(kind, text, lists.length - 1)) : [];
     });
   });
 }
 
-export function readMarkdown(given: string, keepsLines: boolean): ReadFile {
+export function readMarkdown(given: string): ReadFile {
   const comments: string[] = [];
   const source = given.replace(/<!--(.*?)-->/gs, (_, comment: string) => {
     comments.push(comment);
@@ -167,14 +170,12 @@ export function readMarkdown(given: string, keepsLines: boolean): ReadFile {
     const shown = tokens.map((token) =>
       token.type === "image" ? Object.assign(token, { type: "text" }) : token,
     );
-    const [content] = inlineParts(shown, { footnotes: new Map(), keepsLines: false }).filter(
-      (part) => "t" in part,
-    );
+    const [content] = inlineParts(shown, new Map()).filter((part) => "t" in part);
     footnotes.set(label, newParagraph(":footnote", { content }));
     return "";
   });
   const { tokens, unused } = parsed(text);
-  const paragraphs = blockParagraphs(tokens, { footnotes, keepsLines });
+  const paragraphs = blockParagraphs(tokens, footnotes);
   const title = /^title:\s*"?(.*?)"?\s*$/m.exec(keys)?.[1];
   if (!title && paragraphs[0]?.kind === ":heading-1") paragraphs[0] = { ...paragraphs[0], kind: ":title" };
   return {

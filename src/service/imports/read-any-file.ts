@@ -1,5 +1,6 @@
 import { readFdx } from "@model/files/fdx/fdx-reader";
 import { readFountain } from "@model/files/import/fountain-reader";
+import { readPlainText } from "@model/files/import/plain-text";
 import { readPrintedDocument } from "@model/files/import/printed-document";
 import { hasScenes, readPrintedScreenplay } from "@model/files/import/printed-screenplay";
 import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
@@ -84,13 +85,6 @@ async function readPdf(bytes: Uint8Array, isDocument: boolean): Promise<ReadFile
   return isDocument && !hasScenes(pages) ? readPrintedDocument(pages) : readPrintedScreenplay(pages);
 }
 
-/** A text whose lines were broken at a margin, so that a line's end is no paragraph's. */
-function isWrapped(text: string): boolean {
-  const lines = text.split("\n").filter((line) => line.trim());
-  const isFull = (line: string) => line.length >= 55 && line.length <= 82 && !/[.?!]$/.test(line);
-  return lines.filter(isFull).length * 2 > lines.length;
-}
-
 /** Tells the kind of a file by its content, then by its name. */
 export async function readAnyFile(name: string, bytes: Uint8Array, isDocument: boolean): Promise<ReadFile> {
   const head = Buffer.from(bytes.subarray(0, 1024)).toString("latin1");
@@ -104,5 +98,5 @@ export async function readAnyFile(name: string, bytes: Uint8Array, isDocument: b
   if (isForeign || binaryExtensions.includes(extension))
     throw new UnreadableFile("this kind of file can't be read");
   if (!isDocument || extension === "fountain") return readFountain(text);
-  return readMarkdown(text, extension === "txt" && !isWrapped(text));
+  return extension === "txt" ? readPlainText(text) : readMarkdown(text);
 }

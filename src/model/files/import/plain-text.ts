@@ -1,0 +1,59 @@
+// A text without markup, or with the little that people type anyway. Its lines are paragraphs, unless they were broken
+// at a margin.
+import { markdownToParagraphs, type ReadParagraph } from "../markdown-reader";
+import type { ReadFile } from "./read-file";
+
+const SIGNS_OF_ITEM = /^\s*(?:[-*+•>#]|\d+[.)])\s/;
+const SCENE_BREAK = /^([*~#_-])(?: *\1)+$/;
+const indentOf = (line: string): number => line.length - line.trimStart().length;
+
+function isWrapped(lines: readonly string[]): boolean {
+  const filled = lines.filter((line) => line.trim());
+  const isFull = (line: string) => line.length >= 55 && line.length <= 82 && !/[.?!]$/.test(line);
+  return filled.filter(isFull).length * 2 > filled.length;
+}
+
+/** A line goes on with the one before it if that was full and this isn't set in further. */
+function unwrapped(lines: readonly string[]): readonly string[] {
+  const whole: string[] = [];
+  for (const [index, line] of lines.entries()) {
+    const above = lines[index - 1] ?? "";
+    const goesOn = above.length >= 45 && line.trim() && indentOf(line) <= indentOf(above);
+    if (goesOn && !SIGNS_OF_ITEM.test(line)) whole.push(`${whole.pop()!.trimEnd()} ${line.trim()}`);
+    else whole.push(line);
+  }
+  return whole;
+}
+
+/** A number that doesn't count on is a part of the text. */
+function withLooseNumbers(lines: readonly string[]): readonly string[] {
+  let last = 0;
+  return lines.map((line) => {
+    const [start, number] = /^\s*(\d+)(?=[.)]\s)/.exec(line) ?? [];
+    if (start === undefined) {
+      if (/^\S/.test(line) && !SIGNS_OF_ITEM.test(line)) last = 0;
+      return line;
+    }
+    const isNext = Number(number) === 1 || Number(number) === last + 1;
+    if (isNext) last = Number(number);
+    return isNext ? line : `${start}\\${line.slice(start.length)}`;
+  });
+}
+
+export function readPlainText(text: string): ReadFile {
+  const typed = text.split("\n");
+  const lines = isWrapped(typed) ? unwrapped(typed) : typed;
+  const blocks = withLooseNumbers(lines)
+    .join("\n")
+    .split(/\n(?:[^\S\n]*\n)+/);
+  const paragraphs = blocks.flatMap((block) =>
+    markdownToParagraphs(block, ":general").map((each, index): ReadParagraph => {
+      if (each.kind !== ":general") return each;
+      if (SCENE_BREAK.test(each.content?.t ?? "")) return { ...each, format: { align: ":center" } };
+      // Lines stand close where others are parted by an empty one.
+      return index > 0 && blocks.length > 1 ? { ...each, format: { ...each.format, top: 0 } } : each;
+    }),
+  );
+  if (paragraphs[0]?.kind === ":heading-1") paragraphs[0] = { ...paragraphs[0], kind: ":title" };
+  return { paragraphs };
+}
