@@ -19,7 +19,7 @@ const violet = tens(
   "#5f3dc4",
 );
 
-export const colorPalette = {
+const colorPalette = {
   lime: tens(
     "#f4fce3",
     "#e9fac8",

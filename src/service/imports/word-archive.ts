@@ -49,7 +49,7 @@ const wordsOf = (part: Uint8Array): string =>
     .replace(/&(\w+);/g, (whole, name: string) => entities[name] ?? whole)
     .trim();
 
-export type WordArchive = {
+type WordArchive = {
   /** For the library. */
   readonly file: Buffer;
   /** The words of the headers and footers, each once. */

@@ -149,7 +149,7 @@ export type NavigationPart = NavigationContent & {
 
 export type Entries<Key, Value> = readonly (readonly [key: Key, value: Value])[];
 
-export type SectionCharacter = {
+type SectionCharacter = {
   readonly lines: number;
   readonly "scene-ids": readonly ParagraphId[];
   readonly pages: readonly number[];
