@@ -1,5 +1,6 @@
 // A series is a project with a season outline. Its episodes are the scripts that have a number.
 
+import { setImmediate as othersTurn } from "node:timers/promises";
 import { dict, dictById, entriesOf, isMap, type Path } from "@model/data";
 import { descendantParagraphIds } from "@model/document/containers";
 import {
@@ -60,15 +61,17 @@ const withoutBeats = (script: Script): Episode => ({
   elements: [],
 });
 
-serveQuery(":outline/episodes", (request, id) => {
+serveQuery(":outline/episodes", async (request, id) => {
   const { draft, script: bible } = draftFor(request.store, request.account.id, String(id), "readonly");
   const scripts = bible.info["bible?"] ? episodeScripts(request, bible) : [];
-  const episodes = scripts
-    .filter((script) => mayRead(request, request.account.id, script))
-    .map((script) => {
-      const state = outlineOf(request, script["master-id"]);
-      return { ...withoutBeats(script), beats: boardBeats(state), elements: elementsOf(state) };
-    });
+  const episodes: Episode[] = [];
+  for (const script of scripts) {
+    if (!mayRead(request, request.account.id, script)) continue;
+    const state = outlineOf(request, script["master-id"]);
+    episodes.push({ ...withoutBeats(script), beats: boardBeats(state), elements: elementsOf(state) });
+    // Each may have to be read from the disk.
+    await othersTurn();
+  }
   return dict([[[":outline/episodes", draft.id] as Path, { episodes }]]);
 });
 
