@@ -155,7 +155,8 @@ function blockParagraphs(tokens: readonly Token[], footnotes: Footnotes): ReadPa
 
 export function readMarkdown(given: string): ReadFile {
   const comments: string[] = [];
-  const source = given.replace(/<!--(.*?)-->/gs, (_, comment: string) => {
+  // A rule with nothing after it is what the desk's export ends with.
+  const source = given.replace(/\n\n---\s*$/, "\n").replace(/<!--(.*?)-->/gs, (_, comment: string) => {
     comments.push(comment);
     return "";
   });

@@ -3,9 +3,10 @@ import { marked } from "@model/document/fixtures/marked";
 import { orderParagraphs } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { expect, test } from "vitest";
+import { deskExportText } from "../draft-text";
 import { fountainTitlePage } from "../fountain-front";
 import { paragraphsToMarkdown } from "../markdown-writer";
-import { line, shown } from "../test-script";
+import { documentOf, line, shown } from "../test-script";
 import { readFountain } from "./fountain-reader";
 import { readStyledLines } from "./styled-lines";
 
@@ -130,6 +131,21 @@ test("the title page and lines that stand close come back too", () => {
   expect(text).toMatch(/\n\nOne,\ntwo\.$/);
   const file = readFountain(text);
   expect([file.fields, file.info, file.paragraphs[1]?.format]).toEqual([fields, info, { top: 0 }]);
+});
+
+test.each([
+  ["", ""],
+  ["Why the clocks?", "Notes Why the clocks?"],
+])("what the desk's export adds behind a script stays out of it: %o", (note, words) => {
+  const [scene, item] = [line(":scene", "INT. HALL"), line(":note", note)];
+  const document = {
+    ...documentOf([scene, item]),
+    "paragraph-order": [scene.id],
+    notes: note ? [item.id] : [],
+  };
+  const { paragraphs, unprinted } = readFountain(deskExportText({ document }));
+  expect(shown(paragraphs)).toEqual(["scene: INT. HALL"]);
+  expect(unprinted?.join(" ").trim().replace(/\s+/g, " ")).toBe(words);
 });
 
 test("a whole script keeps its kinds and words", () => {

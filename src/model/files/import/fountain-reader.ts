@@ -168,9 +168,17 @@ function readBody(lines: readonly string[], unprinted: string[]): Paragraph[] {
   return paragraphs;
 }
 
+/** What our own exports add behind the script: its notes, its outline and the like, or nothing but the rule. */
+const APPENDIX =
+  /\n---\n+(?:## (?:Blocks|Notes|Stash|Storylines|Characters|Locations|Beats|Scenes)\n[\s\S]*)?$/;
+
 export function readFountain(text: string): ReadFile {
   const unprinted: string[] = [];
-  const lines = withoutAsides(text.replaceAll(CUT, "").replace(/\r\n?/g, "\n"), unprinted);
+  const typed = text.replaceAll(CUT, "").replace(/\r\n?/g, "\n");
+  const end = APPENDIX.exec(typed)?.index ?? typed.length;
+  const lines = withoutAsides(typed.slice(0, end), unprinted);
   const front = takeTitlePage(lines, unprinted);
-  return { ...front, paragraphs: readBody(lines, unprinted), unprinted };
+  const paragraphs = readBody(lines, unprinted);
+  const appendix = typed.slice(end).replace(/^(?:---|#+ +)/gm, "");
+  return { ...front, paragraphs, unprinted: [...unprinted, appendix] };
 }
