@@ -26,13 +26,15 @@ const ASKED_BREAK = /<w:pageBreakBefore(?: w:val="(?:1|true|on)")?\s*\/>(?:(?!<\
 
 /**
  * The library reads no formulas and no colours, only the marker's and the font's name, and page breaks in the text
- * only, not those that a paragraph asks for.
+ * only, not those that a paragraph asks for. It doesn't tell which list an item belongs to, so that takes the place of
+ * the item's indent.
  */
 const withAllSaid = (part: Uint8Array): Uint8Array =>
   strToU8(
     strFromU8(part)
       .replace(ASKED_BREAK, '$&<w:r><w:br w:type="page"/></w:r>')
       .replace(FORMULA, formulaLine)
+      .replace(/<w:numId w:val="(\d+)"\s*\/>\s*<\/w:numPr>/g, '$&<w:ind w:end="$1"/>')
       .replace(/<w:rFonts\b[^>]*>/g, "")
       .replace(/<w:color\b[^>]*? w:val="([\dA-Fa-f]{6})"[^>]*>/g, '<w:rFonts w:ascii="#$1"/>')
       .replace(/<w:shd\b[^>]*? w:fill="([\dA-Fa-f]{6})"[^>]*>/g, '<w:highlight w:val="#$1"/>'),

@@ -62,3 +62,25 @@ test("a screenplay's pictures stay where they are", async () => {
   expect(shown(paragraphs)).toEqual(["scene: INT. HALL - DAY", "image: Map", "action: She runs."]);
   expect(Buffer.from(pictures!.get(paragraphs[1]!.id)!)).toEqual(GIF);
 });
+
+test("steps keep their numbers over the text between them", async () => {
+  const levels = [{ level: 0, format: word.LevelFormat.DECIMAL, text: "%1." }];
+  const item = (text: string, reference: string) =>
+    new word.Paragraph({ numbering: { reference, level: 0 }, children: [run(text)] });
+  const children = [
+    item("Mix.", "a"),
+    paragraph(run("Well.")),
+    item("Bake.", "a"),
+    item("x", "b"),
+    item("y", "b"),
+  ];
+  const numbering = { config: ["a", "b"].map((reference) => ({ reference, levels })) };
+  const file = await word.Packer.toBuffer(new word.Document({ numbering, sections: [{ children }] }));
+  expect(shown((await readDocx(file, true)).paragraphs)).toEqual([
+    "general: 1. Mix.",
+    "general: Well.",
+    "general: 2. Bake.",
+    "list-numbered: x",
+    "list-numbered: y",
+  ]);
+});

@@ -27,7 +27,12 @@ type WordNode = {
   readonly styleId?: string | null;
   readonly numbering?: { readonly isOrdered: boolean; readonly level: string } | null;
   readonly alignment?: string | null;
-  readonly indent?: { readonly start: string | null; readonly firstLine: string | null };
+  /** `end` names the list of an item, as `word-archive.ts` puts it there. */
+  readonly indent?: {
+    readonly start: string | null;
+    readonly firstLine: string | null;
+    readonly end: string | null;
+  };
   readonly highlight?: string | null;
   /** The colour of the text, as `word-archive.ts` puts it there. */
   readonly font?: string | null;
@@ -171,6 +176,35 @@ function documentParagraph(node: WordNode, text: RichText, startsPage: boolean):
   });
 }
 
+/**
+ * The numbers of the items in lists that go on after other text. Lists here begin at 1 again, so such items become text
+ * with their numbers.
+ */
+function looseNumbers(nodes: readonly WordNode[]): ReadonlyMap<WordNode, number> {
+  const [counts, running, loose] = [new Map<string, number>(), new Set<string>(), new Set<string>()];
+  const numbers = new Map<WordNode, readonly [list: string, number: number]>();
+  for (const node of nodes) {
+    const { numbering, indent, children } = node;
+    const list = numbering?.isOrdered && Number(numbering.level) === 0 ? indent?.end : undefined;
+    if (list) {
+      const number = (counts.get(list) ?? 0) + 1;
+      if (number > 1 && !running.has(list)) loose.add(list);
+      counts.set(list, number);
+      running.add(list);
+      numbers.set(node, [list, number]);
+    } else if (
+      !Number(numbering?.level) &&
+      (findAll(children, "text").length || findAll(children, "image").length)
+    )
+      running.clear();
+  }
+  return new Map(
+    Array.from(numbers).flatMap(([node, [list, number]]) =>
+      loose.has(list) ? [[node, number] as const] : [],
+    ),
+  );
+}
+
 /** The pictures of a paragraph; what they hold goes into the map. */
 async function picturesOf(node: WordNode, files: Map<string, Uint8Array>): Promise<ReadParagraph[]> {
   const pictures: ReadParagraph[] = [];
@@ -194,8 +228,13 @@ async function readAsDocument({ tree, unprinted }: WordFile): Promise<ReadFile> 
     return markedText("*", { footnote: footnote.id });
   };
   let startsPage = false;
-  for (const node of linesOf(tree.children)) {
-    const text = textOf(node, footnoteOf);
+  const nodes = linesOf(tree.children);
+  const numbers = looseNumbers(nodes);
+  for (const each of nodes) {
+    const number = numbers.get(each);
+    const node = number ? { ...each, numbering: null } : each;
+    const words = textOf(node, footnoteOf);
+    const text = number && words.t.trim() ? joinRichTexts({ t: `${number}. ` }, words) : words;
     const last = paragraphs.at(-1);
     if (/^caption$/i.test(styleOf(node)) && last?.kind === ":image")
       paragraphs[paragraphs.length - 1] = { ...last, content: trimRichText(text) };
