@@ -88,8 +88,11 @@ test("two schedulers plan a shoot on one board, and one prints its day out of da
   await page.keyboard.type("Meal");
   await board(other).getByText("Meal", { exact: true }).waitFor();
   // The arrows are back with the table once it is named.
+  const selected = () => expect.poll(() => board(page).locator(".is-inspected[data-row]").innerText());
   await press(page, "Enter", "ArrowDown");
-  await expect.poll(() => board(page).locator(".is-inspected[data-row]").innerText()).toContain("Chapel");
+  await selected().toContain("Chapel");
+  await press(page, "ArrowUp", "Enter", "Escape", "ArrowDown");
+  await selected().toContain("Chapel");
 
   // Enter on a selected banner goes into its name, where no key joins or splits rows.
   await strip(board(page), "Chapel").click();

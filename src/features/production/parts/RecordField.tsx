@@ -16,14 +16,19 @@ type Props = {
   readonly className?: string;
   /** Enter in a field of one line. */
   readonly onEnter?: (field: HTMLElement) => void;
+  readonly onEscape?: (field: HTMLElement) => void;
 };
 
 /** A text of a tagging or shot. No key here splits or joins records, and it may be shown in several places at once. */
-export function RecordField({ id, field, className, onEnter, ...props }: Props) {
+export function RecordField({ id, field, className, onEnter, onEscape, ...props }: Props) {
   const record = useQuery(":paragraph-raw", id);
   const mayWrite = useQuery(":write-access?");
   if (!record?.kind) return null;
   const onKey: KeyHandler = (chord, _, view) => {
+    if (onEscape && chord === "Escape") {
+      onEscape(view.dom);
+      return false;
+    }
     if (props.isMultiline || !chord.endsWith("Enter")) return true;
     if (onEnter) onEnter(view.dom);
     else view.dom.blur();

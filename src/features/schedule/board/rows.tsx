@@ -108,6 +108,7 @@ export function BannerText({ banner }: { readonly banner: Banner }) {
       orderPath={boardPath(banner["board-id"] ?? "", ":board-order")}
       placeholder={text("schedule/banner-placeholder", "Break, light set-up...")}
       onEnter={leaveCell}
+      onEscape={leaveCell}
     />
   );
 }

@@ -32,6 +32,7 @@ export const NameField = ({ resource, label }: OfResource & { readonly label: st
     orderPath={schedulePath(":resources")}
     placeholder={label}
     onEnter={leaveCell}
+    onEscape={leaveCell}
     className={hasTitleCase(resource) ? "is-name-in-title-case" : undefined}
   />
 );
