@@ -261,7 +261,10 @@ handle(":drafts/load-failed", ({ state, text }, { topic, "refused?": isRefused }
       }
     : {
         title: text("drafts/load-failed", "This draft could not be loaded"),
-        message: text("drafts/load-failed-info", "Nothing of it is lost. Please try again in a moment."),
+        message: text(
+          "drafts/load-failed-info",
+          "Please try again in a moment. If that doesn't help, it was deleted or is no longer shared with you.",
+        ),
         button: { label: text("try-again", "Try again"), event: event(":transition", { topic }) },
       };
   return {

@@ -4,6 +4,7 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItem, MenuItems } from "@client/ui/overlays/menu-item";
 import { useMoveToFolder } from "../projects/folder-menu";
+import { standsOnTop } from "../projects/SeriesCards";
 import { writableProjects } from "./script-events";
 
 export function ScriptMenu({ script }: { readonly script: Script }) {
@@ -79,7 +80,10 @@ export function ScriptMenu({ script }: { readonly script: Script }) {
       "disabled?": !canMove,
       "on-click": event(":scripts/?move-to-project", of),
     },
-    toFolder && { ...toFolder, "disabled?": !isWritingRole(script.role) },
+    Boolean(toFolder && !standsOnTop(script)) && {
+      ...toFolder!,
+      "disabled?": !isWritingRole(script.role),
+    },
     Boolean(isPlumetta && !isIos) && {
       label: text("desk/export", "Export"),
       icon: ":phosphor/export",
