@@ -28,7 +28,8 @@ function Performer({ action }: { readonly action: NotificationAction }) {
   const member = { id, name: info["performer-name"], "image-id": info["performer-image-id"] };
   return (
     <span className="notification-face" aria-hidden>
-      <Avatar member={{ ...member, color: ownColor ?? "gray" }} plainColor={!ownColor} size={2} />
+      {/* The grey on which white initials can be read. */}
+      <Avatar member={{ ...member, color: ownColor ?? "taupe" }} size={2} />
       <span className="notification-kind">
         <Icon icon={icons[notificationKindIndex[action.kind].icon]} size={14} noColor />
       </span>

@@ -290,7 +290,7 @@ function NavigationBar() {
         <HomeButton isDesk={isDesk} />
         <OpenInApp />
         <SearchButton isDesk={isDesk} />
-        <Placed at="notifications-button" />
+        <Placed at="notifications-button" otherwise={<span className="w2" />} />
         {!isDesk && (
           <>
             <Placed at="writing-challenge" />
