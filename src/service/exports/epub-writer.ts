@@ -25,7 +25,9 @@ const tags = new Map<Keyword, string>([
 function spanNode({ text, note, href, ink, ground, b, i, u, s }: Span): XmlNode {
   if (note)
     return element("sup", {}, element("a", { "epub:type": "noteref", href: `#note-${note}` }, String(note)));
-  const style = [ink && `color: ${ink}`, ground && `background: ${ground}`].filter(Boolean).join("; ");
+  // A reader that shows light words on a dark page would leave them light on this ground, too.
+  const color = ink ?? (ground && "#000000");
+  const style = [color && `color: ${color}`, ground && `background: ${ground}`].filter(Boolean).join("; ");
   const names = [b && "strong", i && "em", u && "u", s && "s"].flatMap((name) => name || []);
   const inner = names.reduce<XmlNode>((node, name) => element(name, {}, node), text);
   const colored = style ? element("span", { style }, inner) : inner;
