@@ -69,10 +69,10 @@ async function readBody(request: IncomingMessage, limit: number): Promise<Buffer
 
 type Body = { readonly params: unknown; readonly file: UploadedFile | undefined };
 
-async function readParams({ settings }: Service, request: IncomingMessage, most: number): Promise<Body> {
-  const type = headerOf(request, "content-type") ?? "";
-  if (type.startsWith("multipart/form-data")) {
-    const body = await readBody(request, Math.min(most, settings.maxUploadBytes));
+const isUpload = (type: string): boolean => type.startsWith("multipart/form-data");
+
+async function readParams(body: Buffer, type: string): Promise<Body> {
+  if (isUpload(type)) {
     const form = await new Response(new Uint8Array(body), { headers: { "content-type": type } })
       .formData()
       .catch(() => {
@@ -88,7 +88,7 @@ async function readParams({ settings }: Service, request: IncomingMessage, most:
           : { name: file.name, content: Buffer.from(await file.arrayBuffer()) },
     };
   }
-  const text = (await readBody(request, Math.min(most, settings.maxBodyBytes))).toString("utf8");
+  const text = body.toString("utf8");
   if (type.startsWith("application/x-www-form-urlencoded"))
     return { params: Object.fromEntries(new URLSearchParams(text)), file: undefined };
   return { params: text === "" ? {} : receive(text), file: undefined };
@@ -267,10 +267,13 @@ export function httpHandler(service: Service) {
     const account = accountOf(session);
     const isKnown = account !== undefined && isConfirmed(account);
     const most = isKnown || route?.["any-size?"] ? Number.POSITIVE_INFINITY : MAX_STRANGER_BYTES;
-    const { params, file } =
-      request.method === "POST" ? await readParams(service, request, most) : { params: {}, file: undefined };
-    if (isTooOld && !isForSupport(fieldsOf(params))) throw upgradeRequired();
+    const type = headerOf(request, "content-type") ?? "";
+    const limit = Math.min(most, isUpload(type) ? settings.maxUploadBytes : settings.maxBodyBytes);
+    const body = request.method === "POST" ? await readBody(request, limit) : undefined;
+    // To read a large body may take longer than to answer it.
     await turnOf(account?.id ?? "");
+    const { params, file } = body ? await readParams(body, type) : { params: {}, file: undefined };
+    if (isTooOld && !isForSupport(fieldsOf(params))) throw upgradeRequired();
     const asked: Request = {
       ...service,
       session,

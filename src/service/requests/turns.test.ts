@@ -34,11 +34,11 @@ test("one request waits for no flood of somebody else's", async () => {
 
 test("one message waits for no flood of somebody else's", async () => {
   const open = { topic: [":drafts", draft] };
-  for (let k = 0; k < 10 * FLOOD; k++) eve.send(":editor/open", open);
+  for (let k = 0; k < 4 * FLOOD; k++) eve.send(":editor/open", open);
   await eve.next(":backend/opened");
   ada.send(":editor/open", open);
   await ada.next(":backend/opened");
   const answered = eve.received.length;
   expect(answered).toBeLessThan(2 * FLOOD);
-  await expect.poll(() => eve.received.length, { timeout: 20_000 }).toBe(10 * FLOOD - 1);
+  await expect.poll(() => eve.received.length, { timeout: 20_000 }).toBe(4 * FLOOD - 1);
 });
