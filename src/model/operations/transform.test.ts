@@ -2,6 +2,7 @@ import { dict, equal, type Keyword, mapValues } from "@model/data";
 import {
   childOrder,
   mainOrder,
+  type OrderPath,
   orderIds,
   orderParagraphs,
   type Paragraph,
@@ -540,6 +541,34 @@ test("typing stays in a note that came back, when the co-writer who removed it t
   expect(shownLetters(crossed(start, removing, typing))).toBe("alnX");
 });
 
+test("typing stays in a line that went through two notes while a co-writer removed both", () => {
+  const notes = [":document", ":notes"] as const;
+  const [from, over] = [
+    { ...note, title: { t: "n" } },
+    { ...note, id: "m" },
+  ];
+  const start = applyDocumentOperations(scriptOf("a"), [
+    [":insert-paragraphs-after", { path: notes, paragraphs: [from, over] }],
+    addLine("l"),
+  ]);
+  const move = (source: OrderPath, target: OrderPath): DocumentOperation => [
+    ":paragraphs/move",
+    { "paragraph-ids": [line.id], "from-path": source, "to-path": target },
+  ];
+  const [source, target] = [childOrder(from.id), childOrder(over.id)];
+  const moving = exactOperations(start, [
+    move(source, target),
+    move(target, mainOrder),
+    typeX(line.id, ":content"),
+  ]);
+  const removing = exactOperations(start, [
+    [":remove-paragraphs-after", { path: notes, paragraphs: [from] }],
+    [":remove-paragraphs-after", { path: notes, paragraphs: [over] }],
+  ]);
+  expect(shownLetters(crossed(start, moving, removing))).toContain("lX");
+  expect(shownLetters(crossed(start, removing, moving))).toContain("lX");
+});
+
 test("what was typed into a document that has been replaced is a conflict, never dropped", () => {
   const [{ document }, typing] = edited(scriptOf("a"), "type a 0 X");
   expect(() => transformOpLists([[":start-with", { document }]], typing)).toThrow("replaced");
@@ -554,7 +583,7 @@ test("writers on bad lines end with one document and all their letters", { timeo
   // `npm run simulate` is the long run.
   const onceFailed = [
     1035151, 1035651, 3006137, 6021858, 12054676, 13056851, 21051249, 42057275, 52063189, 900001386,
-    910025125, 930035376, 1200010697, 1200010720, 3120043459, 771048664,
+    910025125, 930035376, 1200010697, 1200010720, 3120043459, 771048664, 3924, 402222, 113523, 415513,
   ];
   for (const seed of [...onceFailed, ...Array(500).keys()])
     expect(() => simulateSession(seed), `seed ${seed}`).not.toThrow();

@@ -103,6 +103,8 @@ export type OperationParams = {
     readonly "to-id"?: ParagraphId | null;
     /** Puts paragraphs where another operation needs them, and so never gives way to a third one. */
     readonly "restoring?"?: boolean;
+    /** The container that the paragraphs come from has been removed, so they can't go back. */
+    readonly "homeless?"?: boolean;
   };
   /** Keys are keywords or paths inside the paragraph; without a paragraph they belong to the document. */
   readonly ":set-fields": {

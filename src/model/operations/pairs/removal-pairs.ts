@@ -128,7 +128,7 @@ export function removalAndOther(removal: Removal, other: DocumentOperation): Tra
   // Also a move that starts in a removed container: it would pull back what somebody else has taken out.
   if (isKind(other, ":paragraphs/move") && target && !(source && other[1]["restoring?"])) {
     // Paragraphs that have no other place to go keep the container alive.
-    if (other[1]["restoring?"]) {
+    if (other[1]["restoring?"] || other[1]["homeless?"]) {
       const revival: DocumentOperation = isKind(removal, ":remove-paragraphs-after")
         ? [":insert-paragraphs-after", { ...removal[1], "revived?": true }]
         : inverse(removal);
@@ -138,7 +138,11 @@ export function removalAndOther(removal: Removal, other: DocumentOperation): Tra
     const [kind, params] = inverse(other) as typeof other;
     return [[[kind, { ...params, "restoring?": true }], removal], []];
   }
-  return [[inContainers(removal, [source, target], other)], [other]];
+  const isTakenOut = isKind(other, ":paragraphs/move") && !target;
+  return [
+    [inContainers(removal, [source, target], other)],
+    [isTakenOut ? [other[0], { ...other[1], "homeless?": true }] : other],
+  ];
 }
 
 export const containerOf = (

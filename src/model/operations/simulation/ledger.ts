@@ -162,17 +162,7 @@ export class Ledger {
         !knows(typing, entry) &&
         (entry.deleted.includes(letter) ||
           entry.erased.includes(letter) ||
-          entry.set.some((id) => typing.set.includes(id))),
-    );
-  }
-
-  /** Lines go back to the note that they came from when the one that they were moved to is removed; both may be. */
-  private isLeftInNote(letter: string, end: Holder): boolean {
-    const isThere = Array.from(values(end.document.paragraphs), textOf).join("").includes(letter);
-    const notes = this.entries.filter(({ removedNotes }) => removedNotes.length > 1);
-    return (
-      isThere &&
-      notes.some((entry) => this.crossing(entry).some(({ kinds }) => kinds.includes(":paragraphs/move")))
+          entry.set.some((id) => this.addingsOf(letter).some(({ set }) => set.includes(id)))),
     );
   }
 
@@ -231,11 +221,7 @@ export class Ledger {
     }
     for (const entry of this.entries) {
       for (const letter of entry.added.keys()) {
-        if (
-          !letters.includes(letter) &&
-          !this.isAccountedFor(entry, letter) &&
-          !this.isLeftInNote(letter, end)
-        )
+        if (!letters.includes(letter) && !this.isAccountedFor(entry, letter))
           throw new InvariantError("A letter is lost", { letter, letters, edit: entry.number });
       }
     }
