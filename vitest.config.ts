@@ -17,7 +17,13 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: "unit", include: ["src/**/*.test.{ts,tsx}"], testTimeout: 30_000, retry },
+        test: {
+          name: "unit",
+          include: ["src/**/*.test.{ts,tsx}"],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          retry,
+        },
       },
       {
         extends: true,

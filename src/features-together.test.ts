@@ -23,7 +23,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import "./features";
 import "./late";
 
-vi.setConfig({ testTimeout: 120_000, hookTimeout: 60_000 });
+vi.setConfig({ testTimeout: 120_000 });
 
 let service: Awaited<ReturnType<typeof testService>>;
 let client: TestClient;

@@ -7,7 +7,7 @@ import { newScript, signedUp } from "./test-client";
 import { serviceProcess } from "./test-process";
 import { TestWriter } from "./test-writer";
 
-test("a service killed while somebody types loses and doubles nothing", { timeout: 60_000 }, async () => {
+test("a service killed while somebody types loses and doubles nothing", async () => {
   const service = await serviceProcess();
   onTestFinished(service.close);
   const client = await signedUp(service, "Ada");
@@ -65,7 +65,7 @@ test("the last letters still arrive after the application was killed, and a new 
   const stored = (await client.ask([":drafts", draft]))["document"] as Document;
   expect(lookup(stored.paragraphs, id)?.content?.t).toBe("!");
   client.close();
-}, 60_000);
+});
 
 test("work in the background that fails ends the service for nobody", async () => {
   const failing = `
@@ -83,4 +83,4 @@ test("work in the background that fails ends the service for nobody", async () =
   onTestFinished(service.close);
   await expect.poll(() => readFileSync(join(service.dataDir, "round"), "utf8")).toBe("2");
   expect((await fetch(`${service.url}/hello`)).status).toBe(200);
-}, 60_000);
+});

@@ -16,8 +16,6 @@ import { storedDraft, TestBrowser, TestWindow } from "./test-window";
 
 onTopic(":login", { transition: () => ({}) });
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-
 let service: Awaited<ReturnType<typeof testService>>;
 let client: TestClient;
 const windows: TestWindow[] = [];

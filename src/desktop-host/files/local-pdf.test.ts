@@ -4,8 +4,6 @@ import { pagesOfPdf } from "@service/imports/test-files";
 import { expect, test, vi } from "vitest";
 import { testHost } from "../test-host";
 
-vi.setConfig({ testTimeout: 60_000 });
-
 /** Nothing answers at the service's address. */
 async function localPdf(params: object, context: object) {
   const { say, events } = testHost();

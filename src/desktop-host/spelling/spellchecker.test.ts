@@ -3,8 +3,6 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { testHost } from "../test-host";
 
-vi.setConfig({ testTimeout: 60_000 });
-
 test("the host checks, suggests and learns without the service", async () => {
   const { say, events, host } = testHost();
   const answer = (id: string) =>

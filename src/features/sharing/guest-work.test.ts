@@ -30,4 +30,4 @@ test("work that is handed over for somebody else is in no report, and stays here
   const trail = print(next.app.system[":editor.system/!breadcrumbs"].events());
   expect(trail).toContain(":sharing/work-of-guest-read");
   expect(trail).not.toMatch(/for my eyes|open sesame/);
-}, 60_000);
+});

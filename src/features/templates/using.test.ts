@@ -15,7 +15,7 @@ let ada: TestClient;
 beforeAll(async () => {
   service = await testService();
   ada = await signedUp(service, "Ada");
-}, 60_000);
+});
 afterAll(() => service.close());
 
 async function draftWithTemplate(kind: string, content: object) {

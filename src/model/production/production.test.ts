@@ -226,7 +226,7 @@ test("locking a feature moves nothing to another page, and more text makes lette
   const again = locked(longer);
   expect(pageLabels(again)).toEqual(labels);
   expect(pageLabels(after(again, unlockPagesOps(again))).filter((label) => label.includes("."))).toEqual([]);
-}, 30_000);
+});
 
 test("what locking cuts stays on its page, though nothing of its kind may end one", () => {
   const long = newParagraph(":shot", {

@@ -10,10 +10,8 @@ import type { DocumentOperation } from "@model/operations/types";
 import { insertOp } from "@model/outline/beat-ops";
 import type { Settings } from "@service/settings";
 import { newScript, signedUp, TestClient, testService } from "@service/test-client";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { type Asked, type Scripted, testModel } from "./test-model";
-
-vi.setConfig({ testTimeout: 60_000 });
 
 type Answering = (system: string, said: string) => Scripted | Promise<Scripted>;
 

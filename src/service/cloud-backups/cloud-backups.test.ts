@@ -13,8 +13,6 @@ import {
 import { afterAll, expect, test, vi } from "vitest";
 import { TEST_GRANT, testDrive } from "./test-drive";
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-
 const drive = await testDrive();
 const service = await testService({ drive: drive.settings, cloudBackupSeconds: 0.3 });
 afterAll(() => Promise.all([service.close(), drive.close()]));

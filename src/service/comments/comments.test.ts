@@ -10,8 +10,6 @@ import { testModel } from "@service/ai/test-model";
 import { field, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-
 let model: Awaited<ReturnType<typeof testModel>>;
 let service: Awaited<ReturnType<typeof testService>>;
 let ada: TestClient;

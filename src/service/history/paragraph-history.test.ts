@@ -5,7 +5,7 @@ import { newScript, signedUp, testService } from "@service/test-client";
 import Database from "libsql";
 import { expect, onTestFinished, test } from "vitest";
 
-test("while a long history is read, others are answered", { timeout: 30_000 }, async () => {
+test("while a long history is read, others are answered", async () => {
   const service = await testService();
   onTestFinished(service.close);
   const ada = await signedUp(service, "Ada");

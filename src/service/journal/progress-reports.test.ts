@@ -4,8 +4,6 @@ import { mailsTo, newScript, share, signedUp, type TestClient, testService } fro
 import { TestWriter } from "@service/test-writer";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-
 // Ada lives an hour east of UTC. This is a Friday there.
 const FRIDAY = "2027-03-12T22:30Z";
 

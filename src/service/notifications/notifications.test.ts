@@ -4,8 +4,6 @@ import { plainSentence } from "@model/notifications/sentence";
 import { mailsTo, newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-
 let service: Awaited<ReturnType<typeof testService>>;
 let ada: TestClient;
 let readers = 0;

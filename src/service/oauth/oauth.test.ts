@@ -12,7 +12,7 @@ let ada: TestClient;
 beforeAll(async () => {
   service = await testService({}, { clients });
   ada = await signedUp(service, "Ada");
-}, 60_000);
+});
 afterAll(() => service.close());
 
 const asking = (more = {}) =>

@@ -10,7 +10,7 @@ import { io } from "socket.io-client";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { servedIds } from "./registry";
 
-vi.setConfig({ testTimeout: 120_000, hookTimeout: 60_000 });
+vi.setConfig({ testTimeout: 120_000 });
 
 const SECRET = "Rosebud";
 

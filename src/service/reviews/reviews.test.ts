@@ -7,8 +7,6 @@ import { assistantAccountId } from "@model/product/assistant";
 import { mailsTo, newScript, share, signedUp, TestClient, testService, thenOf } from "@service/test-client";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-
 const SENTENCE = "She opens the red door and waits.";
 
 let service: Awaited<ReturnType<typeof testService>>;

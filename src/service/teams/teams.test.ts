@@ -1,8 +1,6 @@
 import { type Dict, encode, type Keyword, lookup } from "@model/data";
 import { field, mailsTo, newScript, signedUp, TestClient, testService, thenOf } from "@service/test-client";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
-
-vi.setConfig({ testTimeout: 60_000 });
+import { afterAll, beforeAll, expect, test } from "vitest";
 
 const deployment = {
   staff: ["head@example.com", "late@example.com"],
@@ -25,7 +23,7 @@ beforeAll(async () => {
     signedUp(service, "Tess"),
     signedUp(service, "Sam"),
   ]);
-}, 60_000);
+});
 afterAll(() => service.close());
 
 async function teamOf(client: TestClient, id: unknown = "class") {

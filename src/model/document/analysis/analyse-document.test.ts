@@ -80,7 +80,7 @@ const documentKinds = [
   ":list-check",
 ] as const;
 
-describe("an analysis after edits is the one from nothing", { timeout: 60_000 }, () => {
+describe("an analysis after edits is the one from nothing", () => {
   const check = (
     name: string,
     seed: number,

@@ -5,9 +5,7 @@ import { GIF, imported } from "@service/imports/test-files";
 import { belongings, furtherBelongings } from "@service/test-belongings";
 import { newScript, share, signedUp, TestClient, testService, thenOf } from "@service/test-client";
 import Database from "libsql";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
-
-vi.setConfig({ testTimeout: 60_000 });
+import { afterAll, beforeAll, expect, test } from "vitest";
 
 let service: Awaited<ReturnType<typeof testService>>;
 let bob: TestClient;

@@ -5,8 +5,6 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { turnCodesOn } from "../two-factor/test-authenticator";
 import { testProvider } from "./test-provider";
 
-vi.setConfig({ testTimeout: 60_000 });
-
 const FAILED = "/login?sign-in-failed";
 const appleKeys = generateKeyPairSync("ec", { namedCurve: "P-256" });
 let service: Awaited<ReturnType<typeof testService>>;

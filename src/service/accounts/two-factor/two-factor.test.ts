@@ -5,8 +5,6 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { turnOffByPhrase } from "./codes";
 import { authenticatorOf, turnCodesOn } from "./test-authenticator";
 
-vi.setConfig({ testTimeout: 60_000 });
-
 let service: Awaited<ReturnType<typeof testService>>;
 beforeAll(async () => {
   service = await testService();
