@@ -6,7 +6,14 @@ import { onTopic } from "@client/core/routes/topics";
 import { applyToState } from "@client/core/state/app-state";
 import { type Dict, getIn, lookup, type Path, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { childOrder, type Document, mainOrder, orderIds, orderParagraphs } from "@model/document/paragraph";
+import {
+  childOrder,
+  type Document,
+  type DraftId,
+  mainOrder,
+  orderIds,
+  orderParagraphs,
+} from "@model/document/paragraph";
 import { markSegments } from "@model/document/rich-text";
 import "@client/editing/paragraphs/dual-events";
 import type { DocumentOperation, TextEdit } from "@model/operations/types";
@@ -197,6 +204,26 @@ test("a second window takes stored work over from the first", async () => {
   second.reconnect();
   await agree("first second", second);
   expect(await saved(draft)).toBe("first second");
+});
+
+test("stored work that another window takes by force from one that still opens it arrives once", async () => {
+  const { draft, browser } = await writtenOffline();
+  const sleeper = new TestWindow(browser, false);
+  windows.push(sleeper);
+  await sleeper.until(() => sleeper.state["env-info"]?.db?.["db-open?"]);
+  sleeper.disk = "stuck";
+  sleeper.enter(draft);
+  await sleeper.until(() => {
+    if (!sleeper.state.outbox) sleeper.letWrite();
+    return sleeper.state.outbox;
+  });
+  const next = browser.open(draft);
+  sleeper.app.system[":draft-locks"].release(draft as DraftId);
+  sleeper.app.dispatch(event(":db.wip/lock-lost", { topic: sleeper.state.topic! }));
+  windows.push(await next);
+  await agree("one two", await next);
+  expect(sleeper.state.topic).toEqual([":desk"]);
+  expect(await saved(draft)).toBe("one two");
 });
 
 test("when two windows lose the line, the one that has to leave loses nothing", async () => {
