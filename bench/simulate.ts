@@ -1,4 +1,5 @@
 import { parseArgs } from "node:util";
+import { dualWorld } from "@model/operations/simulation/random-duals";
 import { simulateSession } from "@model/operations/simulation/session";
 import { simulateSchedule } from "@model/schedule/test-simulation";
 
@@ -7,11 +8,14 @@ const { values } = parseArgs({
     conflicts: { type: "string", default: "1000000" },
     from: { type: "string", default: "0" },
     seed: { type: "string" },
+    /** Only writers who put speeches side by side. */
+    duals: { type: "boolean" },
   },
 });
 
 /** Each seed is a session of writers and one of schedulers. */
-const simulate = (seed: number): number => simulateSession(seed) + simulateSchedule(seed);
+const simulate = (seed: number): number =>
+  values.duals ? simulateSession(seed, dualWorld) : simulateSession(seed) + simulateSchedule(seed);
 
 if (values.seed !== undefined) {
   console.log(`${simulate(Number(values.seed))} conflicts, no fault`);
