@@ -107,15 +107,16 @@ export async function removeUnusedFiles(service: Service): Promise<void> {
   if (searching.has(store)) return;
   searching.add(store);
   try {
+    // First: what is released meanwhile is found below.
+    await removeForgotten(service);
     while (!store.isClosed()) {
       const released = store.find(":unused-files", "list", "waiting").map(({ id }) => id);
-      if (released.length === 0) break;
+      if (released.length === 0) return;
       if (!(await removeUnnamed(service, released))) return;
       store.transaction(() => {
         for (const id of released) store.remove(":unused-files", id);
       });
     }
-    if (!store.isClosed()) await removeForgotten(service);
   } catch (error) {
     if (!store.isClosed()) log.error("Unused files could not be removed; the next start tries again", error);
   } finally {
