@@ -21,6 +21,8 @@ function divide(ids: readonly ParagraphId[], { active, hidden }: PageMask): Unde
     else newcomers.push(id);
   }
   endNewcomers(true);
+  // Nothing tells any more where the section was, and the writer may be in the midst of its new text.
+  if (!ids.some((id) => active.has(id))) newlyHidden.clear();
   return { shown: ids.filter((id) => !hidden.has(id) && !newlyHidden.has(id)), newlyHidden };
 }
 

@@ -124,6 +124,10 @@ test("a mask shows one scene, with what is written into it, until it is lifted",
   applyToState(system.system, toPathOperations(insert("elsewhere", orderIds(state).at(-1)!)));
   system.dispatch(event(":page/refit-window"));
   expect(shown()).toEqual([...scene, "new"]);
+  // What was written in it stays in sight when its old paragraphs go.
+  applyToState(system.system, toPathOperations(remove(...scene)));
+  system.dispatch(event(":page/refit-window"));
+  expect(shown()).toContain("new");
   system.dispatch(event(":page/unmask"));
   expect(shown()?.[0]).toBe(orderIds(state)[0]);
 });
