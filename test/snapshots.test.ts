@@ -107,3 +107,25 @@ test("two writers file, mark, compare, revert, recover and switch, and end with 
   const shown = (each: Page) => each.locator("#page-container .paragraph-text").allTextContents();
   expect(await shown(other)).toEqual(await shown(page));
 });
+
+test("a revision's button is busy until its PDF is there, and no other takes a click", async () => {
+  const draft = await ada.newDraft([[":action", "Rain on the window."]]);
+  const page = await ada.open(`/drafts/${draft}`);
+  await writable(page);
+  await page.getByRole("tab", { name: "Drafts" }).click();
+  await file(page, "First draft", "Enable Revision Mode", "Start marking changes");
+  await page.goto(`${product.url}/drafts/${draft}/revisions`);
+
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => (answer = resolve));
+  await page.route("**/export", async (route) => {
+    await held;
+    await route.continue();
+  });
+  await button(page, "PDF (clean)").click();
+  await page.locator("button[aria-busy=true]", { hasText: "PDF (clean)" }).waitFor();
+  expect(await button(page, "PDF (tracked changes)").isDisabled()).toBe(true);
+  answer();
+  await sees(page, "Your export is ready.");
+  expect(await button(page, "PDF (clean)").isEnabled()).toBe(true);
+});

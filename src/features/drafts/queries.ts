@@ -60,7 +60,6 @@ declare module "@client/core/views/queries" {
     ":redos?": () => boolean;
     ":loading-state": () => unknown;
     ":revert-mode?": () => boolean | undefined;
-    ":revision-hub/export-params": () => unknown;
     ":catch-up": () => unknown;
     ":collab/sessions": () => Sessions | undefined;
     ":collab/accounts": () => ValueSet<string>;
@@ -79,7 +78,6 @@ pathQueries({
   ":*do": (stack) => [":edit", ":history", stack],
   ":loading-state": [":edit", ":loading"],
   ":revert-mode?": [":edit", ":revert-mode?"],
-  ":revision-hub/export-params": [":edit", ":revision-hub", ":export-params"],
   ":catch-up": [":edit", ":catch-up"],
   ":collab/sessions": [":edit", ":collab", ":sessions"],
   ":collab/alt-draft-sessions": (id) => [":edit", ":alt-draft-sessions", id],

@@ -32,6 +32,8 @@ declare module "@client/editing/doc-menu-toggle" {
 declare module "@client/core/views/queries" {
   interface Queries {
     ":exporting?": () => boolean | undefined;
+    /** The export that runs. */
+    ":revision-hub/export-params": () => ExportRequest | null | undefined;
     ":doc-menu/export-open?": () => boolean | undefined;
     ":scripts/export-form": () => ExportForm;
     ":export/speakers": () => Analysis["characters"] | undefined;
@@ -48,6 +50,7 @@ const asForm = (value: unknown): ExportForm => (isRecord(value) ? value : {});
 const asOutlineForm = (value: unknown): OutlineExportForm => (isRecord(value) ? value : {});
 
 query(":exporting?", () => [":edit", ":exporting?"]);
+query(":revision-hub/export-params", () => [":edit", ":export-state", ":export-params"]);
 query(":doc-menu/export-open?", () => [":edit", ":doc-menu", ":export-open?"]);
 query(":scripts/export-form", () => ({
   inputs: [[":ui/setting-value", FORM]],

@@ -60,9 +60,18 @@ function CharacterChoice({ snapshot, chosen, choose }: CharacterProps) {
   );
 }
 
-function RevisionRow({ snapshot }: { readonly snapshot: Snapshot }) {
-  const { navigate, text } = useApp();
+type Asked = { readonly revision: string; readonly isClean: boolean };
+type RowProps = {
+  readonly snapshot: Snapshot;
+  /** The export that was last asked for in the list. Only one runs at a time. */
+  readonly asked: Asked | undefined;
+  readonly setAsked: (asked: Asked) => void;
+};
+
+function RevisionRow({ snapshot, asked, setAsked }: RowProps) {
+  const { dispatch, navigate, text } = useApp();
   const [character, setCharacter] = useState<string>();
+  const isExporting = Boolean(useQuery(":revision-hub/export-params"));
   const account = useQuery(":account-info", snapshot["created-by"]);
   const color = snapshot["revision-color"] ?? "white";
   const revision = topic(":revisions", snapshot.id, snapshot["draft-id"]);
@@ -87,6 +96,20 @@ function RevisionRow({ snapshot }: { readonly snapshot: Snapshot }) {
         }),
       },
     );
+  const exportButton = (isClean: boolean, label: string) => (
+    <SecondaryButton
+      small
+      icon=":phosphor/file-pdf"
+      disabled={isExporting}
+      loading={isExporting && asked?.revision === snapshot.id && asked.isClean === isClean}
+      onClick={() => {
+        setAsked({ revision: snapshot.id, isClean });
+        dispatch(exporting(isClean));
+      }}
+    >
+      {label}
+    </SecondaryButton>
+  );
   return (
     <li className="hub-revision">
       <header>
@@ -102,12 +125,8 @@ function RevisionRow({ snapshot }: { readonly snapshot: Snapshot }) {
         <SecondaryButton small onClick={navigate(revision)}>
           {text("view", "View")}
         </SecondaryButton>
-        <SecondaryButton small icon=":phosphor/file-pdf" onClick={exporting(true)}>
-          {text("revisions-hub/clean", "PDF (clean)")}
-        </SecondaryButton>
-        <SecondaryButton small icon=":phosphor/file-pdf" onClick={exporting(false)}>
-          {text("revisions-hub/tracked", "PDF (tracked changes)")}
-        </SecondaryButton>
+        {exportButton(true, text("revisions-hub/clean", "PDF (clean)"))}
+        {exportButton(false, text("revisions-hub/tracked", "PDF (tracked changes)"))}
         <CharacterChoice snapshot={snapshot} chosen={character} choose={setCharacter} />
       </div>
     </li>
@@ -124,6 +143,7 @@ function Revisions({ draftId, scriptId }: { readonly draftId: DraftId; readonly 
   const { navigate, text } = useApp();
   const script = useQuery(":scripts", scriptId);
   const revisions = useQuery(":snapshots/list", draftId).filter((snapshot) => snapshot["revision-color"]);
+  const [asked, setAsked] = useState<Asked>();
   if (!script?.id) return <Waiting />;
   return (
     <main className="revisions-hub">
@@ -153,7 +173,7 @@ function Revisions({ draftId, scriptId }: { readonly draftId: DraftId; readonly 
       )}
       <ol>
         {revisions.map((snapshot) => (
-          <RevisionRow key={snapshot.id} snapshot={snapshot} />
+          <RevisionRow key={snapshot.id} snapshot={snapshot} asked={asked} setAsked={setAsked} />
         ))}
       </ol>
     </main>
