@@ -24,9 +24,7 @@ declare module "@client/core/views/queries" {
     ":analysis/word-count": () => number | undefined;
     /** What the first page is numbered by in a script with locked pages. */
     ":analysis/first-page-lock": () => NumberRecord | null | undefined;
-    /** The index of the page that a paragraph belongs to. */
-    ":analysis/page": (id: ParagraphId) => number | undefined;
-    /** As it is printed: among locked pages that is "3A", not the page's position. */
+    /** The page that a paragraph belongs to as it is printed: among locked pages that is "3A", not the page's position. */
     ":analysis/page-label": (id: ParagraphId) => string | undefined;
     /** The page breaks in or before a paragraph, with their numbers as they are printed. */
     ":analysis/page-entries": (id: ParagraphId) => readonly PageEntry[];
@@ -63,12 +61,6 @@ query(":analysis/places", () => ({
     parts[placeKeys.indexOf("sections")]
       ? (Object.fromEntries(placeKeys.map((key, index) => [key, parts[index]])) as unknown as DraftPlaces)
       : undefined,
-}));
-
-query(":analysis/page", (id) => ({
-  inputs: [question(":analysis/places")],
-  derive: (analysis: DraftPlaces | undefined) => pageOf(analysis, id),
-  "check-equals?": true,
 }));
 
 query(":analysis/page-label", (id) => ({
