@@ -81,10 +81,11 @@ declare module "@client/core/views/queries" {
     ":page/surface": () => Surface;
     ":page/first-id": () => ParagraphId | undefined;
     ":page/document": () => Document | undefined;
+    ":page/analysed?": () => boolean;
     /** The first items of all lists, until the analysis knows them. */
     ":page/unanalysed-lists": () => ReadonlySet<ParagraphId> | undefined;
     /** The first item of a list has a whole line above it. */
-    ":page/begins-list?": (id: ParagraphId) => boolean;
+    ":page/begins-list?": (id: ParagraphId, isAnalysed: boolean) => boolean;
     ":page/temp-scene-number": (id: ParagraphId) => NumberRecord | undefined;
     /** The paragraph that breaks onto the last page, or begins the only one. */
     ":page/last-page-start": () => ParagraphId | undefined;
@@ -198,11 +199,16 @@ query(":page/surface", () => ({
   "check-equals?": true,
 }));
 
+query(":page/analysed?", () => ({
+  inputs: [question(":analysis/pages")],
+  derive: (pages: number | undefined) => pages !== undefined,
+}));
+
 // The text is shown before its first analysis, and would jump with it.
 query(":page/unanalysed-lists", () => ({
-  inputs: [question(":analysis/pages"), question(":page/document")],
-  derive: (pages: number | undefined, document: Document | undefined) => {
-    if (pages !== undefined || !document) return undefined;
+  inputs: [question(":page/document")],
+  derive: (document: Document | undefined) => {
+    if (!document) return undefined;
     let orders: ListOrders = [];
     let order: number | undefined;
     const starts = new Set<ParagraphId>();
@@ -214,9 +220,10 @@ query(":page/unanalysed-lists", () => ({
   },
 }));
 
-query(":page/begins-list?", (id) => ({
-  inputs: [question(":analysis/paragraph", id), question(":page/unanalysed-lists")],
-  derive: (record: ParagraphAnalysis | undefined, starts: ReadonlySet<ParagraphId> | undefined) =>
+// The document changes with every letter, which would wake all paragraphs.
+query(":page/begins-list?", (id, isAnalysed) => ({
+  inputs: [question(":analysis/paragraph", id), ...(isAnalysed ? [] : [question(":page/unanalysed-lists")])],
+  derive: (record: ParagraphAnalysis | undefined, starts?: ReadonlySet<ParagraphId>) =>
     record ? record["list-order"] === 1 : Boolean(starts?.has(id)),
 }));
 

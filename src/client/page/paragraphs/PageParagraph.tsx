@@ -49,7 +49,7 @@ export const PageParagraph = memo(function PageParagraph({ isFirst, ...at }: Pro
   const paragraph = own ?? removed;
   const info = useQuery(":paragraph/edit-info", id);
   const pages = useQuery(":analysis/page-entries", id);
-  const beginsList = useQuery(":page/begins-list?", id);
+  const beginsList = useQuery(":page/begins-list?", id, useQuery(":page/analysed?"));
   const pointer = useParagraphPointer(at);
   const { hovering, handlers: drops } = useParagraphDrops(at, surface.isDocument);
   if (!paragraph) return null;

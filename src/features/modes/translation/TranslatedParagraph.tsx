@@ -16,7 +16,7 @@ const TranslatedParagraph = memo(function TranslatedParagraph({ id, orderPath }:
   const paragraph = useQuery(":paragraph-raw", id);
   const [entry] = useQuery(":analysis/page-entries", id);
   const isFirst = useQuery(":page/first-id") === id;
-  const beginsList = useQuery(":page/begins-list?", id);
+  const beginsList = useQuery(":page/begins-list?", id, useQuery(":page/analysed?"));
   const { onMouseDownCapture } = useParagraphPointer({ id, orderPath });
   if (!paragraph) return null;
   const breakBefore = entry?.offset === 0 ? entry : undefined;
