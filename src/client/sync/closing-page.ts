@@ -1,10 +1,12 @@
+import { withEntry } from "@client/core/channels/backend-request";
 import { log } from "@client/core/errors/log";
 import type { System } from "@client/core/loop/components";
 import { effect } from "@client/core/loop/effects";
-import { event, handle } from "@client/core/loop/events";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { isForeignWork, type LeftWork } from "@client/core/storage/database-commands";
 import { listenOnPage } from "@client/core/window/page-listeners";
+import { getIn } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { handOver, type RescuedWork, rescueOf, worksOnWayToDisk } from "./left-work";
 import { hasUnsentWork, wholeOutbox } from "./outbox";
@@ -29,6 +31,10 @@ declare module "@client/core/loop/effects" {
     readonly "rescued-work/add"?: { readonly works: readonly RescuedWork[]; readonly "hand-over?"?: boolean };
     /** Moves that of one draft or of all into the browser database, before anything that is asked of it later. */
     readonly "rescued-work/store"?: Topic | ":all";
+    /** Reads a draft's stored work; `then` gets it as `wip`, and nothing there when none can be read. */
+    readonly "db/load-wip"?: { readonly topic: Topic; readonly then: AppEvent } | null | false;
+    /** Makes left work of a draft's own record. */
+    readonly "db/leave-record"?: { readonly topic: Topic; readonly then: AppEvent } | null | false;
   }
 }
 
@@ -71,8 +77,10 @@ effect("rescued-work/add", ({ works, "hand-over?": handsOver }, system) => {
   }
 });
 
-effect("rescued-work/store", (which, system) => {
-  const asker = { "account-id": system[":app-state"].value["current-account"]?.id };
+const askerOf = (system: System) => ({ "account-id": system[":app-state"].value["current-account"]?.id });
+
+function store(which: Topic | ":all", system: System): void {
+  const asker = askerOf(system);
   for (const topic of which === ":all" ? rescuedTopics(system) : [which]) {
     for (const work of rescuedWork(system, topic)) {
       const isOther = (other: LeftWork) => other["work-id"] !== work["work-id"];
@@ -87,6 +95,55 @@ effect("rescued-work/store", (which, system) => {
       });
     }
   }
+}
+
+effect("rescued-work/store", store);
+
+/** Reads a draft's record, unless there is work that replaces it and only the disk hasn't taken that yet. */
+function readRecord(topic: Topic, system: System, then: (record: unknown) => void): void {
+  const ask = system[":editor.system/persist-buffer"];
+  // Without a browser database the draft opens all the same.
+  const nothing = () => then(null);
+  const found = (record: unknown) => {
+    const works = rescuedWork(system, topic);
+    const writtenAt = Number(getIn(record, [":persisted-at"]) ?? 0);
+    const isReplaced = works.some(
+      (work) => work["replaces-record?"] && Number(work["persisted-at"]) >= writtenAt,
+    );
+    if (!record || !isReplaced) {
+      then(record);
+      return;
+    }
+    // A full disk lets go of a record all the same.
+    const cleaned = () => {
+      keep(
+        system,
+        topic,
+        works.map((work) => ({ ...work, "replaces-record?": false })),
+      );
+      store(topic, system);
+      nothing();
+    };
+    ask({ event: [":db/clean-wip", { topic }], then: cleaned, "on-error": nothing });
+  };
+  ask({ event: [":db/read-wip", { ...askerOf(system), topic }], then: found, "on-error": nothing });
+}
+
+effect("db/load-wip", ({ topic, then }, system) =>
+  readRecord(topic, system, (wip) => system.dispatch(withEntry(then, ":wip", wip))),
+);
+
+effect("db/leave-record", ({ topic, then }, system) => {
+  const done = () => system.dispatch(then);
+  readRecord(topic, system, (record) => {
+    if (!record) done();
+    else
+      system[":editor.system/persist-buffer"]({
+        event: [":db/leave-record", { topic }],
+        then: done,
+        "on-error": done,
+      });
+  });
 });
 
 handle(":sync/store-rescued-work", () => ({ "rescued-work/store": ":all" }));

@@ -211,15 +211,16 @@ test("stored work that another window takes by force from one that still opens i
   const sleeper = new TestWindow(browser, false);
   windows.push(sleeper);
   await sleeper.until(() => sleeper.state["env-info"]?.db?.["db-open?"]);
-  sleeper.disk = "stuck";
+  browser.disk.state = "stuck";
   sleeper.enter(draft);
   await sleeper.until(() => {
-    if (!sleeper.state.outbox) sleeper.letWrite();
+    if (!sleeper.state.outbox) browser.disk.doNext();
     return sleeper.state.outbox;
   });
   const next = browser.open(draft);
   sleeper.app.system[":draft-locks"].release(draft as DraftId);
   sleeper.app.dispatch(event(":db.wip/lock-lost", { topic: sleeper.state.topic! }));
+  browser.disk.state = "sound";
   windows.push(await next);
   await agree("one two", await next);
   expect(sleeper.state.topic).toEqual([":desk"]);
@@ -474,11 +475,11 @@ test.each([
   ["a later edit", "the line's return"],
 ])("when %s can't be written the words outlive %s", async (what, how) => {
   const { draft, browser, window } = await start();
-  if (what === "the first record") window.disk = "full";
+  if (what === "the first record") browser.disk.state = "full";
   window.disconnect();
   type(window, "one");
-  if (window.disk === "sound") await window.stored();
-  window.disk = "full";
+  if (browser.disk.state === "sound") await window.stored();
+  browser.disk.state = "full";
   type(window, " two");
   await window.until(() => !window.state.edit?.wip?.["init-id"]);
   if (how === "the line's return") {
@@ -486,13 +487,14 @@ test.each([
     await expect.poll(() => saved(draft)).toBe("one two");
     type(window, "!");
     await expect.poll(() => saved(draft)).toBe("one two!");
-    window.disk = "sound";
+    browser.disk.state = "sound";
     window.close();
     await agree("one two!", await open(browser, draft));
     return;
   }
   if (how === "leaving the draft") window.leave();
   window.close();
+  browser.disk.state = "sound";
   await agree("one two", await open(browser, draft));
   expect(await saved(draft)).toBe("one two");
 });
@@ -511,9 +513,9 @@ test.each([
   type(window, "one");
   if (when === "with a record there") {
     await window.stored();
-    window.disk = "stuck";
+    browser.disk.state = "stuck";
     window.app.dispatch(event(":db.wip/init", { topic: window.state.topic! }));
-  } else window.disk = "stuck";
+  } else browser.disk.state = "stuck";
   await writes();
   type(window, " two");
   window.line = "sound";
@@ -521,11 +523,7 @@ test.each([
   await expect.poll(() => saved(draft)).toBe("one two");
   expect(window.state.edit?.standby).toBeUndefined();
   if (end === "and goes on later") {
-    window.disk = "sound";
-    while (window.app.system[":editor.system/persist-buffer"].isBusy()) {
-      window.letWrite();
-      await new Promise((resolve) => setTimeout(resolve, 5));
-    }
+    browser.disk.state = "sound";
     type(window, "!");
     await agree("one two!", window);
     window.close();
@@ -533,10 +531,11 @@ test.each([
     return;
   }
   if (end !== "until the browser is killed") {
-    window.letWrite();
+    browser.disk.doNext();
     await new Promise((resolve) => setTimeout(resolve, 100));
   }
   window.crash();
+  browser.disk.state = "sound";
   await agree("one two", await open(browser, draft));
   expect(await saved(draft)).toBe("one two");
 });
@@ -546,10 +545,11 @@ test("a draft that was left while the disk was stuck keeps its words when the pa
   window.disconnect();
   type(window, "one");
   await window.stored();
-  window.disk = "stuck";
+  browser.disk.state = "stuck";
   type(window, " two");
   window.leave();
   window.close();
+  browser.disk.state = "sound";
   await agree("one two", await open(browser, draft));
   expect(await saved(draft)).toBe("one two");
 });

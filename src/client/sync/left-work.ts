@@ -127,14 +127,16 @@ handle(":sync/work-on-disk", (_, { "work-id": id }) => ({
 export const worksOnWayToDisk = (state: State): readonly RescuedWork[] =>
   Array.from(values(state["works-on-way-to-disk"]));
 
-handle(":sync/work-not-stored", ({ state }, { topic }) => ({
-  "rescued-work/add": {
-    works: worksOnWayToDisk(state).filter((work) => equal(work.topic, topic)),
-    "hand-over?": true,
-  },
-  "rescued-work/store": topic,
-  dispatch: [exitWriteFailed],
-}));
+handle(":sync/work-not-stored", ({ state }, { topic }) => {
+  const works = worksOnWayToDisk(state).filter((work) => equal(work.topic, topic));
+  if (works.length === 0) return;
+  return {
+    "apply-ops": works.map((work) => ({ p: [":works-on-way-to-disk"], unset: work["work-id"] })),
+    "rescued-work/add": { works, "hand-over?": true },
+    "rescued-work/store": topic,
+    dispatch: [exitWriteFailed],
+  };
+});
 
 handle(":sync/send-left-work", ({ state }, { topic }) =>
   isChannelConnected(state)

@@ -5,7 +5,7 @@ import type { LoadedDraft } from "@client/core/routes/load-draft";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected, isTrackingChanges } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { equal, getIn, type Path } from "@model/data";
+import { type Dict, equal, getIn, lookup, type Path } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
 import { documentDifference } from "@model/operations/rebuild-document";
 import type { OperationList } from "@model/operations/squash";
@@ -42,6 +42,8 @@ type WipState = {
   readonly "outdated?"?: boolean;
   /** The disk still works on a write that was given up. */
   readonly "disk-busy?"?: boolean;
+  /** Which answer of the database is awaited while the draft opens. */
+  readonly "read-id"?: string;
   /** The database had no work when the draft was opened. */
   readonly "not-found?"?: boolean;
   /** Only the window that holds the draft's lock reads or writes its record. */
@@ -53,6 +55,10 @@ type Write = { readonly topic: Topic; readonly context?: string };
 declare module "@client/core/state/state" {
   interface EditState {
     readonly wip?: WipState;
+  }
+  interface State {
+    /** Drafts that this window doesn't show, yet whose lock it keeps until it has taken their record. */
+    readonly "records-in-hand"?: Dict<DraftId, true>;
   }
 }
 
@@ -97,6 +103,12 @@ export const noRecord: WipState = {
 };
 
 const draftIdOf = (topic: Topic) => topic[1] as DraftId;
+
+/** Neither read nor written until it has become left work. */
+export const isRecordInHand = (state: State, topic: Topic): boolean =>
+  Boolean(lookup(state["records-in-hand"], draftIdOf(topic)));
+
+export const RECORD_PAUSE = 50;
 
 function changesBetween(from: Document | undefined, to: Document | undefined): readonly PathOperation[] {
   const difference = from && to && documentDifference(from, to);
@@ -153,7 +165,7 @@ handle(":db.wip/locked", ({ state }, { topic, then }) =>
 );
 
 handle(":db.wip/unlock", ({ state }, { topic }) =>
-  equal(topic, state.topic) && state.edit?.wip?.lock
+  (equal(topic, state.topic) && state.edit?.wip?.lock) || isRecordInHand(state, topic)
     ? undefined
     : { "draft-lock/release": { "draft-id": draftIdOf(topic) } },
 );
@@ -200,6 +212,8 @@ handle(":db.wip/init", ({ state, now, newId }, write) => {
   if (!equal(topic, state.topic) || !state.document || !wholeOutbox(state)) return;
   if (wip?.["init-id"] || wip?.lock === ":waiting") return;
   if (wip?.["disk-busy?"] && isChannelConnected(state)) return;
+  if (isRecordInHand(state, topic))
+    return { dispatch: [{ event: event(":db.wip/init", write), "delay-ms": RECORD_PAUSE }] };
   if (wip?.lock !== ":held")
     return { "apply-ops": setWip({ lock: ":waiting" }), ...lockEffects(topic, event(":db.wip/init", write)) };
   const record = wipRecord(state, now, write.context);
@@ -266,7 +280,7 @@ handle(":db.wip/init-failed", ({ state }, failure) => {
   const wip = state.edit?.wip;
   const isSlow = Boolean(failure["timeout?"]);
   if (!topic || failure["init-id"] !== wip?.["init-id"])
-    return failure.topic && !equal(failure.topic, topic)
+    return failure.topic
       ? { dispatch: [event(":sync/work-not-stored", { topic: failure.topic })] }
       : undefined;
   if (isSlow && !isChannelConnected(state))
@@ -295,9 +309,9 @@ handle(":db.wip/disk-idle", ({ state }, { topic }) =>
 
 handle(":db.wip/edit-missing", ({ state }, { topic }) => {
   const wip = state.edit?.wip;
-  if (!equal(topic, state.topic)) return { dispatch: [event(":sync/work-not-stored", { topic })] };
-  // A record that is being written has the edit.
-  if (!wip?.["persisted?"] || wip["init-id"]) return;
+  // A record that is being written has the edit. Otherwise it is of an earlier visit.
+  if (!equal(topic, state.topic) || !wip?.["persisted?"] || wip["init-id"])
+    return { dispatch: [event(":sync/work-not-stored", { topic })] };
   return { "apply-ops": setWip({ "outdated?": true }), dispatch: [event(":rejoin")] };
 });
 

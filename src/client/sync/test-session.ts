@@ -9,7 +9,7 @@ import { isDeletion, newSource, randomStep } from "@model/operations/simulation/
 import type { DocumentOperation } from "@model/operations/types";
 import { newScript, type TestClient } from "@service/test-client";
 import { expect } from "vitest";
-import { storedDraft, TestBrowser, type TestWindow } from "./test-window";
+import { storedDraft, TestBrowser, TestWindow } from "./test-window";
 
 export type Session = {
   readonly seed: number;
@@ -17,6 +17,8 @@ export type Session = {
   /** Without deleting and undoing, every letter that was typed must be there in the end. */
   readonly deletes?: boolean;
   readonly isWanted?: (operation: DocumentOperation) => boolean;
+  /** The windows are tabs of one browser, whose disk gets stuck or full for some of them. */
+  readonly inTabs?: boolean;
   /** Happens twice in the middle of the writing. */
   readonly disaster?: () => Promise<void>;
 };
@@ -39,13 +41,16 @@ export async function writeTogether(client: TestClient, session: Session): Promi
     seed,
     turns,
     deletes,
+    inTabs,
     disaster,
     isWanted = (operation) => (deletes ? !setsWholeText(operation) : !isDeletion(operation)),
   } = session;
   const random = randomOf(seed);
   const source = { ...newSource(), newId: randomUUID };
   const { draft, script } = await newScript(client);
-  const browsers = await Promise.all([1, 2, 3].map(() => TestBrowser.of(client)));
+  const first = await TestBrowser.of(client);
+  if (inTabs) first.patience = 1500;
+  const browsers = await Promise.all([1, 2, 3].map(() => (inTabs ? first : TestBrowser.of(client))));
   const windows = await Promise.all(browsers.map((browser) => browser.open(draft)));
   const all: TestWindow[] = [...windows];
   const typed = new Set<string>();
@@ -68,6 +73,9 @@ export async function writeTogether(client: TestClient, session: Session): Promi
       const at = random.below(3);
       const window = windows[at]!;
       const choice = random.below(100);
+      // Only one tab writes on offline.
+      if (window.state.topic?.[0] === ":desk" && random.once(4)) window.enter(draft);
+      if (inTabs && random.once(12)) first.disk.state = random.pick(["stuck", "full", "sound", "sound"]);
       if (disaster && turn % Math.ceil(turns / 3) === 0 && turn < turns)
         disasters.push(Promise.all(disasters).then(disaster));
       if (choice < 58) edit(window);
@@ -85,17 +93,29 @@ export async function writeTogether(client: TestClient, session: Session): Promi
           window.state.edit?.wip?.["persisted?"] &&
           !window.app.system[":channel"].isOpen()
         ) {
+          first.disk.state = "sound";
           await window.until(() => !window.app.system[":editor.system/persist-buffer"].isBusy());
-          window.crash();
+          const { "persisted?": isStored, "outdated?": isOutdated } = window.state.edit.wip ?? {};
+          if (isStored && !isOutdated) window.crash();
+          else window.close();
         } else window.close();
         await Promise.all(disasters);
-        windows[at] = await browsers[at]!.open(draft);
+        if (inTabs) {
+          // Another tab may send it to the desk at once.
+          windows[at] = new TestWindow(first, false);
+          windows[at].enter(draft);
+        } else windows[at] = await browsers[at]!.open(draft);
         all.push(windows[at]);
       }
     }
     await Promise.all(disasters);
+    first.disk.state = "sound";
     for (const window of windows) window.reconnect();
     for (const window of windows) {
+      await window.until(() => {
+        if (window.state.topic?.[0] === ":desk") window.enter(draft);
+        return window.isSettled;
+      });
       // Edits that fit nowhere have taken their window to a copy of the draft.
       await window.settled();
       if (window.state.topic?.[1] !== draft) window.enter(draft);

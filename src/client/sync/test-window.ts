@@ -48,24 +48,72 @@ effect("http", (requests, system) => {
   for (const request of [requests].flat()) requesters.get(system)?.(request);
 });
 
-/** Of the browser's locks, what drafts use: waiting in turn, and giving up. */
+/** Of the browser's locks, what drafts use: waiting in turn, giving up, and taking by force. */
 function lockManager() {
-  const last = new Map<string, Promise<unknown>>();
-  const held = new Set<string>();
+  type Request = { readonly start: () => void; readonly lose: (reason: unknown) => void };
+  const held = new Map<string, Request>();
+  const waiting = new Map<string, Request[]>();
+  const next = (name: string) => {
+    const request = held.has(name) ? undefined : waiting.get(name)?.shift();
+    if (!request) return;
+    held.set(name, request);
+    request.start();
+  };
   return (closed: Promise<void>) =>
     ({
-      query: async () => ({ held: Array.from(held, (name) => ({ name })) }),
-      request(name: string, { signal }: LockOptions, hold: () => Promise<void> | undefined) {
-        const turn = (last.get(name) ?? Promise.resolve()).then(async () => {
-          if (signal?.aborted) return;
-          held.add(name);
-          await Promise.race([hold(), closed]);
-          held.delete(name);
-        });
-        last.set(name, turn);
-        return turn;
-      },
+      query: async () => ({ held: Array.from(held.keys(), (name) => ({ name })) }),
+      request: (name: string, { signal, steal }: LockOptions, hold: () => Promise<void> | undefined) =>
+        new Promise<void>((resolve, lose) => {
+          const request: Request = {
+            lose,
+            start: () =>
+              void Promise.race([hold(), closed]).then(() => {
+                if (held.get(name) === request) held.delete(name);
+                resolve();
+                next(name);
+              }),
+          };
+          const queue = waiting.get(name) ?? [];
+          waiting.set(name, queue);
+          signal?.addEventListener("abort", () => {
+            const at = queue.indexOf(request);
+            if (at >= 0) lose(queue.splice(at, 1));
+          });
+          if (steal) {
+            held.get(name)?.lose(new Error("stolen"));
+            held.delete(name);
+            queue.unshift(request);
+          } else queue.push(request);
+          queueMicrotask(() => next(name));
+        }),
     }) as unknown as LockManager;
+}
+
+/** Of all windows of a browser. */
+class TestDisk {
+  private current: "sound" | "full" | "stuck" = "sound";
+  private readonly waiting: (() => void)[] = [];
+
+  /** "full" reads but writes nothing, "stuck" does nothing until it is sound again. */
+  get state() {
+    return this.current;
+  }
+
+  set state(state) {
+    this.current = state;
+    if (state !== "stuck") while (this.waiting.length > 0) this.doNext();
+  }
+
+  /** Lets a stuck disk do the first thing that was asked of it. */
+  doNext(): void {
+    this.waiting.shift()?.();
+  }
+
+  take(run: () => void, refuse: (() => void) | undefined): void {
+    if (this.current === "stuck") this.waiting.push(run);
+    else if (this.current === "full" && refuse) refuse();
+    else run();
+  }
 }
 
 /** What the windows of one writer share. */
@@ -74,6 +122,9 @@ export class TestBrowser {
   readonly store = memoryStore();
   readonly locks = lockManager();
   readonly name = randomUUID();
+  readonly disk = new TestDisk();
+  /** How long a window waits for a draft's lock before it takes it by force. */
+  patience = 60_000;
 
   private constructor(
     readonly client: TestClient,
@@ -86,8 +137,8 @@ export class TestBrowser {
 
   /** The same browser, after somebody else has signed in. */
   async usedBy(client: TestClient): Promise<TestBrowser> {
-    const { indexedDB, store, locks, name } = this;
-    return Object.assign(await TestBrowser.of(client), { indexedDB, store, locks, name });
+    const { indexedDB, store, locks, name, disk } = this;
+    return Object.assign(await TestBrowser.of(client), { indexedDB, store, locks, name, disk });
   }
 
   /** A new window, once it shows the draft. `run` names further effects that really run. */
@@ -103,9 +154,6 @@ export class TestBrowser {
 export class TestWindow {
   /** "deaf" loses what the service sends, "dead" both ways; the window notices neither. */
   line: "sound" | "deaf" | "dead" = "sound";
-  /** "full" reads but takes nothing, "stuck" answers only what `letWrite` lets through. */
-  disk: "sound" | "full" | "stuck" = "sound";
-  private readonly stuck: (() => void)[] = [];
   /** What was thrown, or told to the error tracker. */
   readonly reports: unknown[] = [];
   readonly app: ReturnType<typeof testSystem>;
@@ -116,7 +164,7 @@ export class TestWindow {
   private releaseLocks = () => {};
 
   constructor(
-    { client, account, indexedDB, store, locks, name }: TestBrowser,
+    { client, account, indexedDB, store, locks, name, disk, patience }: TestBrowser,
     isOffline: boolean,
     run: readonly string[] = [],
   ) {
@@ -145,11 +193,10 @@ export class TestWindow {
     });
     const database: RunDatabaseCommand = (command, then, failed) => {
       if (this.isClosed) return;
-      const run = () => opened(command, (result) => this.isClosed || then?.(result), failed);
-      if (this.disk === "stuck") this.stuck.push(run);
-      else if (this.disk === "full" && failed && /^:db\/(init|first|leave|add|update)-wip$/.test(command[0]))
-        failed();
-      else run();
+      disk.take(
+        () => this.isClosed || opened(command, (result) => this.isClosed || then?.(result), failed),
+        /^:db\/((init|first|leave|add|update)-wip|leave-record)$/.test(command[0]) ? failed : undefined,
+      );
     };
     const storage = openLocalStorage(store, memoryStore());
     const publish = (message: ServiceMessage) => void (this.line === "dead" || this.socket.publish(message));
@@ -166,7 +213,7 @@ export class TestWindow {
         ":editor.system/storage": storage,
         ":draft-locks": openDraftLocks(
           locks(new Promise((resolve) => (this.releaseLocks = resolve))),
-          60_000,
+          patience,
         ),
         ":broadcast-channel": openWindowChannel({
           tabId: randomUUID(),
@@ -242,9 +289,6 @@ export class TestWindow {
   disconnect = (): void => this.socket.disconnect();
   reconnect = (): void => this.socket.reconnect();
 
-  /** Lets a stuck disk do the first thing that was asked of it. */
-  letWrite = (): void => this.stuck.shift()?.();
-
   /** Lets all that waits for its time happen now. */
   runTimers(): void {
     for (const [timer, then] of [...this.timers]) {
@@ -272,7 +316,16 @@ export class TestWindow {
 
 const runEffects = [
   ...["backend", "http", "upload-state", "storage", "rescued-work/add", "rescued-work/store"],
-  ...["db", "db/load-wip", "db/reset-wip", "db/clear", "persist-buffer", "cache/load", "cache-write"],
+  ...[
+    "db",
+    "db/load-wip",
+    "db/leave-record",
+    "db/reset-wip",
+    "db/clear",
+    "persist-buffer",
+    "cache/load",
+    "cache-write",
+  ],
   ...["draft-lock/take", "draft-lock/release"],
   ...["broadcast/connect-draft", "broadcast/disconnect-draft", "broadcast/message"],
 ];

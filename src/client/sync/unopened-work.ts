@@ -20,6 +20,7 @@ declare module "@client/core/loop/events" {
     ":sync/take-record": OfTopic;
     /** No other window shows the draft, so its record can go. */
     ":sync/record-held": OfTopic;
+    ":sync/record-left": OfTopic;
     ":sync/record-in-use": OfTopic & { readonly tries?: number };
   }
 }
@@ -63,14 +64,20 @@ handle(":sync/take-record", ({ state }, { topic }) =>
       },
 );
 
-handle(":sync/record-held", ({ state }, { topic }) => ({
-  // A window that has just closed may have left it there in place of the record.
-  "rescued-work/store": topic,
-  db: [
-    // It may have been opened here meanwhile, and then sends its edits itself.
-    isOfThisWindow(state, topic) ? null : { event: [":db/leave-record", { topic }] },
-    unlockRequest(topic),
-  ],
+handle(":sync/record-held", ({ state }, { topic }) => {
+  const left = event(":sync/record-left", { topic });
+  // It may have been opened here meanwhile, and then sends its edits itself.
+  if (isOfThisWindow(state, topic)) return { dispatch: [left] };
+  return {
+    "apply-ops": [{ p: [":records-in-hand", topic[1] as DraftId], set: true }],
+    "rescued-work/store": topic,
+    "db/leave-record": { topic, then: left },
+  };
+});
+
+handle(":sync/record-left", (_, { topic }) => ({
+  "apply-ops": [{ p: [":records-in-hand"], unset: topic[1] as DraftId }],
+  db: [unlockRequest(topic)],
   dispatch: [event(":sync/send-left-work", { topic })],
 }));
 

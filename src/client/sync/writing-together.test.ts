@@ -33,6 +33,14 @@ test.each(seeds)(
   },
 );
 
+test.each(seeds)(
+  "between tabs of one browser, on a disk that gets stuck and full, no letter is lost or doubled (%i)",
+  slow,
+  async (seed) => {
+    await writeTogether(client, { seed: seed + 2000, turns: 400, inTabs: true });
+  },
+);
+
 test("a service that is killed and started again costs no letter", slow, async () => {
   const disaster = () => service.kill().then(service.startAgain);
   expect(await writeTogether(client, { seed: 1000, turns: 900, disaster })).toEqual([]);

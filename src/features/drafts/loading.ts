@@ -9,7 +9,7 @@ import type { State } from "@client/core/state/state";
 import type { UnreadableWork, WorkInProgress } from "@client/core/storage/database-commands";
 import { unsentOperations } from "@client/sync/outbox";
 import { fetchScript } from "@client/sync/service-messages";
-import { unlockRequest, type WipRecord } from "@client/sync/stored-work";
+import { isRecordInHand, RECORD_PAUSE, unlockRequest, type WipRecord } from "@client/sync/stored-work";
 import { equal, getIn, lookup, type Path, remove } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/document-operations";
@@ -26,7 +26,10 @@ declare module "@client/core/loop/events" {
     ":drafts/read-wip": OfTopic;
     /** Tells what the draft waits for, and takes that back when it has come. */
     ":drafts/explain-wait": OfTopic & { readonly "told?"?: boolean };
-    ":drafts/wip-loaded": OfTopic & { readonly wip?: WorkInProgress | UnreadableWork | null };
+    ":drafts/wip-loaded": OfTopic & {
+      readonly "read-id": string;
+      readonly wip?: WorkInProgress | UnreadableWork | null;
+    };
     ":drafts/cache-loaded": OfTopic & {
       readonly "loaded?"?: boolean;
       readonly "cached-data"?: LoadedDraft | null;
@@ -61,14 +64,17 @@ const isAtStage = (state: State, topic: Topic, stage: ":cache" | ":document"): b
 
 const draftAt = (state: State, topic: Topic) => getIn(state, topic as Path) as LoadedDraft | undefined;
 
-handle(":drafts/read-wip", ({ state }, { topic }) =>
-  isAtStage(state, topic, ":cache")
-    ? {
-        "db/load-wip": { topic, then: event(":drafts/wip-loaded", { topic }) },
-        dispatch: [{ event: event(":drafts/explain-wait", { topic }), "delay-ms": EXPLAIN_AFTER }],
-      }
-    : undefined,
-);
+handle(":drafts/read-wip", ({ state, newId }, { topic }) => {
+  if (!isAtStage(state, topic, ":cache")) return;
+  if (isRecordInHand(state, topic))
+    return { dispatch: [{ event: event(":drafts/read-wip", { topic }), "delay-ms": RECORD_PAUSE }] };
+  const id = newId();
+  return {
+    "apply-ops": [{ p: [":edit", ":wip", ":read-id"], set: id }],
+    "db/load-wip": { topic, then: event(":drafts/wip-loaded", { topic, "read-id": id }) },
+    dispatch: [{ event: event(":drafts/explain-wait", { topic }), "delay-ms": EXPLAIN_AFTER }],
+  };
+});
 
 handle(":drafts/explain-wait", ({ state, text }, { topic, "told?": isTold }) => {
   const id = `stored work ${topic[1]}`;
@@ -137,8 +143,10 @@ function installWork(context: HandlerContext, topic: Topic, wip: WorkInProgress)
   };
 }
 
-handle(":drafts/wip-loaded", (context, { topic, wip }) => {
+handle(":drafts/wip-loaded", (context, { topic, wip, "read-id": id }) => {
   const { state } = context;
+  // What an earlier visit asked for may lack what it wrote later.
+  if (id !== state.edit?.wip?.["read-id"]) return;
   if (!isAtStage(state, topic, ":cache") || state.edit?.wip?.lock !== ":held") return;
   if (wip) return installWork(context, topic, wip);
   return {

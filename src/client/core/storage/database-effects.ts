@@ -25,8 +25,6 @@ declare module "../loop/effects" {
         }
       | null
       | false;
-    /** Reads a draft's stored work; `then` gets it as `wip`, and nothing there when none can be read. */
-    readonly "db/load-wip"?: { readonly topic: Topic; readonly then: AppEvent } | null | false;
     /** Keeps values for the next start, by their state paths; null removes one. */
     readonly "cache-write"?:
       | { readonly content: Dict<Path, unknown>; readonly then?: AppEvent | null }
@@ -106,12 +104,6 @@ effect("db/reset-wip", ({ topic, then }, system) =>
 effect("db/clear", ({ then, ...what }, system) =>
   run(system, [":db/clear", what], { then: () => then && system.dispatch(then) }),
 );
-
-effect("db/load-wip", ({ topic, then }, system) => {
-  const answer = (wip: unknown) => system.dispatch(withEntry(then, ":wip", wip));
-  // Without a browser database the draft opens all the same.
-  run(system, [":db/read-wip", { topic }], { then: answer, "on-error": () => answer(null) });
-});
 
 effect("cache-write", ({ content, then }, system) =>
   run(system, [":db/set-cache", { content }], { then: () => then && system.dispatch(then) }),
