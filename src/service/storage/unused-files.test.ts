@@ -6,21 +6,40 @@ import { expect, onTestFinished, test } from "vitest";
 import { openStore } from "./store";
 import { releaseFilesIn, removeUnusedFiles } from "./unused-files";
 
-test("a picture goes also when it is released during the monthly search", async () => {
+const id = "x".repeat(32);
+
+function opened() {
   const dataDir = mkdtempSync(join(tmpdir(), "unused-"));
   const store = openStore(dataDir);
   onTestFinished(() => {
     store.close();
     rmSync(dataDir, { recursive: true });
   });
-  const id = "x".repeat(32);
   const file = join(dataDir, "files", id);
   mkdirSync(join(dataDir, "files"));
   writeFileSync(file, "");
   // Safe: nothing else of the service is used.
-  const service = { store, settings: { dataDir } } as unknown as Service;
+  return { store, file, service: { store, settings: { dataDir } } as unknown as Service };
+}
+
+test("a picture goes also when it is released during the monthly search", async () => {
+  const { store, file, service } = opened();
   const monthly = removeUnusedFiles(service);
   releaseFilesIn(store, [id]);
   await Promise.all([monthly, removeUnusedFiles(service)]);
+  expect(existsSync(file)).toBe(false);
+});
+
+test("a picture goes also when the last that names it is removed during the search for it", async () => {
+  const { store, file, service } = opened();
+  store.meta.set("files searched", String(Date.now()));
+  const change = { "change-id": 1, "envelope-id": null, account: null, "inserted-at": new Date(), ops: id };
+  store.changes.append("draft", change);
+  releaseFilesIn(store, [id]);
+  const search = removeUnusedFiles(service);
+  // By then it has read the changes.
+  for (let turn = 0; turn < 2; turn++) await new Promise(setImmediate);
+  releaseFilesIn(store, store.changes.removeOldest("draft", 1));
+  await search;
   expect(existsSync(file)).toBe(false);
 });

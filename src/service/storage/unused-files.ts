@@ -8,12 +8,18 @@ import { gunzip } from "node:zlib";
 import { log } from "@service/log";
 import type { Service } from "@service/start";
 import { removeFile } from "./files";
+import { newId } from "./ids";
 import { recordKind, type Store } from "./store";
 
 declare module "./store" {
   interface Records {
     /** By file. The one list outlives a restart. */
-    ":unused-files": { readonly id: string; readonly list: "waiting" };
+    ":unused-files": {
+      readonly id: string;
+      readonly list: "waiting";
+      /** Tells this release from a later one. */
+      readonly release?: string;
+    };
   }
 }
 
@@ -27,7 +33,8 @@ const fileIds = (text: string): readonly string[] => text.match(/[a-km-np-z2-9]{
 /** For texts that are removed in the same transaction. `removeUnusedFiles` does the rest. Gives the files' ids. */
 export function releaseFilesIn(store: Store, texts: Iterable<string>): readonly string[] {
   const ids = [...new Set([...texts].flatMap(fileIds))];
-  for (const id of ids) store.put(":unused-files", id, { id, list: "waiting" });
+  const release = newId();
+  for (const id of ids) store.put(":unused-files", id, { id, list: "waiting", release });
   return ids;
 }
 
@@ -110,11 +117,14 @@ export async function removeUnusedFiles(service: Service): Promise<void> {
     // First: what is released meanwhile is found below.
     await removeForgotten(service);
     while (!store.isClosed()) {
-      const released = store.find(":unused-files", "list", "waiting").map(({ id }) => id);
+      const released = store.find(":unused-files", "list", "waiting");
       if (released.length === 0) return;
-      if (!(await removeUnnamed(service, released))) return;
+      const ids = released.map(({ id }) => id);
+      if (!(await removeUnnamed(service, ids))) return;
       store.transaction(() => {
-        for (const id of released) store.remove(":unused-files", id);
+        // What was released again meanwhile may have been found in a text that has gone since.
+        for (const { id, release } of released)
+          if (store.get(":unused-files", id)?.release === release) store.remove(":unused-files", id);
       });
     }
   } catch (error) {
