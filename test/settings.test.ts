@@ -74,6 +74,18 @@ test("no key typed in the settings reaches the script, and one undo takes a layo
   expect(await alignments()).toEqual([":center", ":left"]);
 });
 
+test("the interface speaks French once it is chosen, also after the next start", async () => {
+  const page = await (await Writer.signUp(product)).open("/desk");
+  await openSettings(page, "Profile");
+  await page.getByRole("combobox", { name: "Interface Language" }).click();
+  await page.getByRole("option", { name: "Français" }).click();
+  await button(settings(page), "Changer le nom").waitFor();
+  await page.reload();
+  await sees(page, "Quoi de neuf");
+  await sees(page, "Tableau de bord");
+  expect(await page.locator("html").getAttribute("lang")).toBe("fr");
+});
+
 test("a writer changes name, address and password, turns on codes and signs in with one", async () => {
   const page = await (await Writer.signUp(product, "Ada")).open("/desk");
   await openSettings(page, "Profile");

@@ -53,7 +53,7 @@ export function testSystem(options: TestOptions = {}) {
     ":path-cursors": new PathReferences(),
     ":derived-queries": new PathTree<Reference>(),
     ":editor.system/!breadcrumbs": breadcrumbs,
-    ":editor.system/translation": openTranslation(null, (text) => text),
+    ":editor.system/translation": openTranslation((text) => text),
     ":editor.system/error-tracker": {
       report(error: unknown, data?: unknown) {
         if (!options.onError) throw error;

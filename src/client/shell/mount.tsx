@@ -1,10 +1,11 @@
 import { component, type System } from "@client/core/loop/components";
 import { awaitsLateCode, watchLateCode } from "@client/core/loop/late-code";
 import { appOf } from "@client/core/views/app";
-import { AppContext, LateCodeContext } from "@client/core/views/view";
+import type { Translation } from "@client/core/views/translation";
+import { AppContext, RedrawContext } from "@client/core/views/view";
 import { installPageListeners } from "@client/core/window/page-listeners";
 import { flavourId } from "@model/product/build";
-import { useSyncExternalStore } from "react";
+import { useEffect, useSyncExternalStore } from "react";
 import { createRoot } from "react-dom/client";
 import { RootView } from "./RootView";
 import "./shell.css";
@@ -16,12 +17,16 @@ declare module "@client/core/loop/components" {
   }
 }
 
-function Root() {
+function Root({ translation }: { readonly translation: Translation }) {
   const isAwaited = useSyncExternalStore(watchLateCode, awaitsLateCode);
+  const language = useSyncExternalStore(translation.watch, translation.language);
+  useEffect(() => {
+    document.documentElement.lang = language;
+  }, [language]);
   return (
-    <LateCodeContext value={isAwaited}>
+    <RedrawContext value={`${language} ${isAwaited}`}>
       <RootView />
-    </LateCodeContext>
+    </RedrawContext>
   );
 }
 
@@ -37,7 +42,7 @@ function mount(system: System): () => void {
   });
   root.render(
     <AppContext value={appOf(system)}>
-      <Root />
+      <Root translation={system[":editor.system/translation"]} />
     </AppContext>,
   );
   return () => root.unmount();

@@ -1,5 +1,5 @@
 import type { Question } from "@client/core/views/queries";
-import { LateCodeContext } from "@client/core/views/view";
+import { RedrawContext } from "@client/core/views/view";
 import type { ModalProps } from "@client/ui/overlays/Modal";
 import type { Flag } from "@client/ui/overlays/open-flag";
 import type { Keyword } from "@model/data";
@@ -66,7 +66,7 @@ export function placeOverEditor(view: ComponentType): void {
 }
 
 export function OverEditor() {
-  useContext(LateCodeContext);
+  useContext(RedrawContext);
   // biome-ignore lint/suspicious/noArrayIndexKey: the list only grows
   return overEditor.map((View, index) => <View key={index} />);
 }
@@ -83,7 +83,7 @@ type PlacedProps = {
 };
 
 export function Placed({ at, otherwise = null }: PlacedProps) {
-  useContext(LateCodeContext);
+  useContext(RedrawContext);
   const View = views.get(at);
   return View ? <View /> : otherwise;
 }

@@ -1,5 +1,7 @@
 import { capitalised } from "@model/document/text-patterns";
 import { inFlavourTerms } from "@model/product/flavour-terms";
+import french from "@model/texts/french.json";
+import { type Texts, textsOf } from "@model/texts/texts";
 import { component } from "./components";
 
 /** A text's key with its English words. */
@@ -22,10 +24,8 @@ declare module "./components" {
   }
 }
 
-type Texts = Readonly<Record<string, string>>;
-
-/** Texts of other languages by their keys; a key without one shows its English words. */
-const languages: Readonly<Record<string, Texts>> = {};
+/** Languages other than English. A key that one of them lacks shows its English words. */
+const languages: Readonly<Record<string, Texts>> = { fr: textsOf(french) };
 
 const MISSING = "[Missing tr resource]";
 
@@ -38,7 +38,7 @@ export function openTranslation(): Translation {
     return known;
   };
   const text: Translation["text"] = ([key, english], args = []) => {
-    const template = languages[locale]?.[key] ?? (english ? inFlavour(english) : MISSING);
+    const template = languages[locale]?.get(key) ?? (english ? inFlavour(english) : MISSING);
     return template.replace(/%([1-5])/g, (mark, place) => String(args[Number(place) - 1] ?? mark));
   };
   return {

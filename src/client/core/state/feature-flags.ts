@@ -1,7 +1,6 @@
 import type { ValueSet } from "@model/data";
 import type { FeatureFlag } from "@model/product/feature-flags";
 import { query, question } from "../views/queries";
-import { hasTexts } from "../views/translation";
 import type { State } from "./state";
 
 type Whitelist = ValueSet<FeatureFlag> | undefined;
@@ -20,10 +19,7 @@ declare module "../views/queries" {
 }
 
 /** An account that an older version has stored has no list until the service has described it anew. */
-function isAllowed(whitelist: Whitelist, flag: FeatureFlag): boolean {
-  if (flag === ":lang" && !hasTexts(":fr")) return false;
-  return whitelist?.has(flag) ?? true;
-}
+const isAllowed = (whitelist: Whitelist, flag: FeatureFlag): boolean => whitelist?.has(flag) ?? true;
 
 export const isFeatureEnabled = (state: State, flag: FeatureFlag): boolean =>
   isAllowed(state["current-account"]?.["feature-whitelist"], flag);

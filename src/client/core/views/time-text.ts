@@ -2,14 +2,23 @@ import { type CalendarDate, getLocalTimeZone, today } from "@internationalized/d
 import { type PlainDate, relativeTimeUnits } from "@model/document/dates";
 import { zeroPad } from "./numbers";
 
+/** In which dates and spans of time are told. */
+let language = "en";
+
+export const tellTimesIn = (next: string): void => {
+  language = next;
+};
+
+const locale = () => (language === "en" ? "en-US" : language);
+
 /** "Jan 05, 2024" */
 export const dayText = (time: Date): string =>
-  time.toLocaleDateString("en-US", { month: "short", day: "2-digit", year: "numeric" });
+  time.toLocaleDateString(locale(), { month: "short", day: "2-digit", year: "numeric" });
 /** "Jan 5, 2024" */
-export const dateText = (time: Date): string => time.toLocaleDateString("en-US", { dateStyle: "medium" });
+export const dateText = (time: Date): string => time.toLocaleDateString(locale(), { dateStyle: "medium" });
 /** "Jan 5, 2024, 3:04 PM" */
 export const momentText = (time: Date): string =>
-  time.toLocaleString("en-US", { dateStyle: "medium", timeStyle: "short" });
+  time.toLocaleString(locale(), { dateStyle: "medium", timeStyle: "short" });
 
 type Nothing = null | undefined;
 
@@ -36,11 +45,16 @@ export const todayPlainDate = (): CalendarDate => today(getLocalTimeZone());
 
 const wholeSeconds = (from: Date, to: Date) => Math.trunc((to.getTime() - from.getTime()) / 1000);
 
-function inLargestUnit(seconds: number): { readonly count: number; readonly name: string } {
+function inLargestUnit(seconds: number) {
   const unit = relativeTimeUnits.find(({ limit }) => limit === undefined || limit > seconds)!;
   const count = Math.floor(seconds / unit["in-second"]);
-  return { count, name: unit.name + (count > 1 ? "s" : "") };
+  return { count, unit: unit.name, name: unit.name + (count > 1 ? "s" : "") };
 }
+
+const justNow = (): string =>
+  language === "en"
+    ? "just now"
+    : new Intl.RelativeTimeFormat(language, { numeric: "auto" }).format(0, "second");
 
 /** How long ago a moment was; nothing for one that isn't past. */
 export function timeAgo(
@@ -50,9 +64,11 @@ export function timeAgo(
 ): string | undefined {
   if (date.getTime() >= Date.now()) return undefined;
   const seconds = wholeSeconds(date, reference);
-  if (seconds < (options["just-now"] ?? 61)) return "just now";
-  const { count, name } = inLargestUnit(seconds);
-  return `${count} ${name}${options.ext ?? " ago"}`;
+  if (seconds < (options["just-now"] ?? 61)) return justNow();
+  const { count, unit, name } = inLargestUnit(seconds);
+  return language === "en"
+    ? `${count} ${name}${options.ext ?? " ago"}`
+    : new Intl.RelativeTimeFormat(language).format(-count, unit);
 }
 
 /** The distance between a moment and now, whichever comes first. */
@@ -67,7 +83,8 @@ export function relativeTime(
   } = {},
 ): string {
   const seconds = Math.abs(wholeSeconds(date, new Date()));
-  if (seconds < (options["just-now"] ?? 61)) return options["just-now-caption"] ?? "just now";
-  const { count, name } = inLargestUnit(seconds);
+  if (seconds < (options["just-now"] ?? 61)) return options["just-now-caption"] ?? justNow();
+  const { count, unit, name } = inLargestUnit(seconds);
+  if (language !== "en") return count.toLocaleString(language, { style: "unit", unit, unitDisplay: "long" });
   return `${options["no-1"] && count === 1 ? "" : count} ${name}${options.ext ?? ""}`;
 }

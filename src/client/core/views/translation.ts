@@ -1,15 +1,23 @@
 import type { Keyword } from "@model/data";
 import { lookup } from "@model/data";
 import { inFlavourTerms } from "@model/product/flavour-terms";
+import { type Texts, textsOf } from "@model/texts/texts";
+import { log } from "../errors/log";
 import { component } from "../loop/components";
 import { effect } from "../loop/effects";
+import { tellTimesIn } from "./time-text";
 
 /** The text for a key in the writer's language; `args` fill "%1" to "%5". */
 export type Text = (key: string, english: string, args?: readonly unknown[]) => string;
 
 export interface Translation {
   text: Text;
-  setLocale(locale: Keyword | null): void;
+  /** Resolves once the texts are there. */
+  setLocale(locale: Keyword | null): Promise<void>;
+  /** Of the texts that are shown. */
+  language(): string;
+  /** Tells when they are those of another language; returns how to stop. */
+  watch(changed: () => void): () => void;
 }
 
 declare module "../loop/components" {
@@ -25,13 +33,16 @@ declare module "../loop/effects" {
   }
 }
 
-/** The texts of languages other than English by their keys; a key without one shows its English text. */
-const languages: ReadonlyMap<string, Readonly<Record<string, string>>> = new Map();
+/** Languages other than English. A key that one of them lacks shows its English text. */
+const languages: Readonly<Record<string, () => Promise<Texts>>> = {
+  fr: async () => textsOf((await import("@model/texts/french.json")).default),
+};
 
-export const hasTexts = (locale: Keyword): boolean => languages.has(locale);
-
-export function openTranslation(locale: Keyword | null, toFlavour: (text: string) => string): Translation {
-  let texts = languages.get(locale ?? "");
+export function openTranslation(toFlavour: (text: string) => string): Translation {
+  let wanted = "en";
+  let shown = "en";
+  let texts: Texts | undefined;
+  const watchers = new Set<() => void>();
   // The same few hundred texts are asked for at every drawing.
   const adapted = new Map<string, string>();
   const inFlavour = (template: string): string => {
@@ -44,7 +55,7 @@ export function openTranslation(locale: Keyword | null, toFlavour: (text: string
   };
   return {
     text(key, english, args) {
-      const template = texts?.[key] ?? inFlavour(english);
+      const template = texts?.get(key) ?? inFlavour(english);
       return args
         ? template.replace(/%([1-5])/g, (mark, place) => {
             const value = args[Number(place) - 1];
@@ -52,18 +63,39 @@ export function openTranslation(locale: Keyword | null, toFlavour: (text: string
           })
         : template;
     },
-    setLocale(next) {
-      texts = languages.get(next ?? "");
+    async setLocale(locale) {
+      const language = locale?.replace(/^:/, "") ?? "en";
+      wanted = language;
+      const loaded = await languages[language]?.();
+      // Somebody who chose again meanwhile gets the later choice.
+      if (wanted !== language) return;
+      texts = loaded;
+      shown = loaded ? language : "en";
+      tellTimesIn(shown);
+      for (const changed of watchers) changed();
+    },
+    language: () => shown,
+    watch(changed) {
+      watchers.add(changed);
+      return () => watchers.delete(changed);
     },
   };
 }
 
+/** Without a line the texts stay as they are; the next start tries again. */
+const show = (translation: Translation, locale: Keyword | null): void =>
+  void translation
+    .setLocale(locale)
+    .catch((error: unknown) => log.warn("editor.core", "No texts in this language", locale, error));
+
 component(":editor.system/translation", {
   uses: [":editor.system/storage"],
   start(parts) {
+    const translation = openTranslation(inFlavourTerms);
     const locale = lookup(parts[":editor.system/storage"].startData, "locale");
-    return openTranslation(locale as Keyword | null, inFlavourTerms);
+    if (locale) show(translation, locale as Keyword);
+    return translation;
   },
 });
 
-effect("locale/set", (locale, system) => system[":editor.system/translation"].setLocale(locale));
+effect("locale/set", (locale, system) => show(system[":editor.system/translation"], locale));

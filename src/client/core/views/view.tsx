@@ -41,11 +41,11 @@ export interface App {
 
 export const AppContext = createContext<App | null>(null);
 
-/** Changes once, when the late code has come, so that every view looks again at what is registered. */
-export const LateCodeContext = createContext(false);
+/** Changes when every view must look again: at what the late code has registered, or at its texts in another language. */
+export const RedrawContext = createContext("");
 
 export function useApp(): App {
-  useContext(LateCodeContext);
+  useContext(RedrawContext);
   const app = useContext(AppContext);
   if (!app) throw new Error("This view is outside the application's context");
   return app;

@@ -30,9 +30,10 @@ export function AccountName({ id }: { readonly id: string }) {
 }
 
 export function TimeAgo({ time }: { readonly time: Date }) {
+  const { text } = useApp();
   const now = useClock(30_000);
   // The service's clock may be ahead of this one.
-  const ago = timeAgo(time, now) ?? "just now";
+  const ago = timeAgo(time, now) ?? text("just-now", "just now");
   return (
     <time dateTime={time.toISOString()} title={momentText(time)}>
       {ago}

@@ -90,7 +90,7 @@ function CardFooter({ script, draftId }: { readonly script: Script; readonly dra
 function LastUpdated({ script }: { readonly script: Script }) {
   const { text } = useApp();
   // The service's clock may be ahead of this one.
-  const ago = timeAgo(new Date(editedAt(script)), useClock(30_000)) ?? "just now";
+  const ago = timeAgo(new Date(editedAt(script)), useClock(30_000)) ?? text("just-now", "just now");
   return <span className="truncate">{text("desk/last-updated", "Last updated %1", [ago])}</span>;
 }
 

@@ -56,7 +56,7 @@ function Decisions({ note }: { readonly note: Paragraph }) {
       {reject(text("reject", "Reject"))}
       {acceptedAt && (
         <span className="ml-auto">
-          {text("ai/accepted", "Accepted %1", [timeAgo(acceptedAt) ?? "just now"])}
+          {text("ai/accepted", "Accepted %1", [timeAgo(acceptedAt) ?? text("just-now", "just now")])}
         </span>
       )}
     </>

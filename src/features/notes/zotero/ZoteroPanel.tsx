@@ -111,7 +111,11 @@ function Status({ connection }: { readonly connection: ZoteroConnection }) {
           {isSyncing ? text("syncing", "Syncing") : text("connected", "Connected")}
           {isFirst && ` – ${text("zotero/setting-up", "Setting up your database")}`}
           {!isSyncing && fetchedAt && (
-            <small>{text("zotero/last-synced", "Last synced %1", [timeAgo(fetchedAt) ?? "just now"])}</small>
+            <small>
+              {text("zotero/last-synced", "Last synced %1", [
+                timeAgo(fetchedAt) ?? text("just-now", "just now"),
+              ])}
+            </small>
           )}
         </p>
         <SecondaryButton small onClick={event(":zotero/?revoke")}>

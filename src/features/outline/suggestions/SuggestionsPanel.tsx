@@ -47,7 +47,13 @@ function Outcome({ session }: { readonly session: Session }) {
       </>
     );
   if (session.status === ":accepted")
-    return <Mark icon=":phosphor/check-circle" color=":green-60" label={text("ai/accepted", "Accepted")} />;
+    return (
+      <Mark
+        icon=":phosphor/check-circle"
+        color=":green-60"
+        label={text("ai/suggestion-accepted", "Accepted")}
+      />
+    );
   if (session.status === ":rejected")
     return (
       <Mark icon=":phosphor/prohibit" color=":red-60" label={text("sidebar/session-rejected", "Rejected")} />

@@ -40,7 +40,7 @@ function UpdateMenu({ board }: OfBoard) {
     <MenuButton
       icon={isCurrent ? ":phosphor/check" : ":phosphor/arrows-clockwise"}
       size={14}
-      caption={isCurrent ? text("schedule/updated", "Updated") : text("schedule/update", "Update")}
+      caption={isCurrent ? text("schedule/updated", "Updated") : text("schedule/update-board", "Update")}
       disabled={isCurrent}
       items={items}
     />

@@ -65,7 +65,7 @@ function useCardMenu({ draft, isMain, name }: CardProps): MenuItems {
 function Edited({ at }: { readonly at: Date | null | undefined }) {
   const { text } = useApp();
   const now = useClock(60_000);
-  return at ? text("drafts/edited", "Edited %1.", [timeAgo(at, now) ?? "just now"]) : null;
+  return at ? text("drafts/edited", "Edited %1.", [timeAgo(at, now) ?? text("just-now", "just now")]) : null;
 }
 
 function CardHeader({ isOpen, ...card }: CardProps & { readonly isOpen: boolean }) {

@@ -1,0 +1,26 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import french from "./french.json";
+import { textsOf } from "./texts";
+
+const root = join(import.meta.dirname, "../..");
+const sources = readdirSync(root, { recursive: true, encoding: "utf8" }).filter((name) =>
+  /^(client|features|model|desktop-host)\/.*(?<!\.test)\.tsx?$/.test(name),
+);
+const call = /\btext\(\s*"([^"]+)",\s*("(?:[^"\\]|\\.)*"|'(?:[^'\\]|\\.)*')/g;
+const placeholders = (text: string) => [...new Set(text.match(/%[1-5]/g))].sort().join();
+
+test.each(["kestranepro", "plumetta"] as const)(
+  "French texts take what the English ones take in %s",
+  (flavour) => {
+    const texts = textsOf(french, flavour);
+    const wrong = sources
+      .flatMap((name) => [...readFileSync(join(root, name), "utf8").matchAll(call)])
+      .filter(([, key = "", english = ""]) => {
+        const own = texts.get(key);
+        return own !== undefined && placeholders(own) !== placeholders(english);
+      });
+    expect(wrong.map(([whole]) => whole)).toEqual([]);
+  },
+);
