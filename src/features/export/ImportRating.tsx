@@ -46,7 +46,7 @@ function ImportRating() {
   return (
     <section className="import-rating fade-in" aria-labelledby="import-rating-title">
       <header>
-        <h2 id="import-rating-title">Rate the import quality</h2>
+        <h2 id="import-rating-title">{text("rate-import/title", "Rate the import quality")}</h2>
         <IconButton
           small
           keepFocus

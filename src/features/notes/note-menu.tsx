@@ -33,7 +33,10 @@ export function useNoteMenu(note: Paragraph | undefined): readonly MenuItem[] {
   };
   if (!mayWrite) return develop ? [develop, saveAsTemplate] : [saveAsTemplate];
   const categoryItems: readonly MenuItem[] = [
-    { label: "Remove", "on-click": event(":notes/set-category", { ...of, "category-id": null }) },
+    {
+      label: text("remove", "Remove"),
+      "on-click": event(":notes/set-category", { ...of, "category-id": null }),
+    },
     { label: ":separator" },
     ...categories.map(({ id, name }) => ({
       key: id,
@@ -75,7 +78,7 @@ export function useNoteMenu(note: Paragraph | undefined): readonly MenuItem[] {
         "on-click": event(":notes/run-prompt", { ...of, "prompt-key": ":first-draft" }),
       },
     importsLinks && {
-      label: "Import from link",
+      label: text("notes/import-from-link", "Import from link"),
       icon: ":ui/link",
       "on-click": event(":notes/prompt-import-url"),
     },

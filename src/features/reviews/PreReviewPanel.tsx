@@ -29,19 +29,20 @@ export const LabelledText = ({
   );
 
 function Intro({ review, requester }: { readonly review: Review; readonly requester: string | undefined }) {
+  const { text } = useApp();
   const { info, context } = review;
-  const byline = [info["written-by"]?.trim() && `by ${info["written-by"]}`, info.genre]
+  const byline = [info["written-by"]?.trim() && `${text("by", "by")} ${info["written-by"]}`, info.genre]
     .filter(Boolean)
     .join(" · ");
   return (
     <div className="review-panel-body tc">
       <header>
-        {requester && <p className="muted">{requester} asks for a review of</p>}
-        <h2>{displayTitle(info, "Untitled")}</h2>
+        {requester && <p className="muted">{text("reviews/asks", "%1 asks for a review of", [requester])}</p>}
+        <h2>{displayTitle(info, text("untitled", "Untitled"))}</h2>
         {byline && <p className="muted">{byline}</p>}
       </header>
-      <LabelledText label="Logline" text={info.logline} />
-      <LabelledText label="Context" text={context} />
+      <LabelledText label={text("logline", "Logline")} text={info.logline} />
+      <LabelledText label={text("sidebar.reviews/context", "Context")} text={context} />
     </div>
   );
 }
@@ -51,37 +52,37 @@ const backHere = { "next-topic": ":current" } as const;
 type ButtonsProps = { readonly review: Review; readonly token: string; readonly onSignUp: () => void };
 
 function Buttons({ review, token, onSignUp }: ButtonsProps) {
-  const { mutate, transition } = useApp();
+  const { mutate, text, transition } = useApp();
   const account = useQuery(":current-account");
   const isStarting = usePending(":reviews/start");
   const showReviews = { dispatch: [event(":sidebar/open", { tab: ":reviews" })] };
   if (account?.id === review["requested-by"])
     return (
       <PrimaryButton onClick={() => transition(topic(":drafts", review["draft-id"]), showReviews)}>
-        View feedback
+        {text("reviews/view-feedback", "View feedback")}
       </PrimaryButton>
     );
   if (!account || isGuest(account))
     return (
       <>
         <SecondaryButton small onClick={closePanel}>
-          Start reading
+          {text("reviews/start-reading", "Start reading")}
         </SecondaryButton>
         <LinkButton fontSize="f7" onClick={onSignUp}>
-          Sign up to comment
+          {text("reviews/sign-up", "Sign up to comment")}
         </LinkButton>
       </>
     );
   const start = () =>
     mutate(action(":reviews/start", { token }), {
       then: event(":reviews/started", {}),
-      "error-notice": { "default-message": "Error starting review." },
+      "error-notice": { "default-message": text("reviews/start-error", "Error starting review.") },
     });
   return (
     <>
-      <SecondaryButton onClick={closePanel}>Read only</SecondaryButton>
+      <SecondaryButton onClick={closePanel}>{text("reviews/read-only", "Read only")}</SecondaryButton>
       <PrimaryButton loading={isStarting} onClick={isStarting ? undefined : start}>
-        Start commenting
+        {text("reviews/start-commenting", "Start commenting")}
       </PrimaryButton>
     </>
   );
@@ -89,14 +90,20 @@ function Buttons({ review, token, onSignUp }: ButtonsProps) {
 
 /** What somebody sees who has followed a review's link. */
 export function PreReviewPanel({ token }: { readonly token: string }) {
+  const { text } = useApp();
   const review = useQuery(":reviews/by-token", token);
   const requester = review?.["requester-name"];
   const hasFailed = useQuery(":loading-state") === ":error";
   const account = useQuery(":current-account");
   const [wantsAccount, setWantsAccount] = useState(false);
   if (review?.["archived-at"])
-    return <footer className="review-panel-bar semibold">Review was removed</footer>;
-  if (hasFailed) return <footer className="review-panel-bar">Error loading review.</footer>;
+    return (
+      <footer className="review-panel-bar semibold">{text("reviews/removed", "Review was removed")}</footer>
+    );
+  if (hasFailed)
+    return (
+      <footer className="review-panel-bar">{text("reviews/loading-error", "Error loading review.")}</footer>
+    );
   if (!isLoaded(review) || review["remote/loading?"])
     return (
       <footer className="review-panel-bar">
@@ -113,7 +120,8 @@ export function PreReviewPanel({ token }: { readonly token: string }) {
       ) : (
         <footer className="review-panel-bar">
           <span className="review-panel-title truncate">
-            Review <b>{review.info.name}</b>
+            {text("reviews/review", "Review ")}
+            <b>{review.info.name}</b>
           </span>
           <Buttons review={review} token={token} onSignUp={() => setWantsAccount(true)} />
         </footer>

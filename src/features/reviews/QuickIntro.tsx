@@ -6,7 +6,7 @@ import { Modal } from "@client/ui/overlays/Modal";
 const close = event(":reviews/close-tutorial");
 
 export function QuickIntro() {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const isShown = useQuery(":loading-state") === ":done";
   const isOpen = useQuery(":review-tools")?.["tutorial?"] && isShown;
   const isApple = [useQuery(":system/ios?"), useQuery(":system/platform?", ":mac")].some(Boolean);
@@ -15,31 +15,42 @@ export function QuickIntro() {
       {/* biome-ignore lint/a11y: the button's click arrives here as well */}
       <div className="review-intro" onClick={() => dispatch(close)}>
         <h2 id="review-intro-title" className="dialog-title is-bold">
-          Quick intro
+          {text("reviews/intro", "Quick intro")}
         </h2>
         <ol>
           <li>
             <p>
-              <b>Select text </b>to leave a comment – it won't be published to the owner of the script yet
+              <b>{text("reviews/intro-select", "Select text ")}</b>
+              {text(
+                "reviews/intro-comment",
+                "to leave a comment – it won't be published to the owner of the script yet",
+              )}
             </p>
           </li>
           <li>
             <div>
-              <p>Leave comments, edit them, or even delete them as necessary</p>
+              <p>
+                {text("reviews/intro-edit", "Leave comments, edit them, or even delete them as necessary")}
+              </p>
               <p className="mt1 muted">
-                To leave general remarks, hit <kbd className="key-cap">{isApple ? "⌘M" : "Ctrl-M"}</kbd> or
-                click the comment icon in the upper-right corner.
+                {text("reviews/intro-remarks", "To leave general remarks, hit ")}
+                <kbd className="key-cap">{isApple ? "⌘M" : "Ctrl-M"}</kbd>
+                {text("reviews/intro-icon", " or click the comment icon in the upper-right corner.")}
               </p>
             </div>
           </li>
           <li>
             <p>
-              Once you're done, <b>click the icon in the upper-right corner</b> and conclude your review – now
-              your comments will be published to the owner of the script
+              {text("reviews/intro-done", "Once you're done, ")}
+              <b>{text("reviews/intro-click", "click the icon in the upper-right corner")}</b>
+              {text(
+                "reviews/intro-conclude",
+                " and conclude your review – now your comments will be published to the owner of the script",
+              )}
             </p>
           </li>
         </ol>
-        <PrimaryButton>OK</PrimaryButton>
+        <PrimaryButton>{text("ok", "OK")}</PrimaryButton>
       </div>
     </Modal>
   );

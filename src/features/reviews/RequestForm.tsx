@@ -74,7 +74,10 @@ function ScreenplayInformation() {
   const { text } = useApp();
   const script = useEditedScript();
   const { title, "written-by": author, genre, logline } = script;
-  const missing = [!title?.trim() && "title", !author?.trim() && "author"].filter(Boolean);
+  const missing = [
+    !title?.trim() && text("sidebar.reviews/title", "title"),
+    !author?.trim() && text("sidebar.reviews/author", "author"),
+  ].filter(Boolean);
   // A document has no title page.
   const edit =
     useQuery(":plumetta?") && script.id
@@ -97,7 +100,7 @@ function ScreenplayInformation() {
         {missing.length > 0 && (
           <p className="flex-c gap1 warning-ink">
             <Icon icon=":ui/warn" size={14} noColor />
-            No {missing.join(", ")} set
+            {text("sidebar.reviews/missing", "No %1 set", [missing.join(", ")])}
           </p>
         )}
         <p>

@@ -38,18 +38,19 @@ function CommentRow({ id }: { readonly id: string }) {
 }
 
 function Comments({ review, isWriting }: OfReview & { readonly isWriting: boolean }) {
+  const { text } = useApp();
   const ids = useQuery(":comments/sidebar-ids") ?? [];
   const isWithheld = !isWriting && !review["resolved-at"];
   return (
     <section>
       <div className="flex-c justify-between">
-        <h3>Comments</h3>
+        <h3>{text("comments", "Comments")}</h3>
         {isWriting && (
           <IconButton
             icon=":sidebar/comments-new"
             size={16}
             small
-            tooltip="Add a general comment"
+            tooltip={text("reviews/general-comment", "Add a general comment")}
             onClick={event(":comments/start-thread", {})}
           />
         )}
@@ -61,7 +62,9 @@ function Comments({ review, isWriting }: OfReview & { readonly isWriting: boolea
       </ul>
       {ids.length === 0 && (
         <p className="muted">
-          {isWithheld ? "Comments show once a reviewer has concluded." : "No comments so far."}
+          {isWithheld
+            ? text("reviews/comments-later", "Comments show once a reviewer has concluded.")
+            : text("reviews/no-comments", "No comments so far.")}
         </p>
       )}
     </section>
@@ -69,18 +72,18 @@ function Comments({ review, isWriting }: OfReview & { readonly isWriting: boolea
 }
 
 function ConclusionForm({ review: { id } }: OfReview) {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const conclusion = useQuery(":reviews/unsent-conclusion", id) ?? "";
   const isWaiting = useQuery(":review-tools")?.["waiting?"];
   const isBusy = usePending(":reviews/conclude") || isWaiting;
   return (
     <section>
-      <h3>Conclusion</h3>
+      <h3>{text("reviews/conclusion", "Conclusion")}</h3>
       <TextArea
         styled
         noAutoFocus
-        aria-label="Conclusion"
-        placeholder="What do you think of it as a whole?"
+        aria-label={text("reviews/conclusion", "Conclusion")}
+        placeholder={text("reviews/conclusion-hint", "What do you think of it as a whole?")}
         defaultValue={conclusion}
         target={({ target }) =>
           dispatch(event(":settings/set-local", { p: conclusionSetting(id), v: target.value }))
@@ -90,24 +93,31 @@ function ConclusionForm({ review: { id } }: OfReview) {
         loading={isBusy}
         onClick={isBusy ? undefined : event(":reviews/?conclude", { "review-id": id, conclusion })}
       >
-        Conclude review
+        {text("reviews/conclude-review", "Conclude review")}
       </PrimaryButton>
     </section>
   );
 }
 
 function TermsNote() {
+  const { text } = useApp();
   const isConfirmed = useQuery(":current-account")?.["confirmed-at"];
   const hasLegalPages = useHasLegalPages();
   if (useQuery(":ui/seen?", TERMS_HINT) || isConfirmed) return null;
   return (
     <p className="ph3 pb2 f8 muted">
-      By continuing you acknowledge that we will collect and forward your review comments to the owner of this
-      script
+      {text(
+        "reviews/terms",
+        "By continuing you acknowledge that we will collect and forward your review comments to the owner of this script",
+      )}
       {hasLegalPages && (
         <>
-          {" in accordance with our "}
-          <LegalLinks terms="terms of service" privacy="privacy policy" and=" and " />
+          {text("reviews/in-accordance", " in accordance with our ")}
+          <LegalLinks
+            terms={text("reviews/terms-of-service", "terms of service")}
+            privacy={text("reviews/privacy-policy", "privacy policy")}
+            and={text("reviews/and", " and ")}
+          />
         </>
       )}
     </p>
@@ -115,7 +125,7 @@ function TermsNote() {
 }
 
 function Bar({ review }: OfReview) {
-  const { dispatch, navigate } = useApp();
+  const { dispatch, navigate, text } = useApp();
   const ownId = useQuery(":current-account")?.id;
   const reviewer = useReviewerName(review);
   const hasSeenTerms = useQuery(":ui/seen?", TERMS_HINT);
@@ -128,18 +138,18 @@ function Bar({ review }: OfReview) {
   return (
     <footer className="review-panel-bar">
       <button type="button" className="review-panel-title truncate" onClick={close}>
-        {isByOther ? "Review by " : "Review "}
+        {isByOther ? text("reviews/review-by", "Review by ") : text("reviews/review", "Review ")}
         <b>{isByOther ? reviewer : reviewName(review)}</b>
       </button>
       {review.token && <ShareButton menuId="tools" token={review.token} />}
       {isRequester && (
         <SecondaryButton small onClick={navigate(topic(":drafts", review["draft-id"]))}>
-          Continue writing
+          {text("reviews/continue-writing", "Continue writing")}
         </SecondaryButton>
       )}
       {!isRequester && review["resolved-at"] && (
         <b className="flex-c gap1 semibold">
-          Concluded
+          {text("reviews/concluded", "Concluded")}
           <Icon icon=":ui/check" size={16} color="green-60" />
         </b>
       )}
@@ -148,6 +158,7 @@ function Bar({ review }: OfReview) {
 }
 
 function ReviewToolsPanel() {
+  const { text } = useApp();
   const review = useQuery(":reviews/shown");
   const ownId = useQuery(":current-account")?.id;
   if (!isLoaded(review)) return null;
@@ -155,12 +166,12 @@ function ReviewToolsPanel() {
   return (
     <>
       <div className="review-panel-body">
-        <LabelledText label="Context" text={review.context} />
+        <LabelledText label={text("sidebar.reviews/context", "Context")} text={review.context} />
         <Comments review={review} isWriting={isWriting} />
         {isWriting ? (
           <ConclusionForm key={review.id} review={review} />
         ) : (
-          <LabelledText label="Conclusion" text={review.conclusion} />
+          <LabelledText label={text("reviews/conclusion", "Conclusion")} text={review.conclusion} />
         )}
       </div>
       <TermsNote />

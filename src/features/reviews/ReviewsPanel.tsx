@@ -55,13 +55,17 @@ function ReviewItem({ review }: OfReview) {
       {review["re-review?"] && <Pill fontSize="f9">Re</Pill>}
       {review["resolved-at"] && (
         <span className="truncate">
-          completed <TimeAgo time={review["resolved-at"]} />
+          {text("reviews/completed", "completed")} <TimeAgo time={review["resolved-at"]} />
         </span>
       )}
     </>
   );
   return (
-    <Row review={review} title={`Review by ${isMine ? "me" : name}`} details={details}>
+    <Row
+      review={review}
+      title={text("reviews/by", "Review by %1", [isMine ? text("reviews/me", "me") : name])}
+      details={details}
+    >
       <div className="review-row-end">
         <span
           role="img"

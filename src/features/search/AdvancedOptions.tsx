@@ -52,11 +52,12 @@ function Option({ label, path, isTicked, isQuiet }: OptionProps) {
 }
 
 function Elements() {
+  const { text } = useApp();
   const skipped = useSearch("skip-elements");
   const choices = useQuery(":search/element-kinds");
   return (
     <>
-      <h3>Elements</h3>
+      <h3>{text("search/elements", "Elements")}</h3>
       <div className="search-elements">
         {choices.map(({ kind, label }) =>
           label ? (

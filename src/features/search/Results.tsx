@@ -141,7 +141,7 @@ function Replaced({ count }: { readonly count: number }) {
       {text("search/replaced", "Replaced %1 occurrences", [count])}
       {useQuery(":search/can-undo?") && (
         <SecondaryButton small onClick={event(":search/undo-replace-all")}>
-          Undo
+          {text("undo", "Undo")}
         </SecondaryButton>
       )}
     </div>
@@ -159,7 +159,7 @@ function NoResults({ term }: { readonly term: string }) {
       <MaskControl />
       {tab && hasOthers && (
         <LinkButton fontSize="f7" onClick={event(":search/set-tab", { tab: null })}>
-          View All
+          {text("search/view-all", "View All")}
         </LinkButton>
       )}
     </div>

@@ -154,7 +154,7 @@ function Lists() {
   const tab = useQuery(":ui/setting-value", ":table-read/tab");
   const count = useExports().exports.length;
   const entries = [
-    { value: ":characters", label: text("characters", "Characters") },
+    { value: ":characters", label: text("board/characters", "Characters") },
     { value: ":exports", label: `${text("exports", "Exports")} ${count || ""}`.trim() },
   ];
   return (

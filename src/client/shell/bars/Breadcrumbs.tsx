@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { draftToOpen, type Script } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
+import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon } from "@client/ui/icons/Icon";
@@ -20,8 +21,12 @@ const switcherFlag = ":nav-bar/switcher-open?";
 
 const Slash = () => <span className="crumb-slash">/</span>;
 
-const nameOf = ({ info, title }: Script): string | undefined =>
-  info?.["bible?"] ? "Bible" : info?.["schedule?"] ? "Schedule" : title?.trim() || undefined;
+const nameOf = ({ info, title }: Script, text: Text): string | undefined =>
+  info?.["bible?"]
+    ? text("desk/bible-title", "Bible")
+    : info?.["schedule?"]
+      ? text("schedule", "Schedule")
+      : title?.trim() || undefined;
 
 function ScriptSwitcher({
   script,
@@ -30,7 +35,7 @@ function ScriptSwitcher({
   readonly script: Script;
   readonly siblings: readonly Script[];
 }) {
-  const { dispatch, navigate } = useApp();
+  const { dispatch, navigate, text } = useApp();
   const isOpen = useOpen(switcherFlag);
   const itemOf = (each: Script): MenuItem | undefined => {
     const draftId = draftToOpen(each, undefined);
@@ -45,7 +50,7 @@ function ScriptSwitcher({
     return (
       draftId && {
         key: draftId,
-        label: nameOf(each) ?? "Untitled",
+        label: nameOf(each, text) ?? text("untitled", "Untitled"),
         ...(icon && { icon }),
         "icon-color": each.id === script.id ? ":primary" : ":text",
         "on-click": navigate(topic(":drafts", draftId)),
@@ -77,22 +82,28 @@ function ScriptSwitcher({
   );
 }
 
-const Title = ({ script }: { readonly script: Script }) => (
-  <b className={classes("crumb-title", !nameOf(script) && "is-untitled")}>{nameOf(script) ?? "Untitled"}</b>
-);
+function Title({ script }: { readonly script: Script }) {
+  const { text } = useApp();
+  const name = nameOf(script, text);
+  return (
+    <b className={classes("crumb-title", !name && "is-untitled")}>{name ?? text("untitled", "Untitled")}</b>
+  );
+}
 
 function SnapshotCrumb({ script }: { readonly script: Script }) {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const id = useQuery(":edited-draft/id");
   const description = lookup(useQuery(":draft-infos/all"), id ?? "")?.description;
-  if (script.info?.["bible?"]) return <b className="crumb-title">Bible</b>;
+  if (script.info?.["bible?"]) return <b className="crumb-title">{text("desk/bible-title", "Bible")}</b>;
   return (
     <button
       type="button"
       className="crumb"
       onClick={(click) => dispatch(event(":snapshots/back-to-draft", newWindowIfShift(click)))}
     >
-      <b className="crumb-title">{id === script["master-id"] ? "Main Draft" : description}</b>
+      <b className="crumb-title">
+        {id === script["master-id"] ? text("main-draft", "Main Draft") : description}
+      </b>
     </button>
   );
 }

@@ -245,6 +245,7 @@ function MoreTools() {
 
 /** Stands in the way of the assistant's own buttons until it has been pressed once. */
 function LearnAboutAi() {
+  const { text } = useApp();
   const isWatched = getIn(useQuery(":current-account"), [":settings", ":videos", ":watched", ":ai"]);
   const mayWrite = useQuery(":write-access?");
   const mayAsk = useQuery(":ai/enabled?") && mayWrite;
@@ -252,7 +253,7 @@ function LearnAboutAi() {
   if (isWatched || !(isDocument || mayAsk)) return null;
   return (
     <SecondaryButton small icon=":phosphor/lightbulb" onClick={event(":videos/open", { id: ":ai" })}>
-      Learn about AI
+      {text("ai/learn", "Learn about AI")}
     </SecondaryButton>
   );
 }
@@ -348,7 +349,7 @@ export function EditorToolbar() {
             icon=":snapshots/archive"
             onClick={navigate(topic(":drafts", mainId))}
           >
-            Archived Draft
+            {text("drafts/archived", "Archived Draft")}
           </SecondaryButton>
         </Tooltip>
       )}
@@ -361,7 +362,7 @@ export function EditorToolbar() {
       {!isBible && <SnapshotsMenu where={where} />}
       {isReverting && (
         <SecondaryButton small onClick={event(":revert-mode/?revert-all!")}>
-          Reset to this Snapshot
+          {text("snapshots/reset-to", "Reset to this Snapshot")}
         </SecondaryButton>
       )}
       {open && !isOnMain && !isDraftOnly && !isSnapshot && !open["merged-at"] && <MergeButton id={open.id} />}

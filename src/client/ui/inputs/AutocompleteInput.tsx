@@ -30,7 +30,7 @@ export function AutocompleteInput<Item extends { readonly value?: string }>(
   props: AutocompleteInputProps<Item>,
 ) {
   const { field = ":label", fuzzyId, keyFn = ":id", onChange } = props;
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const frame = useRef<HTMLDivElement>(null);
   const [hasFocus, setFocus] = useState(false);
   const id =
@@ -75,7 +75,7 @@ export function AutocompleteInput<Item extends { readonly value?: string }>(
         aria-controls={listId}
         aria-expanded={isShown}
         aria-activedescendant={optionId(listId, active)}
-        placeholder={props.placeholder ?? "Type to search..."}
+        placeholder={props.placeholder ?? text("ui/type-to-search", "Type to search...")}
         defaultValue={props.defaultValue}
         onFocus={() => {
           setFocus(true);

@@ -87,7 +87,7 @@ export function Autocompleter<Item extends Choice>(props: AutocompleterProps<Ite
     query === "" && props.createNew
       ? `${text("board/type-to-add-new", "Type to add new ")} ${createNoun ?? text("board/item", "item")}`
       : pluralNoun
-        ? `No ${pluralNoun} found for this search`
+        ? text("board/no-noun-found", "No %1 found for this search", [pluralNoun])
         : text("board/empty-choices", "Nothing found for this search.");
   const placeholder = text("search-noun-ellipsis", "Search %1...", [pluralNoun ?? ""]);
   const activeId = keys.active === undefined ? undefined : `list-box-${keys.active}`;
@@ -176,7 +176,9 @@ export function Autocompleter<Item extends Choice>(props: AutocompleterProps<Ite
                 <CheckMark status={isActive ? ":checked" : ":unchecked"} color={color} size="1rem" />
               )}
               <span className={classes("flex-g1 truncate", color && `${themeColor(color)}-50`)}>
-                {isNew ? `Create ${createNoun ?? ""} '${query}'` : (props.itemRenderFn?.(row) ?? textOf(row))}
+                {isNew
+                  ? text("board/create-noun", "Create %1 '%2'", [createNoun ?? "", query])
+                  : (props.itemRenderFn?.(row) ?? textOf(row))}
               </span>
               {!isNew && row["side-buttons"]?.({ isActive, dismiss: close })}
             </div>

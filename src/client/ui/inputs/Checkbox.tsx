@@ -110,7 +110,7 @@ const name = (label: Keyword) => label.slice(label.lastIndexOf("/") + 1).replace
 /** Several boxes under one that stands for all of them. */
 export function CheckboxGroup(props: CheckboxGroupProps) {
   const { checked, hidden, onCollapse, onToggle, parentLabel, toggles } = props;
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const children = setOf(toggles.map(({ label }) => label));
   const isComplete = checked.size === children.size && [...children].every((label) => checked.has(label));
   const status = isComplete ? ":checked" : checked.size > 0 ? ":partly-checked" : ":unchecked";
@@ -126,7 +126,7 @@ export function CheckboxGroup(props: CheckboxGroupProps) {
             icon={hidden ? ":phosphor/caret-right" : ":phosphor/caret-down"}
             size={10}
             small
-            aria-label={hidden ? "Show" : "Hide"}
+            aria-label={hidden ? text("ui/show", "Show") : text("ui/hide", "Hide")}
             aria-expanded={!hidden}
             onClick={() => dispatch(onCollapse(parentLabel, !hidden))}
           />

@@ -81,12 +81,12 @@ export function EmailListInput(props: EmailListInputProps) {
       <TextArea
         target={setting}
         id={id}
-        aria-label={props["aria-label"] ?? "Enter email"}
+        aria-label={props["aria-label"] ?? text("ui/enter-email", "Enter email")}
         aria-describedby={hint ? hintId : undefined}
         autoComplete="off"
         spellCheck={false}
         data-1p-ignore="true"
-        placeholder={props.placeholder ?? "Enter email"}
+        placeholder={props.placeholder ?? text("ui/enter-email", "Enter email")}
         disabled={disabled}
         keymap={{ "M-Enter": submit }}
         {...props.textareaOpts}

@@ -39,7 +39,7 @@ export function FilterField({ activeId, isBelow, listId, onText, placeholder, ..
         {...role}
         aria-label={text("ui/filter", "Filter")}
         aria-activedescendant={activeId}
-        placeholder={placeholder ?? "Filter..."}
+        placeholder={placeholder ?? text("ui/filter-hint", "Filter...")}
         autoComplete="off"
         spellCheck={false}
         onChange={({ target }) => onText(target.value)}

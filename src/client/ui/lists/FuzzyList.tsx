@@ -121,7 +121,7 @@ export function RemoteFuzzyList<Item>(props: RemoteFuzzyListProps<Item>) {
       keyOf={(item, index) => String(getIn(item, [":fuzzy/key"]) ?? `${index} ${textAt(item, props.field)}`)}
       empty={
         searching ? (
-          <span className="loader dib" role="status" aria-label="Loading" />
+          <span className="loader dib" role="status" aria-label={text("ui/loading", "Loading")} />
         ) : (
           text("ui/nothing-found", "Nothing found")
         )
@@ -174,7 +174,7 @@ function RowList<Item>(props: RowListProps<Item>) {
       <FilterField
         listId={listId}
         activeId={optionId(listId, keys.active)}
-        placeholder={props.placeholder ?? "Type to filter..."}
+        placeholder={props.placeholder ?? text("ui/type-to-filter", "Type to filter...")}
         onText={props.onQuery}
         onKeyDown={onKeyDown}
       />
@@ -204,7 +204,9 @@ function RowList<Item>(props: RowListProps<Item>) {
             {"create-new" in row ? (
               <>
                 <Icon icon=":ui/plus" size={16} noColor />
-                <span className="truncate">{`Create new ${props.createNoun ?? ""}: '${query}'`}</span>
+                <span className="truncate">
+                  {text("ui/create-new", "Create new %1: '%2'", [props.createNoun ?? "", query])}
+                </span>
               </>
             ) : (
               <ItemView row={row} {...props} />

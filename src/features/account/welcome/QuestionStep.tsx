@@ -19,7 +19,7 @@ function Question({ asked }: { readonly asked: AskedQuestion }) {
   return (
     <div className="sign-in-form welcome-rows">
       <hgroup className="welcome-question">
-        <p>{asked.pretext}</p>
+        <p>{text(`${key}/pretext`, asked.pretext, [asked.name])}</p>
         <h1 ref={heading} tabIndex={-1}>
           {question}
         </h1>

@@ -37,6 +37,8 @@ export type AskedQuestion = Omit<OnboardingQuestion, "answers" | "remove-if"> & 
   /** From 0 to below 1. */
   readonly progress: number;
   readonly chosen?: Keyword | null;
+  /** The writer's. */
+  readonly name: string;
 };
 
 const isAmateur: Condition = ({ settings }) => settings?.experience !== ":professional";
@@ -186,10 +188,10 @@ export function nextWelcomeQuestion(
       (getIn(account.settings, entry["setting-path"]) ?? null) === null && !entry["remove-if"]?.(account),
   );
   if (!remaining[0]) return undefined;
-  const { "remove-if": _, answers, pretext, ...question } = remaining[0];
+  const { "remove-if": _, answers, ...question } = remaining[0];
   return {
     ...question,
-    pretext: pretext.replace("%1", () => account.name ?? ""),
+    name: account.name ?? "",
     answers: answers
       .filter(([, , removeIf]) => !removeIf?.(account))
       .map(([text, answer]) => ({ text, answer })),

@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { displayName } from "@client/ui/displays/people";
 import { Icon } from "@client/ui/icons/Icon";
@@ -10,11 +11,11 @@ import { AccountFace, TimeAgo } from "../thread/parts";
 
 const unreadLabel = (count: number): string => (count > 99 ? "99+" : String(count));
 
-function participantsLine([first, second, ...more]: readonly string[]): string {
-  if (second === undefined) return `Chat started by ${first}`;
+function participantsLine([first, second, ...more]: readonly string[], text: Text): string {
+  if (second === undefined) return text("comments/chat-by", "Chat started by %1", [first]);
   return more.length === 0
-    ? `Chat between ${first} and ${second}`
-    : `Chat between ${first}, ${second}, and ${more.length} more`;
+    ? text("comments/chat-of-two", "Chat between %1 and %2", [first, second])
+    : text("comments/chat-of-more", "Chat between %1, %2, and %3 more", [first, second, more.length]);
 }
 
 export function ChatListItem({ chat }: { readonly chat: ShownComment }) {
@@ -51,7 +52,7 @@ export function ChatListItem({ chat }: { readonly chat: ShownComment }) {
           </p>
         )}
         <p>
-          {participantsLine(names)} {!description && time}
+          {participantsLine(names, text)} {!description && time}
         </p>
         <div className="flex flex-wrap gap1 mt1">
           {participants.map((accountId) => (

@@ -1,3 +1,4 @@
+import { useApp } from "@client/core/views/view";
 import { displayName } from "@client/ui/displays/people";
 import { Autocompleter } from "@client/ui/inputs/Autocompleter";
 import { useAnswers } from "@client/ui/use-answers";
@@ -13,6 +14,7 @@ type Props = {
 
 /** Picks one of these accounts by name; those that haven't loaded are left out. */
 export function AccountList({ accountIds, above, isSorted, onSelect, onDismiss }: Props) {
+  const { text } = useApp();
   const known = useAnswers(":account-info", accountIds).flatMap((account) =>
     account?.id ? [{ id: account.id, name: displayName(account) }] : [],
   );
@@ -28,7 +30,7 @@ export function AccountList({ accountIds, above, isSorted, onSelect, onDismiss }
           <span className="truncate">{name}</span>
         </span>
       )}
-      pluralNoun="collaborators"
+      pluralNoun={text("comments/collaborators-noun", "collaborators")}
       single
       above={above}
       onSelect={({ id }) => onSelect(id)}

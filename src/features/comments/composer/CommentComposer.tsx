@@ -54,16 +54,16 @@ function MentionList({ at, above }: ListProps) {
 }
 
 function TagList({ at, above }: ListProps) {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   return (
     <Autocompleter
       choices={useScriptTags()}
       itemPath=":label"
-      pluralNoun="tags"
+      pluralNoun={text("comments/tags-noun", "tags")}
       single
       above={above}
       createNew
-      createNoun="tag"
+      createNoun={text("comments/tag-noun", "tag")}
       onSelect={({ id }) => dispatch(event(":comments/tag", { ...at, "tag-id": id }))}
       onCreate={(label) =>
         dispatch(event(":comments/create-tag", { label, "then-event": event(":comments/tag", at) }))

@@ -85,7 +85,7 @@ function TagList({ close }: { readonly close: () => void }) {
     <Autocompleter
       choices={choices}
       itemPath=":label"
-      pluralNoun="tags"
+      pluralNoun={text("comments/tags-noun", "tags")}
       single
       onSelect={(tag) => dispatch(event(":comments/filter", { tag }))}
       onDismiss={close}

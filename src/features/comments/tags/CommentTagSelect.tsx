@@ -55,7 +55,7 @@ function TagMenu({ tag, dismiss }: { readonly tag: CustomTag; readonly dismiss: 
 }
 
 function TagList({ comment, close }: { readonly comment: CommentRecord; readonly close: () => void }) {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const mayChangeTags = isWritingRole(useQuery(":comments/my-role"));
   const choices = useScriptTags().map((tag) => ({
     ...tag,
@@ -65,10 +65,10 @@ function TagList({ comment, close }: { readonly comment: CommentRecord; readonly
     <Autocompleter
       choices={choices}
       itemPath=":label"
-      pluralNoun="tags"
+      pluralNoun={text("comments/tags-noun", "tags")}
       activeIds={comment["tag-ids"]}
       createNew
-      createNoun="tag"
+      createNoun={text("comments/tag-noun", "tag")}
       onSelect={({ id }) =>
         dispatch(event(":comments/toggle-tag", { "comment-id": comment.id, "tag-id": id }))
       }

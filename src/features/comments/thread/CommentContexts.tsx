@@ -28,7 +28,11 @@ export function CommentContexts({ contexts, entry }: Props) {
       </div>
       {contexts.some(({ id }) => gone.includes(id)) && (
         <p className="comment-note">
-          ({isAllGone ? "Text since deleted" : "Some paragraphs have been deleted"})
+          (
+          {isAllGone
+            ? text("comments/text-deleted", "Text since deleted")
+            : text("comments/some-deleted", "Some paragraphs have been deleted")}
+          )
         </p>
       )}
       {!showsAll && contexts.length > SHOWN_AT_FIRST && (

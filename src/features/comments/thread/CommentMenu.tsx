@@ -17,7 +17,10 @@ function useMenuItems(comment: CommentRecord): readonly MenuItem[] {
   const isOwn = useQuery(":current-account")?.id === comment["account-id"] && mayChange;
   const isAuthor = isWritingRole(useQuery(":comments/my-role"));
   const ofComment = { "comment-id": comment.id };
-  const copied = event(":notifications/flash", { message: "Copied to clipboard", emoji: "📋" });
+  const copied = event(":notifications/flash", {
+    message: text("ui/copied", "Copied to clipboard"),
+    emoji: "📋",
+  });
   const items: readonly (MenuItem | false)[] = isChat(comment)
     ? [
         mayChange && {

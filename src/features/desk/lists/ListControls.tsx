@@ -49,7 +49,7 @@ export function ListControls({ view }: Props) {
       {!isNarrow && (
         <div className="desk-controls-end">
           {view === ":projects" && <ScriptSearch view={view} compact />}
-          <span className="strong-muted f7 ml2">by</span>
+          <span className="strong-muted f7 ml2">{text("by", "by")}</span>
           <SortMenu view={view} />
           {listings.map(([id, icon, label]) => (
             <IconButton

@@ -37,18 +37,20 @@ export function NewScriptDialog() {
   return (
     <form className="dialog-card" noValidate onSubmit={submit}>
       <h2 id="new-script-title" className="dialog-title is-bold">
-        New Script
+        {text("desk/new-script", "New Script")}
       </h2>
       {canImport && <ImportStep filename={dialog?.filename} onFile={setFile} />}
       <p className="f7 lh-control muted">
-        {canImport && <b className="db semibold text-text">Additional information</b>}
-        You can always change this later, feel free to skip any fields
+        {canImport && (
+          <b className="db semibold text-text">{text("new-script/more-info", "Additional information")}</b>
+        )}
+        {text("new-script/change-later", "You can always change this later, feel free to skip any fields")}
       </p>
       <div className="flex gap2p5">
-        <Field label="Title" ref={focusOnce} {...textField("title")} />
+        <Field label={text("title", "Title")} ref={focusOnce} {...textField("title")} />
         <div className="flex flex-n" style={{ width: 100 }}>
           <Field
-            label="Page target"
+            label={text("page-target", "Page target")}
             id="import-page-target"
             type="number"
             min={1}
@@ -57,13 +59,13 @@ export function NewScriptDialog() {
           />
         </div>
       </div>
-      <Field label="Subtitle" {...textField("subtitle")} />
-      <Field label="Written by" {...textField("written-by")} />
+      <Field label={text("subtitle", "Subtitle")} {...textField("subtitle")} />
+      <Field label={text("written-by", "Written by")} {...textField("written-by")} />
       {!chosen && <Choices />}
       {dialog?.error && <FormErrorList errors={[dialog.error]} />}
       <div className="flex gap2 mt2">
         <PrimaryButton submit loading={dialog?.["creating?"]}>
-          Create script
+          {text("new-script/create", "Create script")}
         </PrimaryButton>
         <SecondaryButton onClick={event(":scripts.new/cancel")}>{text("cancel", "Cancel")}</SecondaryButton>
       </div>
@@ -93,12 +95,12 @@ const Field = ({ label, onText, ...input }: FieldProps) => (
 type ImportProps = { readonly filename: string | null | undefined; readonly onFile: (file: File) => void };
 
 function ImportStep({ filename, onFile }: ImportProps) {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   return (
     <>
       <div className="flex-bc gap3 f7 lh-control">
         <p className="flex-n muted">
-          <b className="db semibold text-text">Import a script?</b>
+          <b className="db semibold text-text">{text("new-script/import", "Import a script?")}</b>
           fdx / fountain / pdf / word
         </p>
         {filename ? (
@@ -108,7 +110,7 @@ function ImportStep({ filename, onFile }: ImportProps) {
               icon=":ui/close"
               size={14}
               small
-              aria-label="Remove file"
+              aria-label={text("new-script/remove-file", "Remove file")}
               onClick={event(":scripts.new/set-file", {})}
             />
           </span>
@@ -120,15 +122,18 @@ function ImportStep({ filename, onFile }: ImportProps) {
               dispatch(event(":scripts.new/set-file", names));
             }}
           >
-            Import
+            {text("import", "Import")}
           </ImportButton>
         )}
       </div>
       {filename?.toLowerCase().endsWith("pdf") && (
         <p className="message-box f7 bg-orange-10 orange-90">
-          Importing PDF files does not preserve formatting perfectly.
+          {text("new-script/pdf-loses", "Importing PDF files does not preserve formatting perfectly.")}
           <br />
-          For better results, import fountain or .fdx files, when available.
+          {text(
+            "new-script/better-formats",
+            "For better results, import fountain or .fdx files, when available.",
+          )}
         </p>
       )}
     </>

@@ -77,10 +77,11 @@ export function ScriptTitle({ script, draftId, children }: TitleProps) {
 }
 
 export function ScriptBadges({ script, isLast }: { readonly script: Script; readonly isLast: boolean }) {
+  const { text } = useApp();
   const isPlumetta = useQuery(":plumetta?");
   const isNarrow = useQuery(":window/narrow?");
   const episode = Number(script.info?.episode);
-  const badge = episode > 0 ? `EP ${episode}` : script.info?.["bible?"] && "Bible";
+  const badge = episode > 0 ? `EP ${episode}` : script.info?.["bible?"] && text("desk/bible-title", "Bible");
   return (
     <>
       {badge && !isPlumetta && <span className="desk-badge">{badge}</span>}

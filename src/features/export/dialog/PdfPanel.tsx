@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { SegmentedGrid } from "@client/ui/buttons/SegmentedGrid";
@@ -20,17 +21,20 @@ import { Choice, FlagCheck, FlagOption, Option, useExportForm } from "./options"
 const summary = (...parts: readonly (string | false | null | undefined)[]): string =>
   parts.filter(Boolean).join(", ");
 
-const basicSummary = (form: ExportForm): string =>
+const basicSummary = (form: ExportForm, text: Text): string =>
   summary(
-    !form["title-page?"] && "No title page",
-    !form["scene-numbers?"] && "No scene numbers",
-    form["no-character-highlights?"] && "No highlights",
+    !form["title-page?"] && text("export/no-title-page", "No title page"),
+    !form["scene-numbers?"] && text("export/no-scene-numbers", "No scene numbers"),
+    form["no-character-highlights?"] && text("export/highlights-off", "No highlights"),
     form.font && form.font !== "courier_prime" && fontNames[form.font],
-    form.watermark?.trim() && "Watermarked",
+    form.watermark?.trim() && text("export/watermarked", "Watermarked"),
   );
 
-const extrasSummary = (form: ExportForm): string =>
-  summary(form["comments?"] && "With comments", form["include-alts?"] && "With alts");
+const extrasSummary = (form: ExportForm, text: Text): string =>
+  summary(
+    form["comments?"] && text("export/with-comments", "With comments"),
+    form["include-alts?"] && text("export/with-alts", "With alts"),
+  );
 
 function Group({
   label,
@@ -186,17 +190,18 @@ function BasicOptions() {
   );
 }
 
-const markings = [
-  { value: ":screen", label: "As on screen" },
-  { value: ":none", label: "No marks" },
-  { value: ":custom", label: "Custom" },
-] as const;
+const markings = (text: Text) =>
+  [
+    { value: ":screen", label: text("export/marks-as-shown", "As on screen") },
+    { value: ":none", label: text("export/no-marks", "No marks") },
+    { value: ":custom", label: text("export/custom-marks", "Custom") },
+  ] as const;
 
-const colorings: readonly { value: ChangeColors; label: string }[] = [
-  { value: ":by-author", label: "By Author" },
-  { value: ":by-revision", label: "By Revision" },
-  { value: ":by-blue", label: "All Blue" },
-  { value: ":none", label: "None" },
+const colorings = (text: Text): readonly { value: ChangeColors; label: string }[] => [
+  { value: ":by-author", label: text("export/by-author", "By Author") },
+  { value: ":by-revision", label: text("export/by-revision", "By Revision") },
+  { value: ":by-blue", label: text("export/all-blue", "All Blue") },
+  { value: ":none", label: text("export/no-colors", "None") },
 ];
 
 function BaseChoice({
@@ -235,8 +240,8 @@ function ChangeMarkingOptions() {
   return (
     <>
       <SegmentedGrid
-        aria-label="Change marking"
-        items={markings}
+        aria-label={text("export/change-marking", "Change marking")}
+        items={markings(text)}
         active={form["change-marking"]}
         onChange={(value) => set({ "change-marking": value })}
       />
@@ -246,7 +251,7 @@ function ChangeMarkingOptions() {
           <p className="export-option">{colors}</p>
           <SegmentedGrid
             aria-label={colors}
-            items={colorings}
+            items={colorings(text)}
             active={form.highlight}
             onChange={(highlight) => set({ highlight })}
           />
@@ -277,17 +282,20 @@ function NumberAssignment() {
 export function PdfPanel() {
   const { text } = useApp();
   const [form] = useExportForm();
-  const marking = markings.find(({ value }) => value === form["change-marking"])?.label ?? "";
+  const marking = markings(text).find(({ value }) => value === form["change-marking"])?.label ?? "";
   return (
     <>
       <AreaChoice />
-      <Group label={text("export/basic-options", "Basic options")} summary={basicSummary(form)}>
+      <Group label={text("export/basic-options", "Basic options")} summary={basicSummary(form, text)}>
         <BasicOptions />
       </Group>
       <Group label={text("export/change-marking", "Change marking")} summary={marking}>
         <ChangeMarkingOptions />
       </Group>
-      <Group label={text("export/comments-and-alts", "Comments and alts")} summary={extrasSummary(form)}>
+      <Group
+        label={text("export/comments-and-alts", "Comments and alts")}
+        summary={extrasSummary(form, text)}
+      >
         <FlagOption
           isBeta
           flag="comments?"

@@ -89,7 +89,7 @@ function notesToCreate(state: State, text: App["text"], query: string): readonly
     { ...note, label: text("board/create-note", "Create note '%1'", [query]) },
     ...noteCategories(state).map(({ id, name }) => ({
       ...note,
-      label: `Create '${query}' in ${name}`,
+      label: text("board/create-note-in", "Create '%1' in %2", [query, name]),
       "category-id": id,
     })),
   ];
