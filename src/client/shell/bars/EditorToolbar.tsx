@@ -252,7 +252,12 @@ function LearnAboutAi() {
   const isDocument = useQuery(":plumetta?");
   if (isWatched || !(isDocument || mayAsk)) return null;
   return (
-    <SecondaryButton small icon=":phosphor/lightbulb" onClick={event(":videos/open", { id: ":ai" })}>
+    <SecondaryButton
+      small
+      extraClass="learn-about-ai"
+      icon=":phosphor/lightbulb"
+      onClick={event(":videos/open", { id: ":ai" })}
+    >
       {text("ai/learn", "Learn about AI")}
     </SecondaryButton>
   );
@@ -261,7 +266,7 @@ function LearnAboutAi() {
 function SnapshotsMenu({ where: { open, isSnapshot, snapshots, viewed } }: Where) {
   const { dispatch, text } = useApp();
   const mayWrite = useMayWrite();
-  if (!open) return null;
+  if (!open) return <span className="editor-bar-room is-menu" />;
   const named = namedSnapshots(newestFirst(snapshots)).slice(0, 16);
   const title = text("snapshots", "Snapshots");
   const itemOf = (snapshot: Snapshot): MenuItem => ({
@@ -366,7 +371,7 @@ export function EditorToolbar() {
         </SecondaryButton>
       )}
       {open && !isOnMain && !isDraftOnly && !isSnapshot && !open["merged-at"] && <MergeButton id={open.id} />}
-      {!isBoard && <Placed at="editor-bar-end" />}
+      {!isBoard && <Placed at="editor-bar-end" otherwise={<span className="editor-bar-room" />} />}
     </div>
   );
 }
