@@ -5,6 +5,8 @@ import { classes } from "@client/ui/styles/colors";
 import { useTarget } from "./use-target";
 
 const EYE_ABOVE = 16;
+/** The drawing with its way. */
+const POINTER = 40;
 
 /** Points at the control that comes next. Without one on the screen there is nothing to see. */
 export function CursorGuide() {
@@ -23,8 +25,8 @@ export function CursorGuide() {
         className={classes(
           "cursor-guide",
           isEye && "is-eye",
-          sides.includes(":left") && "is-left",
-          sides.includes(":top") && "is-above",
+          (sides.includes(":left") || place[0] > innerWidth - POINTER) && "is-left",
+          (sides.includes(":top") || place[1] > innerHeight - POINTER) && "is-above",
         )}
         style={{ translate: `${place[0]}px ${place[1]}px` }}
       >

@@ -45,17 +45,19 @@ function Item({ item: [kind, value] }: { readonly item: CardItem }) {
 const corners = ["is-bottom is-right", "is-bottom is-left", "is-top is-right", "is-top is-left"] as const;
 type Corner = (typeof corners)[number];
 
-const MARGIN = 24;
+/** From the window's edges, with some air. */
+const MARGIN_X = 24;
+const MARGIN_Y = 88;
 
 /** The first corner in which the card leaves its target free. */
 function freeCorner({ offsetWidth: width, offsetHeight: height }: HTMLElement, target: Box): Corner {
   const covers = (corner: Corner) => {
     const reachesX = corner.includes("right")
-      ? target.right > innerWidth - width - MARGIN
-      : target.left < width + MARGIN;
+      ? target.right > innerWidth - width - MARGIN_X
+      : target.left < width + MARGIN_X;
     const reachesY = corner.includes("bottom")
-      ? target.bottom > innerHeight - height - MARGIN
-      : target.top < height + MARGIN;
+      ? target.bottom > innerHeight - height - MARGIN_Y
+      : target.top < height + MARGIN_Y;
     return reachesX && reachesY;
   };
   return corners.find((corner) => !covers(corner)) ?? corners[0];
