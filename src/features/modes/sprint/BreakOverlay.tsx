@@ -4,6 +4,7 @@ import { useClock } from "@client/core/views/use-clock";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeOverEditor } from "@client/shell/places";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
+import { OverlayLayer } from "@client/ui/overlays/OverlayLayer";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { classes } from "@client/ui/styles/colors";
 import { type Sprint, shortValuesFlag } from "./sprint-events";
@@ -42,23 +43,25 @@ function BreakOverlay() {
   const isDark = useQuery(":settings/dark?");
   if (!sprint?.["paused-at"]) return null;
   return (
-    <section
-      aria-label={text("target-mode/break", "Break")}
-      className={classes("break-overlay fade-in", !isDark && "dark-mode")}
-      onMouseDown={(press) => press.preventDefault()}
-    >
-      <h2 aria-live={sprint["break-offer?"] ? "polite" : "off"}>
-        {sprint["break-offer?"] ? (
-          text("target-mode/take-a-break", "Take a break")
-        ) : (
-          <BreakTime sprint={sprint} />
-        )}
-      </h2>
-      <button type="button" className="break-resume" onClick={() => dispatch(event(":target-mode/resume"))}>
-        {text("target-mode/continue", "Click to continue writing")}
-      </button>
-      {sprint["break-offer?"] && <BreakOffer />}
-    </section>
+    <OverlayLayer>
+      <section
+        aria-label={text("target-mode/break", "Break")}
+        className={classes("break-overlay fade-in", !isDark && "dark-mode")}
+        onMouseDown={(press) => press.preventDefault()}
+      >
+        <h2 aria-live={sprint["break-offer?"] ? "polite" : "off"}>
+          {sprint["break-offer?"] ? (
+            text("target-mode/take-a-break", "Take a break")
+          ) : (
+            <BreakTime sprint={sprint} />
+          )}
+        </h2>
+        <button type="button" className="break-resume" onClick={() => dispatch(event(":target-mode/resume"))}>
+          {text("target-mode/continue", "Click to continue writing")}
+        </button>
+        {sprint["break-offer?"] && <BreakOffer />}
+      </section>
+    </OverlayLayer>
   );
 }
 
