@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Checkbox } from "@client/ui/inputs/Checkbox";
+import { classes } from "@client/ui/styles/colors";
 import { dict } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import type { Field } from "@model/document/rich-text";
@@ -66,7 +67,10 @@ type Props = {
 export function IndentGutter({ width, lineHeight, ...props }: Props) {
   const { kind } = props.paragraph;
   return (
-    <div className="paragraph-indent" style={{ width, height: lineHeight, lineHeight }}>
+    <div
+      className={classes("paragraph-indent", kind === ":list-check" && "is-check")}
+      style={{ width, height: lineHeight, lineHeight }}
+    >
       {kind === ":list" && "•"}
       {kind === ":list-numbered" && <ListNumber {...props.paragraph} />}
       {kind === ":list-check" && <Check {...props} />}
