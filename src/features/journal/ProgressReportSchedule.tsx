@@ -30,7 +30,7 @@ const daysPath = [":schedule", ":days"] as const;
 type ToggleProps = { readonly label: string; readonly on: boolean; readonly onClick: () => void };
 
 const Toggle = ({ label, on, onClick }: ToggleProps) => (
-  <SecondaryButton fontSize="f7" aria-pressed={on} onClick={onClick}>
+  <SecondaryButton className="" fontSize="f7" aria-pressed={on} onClick={onClick}>
     {label}
   </SecondaryButton>
 );
@@ -45,7 +45,7 @@ function ProgressReportSchedule() {
   return (
     <section className="report-schedule">
       <SettingsHeading label={text("progress-report/title", "Progress reports")} />
-      <div className="report-days">
+      <div className="report-days is-week">
         {weekdays.map((day) => {
           const on = chosen.includes(day);
           return (
