@@ -49,7 +49,8 @@ export function openTranslation(): Translation {
     text,
     capitalised: (pair, args) => capitalised(text(pair, args)),
     upperCased: (pair, args) => text(pair, args).toUpperCase(),
-    textOrPlain: (given) => (typeof given === "string" ? inFlavour(given) : text(given, given)),
+    textOrPlain: (given) =>
+      typeof given === "string" ? given && text([`menu/${given}`, given]) : text(given, given),
   };
 }
 

@@ -57,8 +57,12 @@ function generate(
   request: object,
 ): Effects {
   if (context.state.edit?.["image-gen"]?.["loading?"])
-    return { dispatch: [warning("Image generation already in progress. Please wait.")] };
-  const message = "Image generation started. This may take a while.";
+    return {
+      dispatch: [
+        warning(context.text("ai.image-gen/busy", "Image generation already in progress. Please wait.")),
+      ],
+    };
+  const message = context.text("ai.image-gen/started", "Image generation started. This may take a while.");
   return {
     "apply-ops": [{ p: loadingPath, set: true }],
     dispatch: [
@@ -68,12 +72,15 @@ function generate(
   };
 }
 
-handle(":ai.image-gen/for-card", ({ state }, card) => {
+handle(":ai.image-gen/for-card", ({ state, text }, card) => {
   const confirmed = event(":ai.image-gen/for-card-confirmed", card);
   if (paragraphById(state, card["card-id"])?.content?.t.trim()) return { "dispatch-after": [confirmed] };
   const info = { "paragraph-id": card["card-id"] };
   const prompt = event(":ui.prompt/open", {
-    message: "Current card has empty description. Generate anyway? Results may not be optimal.",
+    message: text(
+      "ai.image-gen/confirm-empty",
+      "Current card has empty description. Generate anyway? Results may not be optimal.",
+    ),
     then: confirmed,
     "cancel-event": event(":main-modal/open", { component: ":card-images", info, "shadow?": true }),
   });
@@ -91,12 +98,14 @@ const ended = (...notices: AppEvent[]): Effects => ({
 });
 
 // The service words its reasons for the writer.
-const failed = (_: HandlerContext, { reason = "Image generation failed. Please try again." }: Failure) =>
-  ended(errorNotice(reason));
+const failed = ({ text }: HandlerContext, { reason }: Failure) =>
+  ended(errorNotice(reason ?? text("ai.image-gen/failed", "Image generation failed. Please try again.")));
 
 handle(":ai.image-gen/for-card-done", () => ended());
 handle(":ai.image-gen/for-note-done", () => ended());
-handle(":ai.image-gen/empty-card", () => ended(warning("Card has no title or content")));
+handle(":ai.image-gen/empty-card", ({ text }) =>
+  ended(warning(text("ai.image-gen/empty-card", "Card has no title or content"))),
+);
 handle(":ai.image-gen/for-card-failed", failed);
 handle(":ai.image-gen/for-note-failed", failed);
 

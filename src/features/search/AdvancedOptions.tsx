@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { query, question } from "@client/core/views/queries";
 import { useApp, useQuery } from "@client/core/views/view";
+import { kindLabel } from "@client/editing/toolbar/ElementChooser";
 import { Icon } from "@client/ui/icons/Icon";
 import { Checkbox } from "@client/ui/inputs/Checkbox";
 import { useOpen } from "@client/ui/overlays/open-flag";
@@ -63,7 +64,7 @@ function Elements() {
           label ? (
             <Option
               key={kind}
-              label={label}
+              label={kindLabel(text, { kind, label })}
               path={[":skip-elements", kind]}
               isTicked={!lookup(skipped, kind)}
             />

@@ -149,10 +149,10 @@ function itemAt(state: State, url: string | undefined): AudioItem | undefined {
   return item && lookup(read.items, item["paragraph-id"])?.url === url ? item : undefined;
 }
 
-handle(":table-read.play/audio-url-loaded", ({ state }, { url }) => {
+handle(":table-read.play/audio-url-loaded", ({ state, text }, { url }) => {
   const id = itemAt(state, url)?.["paragraph-id"];
   if (!id) return undefined;
-  const isNews = tableRead(state)["on?"] ? [] : [toast("Playing", "🔊")];
+  const isNews = tableRead(state)["on?"] ? [] : [toast(text("table-read/playing", "Playing"), "🔊")];
   return {
     "apply-ops": [adding(":loaded", id)],
     "dispatch-after": isAwaited(state, id) ? [play, ...isNews] : [],
@@ -173,9 +173,12 @@ function waitFor({ state, newId, text }: HandlerContext, paragraph: Paragraph): 
   const waitId = newId();
   return {
     "audio-player": [[":pause"]],
-    "apply-ops": [...loading("Loading audios..."), ...changes({ "wait-id": waitId })],
+    "apply-ops": [
+      ...loading(text("table-read/loading-audios", "Loading audios...")),
+      ...changes({ "wait-id": waitId }),
+    ],
     "dispatch-after": [
-      ...(isComing || read["on?"] ? [] : [toast("Loading audios...")]),
+      ...(isComing || read["on?"] ? [] : [toast(text("table-read/loading-audios", "Loading audios..."))]),
       event(":table-read/fill-buffer"),
     ],
     dispatch: [
@@ -256,10 +259,10 @@ handle(":table-read.play/audio-ended", ({ state }, { url }) => {
   return goesOn ? { "dispatch-after": [event(":table-read.play/play", { "next?": true })] } : undefined;
 });
 
-handle(":table-read.play/waited-too-long", ({ state }, { "wait-id": id }) => {
+handle(":table-read.play/waited-too-long", ({ state, text }, { "wait-id": id }) => {
   if (id !== tableRead(state)["wait-id"]) return undefined;
   const notice = {
-    message: "Playback failed. Try again.",
+    message: text("table-read/playback-failed", "Playback failed. Try again."),
     "disappear-after": 3000,
     "contact-support?": true,
   };
@@ -290,7 +293,7 @@ function errorOp(item: AudioItem, message: string | null, now: number): Document
 }
 
 handle(":table-read.play/load-error", (context, { url, error = null }) => {
-  const { state, now } = context;
+  const { state, now, text } = context;
   const item = itemAt(state, url);
   if (!item) return undefined;
   const id = item["paragraph-id"];
@@ -308,7 +311,7 @@ handle(":table-read.play/load-error", (context, { url, error = null }) => {
   const dropped = without(state, (each) => each === id);
   const notice = {
     kind: ":warn",
-    message: "Some paragraphs could not be played.",
+    message: text("table-read/some-not-played", "Some paragraphs could not be played."),
     "contact-support?": true,
   } as const;
   return {
@@ -321,12 +324,14 @@ handle(":table-read.play/load-error", (context, { url, error = null }) => {
   };
 });
 
-handle(":table-read/backend-rejected", ({ state }, { "paragraph-id": id, message, ...told }) => {
+handle(":table-read/backend-rejected", ({ state, text }, { "paragraph-id": id, message, ...told }) => {
   const read = tableRead(state);
   if (!told["read-id"] || told["read-id"] !== read["read-id"]) return undefined;
   const dropped = without(state, (each) => Boolean(told["force?"]) || each === id);
   const goesOn = Boolean(told["goes-on?"]);
-  const title = goesOn ? "Some paragraphs could not be played." : "Table Read stopped";
+  const title = goesOn
+    ? text("table-read/some-not-played", "Some paragraphs could not be played.")
+    : text("table-read/stopped", "Table Read stopped");
   const isKnown = read["stopped?"] || (goesOn && Boolean(read.errored?.size));
   return {
     ...dropped,

@@ -1,9 +1,11 @@
 // From the wish to hear something to the start of a read: the mode, then the voices.
+
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
+import type { Text } from "@client/core/views/translation";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { askService } from "@client/sync/ask-service";
 import { uploadUrl } from "@client/ui/asset-url";
@@ -95,7 +97,7 @@ function castScope(state: State, id: ParagraphId, goesOn: boolean): readonly Par
   return scenes.slice(index, index + (goesOn ? 3 : 1)).flatMap((each) => idsOfScene(state, each));
 }
 
-handle(":table-read/play-from", ({ state, newId }, asked) => {
+handle(":table-read/play-from", ({ state, newId, text }, asked) => {
   const id = paragraphById(state, asked?.["paragraph-id"] ?? focusedId(state))?.id;
   if (!id || state.topic?.[0] !== ":drafts") return undefined;
   const isOnce = Boolean(asked?.["once?"]) || isDocumentFlavour(state);
@@ -108,14 +110,14 @@ handle(":table-read/play-from", ({ state, newId }, asked) => {
     ],
     "audio-player": [[":pause"]],
     "apply-ops": [
-      ...loading("Initiating..."),
+      ...loading(text("table-read/initiating", "Initiating...")),
       ...changes({ "preparing-id": start["read-id"], "once?": isOnce }),
     ],
     "dispatch-after": [event(":table-read/prepare-audios", { "paragraph-ids": scope, start })],
   };
 });
 
-handle(":table-read/prepare-audios", ({ state }, preparation) => {
+handle(":table-read/prepare-audios", ({ state, text }, preparation) => {
   const { start } = preparation;
   const { missing, voiceless } = voiceCheck(readingOf(state), preparation["paragraph-ids"]);
   if (isDocumentFlavour(state) || isListener(state) || missing.length + voiceless.length === 0)
@@ -123,10 +125,12 @@ handle(":table-read/prepare-audios", ({ state }, preparation) => {
   const isHeard = start && !start.mode;
   return {
     "dispatch-first": [event(":outline/add-characters", { names: missing, "undo?": true })],
-    "apply-ops": isHeard ? loading("Assigning voices...") : [],
+    "apply-ops": isHeard ? loading(text("table-read/assigning", "Assigning voices...")) : [],
     "dispatch-after": [
       event(":table-read/assign-voices", preparation),
-      ...(start && !tableRead(state)["on?"] ? [toast("Assigning voices...")] : []),
+      ...(start && !tableRead(state)["on?"]
+        ? [toast(text("table-read/assigning", "Assigning voices..."))]
+        : []),
     ],
   };
 });
@@ -154,19 +158,26 @@ handle(":table-read/assign-voices", (context, { "paragraph-ids": scope, start })
   };
 });
 
-const nothingToRead = event(":notifications/show", {
-  kind: ":warn",
-  message: "No readable paragraphs found. Check your settings",
-  "disappear-after": 3000,
-});
+const nothingToRead = (text: Text) =>
+  event(":notifications/show", {
+    kind: ":warn",
+    message: text("table-read/nothing-to-read", "No readable paragraphs found. Check your settings"),
+    "disappear-after": 3000,
+  });
 
 function startExport(context: HandlerContext): Effects {
-  const { state } = context;
+  const { state, text } = context;
   const request = { "paragraph-ids": readableParagraphs(state), provider: readingOf(state).provider };
-  if (request["paragraph-ids"].length === 0) return { dispatch: [nothingToRead] };
+  if (request["paragraph-ids"].length === 0) return { dispatch: [nothingToRead(text)] };
   const message = serviceFacts(state["extra-data"])["local-mail?"]
-    ? "Generating read through. You will find it under “Exports” when it's finished."
-    : "Generating read through. You will receive it via email when it's finished.";
+    ? text(
+        "table-read/export-here",
+        "Generating read through. You will find it under “Exports” when it's finished.",
+      )
+    : text(
+        "table-read/export-mailed",
+        "Generating read through. You will receive it via email when it's finished.",
+      );
   return {
     "apply-ops": changes({ "waiting-export?": true }),
     "dispatch-after": [
@@ -177,15 +188,15 @@ function startExport(context: HandlerContext): Effects {
   };
 }
 
-function startRead(state: State, start: Start): Effects | undefined {
+function startRead({ state, text }: HandlerContext, start: Start): Effects | undefined {
   const { "read-id": id, "start-from": from, "once?": isOnce } = start;
   if (!id || !from || id !== tableRead(state)["preparing-id"]) return undefined;
   const order = orderOf(state, from, isOnce);
-  if (order.length === 0) return { "dispatch-after": [event(":table-read/stop"), nothingToRead] };
+  if (order.length === 0) return { "dispatch-after": [event(":table-read/stop"), nothingToRead(text)] };
   const none = setOf<ParagraphId>();
   return {
     "apply-ops": [
-      ...loading("Loading audios..."),
+      ...loading(text("table-read/loading-audios", "Loading audios...")),
       ...changes({
         "preparing-id": null,
         "read-id": id,
@@ -203,7 +214,7 @@ function startRead(state: State, start: Start): Effects | undefined {
 }
 
 handle(":table-read/start", (context, start) =>
-  start.mode ? startExport(context) : startRead(context.state, start),
+  start.mode ? startExport(context) : startRead(context, start),
 );
 
 handle(":table-read/export", ({ state }) => ({

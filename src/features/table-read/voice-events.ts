@@ -78,12 +78,15 @@ handle(":table-read/preview-voice", (_, { "preview-url": path }) => ({
   "audio-player": [[":play", { url: uploadUrl(path) }]],
 }));
 
-handle(":table-read/review-voices", (_, review) => {
+handle(":table-read/review-voices", ({ text }, review) => {
   const hasFailed = Boolean(review["assignment-failed?"]);
   const notice = event(":notifications/show", {
     kind: ":warn",
-    title: "Some voices couldn’t be assigned",
-    message: "Choose voices for the unassigned characters before starting the table read.",
+    title: text("table-read/some-unassigned", "Some voices couldn’t be assigned"),
+    message: text(
+      "table-read/assign-first",
+      "Choose voices for the unassigned characters before starting the table read.",
+    ),
   });
   return {
     "apply-ops": changes({

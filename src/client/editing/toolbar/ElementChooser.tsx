@@ -9,7 +9,7 @@ import { Popover } from "@client/ui/overlays/Popover";
 import { positionAtAnchor } from "@client/ui/overlays/position";
 import { classes } from "@client/ui/styles/colors";
 import { type Keyword, lookup, nameOf } from "@model/data";
-import { elementKindTable } from "@model/document/element-kinds";
+import { type ElementChoice, elementKindTable } from "@model/document/element-kinds";
 import type { OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { useLayoutEffect, useRef } from "react";
@@ -31,9 +31,18 @@ const otherIcons: ReadonlyMap<Keyword, IconId> = new Map([
 export const kindIcon = (kind: Keyword): IconId =>
   otherIcons.get(kind) ?? (lookup(elementKindTable, kind) ? `:elements/${nameOf(kind)}` : ":elements/custom");
 
-/** A kind of the writer's own may have no name yet. */
-export const kindLabel = (text: Text, { label }: { readonly label?: string }): string =>
-  label?.trim() || text("elements/custom", "Custom element");
+type Named = Pick<ElementChoice, "label" | "short-label"> & { readonly kind: Keyword };
+
+/** The names of a writer's own kinds stay as they are; one may have none yet. */
+export function kindLabel(text: Text, { kind, label }: Named): string {
+  if (!label?.trim()) return text("elements/custom", "Custom element");
+  return lookup(elementKindTable, kind) ? text(`elements.kind/${kind.slice(1)}`, label) : label.trim();
+}
+
+const shortLabel = (text: Text, choice: Named): string =>
+  choice["short-label"]
+    ? text(`elements.short/${choice.kind.slice(1)}`, choice["short-label"])
+    : kindLabel(text, choice);
 
 function TurnIntoItems() {
   const { dispatch, text } = useApp();
@@ -79,7 +88,7 @@ export function ElementChooser({ isInNote = false }: { readonly isInNote?: boole
     dispatch(event(":element-mode/toggle", { "close?": true }));
   };
   const label = text("elements/choose", "Choose element");
-  const caption = current && (current["short-label"] ?? kindLabel(text, current));
+  const caption = kind && current && shortLabel(text, { ...current, kind });
   return (
     <>
       <Tool
@@ -198,7 +207,7 @@ function OpenElementBar({ id, orderPath }: BarProps) {
           onClick={() => dispatch(event(":element-mode/key", { kind: choice.kind }))}
         >
           <Icon icon={kindIcon(choice.kind)} size={16} noColor />
-          {choice["short-label"] ?? kindLabel(text, choice)}
+          {shortLabel(text, choice)}
           {choice.char && <kbd>{choice.char}</kbd>}
         </button>
       ))}

@@ -95,9 +95,9 @@ handle(":snapshots/load-nav-changes", ({ state }) => {
   };
 });
 
-handle(":snapshots/nav-changes-failed", () => ({
+handle(":snapshots/nav-changes-failed", ({ text }) => ({
   "apply-ops": [{ p: [":edit"], unset: logPath[1] }],
-  dispatch: [errorNotice("Could not load history")],
+  dispatch: [errorNotice(text("snapshots/no-history", "Could not load history"))],
 }));
 
 handle(
@@ -188,12 +188,17 @@ handle(":snapshots/play-step", ({ state }) =>
     : undefined,
 );
 
-handle(":snapshots/save-change", ({ state }, { "log-id": logId }) => {
+handle(":snapshots/save-change", ({ state, text }, { "log-id": logId }) => {
   const of = topicSnapshot(state.topic);
   if (!of) return;
   if (!isChannelConnected(state)) return { dispatch: [notConnected] };
   return {
-    dispatch: [event(":notifications/flash", { message: "Saving...", "disappear-after": 3000 })],
+    dispatch: [
+      event(":notifications/flash", {
+        message: text("snapshots/saving", "Saving..."),
+        "disappear-after": 3000,
+      }),
+    ],
     backend: [[":snapshots/save-change", { "log-id": logId, topic: topicOf(":drafts", of["draft-id"]) }]],
   };
 });

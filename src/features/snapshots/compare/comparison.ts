@@ -138,15 +138,21 @@ handle(":snapshots/load", ({ state }, { topic }) => {
   };
 });
 
-handle(":snapshots/load-failed", ({ state }, { topic }) => {
+handle(":snapshots/load-failed", ({ state, text }, { topic }) => {
   if (!equal(topic, state.topic) || state.edit?.loading !== ":pending") return;
   const notice = event(":notifications/show", {
     "notification-id": "snapshot-load-error",
     kind: ":error",
     "contact-support?": true,
-    message: "Error loading snapshot. Check your internet connection and try again or contact support.",
-    button: { label: "Try again", event: event(":transition", { topic, "force?": true }) },
-    "other-button": { label: "Back to current version", event: event(":snapshots/back-to-draft") },
+    message: text(
+      "snapshots/load-error",
+      "Error loading snapshot. Check your internet connection and try again or contact support.",
+    ),
+    button: { label: text("try-again", "Try again"), event: event(":transition", { topic, "force?": true }) },
+    "other-button": {
+      label: text("snapshots/back", "Back to current version"),
+      event: event(":snapshots/back-to-draft"),
+    },
   });
   return { "apply-ops": [{ p: [":edit", ":loading"], set: ":error" }], dispatch: [notice] };
 });

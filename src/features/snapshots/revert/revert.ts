@@ -1,5 +1,6 @@
 // Taking changes back from the comparison with the current version. The page shows the result at once; the
 // service gets the operations one list at a time, each with the change that it builds on.
+
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
@@ -7,6 +8,7 @@ import { action } from "@client/core/records/mutations";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
+import type { Text } from "@client/core/views/translation";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { menuFlags } from "@client/editing/format-events";
 import { selectedParts } from "@client/richtext/selected-paragraphs";
@@ -74,12 +76,15 @@ function steppingOn(state: State) {
   });
 }
 
-handle(":revert-mode/revert!", ({ state }, { "paragraph-ids": ids }) => {
+handle(":revert-mode/revert!", ({ state, text }, { "paragraph-ids": ids }) => {
   if (!isChannelConnected(state))
     return {
       "apply-ops": [{ p: [":edit", ":revert-mode?"], set: false }],
       dispatch: [
-        event(":notifications/show", { kind: ":info", message: "Revert mode is only available online" }),
+        event(":notifications/show", {
+          kind: ":info",
+          message: text("revert-mode/online-only", "Revert mode is only available online"),
+        }),
       ],
     };
   const { branch, known, "base-snapshot-id": baseId } = state.edit?.snapshots ?? {};
@@ -154,18 +159,28 @@ function compareAnew(state: State, kind: ":info" | ":warn", message: string): Ef
   return { dispatch: [notice, ...(isComparing ? [event(":snapshots/load", { topic: state.topic })] : [])] };
 }
 
-const NOT_REVERTED =
-  "The draft has changed meanwhile, so your last revert was not applied. Please try again.";
+const notReverted = (text: Text) =>
+  text(
+    "revert-mode/not-reverted",
+    "The draft has changed meanwhile, so your last revert was not applied. Please try again.",
+  );
 
-handle(":revert-mode/reverted", ({ state }, { topic, "change-id": changeId, "crossed?": isCrossed }) => {
-  const branch = state.edit?.snapshots?.branch;
-  if (!isAnswerFor(state, topic) || !branch?.waiting) return;
-  if (!isCrossed) return sending(state, { ...branch, "change-id": changeId }, branch.waiting);
-  if (branch.waiting.length > 0) return compareAnew(state, ":warn", NOT_REVERTED);
-  return compareAnew(state, ":info", "Reverted. The comparison now also shows what was written meanwhile.");
-});
+handle(
+  ":revert-mode/reverted",
+  ({ state, text }, { topic, "change-id": changeId, "crossed?": isCrossed }) => {
+    const branch = state.edit?.snapshots?.branch;
+    if (!isAnswerFor(state, topic) || !branch?.waiting) return;
+    if (!isCrossed) return sending(state, { ...branch, "change-id": changeId }, branch.waiting);
+    if (branch.waiting.length > 0) return compareAnew(state, ":warn", notReverted(text));
+    return compareAnew(
+      state,
+      ":info",
+      text("revert-mode/reverted", "Reverted. The comparison now also shows what was written meanwhile."),
+    );
+  },
+);
 
-handle(":revert-mode/refused", ({ state }) => compareAnew(state, ":warn", NOT_REVERTED));
+handle(":revert-mode/refused", ({ state, text }) => compareAnew(state, ":warn", notReverted(text)));
 
 /** Nothing when the reset would fail or damage the document. */
 function trialReset(current: Document, target: Document): readonly DocumentOperation[] | undefined {
@@ -191,11 +206,23 @@ handle(":revert-mode/?revert-all!", ({ state, text }) => {
   if (ops?.length === 0)
     return {
       dispatch: [
-        event(":notifications/flash", { message: "Snapshots are already the same", "disappear-after": 3000 }),
+        event(":notifications/flash", {
+          message: text("revert-mode/same", "Snapshots are already the same"),
+          "disappear-after": 3000,
+        }),
       ],
     };
   if (hasFailed)
-    return { dispatch: [warning("An error occurred while trying to reset. Try contacting support.")] };
+    return {
+      dispatch: [
+        warning(
+          text(
+            "revert-mode/failed-again",
+            "An error occurred while trying to reset. Try contacting support.",
+          ),
+        ),
+      ],
+    };
   if (!ops) return { dispatch: [event(":revert-mode/reset-failed")] };
   const name = record.description?.trim() ? `“${record.description}”` : dateTimeText(record["taken-at"]);
   const prompt = event(":ui.prompt/open", {
@@ -219,12 +246,16 @@ handle(":revert-mode/revert-all!", (_, reset) => ({
   ],
 }));
 
-handle(":revert-mode/reset-done", () => {
-  const then = event(":notifications/flash", { message: "Draft reset", emoji: "↺", "disappear-after": 3000 });
+handle(":revert-mode/reset-done", ({ text }) => {
+  const then = event(":notifications/flash", {
+    message: text("revert-mode/done", "Draft reset"),
+    emoji: "↺",
+    "disappear-after": 3000,
+  });
   return { dispatch: [event(":snapshots/back-to-draft"), then] };
 });
 
-handle(":revert-mode/reset-failed", ({ state }) => {
+handle(":revert-mode/reset-failed", ({ state, text }) => {
   const { "snapshot-id": id, "base-snapshot-id": baseId } = state.edit?.snapshots ?? {};
   const report = {
     "error-msg": "revert-mode--revert-all-error",
@@ -233,6 +264,6 @@ handle(":revert-mode/reset-failed", ({ state }) => {
   };
   return {
     "apply-ops": comparisonOps({ "revert-all-failed?": true }),
-    dispatch: [warning("An error occurred while trying to reset.", report)],
+    dispatch: [warning(text("revert-mode/failed", "An error occurred while trying to reset."), report)],
   };
 });

@@ -103,7 +103,7 @@ function EditedBy({ names }: { readonly names: readonly string[] }) {
     return <p>{text("sidebar.snapshots/edited-by", "Edited by %1", [names.join(", ")])}</p>;
   return (
     <Tooltip label={names.join(", ")} placement=":right">
-      <p className="relative">{`${text("sidebar.snapshots/edited-by", "Edited by %1", [names[0]])}, +${names.length - 1} More`}</p>
+      <p className="relative">{`${text("sidebar.snapshots/edited-by", "Edited by %1", [names[0]])}, ${text("sidebar.snapshots/more-editors", "+%1 More", [names.length - 1])}`}</p>
     </Tooltip>
   );
 }

@@ -142,7 +142,7 @@ handle(":snapshots/changed", ({ state }, { "draft-id": id, "tracking-base-id": b
   };
 });
 
-handle(":snapshots/copy-to-branch", ({ state }, payload) => {
+handle(":snapshots/copy-to-branch", ({ state, text }, payload) => {
   const { "snapshot-id": id, "form-values": given } = payload ?? {};
   const draftId = payload?.["draft-id"] ?? state.edit?.draft?.id;
   if (!id || !draftId || draftId !== editedScript(state)?.["master-id"])
@@ -151,7 +151,7 @@ handle(":snapshots/copy-to-branch", ({ state }, payload) => {
         event(":notifications/show", {
           kind: ":error",
           "report?": true,
-          message: "Error starting branch copy.",
+          message: text("snapshots/copy-error", "Error starting branch copy."),
         }),
       ],
     };

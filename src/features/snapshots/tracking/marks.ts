@@ -1,7 +1,7 @@
 // The marks in the open draft. They are drawn into `[:document]`, which never holds deleted text; while deletions
 // show, a second document has that. Edits get marks at once by a guess, and true ones after a pause.
 import type { Effects } from "@client/core/loop/effects";
-import { event, handle } from "@client/core/loop/events";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { accountSetting } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
@@ -107,15 +107,19 @@ const installing = ({ document, marks }: Marking): Effects => ({
   ],
 });
 
-function failure(state: State, plain: Document): Effects {
-  const message = "Error rebuilding document diff. Please reload the document if you find issues.";
+function failure({ state, text }: HandlerContext, plain: Document): Effects {
+  const message = text(
+    "tracking/diff-error",
+    "Error rebuilding document diff. Please reload the document if you find issues.",
+  );
   const report = { "error-msg": "draft--re-diff-error", topic: state.topic };
   return mergeEffects(installing({ document: plain, marks: { "error?": true } }), analyseAnew, {
     dispatch: [event(":notifications/show", { kind: ":error", message, report })],
   });
 }
 
-handle(":drafts/rediff", ({ state }) => {
+handle(":drafts/rediff", (context) => {
+  const { state } = context;
   const { draft, diff } = state.edit ?? {};
   if (state.topic?.[0] !== ":drafts" || !state.document || !draft?.id) return;
   const baseId = draft["tracking-base-id"];
@@ -128,7 +132,7 @@ handle(":drafts/rediff", ({ state }) => {
   const fetched = lookup(state["diff-infos"], draft.id);
   const known = (fetched?.["base-id"] === baseId && fetched?.info) || {};
   const marked = marking(state, base, plain, known);
-  if (!marked) return failure(state, plain);
+  if (!marked) return failure(context, plain);
   return mergeEffects(installing(marked), analyseAnew, { dispatch: [event(":drafts/marks-shown")] });
 });
 
@@ -147,7 +151,8 @@ function withoutOldColors(info: DiffInfo, before: Document, now: Document): Diff
   return { ...info, touched: retyped.reduce((touched, id) => remove(touched, id), info.touched) };
 }
 
-handle(":drafts/reload-hunks", ({ state, now }, payload) => {
+handle(":drafts/reload-hunks", (context, payload) => {
+  const { state, now } = context;
   const { "wait?": waits } = payload ?? {};
   const { diff, draft, "last-typed-at": typedAt = 0 } = state.edit ?? {};
   const base = snapshotDocument(state, draft?.["tracking-base-id"]);
@@ -155,7 +160,7 @@ handle(":drafts/reload-hunks", ({ state, now }, payload) => {
   if (waits && now - typedAt < PAUSE) return waitForPause;
   const plain = plainDocument(state.document);
   const marked = marking(state, base, plain, withoutOldColors(diff.info, diff.plain, plain));
-  if (!marked) return failure(state, plain);
+  if (!marked) return failure(context, plain);
   return mergeEffects(
     installing(marked),
     analyzerEffects(diff.document ?? state.document, marked.marks.document ?? marked.document),

@@ -2,7 +2,7 @@
 import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
-import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { action } from "@client/core/records/mutations";
@@ -148,15 +148,15 @@ handle(":drafts/load-marks", ({ state }) => {
   return { dispatch: [event(":drafts/set-collabs-style"), base, colors] };
 });
 
-handle(":drafts/base-failed", ({ state }, { "base-id": id }) => {
+handle(":drafts/base-failed", ({ state, text }, { "base-id": id }) => {
   if (state.edit?.draft?.["tracking-base-id"] !== id) return;
   if (snapshotDocument(state, id)) return { dispatch: [rediff] };
   const notice = event(":notifications/show", {
     "notification-id": "no-change-marks",
     kind: ":warn",
-    title: "Could not highlight changes",
-    message: "Reload script to display revisions",
-    button: { label: "Reload", event: event(":drafts/load-marks") },
+    title: text("tracking/no-marks", "Could not highlight changes"),
+    message: text("tracking/reload-script", "Reload script to display revisions"),
+    button: { label: text("reload", "Reload"), event: event(":drafts/load-marks") },
     "report?": true,
   });
   return {
@@ -168,12 +168,14 @@ handle(":drafts/base-failed", ({ state }, { "base-id": id }) => {
 const TIP = ":tips/change-tracking";
 const SETTING_UP = "setting-up-change-marks";
 
-handle(":drafts/marks-shown", ({ state }) => {
+handle(":drafts/marks-shown", ({ state, text }) => {
   const tip = event(":notifications/show", {
     kind: ":info",
-    title: "Change tracking active",
-    message:
+    title: text("tracking/active", "Change tracking active"),
+    message: text(
+      "tracking/active-info",
       "New text will appear with color. You can disable these change-marks on the top bar, in the highlight menu.",
+    ),
     "disappear-after": 12_000,
   });
   return {
@@ -216,7 +218,7 @@ handle(":backend/new-tracking-base-id", ({ state }, base) => {
     : undefined;
 });
 
-handle(":drafts/start-tracking", ({ state }, payload) => {
+handle(":drafts/start-tracking", ({ state, text }, payload) => {
   const { "from-fork?": fromFork, ...request } = payload ?? {};
   const id = openDraftId(state);
   if (!id) return;
@@ -227,7 +229,7 @@ handle(":drafts/start-tracking", ({ state }, payload) => {
     "notification-id": SETTING_UP,
     "working?": true,
     "disappear-after": 20_000,
-    message: "Setting up change marks",
+    message: text("tracking/setting-up", "Setting up change marks"),
   };
   const then = event(":notifications/dismiss", { "notification-id": SETTING_UP, "force?": true });
   return {
@@ -260,10 +262,12 @@ const unforcingOps = (state: State): readonly DocumentOperation[] =>
 
 const baseError = errorNotice("Error setting tracking base");
 
-function offline(state: State, isTurningOff: boolean): Effects {
+function offline({ state, text }: HandlerContext, isTurningOff: boolean): Effects {
   if (!isTurningOff || !isTrackingChanges(state)) return { dispatch: [notConnected] };
-  const message =
-    "We could not turn off change tracking because you appear to be offline. We have disabled change marks in the editor.";
+  const message = text(
+    "tracking/still-on",
+    "We could not turn off change tracking because you appear to be offline. We have disabled change marks in the editor.",
+  );
   return {
     dispatch: [
       event(":notifications/show", { kind: ":warn", message }),
@@ -272,9 +276,10 @@ function offline(state: State, isTurningOff: boolean): Effects {
   };
 }
 
-handle(":drafts/set-tracking-base", ({ state, now }, { "describe-snapshot?": describes, ...choice }) => {
+handle(":drafts/set-tracking-base", (context, { "describe-snapshot?": describes, ...choice }) => {
+  const { state, now } = context;
   const { "snapshot-id": id, "draft-id": draftId } = choice;
-  if (!isChannelConnected(state)) return offline(state, !id && !choice["from-fork?"]);
+  if (!isChannelConnected(state)) return offline(context, !id && !choice["from-fork?"]);
   const send = event(":drafts/send-tracking-base", choice);
   const of = id ? { "snapshot-id": id, "draft-id": draftId } : undefined;
   const naming = describes &&
@@ -295,7 +300,7 @@ handle(":drafts/set-tracking-base", ({ state, now }, { "describe-snapshot?": des
 
 handle(
   ":drafts/send-tracking-base",
-  (_, { "draft-id": draftId, "snapshot-id": id, "from-fork?": fromFork }) => ({
+  ({ text }, { "draft-id": draftId, "snapshot-id": id, "from-fork?": fromFork }) => ({
     mutate: [
       {
         action: action(":drafts/set-tracking-base", {
@@ -303,7 +308,10 @@ handle(
           "snapshot-id": id,
           "from-fork?": fromFork,
         }),
-        "working-notice": id || fromFork ? "Setting up change marks" : "Turning off change marks",
+        "working-notice":
+          id || fromFork
+            ? text("tracking/setting-up", "Setting up change marks")
+            : text("tracking/turning-off", "Turning off change marks"),
         then: event(":drafts/tracking-base-changed", { "draft-id": draftId }),
         "on-error": baseError,
       },
