@@ -10,6 +10,7 @@ import { getIn } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { handOver, type RescuedWork, rescueOf, worksOnWayToDisk } from "./left-work";
 import { hasUnsentWork, wholeOutbox } from "./outbox";
+import { isRecordInHand } from "./stored-work";
 
 // The browser database finishes no write for a page that is being closed. Local storage does, so the last edits
 // wait there until the next page takes them in as left work.
@@ -119,7 +120,8 @@ function readRecord(topic: Topic, system: System, then: (record: unknown) => voi
       keep(
         system,
         topic,
-        works.map((work) => ({ ...work, "replaces-record?": false })),
+        // Another page may have added to it meanwhile.
+        rescuedWork(system, topic).map((work) => ({ ...work, "replaces-record?": false })),
       );
       store(topic, system);
       nothing();
@@ -136,7 +138,8 @@ effect("db/load-wip", ({ topic, then }, system) =>
 effect("db/leave-record", ({ topic, then }, system) => {
   const done = () => system.dispatch(then);
   readRecord(topic, system, (record) => {
-    if (!record) done();
+    // A window that has taken the lock by force has read it too, and sends it.
+    if (!record || !isRecordInHand(system[":app-state"].value, topic)) done();
     else
       system[":editor.system/persist-buffer"]({
         event: [":db/leave-record", { topic }],

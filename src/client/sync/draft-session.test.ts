@@ -2,7 +2,7 @@ import { IDBDatabase } from "fake-indexeddb";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import "@features/account/logout";
 import { type AppEvent, event } from "@client/core/loop/events";
-import { onTopic } from "@client/core/routes/topics";
+import { onTopic, topic as topicOf } from "@client/core/routes/topics";
 import { applyToState } from "@client/core/state/app-state";
 import { type Dict, getIn, lookup, type Path, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
@@ -19,6 +19,7 @@ import "@client/editing/paragraphs/dual-events";
 import type { DocumentOperation, TextEdit } from "@model/operations/types";
 import { newScript, share, signedUp, type TestClient, testService } from "@service/test-client";
 import "@client/ui/overlays/notices";
+import { isRecordInHand } from "./stored-work";
 import { storedDraft, TestBrowser, TestWindow } from "./test-window";
 
 onTopic(":login", { transition: () => ({}) });
@@ -224,6 +225,31 @@ test("stored work that another window takes by force from one that still opens i
   windows.push(await next);
   await agree("one two", await next);
   expect(sleeper.state.topic).toEqual([":desk"]);
+  expect(await saved(draft)).toBe("one two");
+});
+
+test("stored work that another window takes by force from one that passes it on arrives once", async () => {
+  const { draft, browser } = await writtenOffline();
+  browser.patience = 100;
+  const sleeper = new TestWindow(browser, true);
+  windows.push(sleeper);
+  await sleeper.until(() => sleeper.state["env-info"]?.db?.["db-open?"]);
+  sleeper.leave();
+  browser.disk.state = "stuck";
+  sleeper.reconnect();
+  const isInHand = () => isRecordInHand(sleeper.state, topicOf(":drafts", draft as DraftId));
+  await sleeper.until(() => {
+    if (!isInHand()) browser.disk.doNext();
+    return isInHand();
+  });
+  const next = new TestWindow(browser, false);
+  windows.push(next);
+  next.enter(draft);
+  await next.until(() => next.state.edit?.wip?.lock === ":held");
+  browser.disk.state = "sound";
+  await agree("one two", next);
+  await sleeper.until(() => !isInHand());
+  await next.settled();
   expect(await saved(draft)).toBe("one two");
 });
 
@@ -552,6 +578,35 @@ test("a draft that was left while the disk was stuck keeps its words when the pa
   browser.disk.state = "sound";
   await agree("one two", await open(browser, draft));
   expect(await saved(draft)).toBe("one two");
+});
+
+test("a page that closes while another one lets go of a replaced record loses nothing", async () => {
+  const { draft, browser, window } = await start();
+  const writer = await open(browser, draft);
+  writer.disconnect();
+  type(writer, "one");
+  await writer.stored();
+  browser.disk.state = "full";
+  type(writer, " two");
+  await writer.until(() => writer.state.edit?.wip?.["outdated?"]);
+  writer.close();
+  const next = new TestWindow(browser, false);
+  windows.push(next);
+  const ask = next.app.system[":editor.system/persist-buffer"];
+  const hooked = (message: Parameters<typeof ask>[0]) => {
+    if ("event" in message && message.event[0] === ":db/clean-wip" && window.isOpen) {
+      window.line = "dead";
+      type(window, "X");
+      window.close();
+      window.leave();
+    }
+    ask(message);
+  };
+  Object.assign(next.app.system, {
+    ":editor.system/persist-buffer": Object.assign(hooked, { isBusy: ask.isBusy }),
+  });
+  next.enter(draft);
+  await next.until(() => /^(Xone two|one twoX)$/.test(shown(next) ?? ""));
 });
 
 test("rescued edits arrive once, also past a database that reads their older record but takes no write", async () => {

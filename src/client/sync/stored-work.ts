@@ -188,12 +188,13 @@ handle(":db.wip/lock-busy", ({ state }, { topic, tries = 1 }) => {
 
 handle(":db.wip/lock-lost", ({ state }, { topic }) => {
   const { edit } = state;
-  if (!equal(topic, state.topic) || !edit?.wip?.lock) return;
+  const letGo: PathOperation = { p: [":records-in-hand"], unset: draftIdOf(topic) };
+  if (!equal(topic, state.topic) || !edit?.wip?.lock) return { "apply-ops": [letGo] };
   // Several windows that open the draft at once, as a browser does after its start, wait for each other. One that has
   // read the stored edits has to go.
   if (!edit["opened?"] && !edit.wip["persisted?"])
     return {
-      "apply-ops": setWip({ lock: ":waiting" }),
+      "apply-ops": [letGo, ...setWip({ lock: ":waiting" })],
       ...lockEffects(topic, event(":drafts/read-wip", { topic })),
     };
   return {

@@ -59,6 +59,7 @@ handle(":sync/take-record", ({ state }, { topic }) =>
           "draft-id": topic[1] as DraftId,
           "exclusive?": true,
           then: event(":sync/record-held", { topic }),
+          "on-lost": event(":db.wip/lock-lost", { topic }),
           "on-busy": event(":sync/record-in-use", { topic }),
         },
       },
