@@ -28,7 +28,8 @@ type CellProps = Omit<RowProps, "kind"> & {
 };
 
 function CellField({ column: { name, header, "editable?": isBound }, itemId, node, row }: CellProps) {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
+  const label = text(`call-sheet.column/${header}`, header);
   const known = String(row?.[name] ?? "");
   if (isBound && row) {
     const field = keyPath(`:${name}`, ":t");
@@ -36,7 +37,7 @@ function CellField({ column: { name, header, "editable?": isBound }, itemId, nod
     const typed = name === "notes" ? String(row["own-notes"]) : known;
     return (
       <SheetField
-        label={header}
+        label={label}
         value={typed}
         fallback={typedText(node?.props.custom, name) || known}
         onType={(value) =>
@@ -46,7 +47,7 @@ function CellField({ column: { name, header, "editable?": isBound }, itemId, nod
     );
   }
   return node ? (
-    <NodeField node={node} name={name} label={header} fallback={known} />
+    <NodeField node={node} name={name} label={label} fallback={known} />
   ) : (
     <SheetField value={known} />
   );
@@ -107,7 +108,7 @@ export function Table({ node, child }: ElementProps) {
           <tr>
             {callSheetTableConfig[kind].columns.map(({ name, header, width }) => (
               <th key={name} scope="col" style={{ width }}>
-                <span>{header}</span>
+                <span>{text(`call-sheet.column/${header}`, header)}</span>
               </th>
             ))}
           </tr>

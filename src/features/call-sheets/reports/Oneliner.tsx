@@ -88,7 +88,7 @@ export function OnelinerPage({ data, createdAt, isPrinted }: OnelinerProps) {
             <tr>
               {columns.map(([header, width]) => (
                 <th key={header} scope="col" style={{ width: `${(100 * width) / wholeWidth}%` }}>
-                  {header}
+                  {text(`oneliner.column/${header}`, header)}
                 </th>
               ))}
             </tr>

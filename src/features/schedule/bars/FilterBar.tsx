@@ -7,6 +7,7 @@ import { type Keyword, lookup, setOf } from "@model/data";
 import { availabilityStatuses } from "@model/schedule/tables";
 import type { ViewFilter } from "@model/schedule/types";
 import { columnSpecsOf, type ViewKind } from "@model/schedule/views/views";
+import { availabilityText, columnHeader } from "../views/table-texts";
 import { useMayWrite } from "../views/use-item";
 import type { Category } from "../views/view-queries";
 
@@ -39,7 +40,7 @@ export function FilterMenu({ kind }: OfKind) {
   const count = view.filter.order?.length ?? 0;
   const sets = categories.find((each) => each.kind === ":tag/set");
   const columnChoice = (column: Keyword) => {
-    const label = lookup(columnSpecsOf(kind), column)?.header;
+    const label = columnHeader(text, lookup(columnSpecsOf(kind), column)?.header ?? "");
     if (column === ":set") return sets && { ...resourceChoices(text, sets), label };
     return { label, "on-click": event(":schedule.views/add-filter", { "filter-kind": ":column", column }) };
   };
@@ -79,61 +80,87 @@ const memberChoice = (id: string, label: string | undefined, isIn: boolean, memb
   "on-click": event(":schedule.views/update-filter", { id, ...member }),
 });
 
-function resourceSentence(id: string, filter: ViewFilter, categories: readonly Category[]): Sentence {
+function resourceSentence(
+  text: Text,
+  id: string,
+  filter: ViewFilter,
+  categories: readonly Category[],
+): Sentence {
   const category = categories.find((each) => each.id === filter["tag-id"]);
   const isIn = (resourceId: string) => filter["resource-ids"]?.has(resourceId) ?? false;
   const chosen = categories.flatMap(({ resources }) => resources).filter((each) => isIn(each.id));
   return {
     subject: category?.label,
-    verb: filter.op !== ":contains" ? "does not contain" : chosen.length > 1 ? "contains any of" : "contains",
+    verb:
+      filter.op !== ":contains"
+        ? text("schedule.filter/contains-not", "does not contain")
+        : chosen.length > 1
+          ? text("schedule.filter/contains-any", "contains any of")
+          : text("schedule.filter/contains", "contains"),
     verbs: [
-      [":contains", "contains"],
-      [":contains-not", "does not contain"],
+      [":contains", text("schedule.filter/contains", "contains")],
+      [":contains-not", text("schedule.filter/contains-not", "does not contain")],
     ],
-    value: chosen.length === 1 ? chosen[0]!.name : `${chosen.length} resources`,
+    value:
+      chosen.length === 1
+        ? chosen[0]!.name
+        : text("schedule.filter/resources", "%1 resources", [chosen.length]),
     values: [
       ...(category?.resources ?? []).map((each) => ({
         key: each.id,
         ...memberChoice(id, each.name, isIn(each.id), { "resource-id": each.id }),
       })),
-      { label: "Any", "on-click": event(":schedule.views/set-filter-all-resources", { id }) },
+      { label: text("any", "Any"), "on-click": event(":schedule.views/set-filter-all-resources", { id }) },
     ],
   };
 }
 
-function columnSentence(id: string, { column, op, value }: ViewFilter, kind: ViewKind): Sentence {
+function columnSentence(text: Text, id: string, { column, op, value }: ViewFilter, kind: ViewKind): Sentence {
   const verbs: Sentence["verbs"] =
     op === ":=" || op === ":not="
       ? [
-          [":=", "is"],
-          [":not=", "is not"],
+          [":=", text("schedule.filter/is", "is")],
+          [":not=", text("schedule.filter/is-not", "is not")],
         ]
       : [
-          [":has", "has"],
-          [":has-not", "has no"],
+          [":has", text("schedule.filter/has", "has")],
+          [":has-not", text("schedule.filter/has-no", "has no")],
         ];
-  const statuses = column === ":availability-status" ? availabilityStatuses : [];
+  const statuses =
+    column === ":availability-status"
+      ? availabilityStatuses.map(({ status, label }) => ({
+          status,
+          label: availabilityText(text, status, label),
+        }))
+      : [];
   return {
     subject: column
-      ? lookup(columnSpecsOf(kind === ":calendar" ? ":board" : kind), column)?.header
+      ? columnHeader(
+          text,
+          lookup(columnSpecsOf(kind === ":calendar" ? ":board" : kind), column)?.header ?? "",
+        )
       : undefined,
-    verb: verbs.find(([each]) => each === op)?.[1] ?? "has",
+    verb: verbs.find(([each]) => each === op)?.[1] ?? text("schedule.filter/has", "has"),
     verbs,
-    value: statuses.find(({ status }) => status === value)?.label ?? "value",
+    value: statuses.find(({ status }) => status === value)?.label ?? text("schedule.filter/value", "value"),
     values: statuses.map(({ status, label }) => memberChoice(id, label, status === value, { value: status })),
   };
 }
 
-function tagSentence(id: string, filter: ViewFilter, categories: readonly Category[]): Sentence {
+function tagSentence(text: Text, id: string, filter: ViewFilter, categories: readonly Category[]): Sentence {
   const chosen = categories.filter((each) => filter["tag-ids"]?.has(each.id));
   return {
-    subject: "Category",
-    verb: filter.op === ":is-not" ? "is not" : "is",
+    subject: text("schedule/category", "Category"),
+    verb:
+      filter.op === ":is-not" ? text("schedule.filter/is-not", "is not") : text("schedule.filter/is", "is"),
     verbs: [
-      [":is", "is"],
-      [":is-not", "is not"],
+      [":is", text("schedule.filter/is", "is")],
+      [":is-not", text("schedule.filter/is-not", "is not")],
     ],
-    value: chosen.length === 1 ? (chosen[0]!.label ?? "") : `any of ${chosen.length}`,
+    value:
+      chosen.length === 1
+        ? (chosen[0]!.label ?? "")
+        : text("schedule.filter/any-of", "any of %1", [chosen.length]),
     values: categories.map((each) =>
       memberChoice(id, each.label, chosen.includes(each), { "tag-id": each.id }),
     ),
@@ -141,14 +168,15 @@ function tagSentence(id: string, filter: ViewFilter, categories: readonly Catego
 }
 
 function sentenceOf(
+  text: Text,
   id: string,
   filter: ViewFilter | undefined,
   kind: ViewKind,
   categories: readonly Category[],
 ) {
-  if (filter?.["filter-kind"] === ":resource") return resourceSentence(id, filter, categories);
-  if (filter?.["filter-kind"] === ":column") return columnSentence(id, filter, kind);
-  return filter?.["filter-kind"] === ":tag" ? tagSentence(id, filter, categories) : undefined;
+  if (filter?.["filter-kind"] === ":resource") return resourceSentence(text, id, filter, categories);
+  if (filter?.["filter-kind"] === ":column") return columnSentence(text, id, filter, kind);
+  return filter?.["filter-kind"] === ":tag" ? tagSentence(text, id, filter, categories) : undefined;
 }
 
 function FilterChip({
@@ -157,7 +185,7 @@ function FilterChip({
   kind,
 }: OfKind & { readonly id: string; readonly filter: ViewFilter | undefined }) {
   const { text } = useApp();
-  const sentence = sentenceOf(id, filter, kind, useQuery(":schedule/categories"));
+  const sentence = sentenceOf(text, id, filter, kind, useQuery(":schedule/categories"));
   const remove = {
     label: text("schedule/remove-filter", "Remove filter..."),
     "on-click": event(":schedule.views/remove-filter", { id }),

@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { useSidebar } from "@client/shell/sidebar/Sidebar";
 import { IconButton } from "@client/ui/buttons/IconButton";
@@ -11,7 +12,7 @@ import { type KeyboardEvent, useEffect, useRef } from "react";
 import { inboxEntries, separator } from "../board/row-menus";
 import { boardName } from "../versions/VersionMenu";
 import { useItem, useMayWrite } from "../views/use-item";
-import { type BoardViewKind, newViewTitles } from "../views/view-events";
+import { type BoardViewKind, newViewTitle } from "../views/view-events";
 import { kindOfMode } from "../views/view-state";
 import { TargetNavigator } from "./assignments";
 import { FilterBar, FilterMenu } from "./FilterBar";
@@ -19,7 +20,12 @@ import { INSPECTOR_FLAG, NarrowPanels } from "./NarrowPanels";
 import { ChoiceMenu, entryChoices, entryLabel } from "./parts";
 import { ViewSettings } from "./ViewSettings";
 
-const kindLabels = { ":board": "Board", ":dood": "DOOD", ":calendar": "Calendar" } as const;
+const kindLabel = (text: Text, kind: BoardViewKind): string =>
+  ({
+    ":board": text("schedule/boards", "Board"),
+    ":dood": "DOOD",
+    ":calendar": text("schedule/calendar", "Calendar"),
+  })[kind];
 
 const Step = ({ children }: { readonly children: string }) => (
   <span className="schedule-step">
@@ -66,18 +72,18 @@ function ViewMenu({ kind }: { readonly kind: BoardViewKind }) {
   const saved = useQuery(":schedule/saved-views", kind);
   const mayWrite = useMayWrite();
   const showing = (id: ParagraphId | null) => event(":schedule.views/set-active", { mode: kind, id });
-  if (!mayWrite && saved.length === 0) return <Title>{kindLabels[kind]}</Title>;
+  if (!mayWrite && saved.length === 0) return <Title>{kindLabel(text, kind)}</Title>;
   return (
     <>
-      {name !== undefined && <Step>{kindLabels[kind]}</Step>}
+      {name !== undefined && <Step>{kindLabel(text, kind)}</Step>}
       <ChoiceMenu
-        label={name ?? kindLabels[kind]}
+        label={name ?? kindLabel(text, kind)}
         items={[
           saved.length > 0 && { label: text("default", "Default"), "on-click": showing(null) },
           ...saved.map((view) => ({ key: view.id, label: view.name, "on-click": showing(view.id) })),
           mayWrite && saved.length > 0 && separator,
           mayWrite && {
-            label: newViewTitles[kind],
+            label: newViewTitle(text, kind),
             "on-click": event(":schedule.views/prompt-create-board-view", { "view-kind": kind }),
           },
         ]}
@@ -281,7 +287,7 @@ export function ScheduleToolbar({ boardId }: OfBoard) {
           hasRightPin && "has-right-pin",
         )}
       >
-        {isNarrow ? <NarrowPanels /> : <Step>{boardName(board)}</Step>}
+        {isNarrow ? <NarrowPanels /> : <Step>{boardName(text, board)}</Step>}
         {naming ? <NameInput name={naming["edit-name"]} /> : <TitleArea />}
         <span className="ml-auto" />
         {!naming && <Controls boardId={boardId} />}

@@ -16,6 +16,7 @@ import {
 } from "@model/schedule/views/slug-colors";
 import { columnSpecsOf, type View, type ViewKind } from "@model/schedule/views/views";
 import { useEffect, useRef, useState } from "react";
+import { columnHeader } from "../views/table-texts";
 import { useMayWrite } from "../views/use-item";
 import { kindOfMode } from "../views/view-state";
 
@@ -100,7 +101,7 @@ function ColumnChips({ kind, view }: { readonly kind: ViewKind; readonly view: V
   const { dispatch, text } = useApp();
   const [drag, setDrag] = useState<{ readonly col: Keyword; readonly over?: Keyword }>();
   const chip = (col: Keyword) => {
-    const header = lookup(columnSpecsOf(kind), col)?.header;
+    const header = columnHeader(text, lookup(columnSpecsOf(kind), col)?.header ?? "");
     return (
       <li
         key={col}

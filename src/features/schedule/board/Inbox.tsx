@@ -11,6 +11,7 @@ import { useState } from "react";
 import { HeaderCell, Table } from "../tables/Table";
 import { useResize } from "../tables/use-resize";
 import { inboxCollapsedFlag } from "../versions/version-events";
+import { columnHeader } from "../views/table-texts";
 import { useMayWrite } from "../views/use-item";
 import type { Column } from "../views/view-queries";
 import { dropProps, leaveProps } from "./gestures";
@@ -20,7 +21,7 @@ import { BoardRow } from "./rows";
 const USUAL_HEIGHT = 256;
 
 function SortHeader({ column }: { readonly column: Column }) {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const sort = useQuery(":schedule/inbox-sort") ?? [];
   const rank = sort.findIndex(([key]) => key === column.key);
   return (
@@ -31,7 +32,7 @@ function SortHeader({ column }: { readonly column: Column }) {
         disabled={!useMayWrite()}
         onClick={() => dispatch(event(":schedule.views/sort-by-column", { column: column.key }))}
       >
-        {column.header}
+        {columnHeader(text, column.header)}
         {rank >= 0 && <span>{`${rank + 1}${sort[rank]![1] === ":asc" ? "↑" : "↓"}`}</span>}
       </button>
     </HeaderCell>

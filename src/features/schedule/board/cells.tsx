@@ -145,12 +145,15 @@ export type Warning = {
 };
 
 export function WarningText({ message, ids }: Warning) {
+  const { text } = useApp();
   const tags = useQuery(":production/ordered-tags");
   const resources = useResources(ids).toSorted(byNumber);
   const tagOf = (resource: Resource) => tags.find(({ id }) => id === resource["tag-id"]);
   const lines = [...tags, undefined].flatMap((tag) => {
     const numbers = resources.filter((each) => tagOf(each) === tag).map((each) => each["int-id"]);
-    return numbers.length > 0 ? `${tag?.label ?? "Resources"} ${numbers.join(", ")}` : [];
+    return numbers.length > 0
+      ? `${tag?.label ?? text("schedule/resources", "Resources")} ${numbers.join(", ")}`
+      : [];
   });
   return (
     <div>

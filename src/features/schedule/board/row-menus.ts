@@ -33,10 +33,19 @@ const omitEntry = ({ text }: App, { id, "omitted?": isOmitted }: Strip): MenuIte
       );
 
 function groupEntry(app: App, { id, "group-id": groupId }: Strip): MenuItem {
-  if (groupId) return entry("Ungroup", remove, event(":schedule/remove-from-group", { "strip-id": id }));
+  if (groupId)
+    return entry(
+      app.text("schedule/ungroup", "Ungroup"),
+      remove,
+      event(":schedule/remove-from-group", { "strip-id": id }),
+    );
   const selected = answerNow(app, ":schedule/selected-ids");
   const ids = selected?.includes(id) ? selected : [id];
-  return entry("Create group", ":phosphor/unite", event(":schedule/create-group", { "strip-ids": ids }));
+  return entry(
+    app.text("schedule/create-group", "Create group"),
+    ":phosphor/unite",
+    event(":schedule/create-group", { "strip-ids": ids }),
+  );
 }
 
 function timeEntries(app: App, strip: Strip): readonly MenuItem[] {
@@ -146,7 +155,7 @@ export function sheetMenu(app: App, sheetId: ParagraphId, isOmitted: boolean, st
 /** What can be done with all unscheduled strips at once. */
 export const inboxEntries = (app: App): readonly (MenuItem | false)[] => [
   Boolean(answerNow(app, ":system/dev?")) && {
-    label: "Unschedule all",
+    label: app.text("schedule/unschedule-all", "Unschedule all"),
     "on-click": event(":schedule/unschedule-all!"),
   },
   { label: app.text("schedule/auto-sort", "Auto-sort strips"), "on-click": event(":schedule/sort-strips") },

@@ -70,7 +70,7 @@ export function BoardInspector({ board }: OfBoard) {
     <>
       <Section>
         <div className="flex justify-between gap3">
-          <Fact label={text("schedule/version", "Schedule Version")}>{boardName(board)}</Fact>
+          <Fact label={text("schedule/version", "Schedule Version")}>{boardName(text, board)}</Fact>
           <Fact label={text("schedule/created", "Created")}>{created ?? "-"}</Fact>
         </div>
       </Section>

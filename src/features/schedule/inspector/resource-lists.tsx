@@ -31,7 +31,10 @@ function useSourceStrips({ entity }: OfEntity, resourceId: ParagraphId): Ids {
 }
 
 function StripLabels({ ids }: { readonly ids: Ids }) {
-  const labels = useAnswers(":schedule/derived", ids).map((strip) => `Strip ${strip?.["strip-label"] ?? ""}`);
+  const app = useApp();
+  const labels = useAnswers(":schedule/derived", ids).map((strip) =>
+    app.text("schedule/strip-n", "Strip %1", [strip?.["strip-label"] ?? ""]),
+  );
   const text = `(${labels.join(", ")})`;
   return (
     labels.length > 0 && (

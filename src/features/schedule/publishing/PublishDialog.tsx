@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
+import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { LoadingDots } from "@client/ui/displays/Dots";
@@ -18,10 +19,14 @@ type Props = { readonly modal: PublishModal };
 
 const close = event(":schedule.sync/close-publish-modal");
 
-function publishBoardTargetLabel(target: StripsTarget, boards: readonly BoardInfo[]): string {
+function publishBoardTargetLabel(text: Text, target: StripsTarget, boards: readonly BoardInfo[]): string {
   if (target.kind === ":existing")
-    return `Add strips to existing board: ${boards.find(({ id }) => id === target["board-id"])?.name ?? ""}`;
-  return target.kind === ":none" ? "Don't add strips to any board" : "Add strips to a new board";
+    return text("schedule/add-to-board", "Add strips to existing board: %1", [
+      boards.find(({ id }) => id === target["board-id"])?.name ?? "",
+    ]);
+  return target.kind === ":none"
+    ? text("schedule/add-to-none", "Don't add strips to any board")
+    : text("schedule/add-to-new", "Add strips to a new board");
 }
 
 const targetOf = ({ id }: BoardInfo): StripsTarget => ({ kind: ":existing", "board-id": id });
@@ -33,7 +38,7 @@ function BoardChoice({ modal }: Props) {
   if (!updated || boards.length < 2 || !(isUpdating || modal["add-strips?"])) return null;
   const entryOf = (target: StripsTarget, board?: BoardInfo) => ({
     value: target,
-    label: isUpdating ? board?.name : publishBoardTargetLabel(target, boards),
+    label: isUpdating ? board?.name : publishBoardTargetLabel(text, target, boards),
     description: board?.description.trim() || undefined,
     "on-click": event(":schedule.sync/set-target", { target }),
   });

@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import type { Text } from "@client/core/views/translation";
 import { answerNow, useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { type Forms, useForm } from "@client/ui/forms";
@@ -122,11 +123,12 @@ function CrewFields({ values }: OfForm) {
   );
 }
 
-const nameLabels: Readonly<Record<string, string>> = {
-  ":tag/cast": "Character",
-  ":tag/crew": "Role",
-  ":tag/set": "Set Name",
-};
+const nameLabel = (text: Text, kind: string | undefined): string | undefined =>
+  new Map([
+    [":tag/cast", text("character", "Character")],
+    [":tag/crew", text("schedule/role", "Role")],
+    [":tag/set", text("schedule/set-name", "Set Name")],
+  ]).get(kind ?? "");
 
 function Card({ values }: OfForm) {
   const { dispatch, text } = useApp();
@@ -151,7 +153,7 @@ function Card({ values }: OfForm) {
       <TextField
         values={values}
         name="name"
-        label={nameLabels[tag?.kind ?? ""] ?? text("schedule/resource-name", "Resource Name")}
+        label={nameLabel(text, tag?.kind) ?? text("schedule/resource-name", "Resource Name")}
       />
       {tag?.kind === ":tag/crew" && <CrewFields values={values} />}
       {tag?.kind === ":tag/set" && (

@@ -10,6 +10,7 @@ import { hasTitleCase } from "@model/schedule/row-values";
 import { availabilityStatuses } from "@model/schedule/tables";
 import type { Resource } from "@model/schedule/types";
 import { leaveCell } from "../tables/leave-cell";
+import { availabilityText } from "../views/table-texts";
 import { useMayWrite } from "../views/use-item";
 
 export type OfResource = { readonly resource: Resource };
@@ -46,7 +47,7 @@ export function StatusMenu({ resource }: OfResource) {
   const of = { "resource-id": resource.id };
   const current = statusOf(resource);
   const choices = availabilityStatuses.map(({ status, label, icon, color }) => ({
-    label,
+    label: availabilityText(text, status, label),
     icon,
     "icon-color": `${color}-60`,
     "on-click": event(":schedule/set-availability", { ...of, status }),
@@ -56,7 +57,7 @@ export function StatusMenu({ resource }: OfResource) {
       icon={current.icon}
       size={14}
       color={`${current.color}-70`}
-      caption={current.label}
+      caption={availabilityText(text, current.status, current.label)}
       fontSize="f8"
       className="availability-menu"
       disabled={!useMayWrite()}

@@ -1,6 +1,5 @@
 import { errorNotice } from "@client/core/errors/error-notice";
-import { event, handle } from "@client/core/loop/events";
-import type { State } from "@client/core/state/state";
+import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import type { ParagraphId } from "@model/document/rich-text";
 import { scheduleAnalysis } from "@model/schedule/derivation/derive";
 import { derivedOf } from "@model/schedule/derivation/result";
@@ -22,21 +21,29 @@ declare module "@client/core/loop/events" {
 /** Time for the spinner to be drawn. */
 const SPINNER_MS = 64;
 
-function obstacleOf(state: State, boardId: ParagraphId): string | undefined {
+function obstacleOf({ state, text }: HandlerContext, boardId: ParagraphId): string | undefined {
   const analysis = scheduleAnalysis(state);
   const board = derivedOf(analysis, boardId);
   const labels = (board["too-large-strip-ids"] ?? []).map((id) => derivedOf(analysis, id)["strip-label"]);
   const obstacles = [
-    board["unschedulable-strip?"] && "unschedulable strips due to conflicts in their resource's availability",
-    labels.length > 0 && `strips that cannot fit in any day (${labels.join(", ")})`,
+    board["unschedulable-strip?"] &&
+      text(
+        "schedule/unschedulable-strips",
+        "unschedulable strips due to conflicts in their resource's availability",
+      ),
+    labels.length > 0 &&
+      text("schedule/too-long-strips", "strips that cannot fit in any day (%1)", [labels.join(", ")]),
   ].filter(Boolean);
-  return obstacles.length > 0 ? `This schedule has ${obstacles.join(" and ")}.` : undefined;
+  return obstacles.length > 0
+    ? text("schedule/obstacles", "This schedule has %1.", [obstacles.join(text("schedule/and", " and "))])
+    : undefined;
 }
 
-handle(":schedule/auto-schedule", ({ state, text }) => {
+handle(":schedule/auto-schedule", (context) => {
+  const { state, text } = context;
   const boardId = shownBoardId(state);
   if (!boardId) return;
-  const message = obstacleOf(state, boardId);
+  const message = obstacleOf(context, boardId);
   const title = text("schedule/infeasible", "Infeasible schedule");
   if (message) return { dispatch: [event(":notifications/show", { kind: ":error", title, message })] };
   return {

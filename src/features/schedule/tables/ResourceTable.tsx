@@ -70,7 +70,7 @@ const CategoryHead = memo(function CategoryHead({ tag, isFirst, ...shape }: Head
         <tr className="headers-row">
           {columns.map((column) => (
             <HeaderCell key={column.key} kind={kind} column={column}>
-              {column.key === ":content" ? "" : column.header}
+              {column.key === ":content" ? "" : undefined}
             </HeaderCell>
           ))}
           {dates.map((entry) => (

@@ -21,6 +21,7 @@ import {
   useState,
 } from "react";
 import { isRowDrag, leaveProps } from "../board/gestures";
+import { columnHeader } from "../views/table-texts";
 import type { Column } from "../views/view-queries";
 import { DaysInSight, useDaysInSight } from "./days-in-sight";
 import { useResize } from "./use-resize";
@@ -36,8 +37,9 @@ export const pinStyle = (column: Column | undefined): CSSProperties | undefined 
 
 type HeaderCellProps = { readonly kind: ViewKind; readonly column: Column; readonly children?: ReactNode };
 
-export function HeaderCell({ kind, column, children = column.header }: HeaderCellProps) {
-  const { dispatch } = useApp();
+export function HeaderCell({ kind, column, children }: HeaderCellProps) {
+  const { dispatch, text } = useApp();
+  const header = columnHeader(text, column.header);
   const setLive = use(SetLiveWidth);
   const { key } = column;
   const handle = useResize({
@@ -51,11 +53,11 @@ export function HeaderCell({ kind, column, children = column.header }: HeaderCel
   return (
     <th
       scope="col"
-      title={column.header}
+      title={header}
       style={pinStyle(column)}
       className={classes(column.left !== undefined && "is-pinned")}
     >
-      {children}
+      {children ?? header}
       <span {...handle} aria-hidden className="column-handle" />
     </th>
   );

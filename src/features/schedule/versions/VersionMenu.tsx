@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
@@ -10,11 +11,12 @@ import type { Board } from "@model/schedule/types";
 
 const flag = ":schedule/version-menu-open?";
 
-export const boardName = (board: Board | undefined): string => board?.label?.t.trim() || "Untitled Board";
+export const boardName = (text: Text, board: Board | undefined): string =>
+  board?.label?.t.trim() || text("schedule/untitled-board", "Untitled Board");
 
 /** The last crumb of a schedule: the version that is shown, and the way to the others. */
 export function VersionMenu() {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const isOpen = useOpen(flag);
   const shownId = useQuery(":schedule/board-id");
   const items = useAnswers(":schedule/item", useQuery(":schedule/board-ids"));
@@ -26,7 +28,7 @@ export function VersionMenu() {
   const versions = boards.map(
     (board): MenuItem => ({
       key: board.id,
-      label: boardName(board),
+      label: boardName(text, board),
       ...(board.id === shownId && { icon: ":ui/check", "icon-color": ":primary" }),
       "on-click": event(":schedule/open-board", { "board-id": board.id }),
     }),
@@ -37,14 +39,22 @@ export function VersionMenu() {
     if (!shown || !latestId || lookup(shown["script-entries"], id)) return [];
     const wanted = { "board-id": shownId, "script-id": id, "entry-id": latestId };
     return [
-      { key: id, label: `Add "${title}" to this version`, "on-click": event(":schedule/add-script", wanted) },
+      {
+        key: id,
+        label: text("schedule/add-script", 'Add "%1" to this version', [title]),
+        "on-click": event(":schedule/add-script", wanted),
+      },
     ];
   });
   const actions: readonly MenuItem[] = [
     { label: ":separator" },
-    { label: "New schedule version", icon: ":phosphor/plus", "on-click": event(":schedule/create-board") },
     {
-      label: "Duplicate this version",
+      label: text("schedule/new-schedule-version", "New schedule version"),
+      icon: ":phosphor/plus",
+      "on-click": event(":schedule/create-board"),
+    },
+    {
+      label: text("schedule/duplicate-version", "Duplicate this version"),
       "on-click": event(":schedule/duplicate-board", { "board-id": shownId }),
     },
     ...missing,
@@ -68,7 +78,7 @@ export function VersionMenu() {
             aria-expanded={isOpen}
             onClick={() => dispatch(event(":ui/toggle", { flag }))}
           >
-            <b className="crumb-title">{boardName(shown)}</b>
+            <b className="crumb-title">{boardName(text, shown)}</b>
             <Icon icon=":caret/down" size={12} />
           </button>
         }

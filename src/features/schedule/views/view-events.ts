@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
+import type { Text } from "@client/core/views/translation";
 import { type Keyword, nameOf, put, type ValueSet } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import { tagOfKind } from "@model/production/tags";
@@ -188,18 +189,19 @@ handle(":schedule.views/save-name", ({ state, text }) => {
   return made && editing(made.ops, event(":schedule.views/discard-switch", { mode, id: made.id }));
 });
 
-export const newViewTitles: Readonly<Record<BoardViewKind, string>> = {
-  ":board": "New Board Display View",
-  ":dood": "New DOOD View",
-  ":calendar": "New Calendar View",
-};
+export const newViewTitle = (text: Text, kind: BoardViewKind): string =>
+  ({
+    ":board": text("schedule/new-board-view", "New Board Display View"),
+    ":dood": text("schedule/new-dood-view", "New DOOD View"),
+    ":calendar": text("schedule/new-calendar-view", "New Calendar View"),
+  })[kind];
 
 const nameSetting = ":schedule/new-view-name";
 
 handle(":schedule.views/prompt-create-board-view", ({ state, text }, wanted) => ({
   dispatch: [
     event(":ui.prompt/open", {
-      message: newViewTitles[wanted["view-kind"]],
+      message: newViewTitle(text, wanted["view-kind"]),
       input: { type: "text" },
       "value-key": nameSetting,
       "focus-key": nameSetting,
