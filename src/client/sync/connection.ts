@@ -101,10 +101,13 @@ handle(":backend/warn-disconnect", ({ state, text }, { id, "force?": isForced })
   if (usesTabStorage(state)) {
     const toDesk = event(":transition", { topic: topicOf(":desk") });
     const prompt = event(":ui.prompt/open", {
-      message: "No offline support",
-      info: "You are in session mode, so we cannot save your data while offline. Continuing without internet connectivity will lead to data loss.",
+      message: text("connection/no-offline", "No offline support"),
+      info: text(
+        "connection/session-mode",
+        "You are in session mode, so we cannot save your data while offline. Continuing without internet connectivity will lead to data loss.",
+      ),
       "info-kind": ":warn",
-      buttons: [{ label: "Back to Desk", event: toDesk }],
+      buttons: [{ label: text("connection/to-desk", "Back to Desk"), event: toDesk }],
       "no-cancel?": true,
     });
     return { "dispatch-after": [prompt] };
@@ -114,8 +117,14 @@ handle(":backend/warn-disconnect", ({ state, text }, { id, "force?": isForced })
     "offline?": true,
     message: text("backend/warn-disconnect", "Browser offline limit"),
     info: [
-      "You have been offline for more than 10 minutes. Please use the app for extended offline work – the browser app is for online work only.",
-      "We cannot guarantee data security – or offer support - if you continue working from the browser while offline. Please go online to sync regularly.",
+      text(
+        "connection/long-offline",
+        "You have been offline for more than 10 minutes. Please use the app for extended offline work – the browser app is for online work only.",
+      ),
+      text(
+        "connection/go-online",
+        "We cannot guarantee data security – or offer support - if you continue working from the browser while offline. Please go online to sync regularly.",
+      ),
     ],
   };
   return { "apply-ops": [{ p: [":edit", ":standby"], set: standby }] };

@@ -67,7 +67,7 @@ handle(":db/errored", ({ state, text }, error) => {
   const notice = event(":notifications/show", {
     kind: ":warn",
     "contact-support?": true,
-    title: "No offline support",
+    title: text("connection/no-offline", "No offline support"),
     message: text(
       "connection/explain-db-status",
       "The app cannot access your disk, so we cannot offer offline support.",

@@ -86,7 +86,7 @@ function undoOrRedo(context: HandlerContext, stack: StackKey): Effects | undefin
   try {
     undoing = undoStep(state, entry.change, (entry["remote-opss"] ?? []).flat());
   } catch (error) {
-    const message = "Undo conflict with collaborative edits";
+    const message = context.text("undo/conflict", "Undo conflict with collaborative edits");
     return {
       "apply-ops": [pop],
       "error-tracker": {

@@ -77,12 +77,15 @@ function serviceExport(state: State, uri: string, request: ExportRequest, settin
   };
 }
 
-function outlineAsText(state: State, document: Document, form: ExportForm): Effects {
+function outlineAsText({ state, text }: HandlerContext, document: Document, form: ExportForm): Effects {
   const source = { document, analysis: printAnalysis(document, flavourId) };
   const data = outlineData(source, outlineFormOf(state), Boolean(form["export-inbox-beats?"]));
   const body = outlineMarkdownSections(data);
   if (body) return save({ title: "outline", ext: "txt", format: ":txt", body });
-  const message = "There is nothing to export: the chosen parts of the outline are empty.";
+  const message = text(
+    "export/empty-outline",
+    "There is nothing to export: the chosen parts of the outline are empty.",
+  );
   return { dispatch: [event(":notifications/show", { kind: ":warn", message, "disappear-after": 6000 })] };
 }
 
@@ -102,10 +105,8 @@ function tabRequest(state: State, form: ExportForm, now: number): ExportRequest 
   };
 }
 
-function startExport(
-  { state, now }: HandlerContext,
-  payload: Events[":scripts/export"] = {},
-): Effects | undefined {
+function startExport(context: HandlerContext, payload: Events[":scripts/export"] = {}): Effects | undefined {
+  const { state, now } = context;
   const {
     "sync-deadline": deadline,
     "sync-topic": waitedIn,
@@ -120,7 +121,7 @@ function startExport(
   const document = exportedDocument(state, topic);
   if (!document) return { dispatch: [event(":export/failed")] };
   if (form.format === ":treatment" && form["treatment-export-format"] === ":fountain")
-    return outlineAsText(state, document, form);
+    return outlineAsText(context, document, form);
 
   const request = tabRequest(state, form, now) ?? exportRequest(state, topic, form, now);
   if (form.format === ":fountain" || form.format === ":plain-text")

@@ -1,4 +1,5 @@
 import { event, handle } from "@client/core/loop/events";
+import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { MaskControl } from "@client/page/MaskControl";
 import { searchResultRanges } from "@client/richtext/marks/mark-ranges";
@@ -14,7 +15,7 @@ import { type RichTextKey, richTextKeys } from "@model/document/paragraph-parts"
 import { isOutlineKind } from "@model/document/paragraph-text";
 import { emptyRichText, type RichText } from "@model/document/rich-text";
 import { flavourId } from "@model/product/build";
-import { searchContainers } from "@model/search/containers";
+import { type SearchParent, searchContainers } from "@model/search/containers";
 import { type KeyboardEvent, useEffect } from "react";
 import { RESULTS_LIST, type Row } from "./state";
 import { useSearch } from "./use-search";
@@ -81,6 +82,9 @@ function FoundParagraph({ id }: { readonly id: string }) {
   );
 }
 
+const groupTitle = (text: Text, { title, name }: SearchParent): string =>
+  [text(`search.group/${title}`, title), name].filter(Boolean).join(" – ");
+
 function ResultRow({ row: { id, parent }, isFirst }: { readonly row: Row; readonly isFirst: boolean }) {
   const { dispatch, text } = useApp();
   const isCurrent = Boolean(useQuery(":search/hits", id)?.selected);
@@ -95,7 +99,7 @@ function ResultRow({ row: { id, parent }, isFirst }: { readonly row: Row; readon
   };
   return (
     <>
-      {isFirst && <h3>{type === ":main-doc" ? text("script", "Script") : parent.title}</h3>}
+      {isFirst && <h3>{type === ":main-doc" ? text("script", "Script") : groupTitle(text, parent)}</h3>}
       {/* biome-ignore lint/a11y/useSemanticElements: a button may hold no paragraphs */}
       <div
         id={`search-result-${id}`}

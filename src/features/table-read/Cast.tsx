@@ -134,8 +134,15 @@ const filters: readonly (readonly [key: LabelKey, name: string])[] = [
   ["use_case", "Tone"],
 ];
 
-function LabelFilter({ labelKey: key, name }: { readonly labelKey: LabelKey; readonly name: string }) {
+function LabelFilter({
+  labelKey: key,
+  name: english,
+}: {
+  readonly labelKey: LabelKey;
+  readonly name: string;
+}) {
   const { dispatch, text } = useApp();
+  const name = text(`table-read.filter/${key}`, english);
   const chosen = useRead("label-filters")?.[key];
   const options = new Set(useRead("base-voice-list")?.flatMap(({ labels }) => labelText(labels[key]) || []));
   if (options.size === 0) return null;

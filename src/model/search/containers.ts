@@ -15,6 +15,8 @@ export type ContainerType =
 /** One list of paragraphs, such as the body of a note. */
 type List = {
   readonly title: string;
+  /** Of its own, beside the title. */
+  readonly name?: string;
   readonly "order-path": OrderPath;
   /** The note, stash item or paragraph that owns the list. */
   readonly "paragraph-id"?: ParagraphId;
@@ -33,8 +35,7 @@ type SearchContainer = {
 
 const TITLE_LETTERS = 64;
 
-const titled = (kind: string, name: string | undefined): string =>
-  name?.trim() ? `${kind} – ${name}` : kind;
+const titled = (title: string, name: string | undefined) => ({ title, ...(name?.trim() && { name }) });
 
 const boardList = (title: string, key: Keyword): List => ({
   title,
@@ -43,14 +44,14 @@ const boardList = (title: string, key: Keyword): List => ({
 
 const notes = (state: HoldsDocument): readonly List[] =>
   orderParagraphs(state, [":document", ":notes"]).map(({ id, title }) => ({
-    title: titled("Note", title?.t),
+    ...titled("Note", title?.t),
     "order-path": childOrder(id),
     "paragraph-id": id,
   }));
 
 const stashItems = (state: HoldsDocument): readonly List[] =>
   orderParagraphs(state, [":document", ":stash"]).map((item) => ({
-    title: titled("Stash", item["stash-title"]),
+    ...titled("Stash", item["stash-title"]),
     "order-path": childOrder(item.id),
     "paragraph-id": item.id,
   }));
@@ -59,7 +60,7 @@ const alternates = (state: HoldsDocument): readonly List[] =>
   orderParagraphs(state)
     .filter(({ alts }) => alts?.length)
     .map(({ id, content }) => ({
-      title: titled("Alternates", content?.t.slice(0, TITLE_LETTERS)),
+      ...titled("Alternates", content?.t.slice(0, TITLE_LETTERS)),
       "order-path": [":document", ":paragraphs", id, ":alts"],
       "paragraph-id": id,
     }));

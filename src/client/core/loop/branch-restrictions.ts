@@ -7,7 +7,6 @@ import {
   toPathOperations,
 } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
-import type { State } from "../state/state";
 import type { Events, HandlerContext } from "./events";
 
 type Operations = readonly DocumentOperation[];
@@ -16,7 +15,11 @@ type Notice = Events[":notifications/show"];
 const changesBeatOrder = (operation: DocumentOperation): boolean =>
   toPathOperations(operation).some(({ p }) => equal(p, [":document", ":outline", ":beats"]));
 
-function beatFocusRefusal(state: State, ops: Operations, config: ExcerptConfig): Notice | undefined {
+function beatFocusRefusal(
+  { state, text }: HandlerContext,
+  ops: Operations,
+  config: ExcerptConfig,
+): Notice | undefined {
   const after = applyDocumentOperations(state, ops);
   const first = paragraphById(after, config["focus-paragraph-id"]);
   if (first && first["beat-id"] === config["focus-beat-id"]) {
@@ -26,20 +29,20 @@ function beatFocusRefusal(state: State, ops: Operations, config: ExcerptConfig):
   }
   return {
     kind: ":error",
-    message: "Action forbidden in beat-focused branch",
+    message: text("guards/beat-branch", "Action forbidden in beat-focused branch"),
     "disappear-after": 2000,
     "report?": true,
     report: { "error-msg": ":beat-focused-branch-forbidden", "focused-beat-info": config, ops },
   };
 }
 
-function excerptBeatsRefusal(state: State, ops: Operations): Notice | undefined {
+function excerptBeatsRefusal({ state, text }: HandlerContext, ops: Operations): Notice | undefined {
   const after = applyDocumentOperations(state, ops);
   if (![...opsParagraphIds(ops)].some((id) => paragraphById(after, id)?.kind === ":outline/beat"))
     return undefined;
   return {
     kind: ":error",
-    message: "Can't change beats in this branch",
+    message: text("guards/beats", "Can't change beats in this branch"),
     "disappear-after": 2000,
     "report?": true,
     report: { "error-msg": ":beats-affected-in-excerpt-without-outline", ops },
@@ -47,7 +50,8 @@ function excerptBeatsRefusal(state: State, ops: Operations): Notice | undefined 
 }
 
 /** Why the writer's operations reach outside the open branch; nothing when they don't. */
-export function branchRefusal({ state, text }: HandlerContext, operations: Operations): Notice | undefined {
+export function branchRefusal(context: HandlerContext, operations: Operations): Notice | undefined {
+  const { state, text } = context;
   const config = state.edit?.draft?.info?.["excerpt-config"];
   if (operations.length === 0 || !config || (!config["focus-beat-id"] && config["outline?"] !== false))
     return undefined;
@@ -59,6 +63,6 @@ export function branchRefusal({ state, text }: HandlerContext, operations: Opera
     return { kind: ":warn", message, "disappear-after": 5000 };
   }
   return config["focus-beat-id"]
-    ? beatFocusRefusal(state, operations, config)
-    : excerptBeatsRefusal(state, operations);
+    ? beatFocusRefusal(context, operations, config)
+    : excerptBeatsRefusal(context, operations);
 }

@@ -16,8 +16,9 @@ const added: DocumentOperation = [
   { paragraphs: [{ ...paragraph, id: "p2" }], "after-paragraph-id": "p1" },
 ];
 
+const text = (_: string, english: string) => english;
 const guarded = (state: object, effects: Effects, handled = event(":no-op")): Effects =>
-  guardEffects({ state: { document, ...state }, event: handled } as unknown as HandlerContext, effects);
+  guardEffects({ state: { document, ...state }, event: handled, text } as unknown as HandlerContext, effects);
 
 const playing = { edit: { "table-read": { "play-status": ":playing" } } };
 const merging = { topic: [":merge", "d1"], "env-info": { channel: { "connected?": true } } };

@@ -43,12 +43,12 @@ function refuse(effects: Effects, notice: Events[":notifications/show"]): Effect
   return remote.length === 0 ? told : { "document-ops": remote, ...told };
 }
 
-const guardReadonly: Guard = ({ state }, effects) =>
+const guardReadonly: Guard = ({ state, text }, effects) =>
   (read(state, ":edit", ":readonly?") || read(state, ":edit", ":forking?")) && localOps(effects).length > 0
     ? refuse(effects, {
         kind: ":error",
         "report?": true,
-        message: "Insuffiencient rights to edit this document",
+        message: text("guards/read-only", "Insuffiencient rights to edit this document"),
       })
     : effects;
 
@@ -68,7 +68,7 @@ const guardBranch: Guard = (context, effects) => {
 const restrictedInTranslation: ReadonlySet<Keyword> = new Set([":paragraphs/move", ":merge", ":split"]);
 
 /** A translation stands beside each paragraph, so a paragraph's text can't move into another one. */
-const guardTranslation: Guard = ({ state, event: handled }, effects) => {
+const guardTranslation: Guard = ({ state, text, event: handled }, effects) => {
   const id = shownTranslationId(state);
   const operations = effects["document-ops"] || [];
   if (!id || operations.length === 0) return effects;
@@ -78,8 +78,10 @@ const guardTranslation: Guard = ({ state, event: handled }, effects) => {
   ) {
     return refuse(effects, {
       kind: ":warn",
-      message:
+      message: text(
+        "guards/translation",
         "Some editing operations are restricted in translation mode. Use Enter at the end of paragraphs or Backspace when empty instead.",
+      ),
       "disappear-after": 5000,
       report: { "error-msg": "translation-mode--restricted-operation", event: handled, ops: local },
     });
@@ -112,26 +114,29 @@ const orderChanges: ReadonlySet<Keyword> = new Set([
 ]);
 
 /** The merge view compares paragraph by paragraph: texts may change there, their order may not. */
-const guardMergeView: Guard = ({ state, event: handled }, effects) => {
+const guardMergeView: Guard = ({ state, text, event: handled }, effects) => {
   if (!isMergeTopic(state)) return effects;
   const operations = localOps(effects);
   if (!isMergeView(state) && operations.length > 0)
     return refuse(effects, {
       kind: ":error",
-      message: "The preview can't be edited",
+      message: text("guards/preview", "The preview can't be edited"),
       "disappear-after": 5000,
     });
   // This view has no outbox, and only text changes have a way to the service.
   const isLost = ([kind]: DocumentOperation) =>
     !orderChanges.has(kind) && (kind !== ":change-content" || !isChannelConnected(state));
   if (operations.some(isLost)) {
-    const message = "Only text can be changed in merge view, and only while connected";
+    const message = text(
+      "guards/merge-text",
+      "Only text can be changed in merge view, and only while connected",
+    );
     return refuse(effects, { kind: ":error", message, "disappear-after": 5000 });
   }
   return operations.some(([kind]) => orderChanges.has(kind))
     ? refuse(effects, {
         kind: ":error",
-        message: "Can't add/remove paragraphs in merge view",
+        message: text("guards/merge-order", "Can't add/remove paragraphs in merge view"),
         "disappear-after": 5000,
         report: { "error-msg": "merge--paragraph-order-change", event: handled, ops: operations },
       })

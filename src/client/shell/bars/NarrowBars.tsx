@@ -1,6 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { isDeskTopic, refetchDesk } from "@client/core/records/desk-records";
 import { topic } from "@client/core/routes/topics";
+import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
@@ -53,16 +54,26 @@ type TabBarProps = {
   readonly choose: (tab: Keyword) => void;
 };
 
-const TabBar = ({ tabs, active, choose }: TabBarProps) => (
-  <nav className="narrow-tabs">
-    {tabs.map(({ name, label, icon }) => (
-      <button key={name} type="button" aria-current={name === active} onClick={() => choose(`:${name}`)}>
-        <Icon icon={icon} size={24} noColor {...(name === active && { variant: "fill" })} />
-        {label}
-      </button>
-    ))}
-  </nav>
-);
+const tabLabel = (text: Text, { name, label }: Tab): string => text(`narrow-tabs/${name}`, label);
+
+const TabBar = ({ tabs, active, choose }: TabBarProps) => {
+  const { text } = useApp();
+  return (
+    <nav className="narrow-tabs">
+      {tabs.map((tab) => (
+        <button
+          key={tab.name}
+          type="button"
+          aria-current={tab.name === active}
+          onClick={() => choose(`:${tab.name}`)}
+        >
+          <Icon icon={tab.icon} size={24} noColor {...(tab.name === active && { variant: "fill" })} />
+          {tabLabel(text, tab)}
+        </button>
+      ))}
+    </nav>
+  );
+};
 
 function DeskBars() {
   const { text, transition } = useApp();
@@ -73,7 +84,7 @@ function DeskBars() {
     <>
       <header className="narrow-bar is-top">
         <h1 className="f4 semibold ml2 mr-auto">
-          {tab.name === "documents" ? text("scripts", "Scripts") : tab.label}
+          {tab.name === "documents" ? text("scripts", "Scripts") : tabLabel(text, tab)}
         </h1>
         <Placed at="notifications-button" />
         <IconButton

@@ -45,7 +45,7 @@ const tabElementId = (id: Keyword) => `sidebar-tab-${nameOf(id)}-btn`;
 type TabBarProps = OfSide & { readonly tabs: readonly ShownTab[]; readonly active: Keyword | undefined };
 
 function TabBar({ side, tabs, active }: TabBarProps) {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const bar = useRef<HTMLDivElement>(null);
   useEffect(() => {
     const tab = active && bar.current?.querySelector<HTMLElement>(`#${tabElementId(active)}`);
@@ -72,7 +72,11 @@ function TabBar({ side, tabs, active }: TabBarProps) {
       ref={bar}
       id="sidebar-bar"
       role="tablist"
-      aria-label={side === "sidebar" ? "Left sidebar tabs" : "Right sidebar tabs"}
+      aria-label={
+        side === "sidebar"
+          ? text("sidebar/left-tabs", "Left sidebar tabs")
+          : text("sidebar/right-tabs", "Right sidebar tabs")
+      }
       className="sidebar-tabs"
       onKeyDown={moveFocus}
       onWheel={scrollSideways}
@@ -199,7 +203,7 @@ const keepFromFrame = (press: MouseEvent) => press.stopPropagation();
 
 /** Pinned it stands beside the page; floating it comes out while the pointer is on its pin or on itself. */
 export function Sidebar({ side }: OfSide) {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const shown = useSidebar(side);
   const fontClass = useQuery(":layout/font-class");
   const pointer = usePointerLeave(() => {
@@ -211,7 +215,9 @@ export function Sidebar({ side }: OfSide) {
   return (
     <aside
       id={side}
-      aria-label={side === "sidebar" ? "Left sidebar" : "Right sidebar"}
+      aria-label={
+        side === "sidebar" ? text("sidebar/left", "Left sidebar") : text("sidebar/right", "Right sidebar")
+      }
       className={classes(
         "sidebar",
         fontClass,

@@ -163,11 +163,11 @@ handle(":scripts/change-unsaved", ({ state }, { answer, ...kept }) =>
     : { "script-changes/drop": kept, dispatch: [event(":scripts/change-lost")] },
 );
 
-handle(":scripts/change-lost", () => ({
+handle(":scripts/change-lost", ({ text }) => ({
   dispatch: [
     event(":notifications/show", {
       kind: ":error",
-      message: "The change could not be saved. Please try again.",
+      message: text("desk/change-failed", "The change could not be saved. Please try again."),
     }),
   ],
 }));

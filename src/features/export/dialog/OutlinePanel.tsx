@@ -44,11 +44,11 @@ const flipped = <Item extends string>(items: ValueSet<Item> = setOf(), item: Ite
   items.has(item) ? items.delete(item) : items.add(item);
 
 function SectionRow({ name }: { readonly name: OutlineSection }) {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const form = useQuery(":scripts/outline-export-form");
   const { hidden, "section-toggles": toggles } = form;
   const isShown = !hidden?.has(`:${name}`);
-  const title = sectionTitles[name];
+  const title = text(`export.outline/${name}`, sectionTitles[name]);
   const flip = (toggle: OutlineToggle) =>
     dispatch(
       setOutlineForm({
@@ -69,7 +69,7 @@ function SectionRow({ name }: { readonly name: OutlineSection }) {
         <div className="export-toggles">
           {togglesBySection[name].map(([toggle, label]) => (
             <CheckRow key={toggle} isOn={Boolean(toggles?.[name]?.has(toggle))} onClick={() => flip(toggle)}>
-              {label}
+              {text(`export.outline/${label}`, label)}
             </CheckRow>
           ))}
         </div>
