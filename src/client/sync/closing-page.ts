@@ -4,9 +4,8 @@ import type { System } from "@client/core/loop/components";
 import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
-import { isForeignWork, type LeftWork } from "@client/core/storage/database-commands";
+import { isForeignWork, type LeftWork, replacesRecord } from "@client/core/storage/database-commands";
 import { listenOnPage } from "@client/core/window/page-listeners";
-import { getIn } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import { handOver, type RescuedWork, rescueOf, worksOnWayToDisk } from "./left-work";
 import { hasUnsentWork, wholeOutbox } from "./outbox";
@@ -107,11 +106,7 @@ function readRecord(topic: Topic, system: System, then: (record: unknown) => voi
   const nothing = () => then(null);
   const found = (record: unknown) => {
     const works = rescuedWork(system, topic);
-    const writtenAt = Number(getIn(record, [":persisted-at"]) ?? 0);
-    const isReplaced = works.some(
-      (work) => work["replaces-record?"] && Number(work["persisted-at"]) >= writtenAt,
-    );
-    if (!record || !isReplaced) {
+    if (!record || !works.some((work) => replacesRecord(work, record))) {
       then(record);
       return;
     }

@@ -580,6 +580,32 @@ test("a draft that was left while the disk was stuck keeps its words when the pa
   expect(await saved(draft)).toBe("one two");
 });
 
+test.each(["closes", "has sent past it"])(
+  "a first record that isn't written when the page %s takes no other tab's place",
+  async (what) => {
+    const { draft, browser, window } = await start();
+    const other = await open(browser, draft);
+    other.disconnect();
+    type(other, "one");
+    await other.stored();
+    other.crash();
+    browser.disk.state = "stuck";
+    window.line = "dead";
+    type(window, "X");
+    window.app.dispatch(event(":db.wip/init", { topic: window.state.topic! }));
+    await window.until(() => window.state.edit?.wip?.["init-id"]);
+    if (what === "has sent past it") {
+      window.line = "sound";
+      window.runTimers();
+      await expect.poll(() => saved(draft)).toBe("X");
+    }
+    window.close();
+    browser.disk.state = "sound";
+    const next = await open(browser, draft);
+    await next.until(() => next.isSettled && /^(Xone|oneX)$/.test(shown(next)!));
+  },
+);
+
 test("a page that closes while another one lets go of a replaced record loses nothing", async () => {
   const { draft, browser, window } = await start();
   const writer = await open(browser, draft);

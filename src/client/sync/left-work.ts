@@ -57,14 +57,18 @@ export type RescuedWork = LeftWork & { readonly topic: Topic };
 export const rescueOf = (
   { state, now, newId }: Pick<HandlerContext, "state" | "now" | "newId">,
   replacesRecord: boolean,
-): RescuedWork => ({
-  topic: state.topic!,
-  outbox: wholeOutbox(state) ?? {},
-  "persisted-at": new Date(now),
-  "work-id": newId(),
-  "account-id": state["current-account"]?.id,
-  "replaces-record?": replacesRecord,
-});
+): RescuedWork => {
+  const writes = state.edit?.wip?.contexts || [];
+  return {
+    topic: state.topic!,
+    outbox: wholeOutbox(state) ?? {},
+    "persisted-at": new Date(now),
+    "work-id": newId(),
+    "account-id": state["current-account"]?.id,
+    "replaces-record?": replacesRecord,
+    ...(writes.length > 0 && { "record-since": new Date(Math.min(...writes.map(({ t }) => Number(t)))) }),
+  };
+};
 
 /**
  * Lets a window send on while the disk doesn't take its record. An older one would bring edits a second time after

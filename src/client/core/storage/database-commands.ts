@@ -39,6 +39,8 @@ export type LeftWork = WorkInProgress & {
   readonly "work-id": string;
   /** Holds all of the draft's own record, as that was at the time, and more. */
   readonly "replaces-record?"?: boolean;
+  /** An older record is another window's, in whose place the first one of this window never came. */
+  readonly "record-since"?: Date;
 };
 
 type Commands = {
@@ -119,6 +121,12 @@ export const isForeignWork = (work: unknown, asker: OfAccount | undefined): bool
   const owner = getIn(work, [":account-id"]);
   return owner !== undefined && owner !== asker?.["account-id"];
 };
+
+export function replacesRecord(work: LeftWork, record: unknown): boolean {
+  const writtenAt = Number(getIn(record, [":persisted-at"]));
+  const isOlder = writtenAt < Number(work["record-since"]);
+  return Boolean(work["replaces-record?"]) && !isOlder && !(writtenAt > Number(work["persisted-at"]));
+}
 
 /** Beside a draft's own record, which stands under its printed topic. */
 const leftKey = (topic: Topic, workId: string): string => print([topic, workId]);
@@ -216,8 +224,7 @@ function leaveWork(database: IDBDatabase, work: LeftWork): Promise<null> {
     store("wip").put(encode(work), leftKey(topic, work["work-id"]));
     if (!work["replaces-record?"]) return nothing;
     readStored(store, print(topic), ({ text, rows }) => {
-      const record = decodedOrNull(text) as WorkInProgress | null;
-      if (Number(record?.["persisted-at"]) > Number(work["persisted-at"])) return;
+      if (!replacesRecord(work, decodedOrNull(text))) return;
       store("wip").delete(print(topic));
       for (const row of rows) store("ops-buffers").delete(row.id);
     });
