@@ -155,7 +155,7 @@ function styleGuide(state: State): string | undefined {
 
 handle(
   ":alts/ai-edit",
-  ({ state }, { pattern, "variation-alt-id": variedId, "better?": isBetter, ...inSession }) => {
+  ({ state, text }, { pattern, "variation-alt-id": variedId, "better?": isBetter, ...inSession }) => {
     const source = paragraphById(state, variedId ?? inSession["paragraph-id"]);
     const typed = lookup(state.edit?.ui?.settings, PROMPT_SETTING);
     const message = !pattern && !variedId && typeof typed === "string" ? typed.trim() : undefined;
@@ -180,7 +180,12 @@ handle(
             pattern,
             message,
           }),
-          "error-notice": { "default-message": "The paragraph could not be edited. Please try again." },
+          "error-notice": {
+            "default-message": text(
+              "alts/edit-failed",
+              "The paragraph could not be edited. Please try again.",
+            ),
+          },
         },
       ],
     };

@@ -37,7 +37,7 @@ const icons: { readonly [Type in NodeType]?: IconId } = {
 };
 
 function Tile({ entry }: { readonly entry: PaletteEntry }) {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const icon = icons[entry["widget-name"]] ?? (entry["text-format?"] ? ":designer/letter" : ":designer/note");
   return (
     <button
@@ -48,20 +48,20 @@ function Tile({ entry }: { readonly entry: PaletteEntry }) {
       onKeyDown={useElementKeys()}
     >
       <Icon icon={icon} size={16} color=":muted" />
-      <span className="truncate">{entry.text}</span>
+      <span className="truncate">{text(`call-sheet.palette/${entry.text}`, entry.text)}</span>
     </button>
   );
 }
 
 export function ElementPanel() {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const { isEditable } = useSheet();
   const chosen = useQuery(":ui/setting-value", TAB_SETTING);
   const [current, , entries] = palettes.find(([id]) => id === chosen) ?? palettes[0];
   return (
     <div className="call-panel" inert={!isEditable}>
       <Tabs
-        tabs={palettes.map(([id, label]) => [id, label] as const)}
+        tabs={palettes.map(([id, label]) => [id, text(`call-sheet.palette/${label}`, label)] as const)}
         current={current}
         onPick={(value) => dispatch(event(":ui/set-value", { setting: TAB_SETTING, value }))}
       />

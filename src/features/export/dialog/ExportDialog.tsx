@@ -139,7 +139,7 @@ function LocalExport() {
       </p>
       <ul className="mv2">
         {localLimits.map((limit) => (
-          <li key={limit}>{limit}</li>
+          <li key={limit}>{text(`export.limit/${limit}`, limit)}</li>
         ))}
       </ul>
       <SecondaryButton small onClick={event(":scripts/export", { "local?": true })}>
