@@ -50,7 +50,7 @@ export function NewScriptDialog() {
         <Field label={text("title", "Title")} ref={focusOnce} {...textField("title")} />
         <div className="flex flex-n" style={{ width: 100 }}>
           <Field
-            label={text("page-target", "Page target")}
+            label={text("new-script/page-target", "Page target")}
             id="import-page-target"
             type="number"
             min={1}
