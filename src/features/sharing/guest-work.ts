@@ -90,6 +90,8 @@ handle(":sharing/lock-work-of-guest", ({ state }, place) =>
           "draft-id": place.topic[1] as DraftId,
           then: event(":sharing/work-of-guest-locked", place),
           "on-busy": event(":sharing/work-of-guest-in-use", place),
+          // For the draft, should it be opened here meanwhile.
+          "on-lost": event(":db.wip/lock-lost", { topic: place.topic }),
         },
       },
 );
