@@ -580,7 +580,7 @@ test("a draft that was left while the disk was stuck keeps its words when the pa
   expect(await saved(draft)).toBe("one two");
 });
 
-test.each(["closes", "has sent past it"])(
+test.each(["closes", "has sent past it", "has sent past it and the disk refuses it"])(
   "a first record that isn't written when the page %s takes no other tab's place",
   async (what) => {
     const { draft, browser, window } = await start();
@@ -594,10 +594,14 @@ test.each(["closes", "has sent past it"])(
     type(window, "X");
     window.app.dispatch(event(":db.wip/init", { topic: window.state.topic! }));
     await window.until(() => window.state.edit?.wip?.["init-id"]);
-    if (what === "has sent past it") {
+    if (what !== "closes") {
       window.line = "sound";
       window.runTimers();
       await expect.poll(() => saved(draft)).toBe("X");
+    }
+    if (what.endsWith("refuses it")) {
+      browser.disk.state = "full";
+      await window.until(() => !window.app.system[":editor.system/persist-buffer"].isBusy());
     }
     window.close();
     browser.disk.state = "sound";

@@ -80,16 +80,20 @@ export function passRecordEffects(context: Pick<HandlerContext, "state" | "now" 
   const inFlight =
     sent ?? (buffer?.length ? makeOpsEnvelope(context.newId(), buffer, baseId!, topic!) : null);
   const left = { "in-flight": inFlight, "base-id": baseId };
+  const rescue = rescueOf(context, true);
   return {
     "apply-ops": [
       { p: [":outbox"], set: { ...outbox, ...left, buffer: sent ? buffer : null } },
       ...setWip(noRecord),
     ],
-    "rescued-work/add": { works: [{ ...rescueOf(context, true), outbox: left }] },
+    "rescued-work/add": { works: [{ ...rescue, outbox: left }] },
     "rescued-work/store": topic!,
     db: [
-      // Finds something only where local storage is full.
-      { event: [":db/clean-wip", { topic: topic! }], then: event(":sync/send-left-work", { topic: topic! }) },
+      // Finds a record of this window only where local storage is full.
+      {
+        event: [":db/clean-wip", { topic: topic!, "record-since": rescue["record-since"] }],
+        then: event(":sync/send-left-work", { topic: topic! }),
+      },
       unlockRequest(topic!),
     ],
     dispatch: [event(":rejoin")],

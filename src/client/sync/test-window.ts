@@ -110,9 +110,9 @@ class TestDisk {
   }
 
   take(run: () => void, refuse: (() => void) | undefined): void {
-    if (this.current === "stuck") this.waiting.push(run);
-    else if (this.current === "full" && refuse) refuse();
-    else run();
+    const answer = () => (this.current === "full" && refuse ? refuse() : run());
+    if (this.current === "stuck") this.waiting.push(answer);
+    else answer();
   }
 }
 

@@ -64,7 +64,12 @@ type Commands = {
     readonly ops: OperationList | null;
     readonly "update-id": number;
   }) => number | null;
-  ":db/clean-wip": (what: { readonly topic: Topic; readonly "work-id"?: string }) => null;
+  ":db/clean-wip": (what: {
+    readonly topic: Topic;
+    readonly "work-id"?: string;
+    /** An older record is another window's, and becomes left work. */
+    readonly "record-since"?: Date | undefined;
+  }) => null;
   ":db/reset-wip": (what: { readonly topic: Topic }) => null;
   ":db/list": (what: OfAccount & { readonly store: StoreName }) => readonly unknown[];
   ":db/read-wip": (what: OfAccount & { readonly topic: Topic }) => WorkInProgress | UnreadableWork | null;
@@ -122,10 +127,12 @@ export const isForeignWork = (work: unknown, asker: OfAccount | undefined): bool
   return owner !== undefined && owner !== asker?.["account-id"];
 };
 
+const writtenAt = (record: unknown): number => Number(getIn(record, [":persisted-at"]));
+
 export function replacesRecord(work: LeftWork, record: unknown): boolean {
-  const writtenAt = Number(getIn(record, [":persisted-at"]));
-  const isOlder = writtenAt < Number(work["record-since"]);
-  return Boolean(work["replaces-record?"]) && !isOlder && !(writtenAt > Number(work["persisted-at"]));
+  const time = writtenAt(record);
+  const isOlder = time < Number(work["record-since"]);
+  return Boolean(work["replaces-record?"]) && !isOlder && !(time > Number(work["persisted-at"]));
 }
 
 /** Beside a draft's own record, which stands under its printed topic. */
@@ -198,12 +205,22 @@ const unreadable = (topic: Topic, workId: string, { text, rows }: Stored): Unrea
 });
 
 /** Replaces the draft's record and its rows by an encoded record, or by nothing. */
-function writeWork(context: Context, topic: Topic | undefined, record?: string, isFirst = false) {
+function writeWork(
+  context: Context,
+  topic: Topic | undefined,
+  record?: string,
+  isFirst = false,
+  since?: Date,
+) {
   if (!topic) return Promise.resolve(null);
   const key = print(topic);
   const isUnread = isFirst || context.unread.has(key);
   return inTransaction(context.database, ["wip", "ops-buffers"], "readwrite", (store) => {
-    if (isUnread) readStored(store, key, (stored) => putAside(store("wip"), topic, context.newId(), stored));
+    if (isUnread || since)
+      readStored(store, key, (stored) => {
+        if (isUnread || writtenAt(decodedOrNull(stored.text)) < Number(since))
+          putAside(store("wip"), topic, context.newId(), stored);
+      });
     const rows = store("ops-buffers").index("topic").getAllKeys(key);
     rows.onsuccess = () => {
       for (const id of rows.result) store("ops-buffers").delete(id);
@@ -356,7 +373,8 @@ export function startCommand(
       return Promise.resolve(null);
     case ":db/clean-wip": {
       const workId = payload["work-id"];
-      if (workId === undefined) return writeWork(context, payload.topic);
+      if (workId === undefined)
+        return writeWork(context, payload.topic, undefined, false, payload["record-since"]);
       return inTransaction(database, ["wip"], "readwrite", (store) => {
         store("wip").delete(leftKey(payload.topic, workId));
         return nothing;
