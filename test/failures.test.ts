@@ -139,9 +139,7 @@ test("the browser's back and forward buttons walk through the screens", async ()
   const draft = await writer.newDraft([[":general", "Start"]]);
   const page = await writer.open(`/drafts/${draft}`);
   await page.getByText("Start").waitFor();
-  const other = await page.context().newPage();
-  await other.goto("/desk");
-  await other.evaluate((id) => new BroadcastChannel(id).postMessage(["force-desk", {}]), draft);
+  await button(page, "Go to Desk").click();
   await page.waitForURL(/desk/);
   await page.goBack();
   await page.locator(".editor-transition:not(.is-leaving)").getByText("Start").waitFor();
