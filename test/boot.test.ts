@@ -95,8 +95,8 @@ describe("code that comes after the first screen", () => {
     await page.goto("/login");
     await page.waitForFunction(() =>
       Object.entries(window.laterFiles!)
-        // Only administrators get these.
-        .flatMap(([name, files]) => (["CompareView", "DeveloperTools"].includes(name) ? [] : files))
+        // Only administrators and who reads French get these.
+        .flatMap(([name, files]) => (["CompareView", "DeveloperTools", "french"].includes(name) ? [] : files))
         .every((file) => performance.getEntriesByName(location.origin + file).length > 0),
     );
     await page.waitForLoadState("networkidle");

@@ -109,8 +109,9 @@ test("two writers file, mark, compare, revert, recover and switch, and end with 
 });
 
 test("a revision's button is busy until its PDF is there, and no other takes a click", async () => {
-  const draft = await ada.newDraft([[":action", "Rain on the window."]]);
-  const page = await ada.open(`/drafts/${draft}`);
+  const cleo = await Writer.signUp(product, "Cleo");
+  const draft = await cleo.newDraft([[":action", "Rain on the window."]]);
+  const page = await cleo.open(`/drafts/${draft}`);
   await writable(page);
   await page.getByRole("tab", { name: "Drafts" }).click();
   await file(page, "First draft", "Enable Revision Mode", "Start marking changes");
