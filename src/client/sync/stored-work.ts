@@ -254,6 +254,8 @@ function endWrite(state: State, isStored: boolean): Effects {
         "outdated?": false,
         "buffer-dirty?": isStored && buffer.length > 0,
         lock: isStored ? ":held" : null,
+        // The next try is a record of its own.
+        ...(!isStored && { contexts: false }),
       }),
     ],
     "persist-buffer": isStored && pending.length > 0 ? [{ topic: state.topic!, "op-lists": pending }] : [],
