@@ -85,21 +85,26 @@ query(":scripts/custom-tags", (id) => ({
 }));
 
 type Scripts = Dict<ScriptId, Script> | undefined;
-const editedInfo = (scripts: Scripts, id: ScriptId | undefined): ScriptInfo | undefined =>
-  id === undefined ? undefined : lookup(scripts, id)?.info;
+/** Reads the information of the script that is edited. */
+const ofEditedScript =
+  <T>(read: (info: ScriptInfo | undefined) => T) =>
+  () => ({
+    inputs: [question(":scripts/all"), question(":edited-script-id")],
+    derive: (scripts: Scripts, id: ScriptId | undefined) => read(lookup(scripts, id ?? "")?.info),
+  });
 
-query(":scripts.notes/categories", () => ({
-  inputs: [question(":scripts/all"), question(":edited-script-id")],
-  derive: (scripts: Scripts, id: ScriptId | undefined) => editedInfo(scripts, id)?.notes?.categories,
-}));
+query(
+  ":scripts.notes/categories",
+  ofEditedScript((info) => info?.notes?.categories),
+);
 query(":scripts.notes/category", (key) => ({
   inputs: [question(":scripts.notes/categories")],
   derive: (categories: Dict<string, unknown> | undefined) => lookup(categories, key),
 }));
-query(":scripts.current/revisions", () => ({
-  inputs: [question(":scripts/all"), question(":edited-script-id")],
-  derive: (scripts: Scripts, id: ScriptId | undefined) => editedInfo(scripts, id)?.production?.revisions,
-}));
+query(
+  ":scripts.current/revisions",
+  ofEditedScript((info) => info?.production?.revisions),
+);
 query(":scripts.current/revision", (id) => ({
   inputs: [question(":scripts.current/revisions")],
   derive: (revisions: Dict<string, unknown> | undefined) => lookup(revisions, id),
