@@ -33,7 +33,7 @@ declare module "@client/core/loop/components" {
   }
 }
 
-handle(":analyzer.system.fonts/failed-load", ({ state }, { family }) => {
+handle(":analyzer.system.fonts/failed-load", ({ state, text }, { family }) => {
   const { "lacks-fonts?": lacksFonts, "fonts-asked-again?": isSecond } = state["env-info"] ?? {};
   // A rare face that is first needed without a line, or while the service starts, is no fault to tell support of.
   if (!isChannelConnected(state) || !isSecond)
@@ -45,8 +45,8 @@ handle(":analyzer.system.fonts/failed-load", ({ state }, { family }) => {
   if (state["env-info"]?.["font-failure-told?"]) return { dispatch: [warning] };
   const notice = event(":notifications/show", {
     kind: ":error",
-    title: "Could not load fonts",
-    message: "Contact support",
+    title: text("fonts/failed", "Could not load fonts"),
+    message: text("notifications/contact-support", "Contact support"),
   });
   return {
     "apply-ops": [{ p: [":env-info", ":font-failure-told?"], set: true }],

@@ -35,11 +35,12 @@ export function CrashScreen({ crash, retry }: CrashScreenProps) {
             aria-expanded={Boolean(areDetailsOpen)}
             onClick={() => dispatch(event(":ui/toggle", { flag: ":crash/details" }))}
           >
-            {crash?.title ?? "Error"}
+            {crash?.title ?? text("error", "Error")}
           </button>
         </h1>
         <p id="crash-text" className="muted mb3">
-          {crash?.message ?? "An error occurred. Please contact support if you require assistance."}
+          {crash?.message ??
+            text("crash/message", "An error occurred. Please contact support if you require assistance.")}
         </p>
         {areDetailsOpen && (
           <div className="mb3">
@@ -48,18 +49,21 @@ export function CrashScreen({ crash, retry }: CrashScreenProps) {
               fullWidth
               onClick={() => dispatch(event(":dev/upload-state", { "force?": true }))}
             >
-              Upload State
+              {text("crash/upload-state", "Upload State")}
             </SecondaryButton>
           </div>
         )}
         {isFormOpen && (
           <div className="mb3">
-            <p className="mb2">Describe the issue you encountered:</p>
+            <p className="mb2">{text("crash/describe", "Describe the issue you encountered:")}</p>
             <MessageForm
               action=":support/create-request"
               send={event(":crash/send-support-message")}
               cancel={event(":crash/toggle-support-form")}
-              placeholder="Please describe what you were doing when this error occurred..."
+              placeholder={text(
+                "crash/describe-hint",
+                "Please describe what you were doing when this error occurred...",
+              )}
             />
           </div>
         )}
@@ -80,12 +84,12 @@ export function CrashScreen({ crash, retry }: CrashScreenProps) {
               </PrimaryButton>
             ) : (
               <PrimaryButton fullWidth onClick={toDesk}>
-                {isOutdated ? text("reload", "Reload") : "Back to Desk"}
+                {isOutdated ? text("reload", "Reload") : text("connection/to-desk", "Back to Desk")}
               </PrimaryButton>
             )}
             {!crash?.["support-message-sent?"] && (
               <SecondaryButton onClick={() => dispatch(event(":crash/toggle-support-form"))}>
-                I require assistance
+                {text("crash/ask-for-help", "I require assistance")}
               </SecondaryButton>
             )}
           </div>

@@ -46,7 +46,7 @@ function WayOut({ standby }: { readonly standby: Standby }) {
     : event(":transition", { topic: topic(":desk") });
   const retry = (
     <PrimaryButton onClick={event(":dev/upload-state", { "force?": true })}>
-      Retry sending report
+      {text("report/retry", "Retry sending report")}
     </PrimaryButton>
   );
   switch (standby["offline?"] ? undefined : status) {
@@ -144,9 +144,12 @@ export function Interruptions() {
 }
 
 function ServiceMessage() {
+  const { text } = useApp();
   const message = useQuery(":backend-message");
   if (!message) return null;
-  const buttons = message.buttons?.length ? message.buttons : [{ label: "OK", "primary-button?": true }];
+  const buttons = message.buttons?.length
+    ? message.buttons
+    : [{ label: text("ok", "OK"), "primary-button?": true }];
   return (
     <Card id="ui-prompt-title" title={message.title}>
       <p>{message.message}</p>

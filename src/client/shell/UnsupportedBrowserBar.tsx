@@ -11,7 +11,7 @@ export function UnsupportedBrowserBar() {
     <aside className="browser-bar" aria-labelledby="browser-bar-title">
       <strong id="browser-bar-title">{text("error/unsupported-browser", "Unsupported Browser")}</strong>
       {text("error/unsupported-browser-description", "Performance and functionality may be degraded")}
-      <a href={pageInputs(window).url("/download")}>{text("download-app", "Download app")}</a>
+      <a href={pageInputs(window).url("/download")}>{text("error/download-app", "Download app")}</a>
       <button type="button" aria-label={text("close", "Close")} onClick={() => setIsDismissed(true)}>
         ×
       </button>

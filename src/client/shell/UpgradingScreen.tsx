@@ -7,7 +7,7 @@ import { Logo } from "./Logo";
 
 /** Shown while the service demands a newer client than this one. */
 export function UpgradingScreen() {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const update = useQuery(":app-update");
   const hasDownload = serviceFacts(useQuery(":extra-data"))["download?"];
   return (
@@ -15,11 +15,13 @@ export function UpgradingScreen() {
       <Logo />
       {update && (
         <>
-          <p className="f5" role="status">{`Upgrading... ${Math.trunc(update.percent ?? 0)}%`}</p>
+          <p className="f5" role="status">
+            {text("update/running", "Upgrading... %1%", [Math.trunc(update.percent ?? 0)])}
+          </p>
           <p>{update.reason}</p>
           {hasDownload && (
             <p className="muted f7">
-              Should your auto-upgrade get stuck, re-download from{" "}
+              {text("update/stuck", "Should your auto-upgrade get stuck, re-download from")}{" "}
               <LinkButton
                 fontSize="f7"
                 onClick={() =>
@@ -31,7 +33,7 @@ export function UpgradingScreen() {
             </p>
           )}
           <LinkButton fontSize="f7" onClick={() => dispatch(event(":support/toggle"))}>
-            Contact Support
+            {text("contact-support", "Contact Support")}
           </LinkButton>
         </>
       )}
@@ -46,7 +48,7 @@ export function UpdateRequired() {
     <div className="window-center">
       <div className="update-required">
         <h1 className="f4 mb2">{text("error/update-required", "Update required")}</h1>
-        <p>Please upgrade in the App Store to continue.</p>
+        <p>{text("update/in-store", "Please upgrade in the App Store to continue.")}</p>
       </div>
     </div>
   );

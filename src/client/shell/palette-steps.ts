@@ -1,6 +1,7 @@
 // A step is a second list in the palette, from which the object of a command is chosen.
 import { type AppEvent, event, type HandlerContext } from "@client/core/loop/events";
 import type { State } from "@client/core/state/state";
+import type { Text } from "@client/core/views/translation";
 import type { Keyword } from "@model/data";
 
 /** Plain data, since the state holds it; the name tells what it lists. */
@@ -10,6 +11,14 @@ export type PaletteStep = {
   readonly placeholder?: string;
   readonly params?: unknown;
 };
+
+export type StepWords = { readonly label: string; readonly placeholder: string };
+
+/** In the writer's language what the tables of commands say in English. */
+export const stepWords = (text: Text, { label, placeholder }: StepWords): StepWords => ({
+  label: text(`commands/${label}`, label),
+  placeholder: text(`commands/${placeholder}`, placeholder),
+});
 
 type StepChoice = { readonly label: string; readonly icon?: Keyword; readonly event: AppEvent };
 

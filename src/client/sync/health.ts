@@ -118,10 +118,10 @@ handle(":sync-checkpoint", ({ state, now }, { id, due }) => {
   };
 });
 
-handle(":sync-shutdown-and-report", ({ state }, failure = {}) => {
+handle(":sync-shutdown-and-report", ({ state, text }, failure = {}) => {
   const { edit, "env-info": info } = state;
   if (edit?.standby?.["active?"]) return;
-  const standby: Standby = { message: "Sync error", "active?": true };
+  const standby: Standby = { message: text("sync/error", "Sync error"), "active?": true };
   return {
     "apply-ops": [{ p: [":edit", ":standby"], set: standby }],
     "error-tracker": {

@@ -58,14 +58,14 @@ const status = (set: ":running" | ":done" | ":error" | ":refused") => [
 const tell = (notice: Notice) =>
   event(":notifications/show", { "notification-id": "state-upload", ...notice });
 
-handle(":dev/upload-state", ({ state }, request) => {
+handle(":dev/upload-state", ({ state, text }, request) => {
   const { "force?": isForced, path } = request ?? {};
   const primed = [":edit", ":dev", ":upload-primed"] as const;
   if (!isForced && !getIn(state, primed))
     return { "apply-ops": [{ p: primed, set: true }], "error-tracker": { "error-msg": "crumbs" } };
   return {
     "apply-ops": status(":running"),
-    dispatch: [tell({ kind: ":info", message: "Sending report..." })],
+    dispatch: [tell({ kind: ":info", message: text("report/sending", "Sending report...") })],
     "upload-state": {
       details: { path },
       then: event(":dev/upload-state-done"),
@@ -74,17 +74,17 @@ handle(":dev/upload-state", ({ state }, request) => {
   };
 });
 
-handle(":dev/upload-state-done", () => ({
+handle(":dev/upload-state-done", ({ text }) => ({
   "apply-ops": status(":done"),
-  dispatch: [tell({ kind: ":info", message: "Report sent.", "contact-support?": true })],
+  dispatch: [tell({ kind: ":info", message: text("report/sent", "Report sent."), "contact-support?": true })],
 }));
 
-handle(":dev/upload-state-error", (_, { reply }) => ({
+handle(":dev/upload-state-error", ({ text }, { reply }) => ({
   "apply-ops": status(reply?.status ? ":refused" : ":error"),
   dispatch: [
     tell({
       kind: ":error",
-      message: "Error sending report.",
+      message: text("report/failed", "Error sending report."),
       "report?": true,
       "contact-support?": true,
     }),

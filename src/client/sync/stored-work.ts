@@ -275,6 +275,7 @@ export const exitWriteFailed = event(":notifications/show", {
   kind: ":warn",
   "report?": true,
   message: "Could not write to disk on exit.",
+  "text-key": "sync/exit-write-failed",
 });
 
 // Neither a slow disk nor one that refuses ends the writing: with a line, rejoining sends the edits past the record.

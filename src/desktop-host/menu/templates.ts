@@ -47,7 +47,10 @@ const file: MenuItem = {
   submenu: [
     { label: ["menu.file/open", "Open..."], events: [toDesk(":documents")] },
     { label: ["menu.file/new", "New script..."], events: [toDesk(), windowEvent(":scripts/new", {})] },
-    { label: ["import", "Import..."], events: [toDesk(), windowEvent(":scripts/new", { "import?": true })] },
+    {
+      label: ["menu.file/import", "Import..."],
+      events: [toDesk(), windowEvent(":scripts/new", { "import?": true })],
+    },
     separator,
     {
       label: ["menu.file/save-as", "Save as snapshot..."],

@@ -1,9 +1,9 @@
 import type { FieldSelection } from "@client/richtext/commands";
-import type { PaletteStep } from "@client/shell/palette-steps";
+import type { PaletteStep, StepWords } from "@client/shell/palette-steps";
 import type { ParagraphId } from "@model/document/rich-text";
 
 /** A second list in the palette, from which the object of a command is chosen. */
-type Step = { readonly "step-info": { readonly label: string; readonly placeholder: string } };
+type Step = { readonly "step-info": StepWords };
 
 declare module "@client/core/loop/events" {
   interface Events {

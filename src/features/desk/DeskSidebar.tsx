@@ -131,8 +131,8 @@ function TabEntries() {
   });
   return (
     <ul className="desk-entries">
-      <Entry label={text("dashboard", "dashboard")} icon=":phosphor/gauge" {...leadsTo(null)} />
-      <Entry label={text("scripts", "scripts")} icon=":phosphor/file" {...leadsTo(":documents")}>
+      <Entry label={text("desk/tab-dashboard", "dashboard")} icon=":phosphor/gauge" {...leadsTo(null)} />
+      <Entry label={text("desk/tab-scripts", "scripts")} icon=":phosphor/file" {...leadsTo(":documents")}>
         <IconButton
           icon=":ui/plus"
           size={16}
@@ -141,7 +141,11 @@ function TabEntries() {
           onClick={event(":scripts/new")}
         />
       </Entry>
-      <Entry label={text("projects", "projects")} icon=":phosphor/squares-four" {...leadsTo(":projects")} />
+      <Entry
+        label={text("desk/tab-projects", "projects")}
+        icon=":phosphor/squares-four"
+        {...leadsTo(":projects")}
+      />
       {pinned > 0 && (
         <Entry label={text("pinned", "Pinned")} icon=":phosphor/push-pin" {...leadsTo(":starred")}>
           <span className="desk-count">{pinned}</span>

@@ -39,7 +39,11 @@ const inState = (set: ":starting" | ":active") => [{ p: [...meeting, ":meeting-s
 
 const unavailable: Effects = {
   dispatch: [
-    event(":notifications/show", { kind: ":info", message: "Meetings aren't set up on this service." }),
+    event(":notifications/show", {
+      kind: ":info",
+      message: "Meetings aren't set up on this service.",
+      "text-key": "meetings/not-set-up",
+    }),
   ],
 };
 

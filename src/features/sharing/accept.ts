@@ -80,7 +80,7 @@ onTopic(":collaborate", {
           "force?": true,
           "no-cache?": true,
           then: event(":invitations/loaded", { token }),
-          "on-error": errorNotice("Error loading invitation."),
+          "on-error": errorNotice("Error loading invitation.", "invitation/load-error"),
         }),
       ],
     };

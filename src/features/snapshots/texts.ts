@@ -15,4 +15,7 @@ export const TRACKING_STARTED = "Change Tracking Activated ";
 export const trackingStartDescription = (now: number): string =>
   TRACKING_STARTED + dateTimeText(new Date(now));
 
-export const notConnected = errorNotice("Could not connect to backend. Reconnect and try again.");
+export const notConnected = errorNotice(
+  "Could not connect to backend. Reconnect and try again.",
+  "snapshots/not-connected",
+);

@@ -29,7 +29,7 @@ function Message({ message }: { readonly message: string }) {
       <p className={classes("status-message", isClamped && "is-clamped")}>{message}</p>
       {isClamped && (
         <LinkButton fontSize="f8" color=":primary" onClick={() => setIsOpen(true)}>
-          {text("show-more", "show more")}
+          {text("status/show-more", "show more")}
         </LinkButton>
       )}
     </div>

@@ -25,7 +25,7 @@ function Admins({ organization: { id, members } }: Props) {
       {members.map((member) => (
         <MemberRow key={member.email} member={member}>
           {member["account-id"] === ownId ? (
-            <span className="team-badge">{text("you", "You")}</span>
+            <span className="team-badge">{text("teams/you", "You")}</span>
           ) : (
             <MenuButton
               size={18}

@@ -9,18 +9,28 @@ const sources = readdirSync(root, { recursive: true, encoding: "utf8" }).filter(
   /^(client|features|model|desktop-host)\/.*(?<!\.test)\.tsx?$/.test(name),
 );
 const call = /\btext\(\s*"([^"]+)",\s*("(?:[^"\\]|\\.)*"|'(?:[^'\\]|\\.)*')/g;
+const calls = sources.flatMap((name) => [...readFileSync(join(root, name), "utf8").matchAll(call)]);
 const placeholders = (text: string) => [...new Set(text.match(/%[1-5]/g))].sort().join();
 
 test.each(["kestranepro", "plumetta"] as const)(
   "French texts take what the English ones take in %s",
   (flavour) => {
     const texts = textsOf(french, flavour);
-    const wrong = sources
-      .flatMap((name) => [...readFileSync(join(root, name), "utf8").matchAll(call)])
-      .filter(([, key = "", english = ""]) => {
-        const own = texts.get(key);
-        return own !== undefined && placeholders(own) !== placeholders(english);
-      });
+    const wrong = calls.filter(([, key = "", english = ""]) => {
+      const own = texts.get(key);
+      return own !== undefined && placeholders(own) !== placeholders(english);
+    });
     expect(wrong.map(([whole]) => whole)).toEqual([]);
   },
 );
+
+test("no key stands for two English texts, which would have one French text", () => {
+  const known = new Map<string, string>();
+  const shared = calls.filter(([, key = "", english = ""]) => {
+    const words = english.slice(1, -1);
+    const first = known.get(key) ?? words;
+    known.set(key, first);
+    return first !== words;
+  });
+  expect(shared.map(([whole]) => whole)).toEqual([]);
+});

@@ -202,7 +202,9 @@ export const supportNotice = ({ "mailed?": isMailed }: SupportAnswer): AppEvent 
   event(":notifications/show", {
     kind: ":success",
     "disappear-after": isMailed === false ? 6000 : 3000,
-    message: isMailed === false ? "Saved for whoever runs this service." : "Message sent to support",
+    ...(isMailed === false
+      ? { message: "Saved for whoever runs this service.", "text-key": "support/message-kept" }
+      : { message: "Message sent to support", "text-key": "support/message-sent" }),
   });
 
 function supportRequest(state: State): SupportRequest {

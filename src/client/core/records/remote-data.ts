@@ -271,10 +271,10 @@ handle(":cache/loaded", ({ state }, { path, data, then, "with-data?": withData }
   };
 });
 
-handle(":cache/reset", ({ state }, payload) => {
+handle(":cache/reset", ({ state, text }, payload) => {
   const drafts = getIn(state, [":drafts"]) as Dict<string, unknown> | undefined;
   const notice = event(":notifications/show", {
-    message: "Cache reset",
+    message: text("cache/reset", "Cache reset"),
     kind: ":info",
     "disappear-after": 5000,
   });

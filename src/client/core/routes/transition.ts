@@ -89,7 +89,7 @@ handle(":transition", (context, payload) => {
     log.warn(NAMESPACE, "A draft without an id", withoutSecrets(payload));
     return {
       dispatch: [
-        errorNotice("Failed to load Draft"),
+        errorNotice(context.text("drafts/no-id", "Failed to load Draft")),
         // A window that has just opened would stay empty.
         payload["init?"]
           ? event(":transition", { topic: topic(":desk"), "init?": true })

@@ -1,3 +1,4 @@
+import { useApp } from "@client/core/views/view";
 import { type Color, classes, themeColor } from "../styles/colors";
 
 type DotsProps = {
@@ -8,9 +9,14 @@ type DotsProps = {
 
 /** Three dots that say that something is under way. */
 export function PlainLoadingDots({ center, className, color = "ui-gray" }: DotsProps) {
+  const { text } = useApp();
   const ground = `bg-${themeColor(color)}`;
   return (
-    <span className={classes("dots", className, center && "center")} role="status" aria-label="Loading">
+    <span
+      className={classes("dots", className, center && "center")}
+      role="status"
+      aria-label={text("ui/loading", "Loading")}
+    >
       <span className={`dot dot-0 ${ground}`} />
       <span className={`dot dot-1 ${ground}`} />
       <span className={`dot dot-2 ${ground}`} />

@@ -1,3 +1,4 @@
+import { useApp } from "@client/core/views/view";
 import { type Color, classes, themeColor } from "../styles/colors";
 
 /** Beyond the goal the drawing starts again: 130 % shows 30. The goal itself stays full. */
@@ -25,6 +26,7 @@ type ProgressRingProps = {
 };
 
 export function ProgressRing(props: ProgressRingProps) {
+  const { text } = useApp();
   const { colors, dark, radius = 25, strokeWidth = 3 } = props;
   const { percent, shown, isOver } = progressOf(props.fraction);
   const over = themeColor(colors?.over ?? ":red");
@@ -36,7 +38,7 @@ export function ProgressRing(props: ProgressRingProps) {
   return (
     <svg
       role="img"
-      aria-label={`${props["aria-label"] ?? "Progress"}: ${percent}%`}
+      aria-label={`${props["aria-label"] ?? text("ui/progress", "Progress")}: ${percent}%`}
       width={2 * radius}
       height={2 * radius}
       className="progress-ring"
@@ -75,14 +77,17 @@ export function ProgressBar({
   readonly fraction: number;
   readonly height?: number;
 }) {
+  const { text } = useApp();
   const { shown, isOver } = progressOf(fraction);
-  const words = `${shown}% ${isOver ? "over" : "completed"}`;
+  const words = isOver
+    ? text("ui/progress-over", "%1% over", [shown])
+    : text("ui/progress-done", "%1% completed", [shown]);
   return (
     <div className="flex-col gap1 w-100">
       <span className={classes("f8", isOver ? "semibold red-70" : "text-muted")}>{words}</span>
       <div
         role="progressbar"
-        aria-label="Progress"
+        aria-label={text("ui/progress", "Progress")}
         aria-valuenow={isOver ? 100 : shown}
         aria-valuetext={words}
         className={classes("w-100 br-pill", isOver ? "bg-red-10" : "bg-ui-off")}

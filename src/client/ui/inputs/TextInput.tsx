@@ -125,7 +125,7 @@ type DurationInputProps = FrameProps & {
 /** A length as hours and minutes. Going from one to the other leaves nothing. */
 export function DurationInput(props: DurationInputProps) {
   const { defaultValue = 0, disabled, maxTime = "99:59:00", onBlur, setting } = props;
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const run = useAction();
   const stored = useQuery(":ui/set", setting);
   const id = valueElementId(setting);
@@ -135,7 +135,7 @@ export function DurationInput(props: DurationInputProps) {
   const change = (frame: HTMLElement) => {
     const [hourField, minuteField] = frame.querySelectorAll("input");
     const texts = [hourField!.value.trim(), minuteField!.value.trim()];
-    const isEmpty = texts.every((text) => text === "");
+    const isEmpty = texts.every((typed) => typed === "");
     const entered = Number(texts[0] || 0) * 60 + Math.min(Number(texts[1] || 0), 59);
     const value = isEmpty ? undefined : Math.min(entered, most);
     dispatch(event(":ui/set-value", { setting, value }));
@@ -145,21 +145,21 @@ export function DurationInput(props: DurationInputProps) {
     const isInside = blur.relatedTarget?.parentElement === blur.target.parentElement;
     if (!isInside && stored !== undefined && stored !== null) run(onBlur, stored);
   };
-  const field = (part: "hours" | "minutes", text: string, max: number) => (
+  const field = (part: "hours" | "minutes", digits: string, max: number) => (
     <input
       id={part === "hours" ? id : undefined}
       type="text"
       inputMode="numeric"
       maxLength={2}
       placeholder="00"
-      defaultValue={text}
+      defaultValue={digits}
       disabled={disabled}
-      aria-label={part === "hours" ? "Hours" : "Minutes"}
+      aria-label={part === "hours" ? text("ui/hours", "Hours") : text("ui/minutes", "Minutes")}
       className="tc w2c"
       onFocus={(focus) => focus.target.select()}
       onChange={(typed) => {
-        const digits = typed.target.value.replace(/\D/g, "");
-        typed.target.value = Number(digits) > max ? String(max) : digits;
+        const entered = typed.target.value.replace(/\D/g, "");
+        typed.target.value = Number(entered) > max ? String(max) : entered;
         change(typed.target.parentElement!);
       }}
       onKeyDown={(key) => {

@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { equal } from "@model/data";
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
@@ -7,9 +8,9 @@ import { BetaBadge } from "../displays/small-views";
 import { FlagSwitch } from "../inputs/Switch";
 import { useFocusOnce } from "../instance";
 import { type PromptRequest, type Setting, valueElementId } from "../interface-state";
-import { colorLabel, PalettePicker } from "../pickers/ColorPicker";
+import { PalettePicker } from "../pickers/ColorPicker";
 import { Select } from "../pickers/Select";
-import { type Color, classes, themeColor } from "../styles/colors";
+import { type Color, classes, colorLabel, themeColor } from "../styles/colors";
 import { useOpen } from "./open-flag";
 import {
   assertKey,
@@ -28,10 +29,13 @@ function togglesOf(request: PromptRequest): readonly PromptToggle[] {
   return [{ ...request.toggle, "toggle-key": assertKey(key, "toggle-key") }];
 }
 
-function buttonsOf(request: PromptRequest): readonly PromptButton[] {
+function buttonsOf(request: PromptRequest, text: Text): readonly PromptButton[] {
   const { then, buttons = [] } = request;
   if (!then) return buttons;
-  return [{ label: request["ok-label"] ?? "OK", "primary-button?": true, events: [then] }, ...buttons];
+  return [
+    { label: request["ok-label"] ?? text("ok", "OK"), "primary-button?": true, events: [then] },
+    ...buttons,
+  ];
 }
 
 /** The question that the main modal shows for any feature that asks one. */
@@ -54,7 +58,7 @@ export function Prompt({ request }: { readonly request: PromptRequest }) {
   const isDisabled = Boolean((select?.["disallow-blank?"] && isBlank) || (required && !isRequiredOn));
 
   const inputs = inputsOf(request);
-  const buttons = buttonsOf(request);
+  const buttons = buttonsOf(request, text);
   const hasOnlyOk = then !== undefined && buttons.length === 1;
   useForgottenPasswords(inputs);
 
@@ -246,6 +250,7 @@ type ColorFieldProps = {
 };
 
 function ColorField({ setting, initial, onPick }: ColorFieldProps) {
+  const { text } = useApp();
   const stored = useQuery(":ui/set", setting) as Color | null | undefined;
   const color = stored ?? initial;
   return (
@@ -263,7 +268,7 @@ function ColorField({ setting, initial, onPick }: ColorFieldProps) {
         <span
           className={classes("pill br2 ph2 pv1 f7", `bg-${themeColor(color)}-10 ${themeColor(color)}-80`)}
         >
-          {colorLabel(color)}
+          {colorLabel(text, color)}
         </span>
       )}
     </div>

@@ -9,6 +9,8 @@ export type Notice = {
   readonly kind?: ":error" | ":warn" | ":success" | ":info";
   readonly title?: string;
   readonly message?: ReactNode;
+  /** Finds the message in the writer's language, for a notice that is written where `text` isn't at hand. */
+  readonly "text-key"?: string;
   readonly emoji?: string;
   readonly icon?: Keyword;
   readonly shortcut?: Keyword;

@@ -25,13 +25,15 @@ const held = [":edit", ":notifications/held"] as const;
 
 query(":notifications", () => shown);
 
-handle(":notifications/show", ({ newId, now }, notice) => {
+handle(":notifications/show", ({ newId, now, text }, notice) => {
+  const { "text-key": key, message: english } = notice;
+  const message = key && typeof english === "string" ? text(key, english) : english;
   const id = notice["notification-id"] ?? newId();
   const delay = notice["disappear-after"];
-  const words = notice.title ?? (typeof notice.message === "string" ? notice.message : "notice");
+  const words = notice.title ?? (typeof english === "string" ? english : "notice");
   const dismiss = event(":notifications/dismiss", { "notification-id": id });
   return {
-    "apply-ops": [{ p: [...shown, id], set: { ...notice, id, "shown-at": new Date(now) } }],
+    "apply-ops": [{ p: [...shown, id], set: { ...notice, message, id, "shown-at": new Date(now) } }],
     dispatch: typeof delay === "number" ? [{ event: dismiss, "delay-ms": delay }] : [],
     "error-tracker": Boolean(notice["report?"] || notice.report) && {
       "error-msg": words,

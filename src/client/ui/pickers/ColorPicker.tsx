@@ -1,10 +1,11 @@
 import { event } from "@client/core/loop/events";
+import type { Text } from "@client/core/views/translation";
 import { useApp } from "@client/core/views/view";
 import { type CSSProperties, type ReactNode, useRef } from "react";
 import { Icon } from "../icons/Icon";
 import { useInstanceId } from "../instance";
 import { Popover } from "../overlays/Popover";
-import { type Color, classes, standardPalette, themeColor } from "../styles/colors";
+import { type Color, classes, colorLabel, standardPalette, themeColor } from "../styles/colors";
 
 type SwatchClass = (color: Color) => string;
 
@@ -41,6 +42,7 @@ type PalettePickerProps = {
 };
 
 export function PalettePicker(props: PalettePickerProps) {
+  const { text } = useApp();
   const { color, onPick, horizontal, noneButton = true, colorClassFn = shade50 } = props;
   const palette = props.palette ?? standardPalette;
   const current = color ? themeColor(color) : undefined;
@@ -70,7 +72,7 @@ export function PalettePicker(props: PalettePickerProps) {
           <button
             key={each}
             type="button"
-            aria-label={colorLabel(each)}
+            aria-label={colorLabel(text, each)}
             aria-pressed={themeColor(each) === current}
             className={classes("color-dot", swatchClasses(each, colorClassFn))}
             onClick={() => onPick(each)}
@@ -80,7 +82,7 @@ export function PalettePicker(props: PalettePickerProps) {
           <button
             type="button"
             className="color-dot"
-            aria-label="No colour"
+            aria-label={text("colors/no-color", "No colour")}
             aria-pressed={current === undefined}
             onClick={() => onPick()}
           >
@@ -99,7 +101,7 @@ type ColorPickerProps = Omit<PalettePickerProps, "onPick"> & {
 
 /** A dot in the current colour that opens the strip of swatches over itself. */
 export function ColorPicker({ onChange, disabled, ...picker }: ColorPickerProps) {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const id = useInstanceId();
   const dot = useRef<HTMLButtonElement>(null);
   const flag = [":color-picker", id];
@@ -116,7 +118,11 @@ export function ColorPicker({ onChange, disabled, ...picker }: ColorPickerProps)
         className={classes("color-dot", color && swatchClasses(color, colorClassFn))}
         style={{ anchorName: `--${id}` } as CSSProperties}
         disabled={disabled}
-        aria-label={color ? `Colour: ${colorLabel(color)}` : "No colour"}
+        aria-label={
+          color
+            ? text("colors/color", "Colour: %1", [colorLabel(text, color)])
+            : text("colors/no-color", "No colour")
+        }
         aria-haspopup="true"
         onClick={(click) => {
           click.stopPropagation();
@@ -148,13 +154,6 @@ export function ColorPicker({ onChange, disabled, ...picker }: ColorPickerProps)
   );
 }
 
-/** The name as people read it: "light-blue" is "Light Blue". */
-export const colorLabel = (color: Color): string =>
-  themeColor(color)
-    .split("-")
-    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
-    .join(" ");
-
 type ColorOption = {
   readonly value: Color | null;
   readonly label: ReactNode;
@@ -163,11 +162,16 @@ type ColorOption = {
 
 /** The entries of a select for colours; the one for none stands first, last or nowhere. */
 export function colorSelectOptions(
+  text: Text,
   noneLabel?: string,
   noneLast?: boolean,
   noneFirst?: boolean,
 ): ColorOption[] {
-  const none: ColorOption = { value: null, icon: ":cards/no-color", label: noneLabel ?? "None" };
+  const none: ColorOption = {
+    value: null,
+    icon: ":cards/no-color",
+    label: noneLabel ?? text("ui/none", "None"),
+  };
   return [
     ...(noneFirst ? [none] : []),
     ...standardPalette.map((color) => ({
@@ -175,7 +179,7 @@ export function colorSelectOptions(
       label: (
         <span className="flex-c gap2">
           <span className={classes("color-dot", swatchClasses(color, shade50))} />
-          {colorLabel(color)}
+          {colorLabel(text, color)}
         </span>
       ),
     })),

@@ -200,7 +200,7 @@ handle(":welcome/set-name-and-password", ({ state, text }) => {
         }),
         then: event(":welcome/name-and-password-set"),
         "error-notice": {
-          "default-message": text("errors/set-up-account", "Error setting up account, try again."),
+          "default-message": text("errors/set-up-account-again", "Error setting up account, try again."),
         },
       },
     ],

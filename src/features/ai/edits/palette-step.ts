@@ -1,6 +1,6 @@
 import { event, handle } from "@client/core/loop/events";
 import { styleGuideNote } from "@client/core/state/accessors";
-import { definePaletteStep, openStep } from "@client/shell/palette-steps";
+import { definePaletteStep, openStep, stepWords } from "@client/shell/palette-steps";
 import { aiEditPrompts } from "@model/ai/edit-prompts";
 
 const name = ":commands.step/ai-edits";
@@ -17,4 +17,6 @@ definePaletteStep(name, {
   },
 });
 
-handle(name, (_, { mode, "step-info": info }) => ({ dispatch: [openStep({ name, ...info, params: mode })] }));
+handle(name, ({ text }, { mode, "step-info": info }) => ({
+  dispatch: [openStep({ name, ...stepWords(text, info), params: mode })],
+}));

@@ -47,7 +47,7 @@ export function TextFormatSection({ node }: SectionProps) {
       </div>
       <Select
         aria-label={text("format/color", "Color")}
-        entries={colorSelectOptions(black, false, true)}
+        entries={colorSelectOptions(text, black, false, true)}
         activeValue={format.color}
         activeLabel={black}
         onSelect={({ value }) => dispatch(setting(node, { color: typeof value === "string" ? value : null }))}

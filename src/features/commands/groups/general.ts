@@ -32,6 +32,7 @@ export const generalEntries: readonly CommandEntry[] = [
       event(":notifications/show", {
         kind: ":info",
         message: "Debug support active",
+        "text-key": "support/debug-active",
         "disappear-after": 3000,
       }),
     ],

@@ -13,6 +13,7 @@ const savesItself = (what: string): CommandEntry => ({
     emoji: "😎",
     "disappear-after": 2000,
     message: `We save your ${what} automatically`,
+    "text-key": `commands/saves-${what}`,
   }),
   "hide?": true,
 });

@@ -99,7 +99,7 @@ function Palette() {
       {isLoading ? (
         <div className="palette-list is-loading" role="status">
           <LoadingDots />
-          {text("loading", "Loading...")}
+          {text("commands/loading", "Loading...")}
         </div>
       ) : (
         <div

@@ -4,7 +4,7 @@ import { action } from "@client/core/records/mutations";
 import { topic } from "@client/core/routes/topics";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
-import { definePaletteStep, openStep } from "@client/shell/palette-steps";
+import { definePaletteStep, openStep, stepWords } from "@client/shell/palette-steps";
 import { findArticles } from "@features/help/support/HelpSearch";
 import { fetchIndex, topicDraftId } from "@features/snapshots/records";
 import { snapshotName } from "@features/snapshots/texts";
@@ -69,8 +69,8 @@ definePaletteStep(":projects", {
     ),
 });
 
-handle(":commands.step/open-project", (_, { "step-info": info }) => ({
-  dispatch: [openStep({ ...info, name: ":projects" })],
+handle(":commands.step/open-project", ({ text }, { "step-info": info }) => ({
+  dispatch: [openStep({ ...stepWords(text, info), name: ":projects" })],
 }));
 
 definePaletteStep(":beats", {
@@ -101,11 +101,14 @@ definePaletteStep(":snapshots", {
     })),
 });
 
-handle(":commands.step/open-snapshot", ({ state }, { "step-info": info }) => {
+handle(":commands.step/open-snapshot", ({ state, text }, { "step-info": info }) => {
   const draftId = topicDraftId(state.topic);
   if (!draftId) return;
   return {
-    dispatch: [openStep({ ...info, name: ":snapshots" }), fetchIndex(draftId, { "on-error": failed })],
+    dispatch: [
+      openStep({ ...stepWords(text, info), name: ":snapshots" }),
+      fetchIndex(draftId, { "on-error": failed }),
+    ],
   };
 });
 
@@ -118,8 +121,8 @@ definePaletteStep(":knowledge-base", {
     })),
 });
 
-handle(":commands.step/search-in-knowledge-base", ({ state }, { "step-info": info, typed }) => {
-  const open = openStep({ ...info, name: ":knowledge-base" }, typed);
+handle(":commands.step/search-in-knowledge-base", ({ state, text }, { "step-info": info, typed }) => {
+  const open = openStep({ ...stepWords(text, info), name: ":knowledge-base" }, typed);
   if (state.edit?.["support/articles"]?.length) return { dispatch: [open] };
   const then = event(":support/set-knowledge-base", { "continue-event": loading(false) });
   return {

@@ -76,11 +76,11 @@ function SortMenu({ view }: Props) {
   const { sort } = useScriptsView(view);
   const isPlumetta = useQuery(":plumetta?");
   const isSeries = useQuery(":desk/project")?.["bible-id"];
-  const byEpisode = isSeries ? text("episode-order", "episode order") : text("subtitle", "subtitle");
+  const byEpisode = isSeries ? text("episode-order", "episode order") : text("desk/by-subtitle", "subtitle");
   const options = [
     ...(view === ":projects" && !isPlumetta ? [[":episode", byEpisode] as const] : []),
     [":last-edited-at", text("desk/last-edited", "last edited")],
-    [":title", text("title", "title")],
+    [":title", text("desk/by-title", "title")],
   ] as const;
   const trigger = (
     <button

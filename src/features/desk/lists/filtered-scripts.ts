@@ -21,6 +21,9 @@ export type FilteredScripts = {
   readonly "hidden-count": number;
 };
 
+/** What the lists sort and find a script without a title by. */
+export const UNTITLED = "Untitled";
+
 /** How a list looks before the writer has chosen anything: the episodes of a series stand in their order. */
 export const scriptsViewDefaults = (isPlumetta: boolean, kind: ScriptsViewKind): ScriptsView => ({
   "filter-id": ":all",
@@ -88,7 +91,7 @@ export function filteredScripts(inputs: Inputs): FilteredScripts {
   const candidates = [...values(stubs)]
     .flatMap((stub) => (stub?.id && knownScript(records, stubs, stub.id)) || [])
     .filter((script) => isKnown(script) && isInView(script, inputs))
-    .map((script) => (script.title ? script : { ...script, title: "Untitled" }));
+    .map((script) => (script.title ? script : { ...script, title: UNTITLED }));
 
   const isAll = inputs["all?"];
   let shown = isAll

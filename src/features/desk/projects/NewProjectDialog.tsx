@@ -50,7 +50,7 @@ export function NewProjectDialog() {
           aria-label={text("desk/project-kind", "Kind of project")}
           items={[
             { label: text("desk/series", "TV series with outline"), value: ":bible" },
-            { label: text("desk/empty-project", "Empty Project"), value: ":folder" },
+            { label: text("desk/new-empty-project", "Empty Project"), value: ":folder" },
           ]}
           active={kind}
           onChange={setKind}

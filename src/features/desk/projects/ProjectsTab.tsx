@@ -52,7 +52,7 @@ export function ProjectsHeader() {
         <IconButton
           icon=":phosphor/users"
           size={20}
-          tooltip={text("desk/manage-members", "Manage Members")}
+          tooltip={text("desk/members-button", "Manage Members")}
           onClick={manageMembers(project)}
         />
       )}

@@ -11,7 +11,7 @@ export function DeleteScriptDialog({ id }: { readonly id: ScriptId }) {
   const [typed, setTyped] = useState("");
   const focusOnce = useFocusOnce<HTMLInputElement>();
   const name = script?.title?.trim() || text("untitled", "Untitled");
-  const phrase = `${text("delete", "delete")} ${name}`;
+  const phrase = `${text("desk/delete-phrase", "delete")} ${name}`;
   const submit = (form: FormEvent) => {
     form.preventDefault();
     if (typed === phrase) dispatch(event(":scripts/delete-confirm"));

@@ -210,7 +210,7 @@ handle(":scripts.new/created", ({ state }, answer) => {
     ...eventList(Boolean(answer.filename) && event(":import/ask-rating", { "draft-id": draftId })),
     event(":transition", {
       topic: topic(":drafts", draftId),
-      dispatch: failuresOf(state).map(errorNotice),
+      dispatch: failuresOf(state).map((message) => errorNotice(message)),
     }),
   ];
   return {

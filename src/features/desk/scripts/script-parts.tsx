@@ -1,3 +1,4 @@
+import { UNTITLED } from "../lists/filtered-scripts";
 // What a script's row and its card have in common.
 
 import { event } from "@client/core/loop/events";
@@ -43,7 +44,11 @@ export function useScriptItem({ script, draftId: given, folders }: ScriptItemPro
   const projects = useQuery(":projects/all");
   const projectName = script["project-id"] ? lookup(projects, script["project-id"])?.name : undefined;
   // In its project, a subtitle that is the project's name says nothing.
-  const shown = isInProject && projectName === script.subtitle ? { ...script, subtitle: null } : script;
+  const shown = {
+    ...script,
+    ...(isInProject && projectName === script.subtitle && { subtitle: null }),
+    ...(script.title === UNTITLED && { title: null }),
+  };
   const { id } = script;
   return {
     title: displayTitle(shown, text("untitled", "Untitled")),

@@ -56,7 +56,7 @@ function CheckCard() {
       <header>
         <h2>{title}</h2>
         <span className="flex-g1 muted f8">
-          {text("count-x-of-n", "(%1 of %2)", [indexOfIssue(issues, current) + 1, issues.length])}
+          {text("format-check/count", "(%1 of %2)", [indexOfIssue(issues, current) + 1, issues.length])}
         </span>
         <IconButton
           {...small}

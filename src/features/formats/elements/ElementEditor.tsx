@@ -1,10 +1,10 @@
 import { event } from "@client/core/loop/events";
+import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { SettingRow } from "@client/ui/displays/SettingRow";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
-import { colorLabel } from "@client/ui/pickers/ColorPicker";
-import { classes, standardPalette } from "@client/ui/styles/colors";
+import { classes, colorLabel, standardPalette } from "@client/ui/styles/colors";
 import { dict, lookup } from "@model/data";
 import { normalizeHexColor, paletteColor } from "@model/document/colors";
 import { type ElementFormat, elementKindTable } from "@model/document/element-kinds";
@@ -114,10 +114,11 @@ const swatch = (color: string, name: string) => (
 );
 
 /** A shade that can be read on paper. */
-const textColors = standardPalette.flatMap((name) => {
-  const value = normalizeHexColor(paletteColor(name, 80));
-  return value ? [{ value, label: swatch(value, colorLabel(name)) }] : [];
-});
+const textColors = (text: Text) =>
+  standardPalette.flatMap((name) => {
+    const value = normalizeHexColor(paletteColor(name, 80));
+    return value ? [{ value, label: swatch(value, colorLabel(text, name)) }] : [];
+  });
 
 function TextColorRow({ edited }: Props) {
   const { text } = useApp();
@@ -126,7 +127,10 @@ function TextColorRow({ edited }: Props) {
   return (
     <SelectRow
       label={text("format/text-color", "Text color")}
-      entries={[{ value: "", label: swatch("var(--page-text)", text("black", "Black")) }, ...textColors]}
+      entries={[
+        { value: "", label: swatch("var(--page-text)", text("black", "Black")) },
+        ...textColors(text),
+      ]}
       value={color ?? format["text-color"] ?? ""}
       otherLabel={color ? swatch(color, color) : format["text-color"]?.replace(":", "")}
       disabled={disabled}

@@ -79,7 +79,9 @@ handle(":ai.import-url.backend/status", ({ text }, { stage, "num-images": count 
     [":finishing", text("import-url/finishing", "Finishing up...")],
   ]);
   return {
-    "dispatch-after": [event(":spinner/show-message", { message: messages.get(stage) ?? "Processing..." })],
+    "dispatch-after": [
+      event(":spinner/show-message", { message: messages.get(stage) ?? text("processing", "Processing...") }),
+    ],
   };
 });
 

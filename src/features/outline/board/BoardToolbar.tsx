@@ -62,7 +62,7 @@ function MoreMenu() {
   return (
     <MenuButton
       {...upwards}
-      tooltip={{ label: text("more", "More..."), placement: ":top" }}
+      tooltip={{ label: text("board/more", "More..."), placement: ":top" }}
       items={isSeason ? [createEpisodes] : others}
     />
   );

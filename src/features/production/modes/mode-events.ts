@@ -85,7 +85,7 @@ const willOpen = (asked: Toggle, isOpen: boolean | undefined): boolean =>
 function projectPrompt({ state, text }: HandlerContext): Effects | undefined {
   const script = editedScript(state);
   if (!script?.id || script["project-id"] || !mayWrite(state)) return undefined;
-  const title = script.title?.trim() || text("untitled-script", "Untitled Script");
+  const title = script.title?.trim() || text("breakdown/untitled-script", "Untitled Script");
   const create = event(":projects/create-for-breakdown", { "script-id": script.id, title });
   return {
     dispatch: [
@@ -157,7 +157,9 @@ handle(":breakdown-mode/open-schedule", ({ state }, asked) => {
   };
 });
 
-const failed = { "default-message": "The project could not be created. Please try again." };
+const failed = ({ text }: HandlerContext) => ({
+  "default-message": text("breakdown/no-project", "The project could not be created. Please try again."),
+});
 
 handle(
   ":projects/create-for-breakdown",
@@ -167,18 +169,18 @@ handle(
         {
           action: action(":projects/create", { name: title }),
           then: event(":projects/created-for-breakdown", { "script-id": id }),
-          "error-notice": failed,
+          "error-notice": failed(context),
         },
       ],
     },
 );
 
-handle(":projects/created-for-breakdown", (_, { "script-id": id, "project-id": projectId }) => ({
+handle(":projects/created-for-breakdown", (context, { "script-id": id, "project-id": projectId }) => ({
   mutate: projectId !== undefined && [
     {
       action: action(":scripts/move-to-project", { "script-id": id, "project-id": projectId }),
       then: event(":breakdown-mode/toggle", { "open?": true }),
-      "error-notice": failed,
+      "error-notice": failed(context),
     },
   ],
 }));

@@ -28,7 +28,7 @@ function RemoveButton({ id }: { readonly id: string }) {
         disabled={!useQuery(":write-access?")}
         {...(isAsking
           ? {
-              label: text("confirm-removal", "Confirm removal?"),
+              label: text("revisions/confirm-removal", "Confirm removal?"),
               color: ":red-70",
               labelColor: ":red-70",
               onClick: event(":production/remove-revision", { "revision-id": id }),

@@ -127,7 +127,7 @@ function ExportsList() {
   return (
     <div className="schedule-list">
       <Entry icon=":phosphor/images-square" click={event(":shot-list-mode/open-shot-modal", {})}>
-        {text("schedule/shot-list", "Shot List / Storyboard")}
+        {text("schedule/shots-and-storyboard", "Shot List / Storyboard")}
       </Entry>
       <Entry
         icon=":phosphor/files"

@@ -63,7 +63,7 @@ function UpdateBoard({ modal }: Props) {
   return (
     <>
       <SettingSwitch
-        label={text("schedule/update-board", "Update schedule board")}
+        label={text("schedule/publish-updates-board", "Update schedule board")}
         on={Boolean(modal["update-board?"])}
         onClick={() => dispatch(event(":schedule.sync/toggle-update-board"))}
       />

@@ -146,7 +146,7 @@ handle(":schedule/confirm-omit-sheet", ({ state, text }, { "sheet-id": sheetId }
   const board = boardById(state, shownBoardId(state));
   const count = stripsOfSheet(state, sheetId, board?.id).filter((strip) => !strip["omitted?"]).length;
   if (!board || count === 0) return;
-  const name = board.label?.t.trim() || text("schedule/untitled-board", "Untitled board");
+  const name = board.label?.t.trim() || text("schedule/unnamed-board", "Untitled board");
   const message = text(
     "schedule/omit-sheet",
     "This will remove %1 strips on board %2. It won't change the script.",

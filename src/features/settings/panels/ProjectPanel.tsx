@@ -80,7 +80,7 @@ function DefaultTemplateRow({ project }: Props) {
           align=":right"
           activeLabel={text("projects/choose-default", "Choose default...")}
           entries={[
-            { label: text("templates/none", "No template"), value: null },
+            { label: text("projects/no-default-template", "No template"), value: null },
             ...templates.map(({ id, description }) => ({ label: description, value: id })),
           ]}
           activeValue={current?.id}

@@ -78,7 +78,7 @@ const reminder = (flag: Flag) => (
 const many = Array.from({ length: 100 }, (_, index) => `Scene ${index + 1}`);
 
 export default function Openers() {
-  const { dispatch } = useApp();
+  const { dispatch, text } = useApp();
   const items = useSampleMenu();
   const openContextMenu = useContextMenu(items);
   const [color, setColor] = useState<Color | undefined>("violet");
@@ -142,7 +142,7 @@ export default function Openers() {
       <Sample name="Colours">
         <Select
           aria-label="Colour"
-          entries={colorSelectOptions("None", true)}
+          entries={colorSelectOptions(text, "None", true)}
           activeValue={color}
           noneLabel="None"
           onSelect={({ value }) => setColor(value ? String(value) : undefined)}

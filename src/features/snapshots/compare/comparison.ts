@@ -255,6 +255,7 @@ function diffFailure(state: State): Effects {
         kind: ":error",
         "contact-support?": true,
         message: "Could not load history",
+        "text-key": "snapshots/no-history",
         report,
       }),
     ],

@@ -11,9 +11,9 @@ import { EmptyState } from "@client/ui/displays/EmptyState";
 import { useInstanceId } from "@client/ui/instance";
 import { FuzzyList } from "@client/ui/lists/FuzzyList";
 import { PopoverAround } from "@client/ui/overlays/Popover";
+import { colorLabel } from "@client/ui/styles/colors";
 import { entries, setOf } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
-import { capitalised } from "@model/document/text-patterns";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { useState } from "react";
 import { RevisionDot } from "../RevisionBadge";
@@ -114,7 +114,10 @@ function RevisionRow({ snapshot, asked, setAsked }: RowProps) {
     <li className="hub-revision">
       <header>
         <RevisionDot color={color} isLarge />
-        <h2>{snapshot.description?.trim() || `${capitalised(color)} Revision`}</h2>
+        <h2>
+          {snapshot.description?.trim() ||
+            text("revisions-hub/untitled", "%1 Revision", [colorLabel(text, color)])}
+        </h2>
         <span className="flex-c gap2 ml-auto f8 muted">
           {text("revisions-hub/exported-by", "exported by ") + (account?.name ?? "")}
           {account?.id && <Avatar member={account} size={1.5} />}

@@ -1,13 +1,14 @@
 import { event } from "@client/core/loop/events";
 import { isWritingRole } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
+import type { Text } from "@client/core/views/translation";
 import { useApp, useQuery } from "@client/core/views/view";
 import { menuEntry } from "@client/shell/menu-entries";
 import { placeView } from "@client/shell/places";
 import { useOpenScript } from "@client/shell/use-open-script";
 import { Menu } from "@client/ui/overlays/Menu";
 import type { MenuItems } from "@client/ui/overlays/menu-item";
-import { capitalised } from "@model/document/text-patterns";
+import { colorLabel } from "@client/ui/styles/colors";
 import "@features/ai/edits";
 import { lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
@@ -29,9 +30,10 @@ const comparingWithCurrent = ({ id, "draft-id": draftId }: Snapshot) =>
 const editing = (snapshot: Snapshot) =>
   event(":snapshots/open-revision-config", { ...ofSnapshot(snapshot), intent: ":editing" });
 
-function comparedName({ description, "revision-color": color, "taken-at": time }: Snapshot): string {
+function comparedName(text: Text, snapshot: Snapshot): string {
+  const { description, "revision-color": color, "taken-at": time } = snapshot;
   if (description) return `"${description}"`;
-  return color ? capitalised(color) : ` ${dateTimeText(time)}`;
+  return color ? colorLabel(text, color) : ` ${dateTimeText(time)}`;
 }
 
 /** Of a row of the full history, and of the snapshot on the screen. */
@@ -60,7 +62,7 @@ export function useSnapshotMenu(snapshot: Snapshot): MenuItems {
       "on-click": comparingWithCurrent(snapshot),
     },
     other && {
-      label: text("snapshots/compare-with", "Compare with %1", [comparedName(other)]),
+      label: text("snapshots/compare-with", "Compare with %1", [comparedName(text, other)]),
       "on-click": navigate(topic(":snapshots/compare", id, draftId, other.id)),
     },
   ];
@@ -147,7 +149,7 @@ export function useBranchCopyMenu(draftId: DraftId): MenuItems {
       ),
     hasAssistant &&
       !isLive &&
-      menuEntry(text("ai-edits/live", "AI Edits – Live"), ":page/bolt", event(":ai.edits/open", live)),
+      menuEntry(text("drafts/ai-edits-live", "AI Edits – Live"), ":page/bolt", event(":ai.edits/open", live)),
     hasAssistant &&
       Boolean(isLive) &&
       menuEntry(

@@ -201,7 +201,7 @@ export const saveSnapshotInfo = (info: SnapshotInfo, then?: AppEvent): AppEvent 
   event(":mutate", {
     action: action(":snapshots/update-info", info),
     then,
-    "on-error": errorNotice("Could not add or edit draft"),
+    "on-error": errorNotice("Could not add or edit draft", "snapshots/not-saved"),
   });
 
 /** A name that the writer gave stays. */

@@ -62,6 +62,7 @@ declare module "@client/core/state/state" {
 export const unsentWorkNotice = event(":notifications/show", {
   kind: ":warn",
   message: "Some changes of this draft haven't been saved yet. Try again in a moment.",
+  "text-key": "snapshots/unsent-work",
 });
 
 handle(":snapshots/prepare-adding", ({ state }, request = {}) => {

@@ -6,10 +6,9 @@ import { LinkButton } from "@client/ui/buttons/buttons";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItem, MenuItems } from "@client/ui/overlays/menu-item";
 import type { Flag } from "@client/ui/overlays/open-flag";
-import { classes } from "@client/ui/styles/colors";
+import { classes, colorLabel } from "@client/ui/styles/colors";
 import { getIn } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
-import { capitalised } from "@model/document/text-patterns";
 import { isNamed, type Snapshot } from "@model/snapshots/snapshots";
 
 const separator = { label: ":separator" };
@@ -33,7 +32,7 @@ function useCandidateItems(draftId: DraftId, candidates: readonly Snapshot[]): r
       key: snapshot.id,
       label:
         snapshot.description ??
-        (color ? capitalised(color) : text("change-marks/fork", "Beginning of Branch")),
+        (color ? colorLabel(text, color) : text("change-marks/fork", "Beginning of Branch")),
       description: dayText(snapshot["taken-at"]),
       ...(snapshot.id === baseId
         ? {
@@ -64,8 +63,8 @@ function useModeItems(candidates: readonly Snapshot[], flag: Flag): readonly Men
     "change-marks/by-revision-info",
     "Use different colors based on which revision it was made at. Previous revisions: %1. Current revision: %2.",
     [
-      colors.map(capitalised).join(", ") || "none",
-      draft?.["next-label"] ?? capitalised(draft?.["next-color"] ?? "blue"),
+      colors.map((color) => colorLabel(text, color)).join(", ") || text("change-marks/no-revisions", "none"),
+      draft?.["next-label"] ?? colorLabel(text, draft?.["next-color"] ?? "blue"),
     ],
   );
   const start = mayWrite && (

@@ -260,7 +260,7 @@ const unforcingOps = (state: State): readonly DocumentOperation[] =>
     return change.length > 0 ? [[":change-content", { "paragraph-id": id, change }]] : [];
   });
 
-const baseError = errorNotice("Error setting tracking base");
+const baseError = errorNotice("Error setting tracking base", "tracking/base-error");
 
 function offline({ state, text }: HandlerContext, isTurningOff: boolean): Effects {
   if (!isTurningOff || !isTrackingChanges(state)) return { dispatch: [notConnected] };
