@@ -1,6 +1,6 @@
 import { dict, lookup } from "@model/data";
 import type { ElementFormat } from "@model/document/element-kinds";
-import { orderParagraphs } from "@model/document/paragraph";
+import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import { fdxXml } from "@model/files/fdx/fdx-writer";
 import { documentOf, line, shown } from "@model/files/test-script";
@@ -49,4 +49,15 @@ test("an omitted scene goes through FDX with its number, and can be brought back
   const { effects } = unOmitScene({ document: read }, read.stash![0]!)!;
   const back = applyDocumentOperations({ document: read }, effects["document-ops"]);
   expect(shown(orderParagraphs(back))).toEqual(["scene 7: INT. ATTIC", "action: Dust.", "scene: INT. HALL"]);
+});
+
+test("an omitted scene keeps its own kinds, and the notes on it", async () => {
+  const note = "<ScriptNote><Paragraph><Text>Too long?</Text></Paragraph></ScriptNote>";
+  const cut = `<OmittedScene><Paragraph Type="Song"><Text>La la</Text>${note}</Paragraph></OmittedScene>`;
+  const heading = `<Paragraph Type="Scene Heading"><Text>OMITTED</Text>${cut}</Paragraph>`;
+  const text = `<FinalDraft><Content>${heading}</Content><ElementSettings Type="Song"/></FinalDraft>`;
+  const { omitted, unprinted, ...file } = await readAnyFile("a.fdx", Buffer.from(text), false);
+  const [[song]] = [...omitted!.values()] as [Paragraph[]];
+  expect(lookup(file["custom-elements"], song!.kind)?.label).toBe("Song");
+  expect(unprinted).toContain("Too long?");
 });

@@ -174,11 +174,13 @@ const nestedWords = (node: XmlElement): string[] => [
   ...childrenOf(node).flatMap(nestedWords),
 ];
 
+const omittedIn = (paragraph: XmlElement) => childrenOf(childAt(paragraph, "OmittedScene"), "Paragraph");
+
 function unprintedWords(paragraph: XmlElement): string[] {
   const speeches = childrenOf(childAt(paragraph, "DualDialogue"), "Paragraph");
   const read = ["Text", "DualDialogue", "OmittedScene"];
   const others = childrenOf(paragraph).filter(({ name }) => !read.includes(name));
-  return [...others.flatMap(nestedWords), ...speeches.flatMap(unprintedWords)];
+  return [...others.flatMap(nestedWords), ...[...speeches, ...omittedIn(paragraph)].flatMap(unprintedWords)];
 }
 
 const placeholders = new Map([
@@ -255,17 +257,13 @@ function beatOf(item: XmlElement): Paragraph {
 
 export function readFdx(root: XmlElement): ReadFile {
   const nodes = childrenOf(childAt(root, "Content"), "Paragraph");
-  const kinds = kindsOf(root, new Set(nodes.map(typeOf)));
+  const kinds = kindsOf(root, new Set(nodes.flatMap((node) => [node, ...omittedIn(node)]).map(typeOf)));
   const { fields, info } = readTitlePage(titleLines(root));
   const omitted = new Map<ParagraphId, readonly Paragraph[]>();
   const paragraphs = nodes.flatMap((node) => {
     const read = paragraphsOf(node, kinds);
-    const scene = childrenOf(childAt(node, "OmittedScene"), "Paragraph");
-    if (scene.length > 0)
-      omitted.set(
-        read[0]!.id,
-        scene.flatMap((each) => paragraphsOf(each, kinds)),
-      );
+    const scene = omittedIn(node).flatMap((each) => paragraphsOf(each, kinds));
+    if (scene.length > 0) omitted.set(read[0]!.id, scene);
     return read;
   });
   const isBeat = (item: XmlElement) => attributeOf(item, "Type") === "Beat";
