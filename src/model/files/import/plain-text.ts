@@ -19,8 +19,8 @@ function unwrapped(lines: readonly string[]): readonly string[] {
   for (const [index, line] of lines.entries()) {
     const above = lines[index - 1] ?? "";
     const goesOn = above.length >= 45 && line.trim() && indentOf(line) <= indentOf(above);
-    if (goesOn && !SIGNS_OF_ITEM.test(line)) whole.push(`${whole.pop()!.trimEnd()} ${line.trim()}`);
-    else whole.push(line);
+    if (goesOn && !SIGNS_OF_ITEM.test(line)) whole.push(`${whole.pop()} ${line.trim()}`);
+    else whole.push(line.trimEnd());
   }
   return whole;
 }
