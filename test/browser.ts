@@ -26,8 +26,8 @@ afterAll(async () => {
   for (const clean of cleanups.splice(0).reverse()) await clean();
 });
 
-/** What went wrong in a page during the current test. Left in here, it fails the test. */
-export const pageErrors: string[] = [];
+/** What went wrong in a page during the current test. */
+const pageErrors: string[] = [];
 
 /** What a test opens goes with it; pages that were opened before all tests stay. */
 let contextsOfTest: BrowserContext[] = [];

@@ -1,7 +1,7 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { testFolder } from "@service/storage/test-store";
+import { expect, test } from "vitest";
 import { readDeployment } from "./file";
 
 const team = '{ "id": "a", "name": "A", "admins": ["a@example.com"] }';
@@ -22,8 +22,7 @@ test.each([
     "clients[0].redirects[0]",
   ],
 ])("%s stops the start with a sentence that names the entry", (content, sentence) => {
-  const folder = mkdtempSync(join(tmpdir(), "deployment-"));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const folder = testFolder();
   writeFileSync(join(folder, "deployment.json"), content);
   expect(() => readDeployment(folder)).toThrow(sentence);
 });

@@ -1,10 +1,7 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { dictById } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
-import { openStore } from "@service/storage/store";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { testStore } from "@service/storage/test-store";
+import { expect, test, vi } from "vitest";
 import { openDocuments } from "./documents";
 import { applied } from "./rebase";
 
@@ -12,12 +9,7 @@ const paragraph = newParagraph(":general");
 const document = { paragraphs: dictById([paragraph]), "paragraph-order": [paragraph.id] };
 
 function opened(mostInMemory?: number) {
-  const folder = mkdtempSync(join(tmpdir(), "documents-"));
-  const store = openStore(folder);
-  onTestFinished(() => {
-    store.close();
-    rmSync(folder, { recursive: true });
-  });
+  const store = testStore();
   const documents = openDocuments(store, mostInMemory);
   function create(id: string, changes: number): void {
     documents.create(id, document, null);

@@ -141,7 +141,7 @@ serveAction(":scripts/delete", (request, params) => {
   const drafts = store.find(":drafts", "script-id", id);
   store.transaction(() => {
     noteWriters(request, script, drafts);
-    // Kept, so that support can bring it back.
+    // Only hidden: the words of a script that was deleted by mistake are still in the data folder.
     store.put(":scripts", id, { ...script, "deleted-at": new Date() });
   });
   for (const draft of drafts)

@@ -1,12 +1,11 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, readdirSync } from "node:fs";
 import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
 import { imageSize, writeWhole } from "./files";
+import { testFolder } from "./test-store";
 
 test("a file that can't be written leaves nothing behind", async () => {
-  const folder = mkdtempSync(join(tmpdir(), "files-"));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const folder = testFolder();
   await writeWhole(join(folder, "whole"), Buffer.from("text"));
   mkdirSync(join(folder, "taken"));
   await expect(writeWhole(join(folder, "taken"), Buffer.from("text"))).rejects.toThrow();

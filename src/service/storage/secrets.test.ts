@@ -1,12 +1,11 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
 import { loadKey } from "./secrets";
+import { testFolder } from "./test-store";
 
 test("an empty file, left by a full disk, is no key", () => {
-  const folder = mkdtempSync(join(tmpdir(), "key-"));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const folder = testFolder();
   writeFileSync(join(folder, "secret-key"), "");
   const key = loadKey(folder);
   expect(key).toMatch(/^[\w-]{43}$/);

@@ -1,20 +1,15 @@
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Service } from "@service/start";
-import { expect, onTestFinished, test } from "vitest";
-import { openStore } from "./store";
+import { expect, test } from "vitest";
+import { testFolder, testStore } from "./test-store";
 import { releaseFilesIn, removeUnusedFiles } from "./unused-files";
 
 const id = "x".repeat(32);
 
 function opened() {
-  const dataDir = mkdtempSync(join(tmpdir(), "unused-"));
-  const store = openStore(dataDir);
-  onTestFinished(() => {
-    store.close();
-    rmSync(dataDir, { recursive: true });
-  });
+  const dataDir = testFolder();
+  const store = testStore(dataDir);
   const file = join(dataDir, "files", id);
   mkdirSync(join(dataDir, "files"));
   writeFileSync(file, "");
