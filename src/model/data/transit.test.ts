@@ -96,6 +96,10 @@ test("a text written in pieces is the one written at once", () => {
       "by-number": dict(many.map((item, k) => [k, item])),
       other: randomValue(next),
     };
-    expect([...encodeInPieces(value)].join(""), `seed ${seed}`).toBe(encode(value));
+    const byPath = dict<unknown, unknown>([
+      [[":drafts", UUID], value],
+      [[":scripts", seed], many],
+    ]);
+    expect([...encodeInPieces(byPath)].join(""), `seed ${seed}`).toBe(encode(byPath));
   }
 });

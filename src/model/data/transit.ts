@@ -31,6 +31,17 @@ type MarkRange = { readonly start: number; readonly end: number; readonly marks:
 const isMarkRanges = (value: unknown): value is readonly MarkRange[] =>
   Array.isArray(value) && value.every((range) => isRecord(range) && "marks" in range);
 
+function hasKeysLike(map: PersistentMap, isWanted: (key: unknown) => boolean): boolean {
+  let areAll = true;
+  map.forEach((_, key) => {
+    areAll &&= isWanted(key);
+  });
+  return areAll;
+}
+
+const isText = (key: unknown): boolean => typeof key === "string";
+const isPlainKey = (key: unknown): boolean => typeof key !== "object" || key === null;
+
 /** Writes the parts of one text, in their order. */
 function writer() {
   const cache = new Map<string, string>();
@@ -57,11 +68,7 @@ function writer() {
     return `~z${Number.isNaN(value) ? "NaN" : value > 0 ? "INF" : "-INF"}`;
   };
   const map = (value: PersistentMap): Json => {
-    let isPlain = true;
-    value.forEach((_, k) => {
-      if (typeof k === "object" && k !== null) isPlain = false;
-    });
-    if (!isPlain) {
+    if (!hasKeysLike(value, isPlainKey)) {
       const tag = once("~#cmap");
       const pairs: Json[] = [];
       value.forEach((item, k) => {
@@ -149,16 +156,8 @@ const ITEMS_PER_PIECE = 100;
 
 const withoutBrackets = (items: readonly Json[]): string => JSON.stringify(items).slice(1, -1);
 
-function hasTextKeys(map: PersistentMap): boolean {
-  let isText = true;
-  map.forEach((_, key) => {
-    isText &&= typeof key === "string";
-  });
-  return isText;
-}
-
 /** The text of `encode` bit by bit, so that other work can go on while a long document is written. */
-export function encodeInPieces(value: Readonly<Record<string, unknown>>): Iterable<string> {
+export function encodeInPieces(value: object): Iterable<string> {
   const { once, key, list, record, put } = writer();
   function* pieces(item: unknown): Generator<string> {
     if (isRecord(item)) {
@@ -170,11 +169,21 @@ export function encodeInPieces(value: Readonly<Record<string, unknown>>): Iterab
         } else if (field !== undefined) yield `,${withoutBrackets(record({ [name]: field }).slice(1))}`;
       }
       yield "]";
-    } else if (item instanceof PersistentMap && item.size > ITEMS_PER_PIECE && hasTextKeys(item)) {
+    } else if (item instanceof PersistentMap && item.size > ITEMS_PER_PIECE && hasKeysLike(item, isText)) {
       yield '["^ "';
       // Safe: the keys were just looked at.
       for (const [name, entry] of item) yield `,${withoutBrackets([key(name as string), put(entry)])}`;
       yield "]";
+    } else if (item instanceof PersistentMap && !hasKeysLike(item, isPlainKey)) {
+      // What the service answers: a few records by their paths, some of them long.
+      yield `[${JSON.stringify(once("~#cmap"))},[`;
+      let isFirst = true;
+      for (const [path, entry] of item) {
+        yield `${isFirst ? "" : ","}${JSON.stringify(put(path))},`;
+        yield* pieces(entry);
+        isFirst = false;
+      }
+      yield "]]";
     } else if (Array.isArray(item) && item.length > ITEMS_PER_PIECE) {
       for (let at = 0; at < item.length; at += ITEMS_PER_PIECE)
         yield (at === 0 ? "[" : ",") + withoutBrackets(list(item.slice(at, at + ITEMS_PER_PIECE)));

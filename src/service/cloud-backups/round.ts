@@ -4,7 +4,7 @@ import { heavyJob } from "@engines/jobs/heavy-job";
 import { BACKUP_FOLDERS, backupFormats } from "@model/cloud-backups/backups";
 import { getIn, ValueSet } from "@model/data";
 import { appName } from "@model/product/build";
-import { encoded } from "@service/exports/build-export";
+import { encodeInTurns } from "@service/in-turns";
 import { log } from "@service/log";
 import type { Mail } from "@service/outside/mail";
 import { onStart, onStop } from "@service/requests/registry";
@@ -47,7 +47,7 @@ async function backUp(service: Service, accountId: string, drive: Drive, folderI
   const { store, documents, url } = service;
   const { script, name, formats } = waiting;
   const { "change-id": changeId, document } = documents.head(script["master-id"]);
-  const source = await encoded({ document, script } satisfies BackupSource);
+  const source = await encodeInTurns({ document, script } satisfies BackupSource);
   const texts = await makeFiles({ source, formats, "image-folder": `${url}/scripts/${script.id}` });
   for (const [index, format] of formats.entries()) {
     if (!isKept(service, accountId)) return;

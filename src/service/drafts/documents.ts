@@ -5,6 +5,7 @@ import { decode, encode, size } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import type { DocumentOperation } from "@model/operations/types";
+import { inTurns } from "@service/in-turns";
 import { log } from "@service/log";
 import type { Change, Store } from "@service/storage/store";
 
@@ -195,7 +196,7 @@ export function openDocuments(store: Store, mostInMemory = MOST_IN_MEMORY) {
     async *inTurns(draftId: string, after: number, last: number, id = ""): AsyncGenerator<LoggedChange> {
       for (let start = after; start < last && !store.isClosed(); start += CHANGES_AT_ONCE) {
         const end = Math.min(last, start + CHANGES_AT_ONCE);
-        yield* store.changes.mentioning(draftId, id, start, end).map(readOps);
+        yield* inTurns(store.changes.mentioning(draftId, id, start, end).map(readOps));
         await othersTurn();
       }
     },

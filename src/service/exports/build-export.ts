@@ -1,9 +1,8 @@
-import { setImmediate as nextTurn } from "node:timers/promises";
 import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
 import type { PdfSource } from "@engines/pdf/script-pdf";
-import { encodeInPieces } from "@model/data";
 import { fileTitle } from "@model/files/export-form";
 import type { Snapshot } from "@service/drafts/records";
+import { encodeInTurns } from "@service/in-turns";
 import { notFound, refused } from "@service/requests/request-checks";
 import { lastEditedAt } from "@service/scripts/views";
 import { draftFor } from "@service/sharing/access";
@@ -78,19 +77,6 @@ async function sourceOf(
   };
 }
 
-/** For a job's thread. Made in steps, between which others' typing is answered. */
-export async function encoded(value: Readonly<Record<string, unknown>>): Promise<string> {
-  const pieces: string[] = [];
-  let since = performance.now();
-  for (const piece of encodeInPieces(value)) {
-    pieces.push(piece);
-    if (performance.now() - since < 5) continue;
-    await nextTurn();
-    since = performance.now();
-  }
-  return pieces.join("");
-}
-
 async function built(
   service: Service,
   accountId: string,
@@ -100,7 +86,7 @@ async function built(
 ): Promise<BuiltFile> {
   const order = {
     dataDir: service.settings.dataDir,
-    sources: await Promise.all(sources.map(encoded)),
+    sources: await Promise.all(sources.map(encodeInTurns)),
     scenes,
   };
   const result = await runBuild(order, accountId).catch((error: unknown) => {

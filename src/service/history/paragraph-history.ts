@@ -37,17 +37,15 @@ async function* wordingChanges(
   service: Service,
   draft: Draft,
   id: ParagraphId,
+  last = service.documents.head(draft.id)["change-id"],
 ): AsyncGenerator<LoggedChange> {
   const { store, documents } = service;
   const start = beginning(service, draft, id);
   const main = store.get(":drafts", store.get(":scripts", draft["script-id"])?.["master-id"]);
-  if (start.length > 0 && main && !draft.master && draft.info["keep-history?"]) {
-    const forkedFrom = draft["forked-from"] ?? 0;
-    for await (const change of wordingChanges(service, main, id))
-      if (change["change-id"] <= forkedFrom) yield change;
-  } else yield* start;
+  if (start.length > 0 && main && !draft.master && draft.info["keep-history?"])
+    yield* wordingChanges(service, main, id, draft["forked-from"] ?? 0);
+  else yield* start;
   const first = store.changes.firstId(draft.id) ?? 0;
-  const last = documents.head(draft.id)["change-id"];
   for await (const change of documents.inTurns(draft.id, first - 1, last, id)) {
     const ops = change.ops.filter(isOfWording).flatMap((operation) => {
       const scoped = scope([id], operation);

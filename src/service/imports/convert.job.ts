@@ -1,6 +1,6 @@
 import { gzipSync } from "node:zlib";
 import { defineJob } from "@engines/jobs/define-job";
-import { encode } from "@model/data";
+import { dict, dictById, encode, values } from "@model/data";
 import { type Document, orderParagraphs } from "@model/document/paragraph";
 import { type ReadFile, UnreadableFile } from "@model/files/import/read-file";
 import { isSoundInfo } from "@service/scripts/sound-info";
@@ -12,14 +12,26 @@ type Upload = Importer & { readonly name: string; readonly bytes: Uint8Array };
 type Conversion =
   | { readonly reason: string }
   | (Pick<ReadFile, "fields" | "info" | "pictures"> & {
+      /** Encoded, without its paragraphs. */
       readonly document: string;
-      /** The same in the form in which documents are kept. */
+      /** Encoded dictionaries of a few each, so that the service can read them in steps. */
+      readonly paragraphs: readonly string[];
+      /** The whole in the form in which documents are kept. */
       readonly stored: Uint8Array;
     });
 
+const PARAGRAPHS_IN_PIECE = 500;
+
 function encoded(document: Document) {
-  const text = encode(document);
-  return { document: text, stored: gzipSync(text) };
+  const all = [...values(document.paragraphs)];
+  const paragraphs: string[] = [];
+  for (let at = 0; at < all.length; at += PARAGRAPHS_IN_PIECE)
+    paragraphs.push(encode(dictById(all.slice(at, at + PARAGRAPHS_IN_PIECE))));
+  return {
+    document: encode({ ...document, paragraphs: dict() }),
+    paragraphs,
+    stored: gzipSync(encode(document)),
+  };
 }
 
 async function convert(upload: Upload): Promise<Conversion> {

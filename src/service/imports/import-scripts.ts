@@ -1,11 +1,12 @@
 import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
-import { decode, put, values } from "@model/data";
+import { decode, dict, merge, put, values } from "@model/data";
 import { imagePrintSize } from "@model/document/lines/image-size";
 import type { Document, Paragraph } from "@model/document/paragraph";
 import type { ReadFile, ScriptFields } from "@model/files/import/read-file";
 import type { ReadParagraph } from "@model/files/markdown-reader";
 import type { Account } from "@service/accounts/records";
 import { keepRemoteImage, mayFetch } from "@service/drafts/remote-images";
+import { inTurns } from "@service/in-turns";
 import { fetchPublic } from "@service/outside/public-web";
 import { tellFacts } from "@service/requests/facts";
 import { hourlyLimit } from "@service/requests/limits";
@@ -109,8 +110,11 @@ serveRoute("POST /import_scripts", async (request) => {
     throw error instanceof JobLimitError ? notImported(name, limitReasons[error.limit]) : error;
   });
   if ("reason" in result) throw notImported(name, result.reason);
+  let paragraphs: Document["paragraphs"] = dict();
   // Safe: the job has checked what it encoded.
-  const read = decode(result.document) as Document;
+  for await (const piece of inTurns(result.paragraphs))
+    paragraphs = merge(paragraphs, decode(piece) as Document["paragraphs"]);
+  const read = { ...(decode(result.document) as Document), paragraphs };
   const document = await withPictures(request, account.id, read, result.pictures);
   const pageTarget = fields["page-target"];
   const script = createScript(request, account.id, {

@@ -1,5 +1,3 @@
-import { setImmediate as nextTurn } from "node:timers/promises";
-import type { Document } from "@model/document/paragraph";
 import { changesText } from "@model/journal/changes-text";
 import { wordsIn } from "@model/journal/word-count";
 import { applyDocumentOperations } from "@model/operations/document-operations";
@@ -10,10 +8,6 @@ import { draftRole, scriptsOf } from "@service/sharing/access";
 import type { Service } from "@service/start";
 
 export type Span = { readonly from: Date; readonly to: Date };
-
-const CHANGES_AT_ONCE = 200;
-/** After so long, others' typing is answered first. */
-const TURN_MS = 5;
 
 /** What came from a window of the account. A merged copy brings words that were counted in the copy. */
 const isWriting = ({ account, ops, "envelope-id": envelopeId }: LoggedChange, accountId: string): boolean =>
@@ -29,26 +23,20 @@ async function wordsInDraft(
   const start = store.changes.lastIdBefore(draftId, from) ?? store.changes.firstId(draftId);
   const last = store.changes.lastIdBefore(draftId, to);
   if (start === undefined || last === undefined || last <= start) return undefined;
-  let document: Document | undefined = documents.at(draftId, start);
+  let document = documents.at(draftId, start);
+  if (!document) return undefined;
   let sum: number | undefined;
   /** The count at which the account's own changes began, while they follow each other. */
   let before: number | undefined;
-  let since = performance.now();
-  for (let id = start; document && id < last; id += CHANGES_AT_ONCE) {
-    for (const change of documents.between(draftId, id, Math.min(last, id + CHANGES_AT_ONCE))) {
-      if (isWriting(change, accountId)) before ??= wordsIn(document);
-      else if (before !== undefined) {
-        sum = (sum ?? 0) + wordsIn(document) - before;
-        before = undefined;
-      }
-      document = applyDocumentOperations({ document }, change.ops).document;
-      if (performance.now() - since < TURN_MS) continue;
-      await nextTurn();
-      if (store.isClosed()) return undefined;
-      since = performance.now();
+  for await (const change of documents.inTurns(draftId, start, last)) {
+    if (isWriting(change, accountId)) before ??= wordsIn(document);
+    else if (before !== undefined) {
+      sum = (sum ?? 0) + wordsIn(document) - before;
+      before = undefined;
     }
+    document = applyDocumentOperations({ document }, change.ops).document;
   }
-  return document && before !== undefined ? (sum ?? 0) + wordsIn(document) - before : sum;
+  return before === undefined ? sum : (sum ?? 0) + wordsIn(document) - before;
 }
 
 /** The words that the account has added to each script, less those it took out again. */

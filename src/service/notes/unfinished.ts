@@ -1,5 +1,5 @@
 // Notes that the service is filling. Whatever it was stopped in shows as failed after its next start.
-import { setImmediate as nextTurn } from "node:timers/promises";
+import { setImmediate as othersTurn } from "node:timers/promises";
 import type { HoldsDocument, Paragraph } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { firstDraftInfo, noteById, notesPath, removeDeepOps } from "@model/notes/note-ops";
@@ -86,7 +86,7 @@ afterPublish((service, draftId, _, operations, accountId) => {
     .filter((note) => waits(note) && !isBeingFilled(author, note.id));
   // The writer's acknowledgement goes first.
   for (const { id } of left)
-    nextTurn()
+    othersTurn()
       .then(() => mayWriteIn(author, id) && write(author, (state) => failureOps(state, id)))
       .catch((error: unknown) => log.error("An abandoned note could not be marked as failed", error));
 });

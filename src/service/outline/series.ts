@@ -1,6 +1,5 @@
 // A series is a project with a season outline. Its episodes are the scripts that have a number.
 
-import { setImmediate as othersTurn } from "node:timers/promises";
 import { dict, dictById, entriesOf, isMap, type Path } from "@model/data";
 import { descendantParagraphIds } from "@model/document/containers";
 import {
@@ -18,6 +17,7 @@ import { allParagraphsOf, travellingBeats } from "@model/outline/travelling-beat
 import { projectEntries, projectFor } from "@service/desk/projects";
 import { firstDocument } from "@service/drafts/first-document";
 import { draftIdOf } from "@service/drafts/topic";
+import { inTurns } from "@service/in-turns";
 import { type SignedIn, serveAction, serveQuery } from "@service/requests/registry";
 import { fieldsOf, notFound, optionalId, refused } from "@service/requests/request-checks";
 import { createScript } from "@service/scripts/new-script";
@@ -65,12 +65,11 @@ serveQuery(":outline/episodes", async (request, id) => {
   const { draft, script: bible } = draftFor(request.store, request.account.id, String(id), "readonly");
   const scripts = bible.info["bible?"] ? episodeScripts(request, bible) : [];
   const episodes: Episode[] = [];
-  for (const script of scripts) {
+  // Each may have to be read from the disk.
+  for await (const script of inTurns(scripts)) {
     if (!mayRead(request, request.account.id, script)) continue;
     const state = outlineOf(request, script["master-id"]);
     episodes.push({ ...withoutBeats(script), beats: boardBeats(state), elements: elementsOf(state) });
-    // Each may have to be read from the disk.
-    await othersTurn();
   }
   return dict([[[":outline/episodes", draft.id] as Path, { episodes }]]);
 });

@@ -1,7 +1,7 @@
-import { setImmediate as othersTurn } from "node:timers/promises";
 import { heavyJob } from "@engines/jobs/heavy-job";
-import { dict, encode } from "@model/data";
+import { dict } from "@model/data";
 import { projectFor } from "@service/desk/projects";
+import { encodeInTurns } from "@service/in-turns";
 import { serveQuery } from "@service/requests/registry";
 import type { Script } from "@service/scripts/records";
 import { draftRole } from "@service/sharing/access";
@@ -28,9 +28,7 @@ serveQuery(":reports/bible", async (request, projectId) => {
     .filter(isEpisode)
     .sort((a, b) => episodeOf(a) - episodeOf(b) || a.title.localeCompare(b.title, "en", { numeric: true }));
   const episodes: { readonly title: string; readonly encoded: string }[] = [];
-  for (const { title, "master-id": id } of scripts) {
-    episodes.push({ title, encoded: encode(documents.head(id).document) });
-    await othersTurn();
-  }
+  for (const { title, "master-id": id } of scripts)
+    episodes.push({ title, encoded: await encodeInTurns(documents.head(id).document) });
   return dict([[[":reports/bible", project.id], await reportOfSeries(episodes, account.id)]]);
 });

@@ -4,11 +4,12 @@ import { pipeline } from "node:stream/promises";
 import { promisify } from "node:util";
 import { gzip } from "node:zlib";
 import { framePolicy, pagePolicy } from "@engines/client-files/page-policy";
-import { encode, isKeyword, type Keyword, print } from "@model/data";
+import { encodeInPieces, isKeyword, type Keyword, print } from "@model/data";
 import { isOlder } from "@model/product/versions";
 import type { Account, Session } from "@service/accounts/records";
 import { sessionOfToken } from "@service/accounts/sessions";
 import { isConfirmed, requireConfirmed } from "@service/accounts/unconfirmed";
+import { inTurns } from "@service/in-turns";
 import { log } from "@service/log";
 import type { Settings } from "@service/settings";
 import type { Service } from "@service/start";
@@ -55,7 +56,7 @@ const headerOf = (request: IncomingMessage, name: string): string | undefined =>
   return Array.isArray(value) ? value[0] : value;
 };
 
-async function readBody(request: IncomingMessage, limit: number): Promise<Buffer> {
+async function receiveBody(request: IncomingMessage, limit: number): Promise<readonly Buffer[]> {
   if (Number(request.headers["content-length"]) > limit) throw new Refusal(413, { error: "Too large" });
   const chunks: Buffer[] = [];
   let size = 0;
@@ -64,14 +65,15 @@ async function readBody(request: IncomingMessage, limit: number): Promise<Buffer
     if (size > limit) throw new Refusal(413, { error: "Too large" });
     chunks.push(chunk);
   }
-  return Buffer.concat(chunks);
+  return chunks;
 }
 
 type Body = { readonly params: unknown; readonly file: UploadedFile | undefined };
 
 const isUpload = (type: string): boolean => type.startsWith("multipart/form-data");
 
-async function readParams(body: Buffer, type: string): Promise<Body> {
+async function readParams(chunks: readonly Buffer[], type: string): Promise<Body> {
+  const body = Buffer.concat(chunks);
   if (isUpload(type)) {
     const form = await new Response(new Uint8Array(body), { headers: { "content-type": type } })
       .formData()
@@ -92,6 +94,12 @@ async function readParams(body: Buffer, type: string): Promise<Body> {
   if (type.startsWith("application/x-www-form-urlencoded"))
     return { params: Object.fromEntries(new URLSearchParams(text)), file: undefined };
   return { params: text === "" ? {} : receive(text), file: undefined };
+}
+
+async function bytesOf(body: object): Promise<Buffer> {
+  const pieces: Buffer[] = [];
+  for await (const piece of inTurns(encodeInPieces(body))) pieces.push(Buffer.from(piece));
+  return Buffer.concat(pieces);
 }
 
 async function run<Value>(served: Served<Value>, request: Request, args: readonly unknown[]): Promise<Value> {
@@ -120,7 +128,7 @@ const upgradeRequired = () =>
 const isForSupport = ({ mutation }: Fields): boolean =>
   Array.isArray(mutation) && isKeyword(mutation[0]) && mutation[0].startsWith(":support/");
 
-async function answerData(request: Request, params: Fields): Promise<unknown> {
+async function answerData(request: Request, params: Fields): Promise<object> {
   if (params["mutation"] !== undefined) {
     const [id, ...args] = callOf(params["mutation"]);
     const served = actionOf(id);
@@ -193,7 +201,9 @@ export function httpHandler(service: Service) {
       else await pipeline(createReadStream(path, { start, end }), response);
       return;
     }
-    let body = answer.file ?? Buffer.from(answer.page ?? encode(answer.body ?? {}));
+    let body =
+      answer.file ??
+      (answer.page === undefined ? await bytesOf(answer.body ?? {}) : Buffer.from(answer.page));
     if (!answer.file && body.length > 4000 && /\bgzip\b/.test(headerOf(request, "accept-encoding") ?? "")) {
       body = await compress(body, { level: 2 });
       response.setHeader("content-encoding", "gzip");
@@ -269,7 +279,7 @@ export function httpHandler(service: Service) {
     const most = isKnown || route?.["any-size?"] ? Number.POSITIVE_INFINITY : MAX_STRANGER_BYTES;
     const type = headerOf(request, "content-type") ?? "";
     const limit = Math.min(most, isUpload(type) ? settings.maxUploadBytes : settings.maxBodyBytes);
-    const body = request.method === "POST" ? await readBody(request, limit) : undefined;
+    const body = request.method === "POST" ? await receiveBody(request, limit) : undefined;
     // To read a large body may take longer than to answer it.
     await turnOf(account?.id ?? "");
     const { params, file } = body ? await readParams(body, type) : { params: {}, file: undefined };

@@ -75,7 +75,7 @@ export type HttpRequest = Request & {
 
 export type HttpAnswer = {
   readonly status?: number;
-  readonly body?: unknown;
+  readonly body?: object;
   /** Sent instead of a body in Transit JSON. */
   readonly page?: string;
   /** Sent as it is, under the type that the headers name. */

@@ -1,5 +1,5 @@
 // A draft's snapshots as clients list them, each with what led to it.
-import { setImmediate as nextTurn } from "node:timers/promises";
+import { setImmediate as othersTurn } from "node:timers/promises";
 import { dict, dictById, lookup, type Path } from "@model/data";
 import { type Change, snapshotAnalysis } from "@model/diff/snapshot-analysis";
 import type { Document } from "@model/document/paragraph";
@@ -57,7 +57,7 @@ async function analysed(service: Service, snapshots: readonly Snapshot[]): Promi
       const { edits: _, ...analysis } = snapshotAnalysis(older, document, changes.map(changeOf));
       stored = store.put(":snapshot-analyses", id, { "draft-id": draftId, since, analysis });
       replayed = { at, document };
-      await nextTurn();
+      await othersTurn();
     }
     result.push({ ...snapshot, analysis: stored.analysis });
   }

@@ -1,4 +1,4 @@
-import { setImmediate as nextTurn } from "node:timers/promises";
+import { setImmediate as othersTurn } from "node:timers/promises";
 import { heavyJob, JobLimitError } from "@engines/jobs/heavy-job";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
@@ -73,7 +73,7 @@ async function fill(
       .slice(start, start + PIECES_PER_CHANGE)
       .map(({ text: t, page }) => newParagraph(":source/page", { content: { t }, ...(page && { page }) }));
     write(author, (state) => [insertOp(path, orderIds(state, path).at(-1), paragraphs)]);
-    await nextTurn();
+    await othersTurn();
     if (!mayWriteIn(author, content.id)) return false;
   }
   endFilling(author, id, (state) => {
@@ -112,7 +112,7 @@ export function importSource(author: Author, request: SourceImport, onEnd: (outc
     id,
     () => newNoteOps({ "force-id": id, title: { t: name }, "note-type": ":source", source }).ops,
   );
-  nextTurn()
+  othersTurn()
     .then(() => run(author, request))
     .then((outcome) => author.service.store.isClosed() || onEnd(outcome))
     .catch((error: unknown) => log.error("An import could not be ended", error));

@@ -1,0 +1,22 @@
+import { setImmediate as othersTurn } from "node:timers/promises";
+import { encodeInPieces } from "@model/data";
+
+const LONGEST_STEP_MS = 5;
+
+/** Goes through the items in steps, which count what the caller does with them. In between others are answered. */
+export async function* inTurns<Item>(items: Iterable<Item>): AsyncGenerator<Item> {
+  let since = performance.now();
+  for (const item of items) {
+    yield item;
+    if (performance.now() - since < LONGEST_STEP_MS) continue;
+    await othersTurn();
+    since = performance.now();
+  }
+}
+
+/** `encode` for what may hold a long document. */
+export async function encodeInTurns(value: object): Promise<string> {
+  const pieces: string[] = [];
+  for await (const piece of inTurns(encodeInPieces(value))) pieces.push(piece);
+  return pieces.join("");
+}
