@@ -86,6 +86,13 @@ test("a link leads through the login into the draft, until it is revoked", async
   await saved(draft).toEqual(["Upper", "Lower by Bob"]);
   await owner.getByRole("combobox", { name: "Role of Bob" }).waitFor();
 
+  // The draft's own address works for members, also when they have to sign in first.
+  const mailed = await product.open(`/drafts/${draft}`);
+  await mailed.getByLabel("Email address").fill("bob@example.com");
+  await mailed.getByLabel("Password").fill("Bob-secret");
+  await mailed.keyboard.press("Enter");
+  await sees(mailed, "Lower by Bob");
+
   await revoke(owner, "Room");
   await button(owner, "Copy link").waitFor({ state: "detached" });
   await sees(await product.open(pathname), "This invitation is no longer valid.");
@@ -247,6 +254,19 @@ test("a writer hears at once that they may only read, and writes on when they ma
   await button(page, "OK").click();
   await sees(page, "You removed yourself as collaborator");
   await page.waitForURL("/desk");
+});
+
+test("what somebody goes on typing after their removal runs no shortcut of the desk", async () => {
+  const draft = await newDraft();
+  await ada.share(draft, bob);
+  const [owner, page] = await Promise.all([openSharing(draft), bob.open(`/drafts/${draft}`)]);
+  await typeAtEndOf(page, "Lower", " one");
+  await revoke(owner, "Bob");
+  await button(owner, "OK").click();
+  while (new URL(page.url()).pathname !== "/desk") await page.keyboard.type("n ");
+  await page.keyboard.type("nsp");
+  await sees(page, "Your access has changed");
+  expect(new URL(page.url()).pathname).toBe("/desk");
 });
 
 const storedRecords = (page: Page) =>

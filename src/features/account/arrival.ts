@@ -28,14 +28,17 @@ declare module "@client/core/state/state" {
 }
 
 component(":login-hand-over", {
-  uses: [":main-events", ":editor.system/storage", ":initial-account"],
+  uses: [":main-events", ":editor.system/storage", ":initial-account", ":editor.system/topic"],
   start(parts, { window }) {
     const stored = lookup(parts[":editor.system/storage"].startData, "continue-at");
     const isSignedIn = Boolean(parts[":initial-account"]);
+    // A link to a script or project, as in a mail, that has to wait for the login.
+    const isLink = /^\/(drafts|desk\/projects)\/./.test(window.location.pathname);
     const page = pageInputs(window);
     const address =
       continueAt(window.location, page.host) ??
       (serviceFacts(page.extraData)["from-app?"] ? page.url("/auth/open-app") : null) ??
+      (isLink && parts[":editor.system/topic"]?.[0] === ":login" ? window.location.href : null) ??
       (!isSignedIn && typeof stored === "string" ? stored : null);
     const query = new URL(window.location.href).searchParams;
     const token = isSignedIn ? null : query.get("login-token");

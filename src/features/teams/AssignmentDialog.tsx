@@ -7,6 +7,7 @@ import { TextArea } from "@client/ui/inputs/TextArea";
 import { DialogHeader } from "@client/ui/overlays/DialogHeader";
 import { Modal } from "@client/ui/overlays/Modal";
 import { usePending } from "@client/ui/use-pending";
+import { LocalMailNote } from "@features/account/sign-in/LocalMailNote";
 import type { Keyword } from "@model/data";
 import {
   assignmentAction,
@@ -38,6 +39,7 @@ function Included({ label, leftOutFlag: flag }: { readonly label: string; readon
 function AssignmentForm() {
   const { text } = useApp();
   const typed = useQuery(":ui/setting-value", assignmentEmails);
+  const hasEmails = typeof typed === "string" && typed.trim() !== "";
   const isCreating = usePending(assignmentAction);
   return (
     <div className="dialog-card">
@@ -65,13 +67,8 @@ function AssignmentForm() {
       />
       <Included label={text("assignment/notes", "Notes")} leftOutFlag={leftOutFlags["notes?"]} />
       <Included label={text("assignment/script", "Script")} leftOutFlag={leftOutFlags["main-order?"]} />
-      <PrimaryButton
-        fullWidth
-        extraClass="mt2"
-        disabled={typeof typed !== "string" || typed.trim() === ""}
-        loading={isCreating}
-        onClick={create}
-      >
+      {hasEmails && <LocalMailNote />}
+      <PrimaryButton fullWidth extraClass="mt2" disabled={!hasEmails} loading={isCreating} onClick={create}>
         {text("create", "Create")}
       </PrimaryButton>
     </div>

@@ -9,6 +9,7 @@ import { MenuButton } from "@client/ui/overlays/MenuButton";
 import type { MenuItems } from "@client/ui/overlays/menu-item";
 import { classes } from "@client/ui/styles/colors";
 import { usePending } from "@client/ui/use-pending";
+import { LocalMailNote } from "@features/account/sign-in/LocalMailNote";
 import { useDeferredValue } from "react";
 import type { Member, Team } from "./groups";
 import { addressesHint, MemberRow, Nothing, removalItem } from "./parts";
@@ -107,7 +108,7 @@ export function MembersPanel({ team }: { readonly team: Team }) {
         onSubmit={event(":team/add-member", of)}
       />
       {team.members.some((member) => !member["confirmed-at"]) && (
-        <div className="mt2p5">
+        <div className="flex-col items-start gap2p5 mt2p5">
           <SecondaryButton
             small
             icon=":ui/paper_plane"
@@ -117,6 +118,7 @@ export function MembersPanel({ team }: { readonly team: Team }) {
           >
             {text("team/reinvite-members", "Re-invite everyone")}
           </SecondaryButton>
+          <LocalMailNote />
         </div>
       )}
       {team.members.length === 0 && <Nothing>{text("team/no-members-yet", "No members added yet")}</Nothing>}

@@ -110,12 +110,23 @@ function grantsAround(store: Store, level: Level): Collaborator[] {
     : grants(store, "project-id", level["project-id"]);
 }
 
-/** The one that the fewest co-writers have; without one of their own they are drawn in the first. */
-function freeColor(store: Store, level: Level): string {
-  const others = grantsAround(store, level);
+/**
+ * The one that the account has there already, else the one that the fewest co-writers have; without one of their own
+ * they are drawn in the first.
+ */
+function colorFor(store: Store, accountId: string, level: Level): string {
+  // Those who share only one of a project's scripts write there side by side with its members.
+  const ofScripts = store
+    .find(":scripts", "project-id", level["project-id"])
+    .flatMap((script) => grantsAround(store, { "script-id": script.id }));
+  const all = [...grantsAround(store, level), ...ofScripts];
+  const own = colors.find((color) =>
+    all.some((grant) => grant["account-id"] === accountId && grant.info["color"] === color),
+  );
   const uses = (color: string) =>
-    others.filter((grant) => (grant.info["color"] ?? colors[0]) === color).length;
-  return colors.reduce((best, color) => (uses(color) < uses(best) ? color : best));
+    new Set(all.flatMap((grant) => ((grant.info["color"] ?? colors[0]) === color ? grant["account-id"] : [])))
+      .size;
+  return own ?? colors.reduce((best, color) => (uses(color) < uses(best) ? color : best));
 }
 
 function notifyOfNewcomer(service: Service, account: Account, invitation: Invitation): void {
@@ -141,7 +152,7 @@ function grant(service: Service, account: Account, invitation: Invitation): void
     id: newId(),
     "account-id": account.id,
     "inserted-at": new Date(),
-    info: { color: freeColor(store, level), ...(isGuest(account) && { "guest?": true }) },
+    info: { color: colorFor(store, account.id, level), ...(isGuest(account) && { "guest?": true }) },
   };
   store.put(":collaborators", record.id, { ...record, role });
   if (!existing) notifyOfNewcomer(service, account, invitation);

@@ -173,7 +173,8 @@ serveAction(":invitations/create", async (request, params) => {
     tellWriters(request, level);
     return { updates: dict(entriesAt(request, level)), then: { "invitation-id": link.id } };
   }
-  const invitees = inviteesOf(request, fields);
+  const invitees = inviteesOf(request, fields).filter(({ email }) => email !== account.email);
+  if (invitees.length === 0) throw refused("You have access already.");
   if (!invitees.every(() => mayInvite(account.id)))
     throw refused("You have sent very many invitations. Please try again in an hour.");
   const notMailed: string[] = [];

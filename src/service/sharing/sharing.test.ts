@@ -81,6 +81,24 @@ test("only admins hand out or take access, and nobody touches the owner", async 
   expect(recordsIn((await cleo.query(":scripts", script)).body, ":invitations")).toHaveLength(2);
 });
 
+test("a project's members and those who share one of its scripts are told apart by their colors", async () => {
+  const { script } = await newScript(ada);
+  const project = {
+    "project-id": given(await ada.mutate(":projects/create", { name: "Birds" }), "project-id"),
+  };
+  await ada.mutate(":scripts/move-to-project", { "script-id": script, ...project });
+  await accept(bea, await link({ "script-id": script, role: "readonly" }));
+  const ofProject = await link(project);
+  await accept(cleo, ofProject);
+  await accept(bea, ofProject);
+  const { body } = await ada.query(":projects/collabs", project["project-id"]);
+  const colors = new Map<string, Set<unknown>>();
+  for (const { "account-id": id, info } of recordsIn<Collaborator>(body, ":collaborators"))
+    colors.set(id, new Set([...(colors.get(id) ?? []), info["color"]]));
+  expect([...colors.values()].map((own) => own.size)).toEqual([1, 1, 1]);
+  expect(new Set([...colors.values()].flatMap((own) => [...own])).size).toBe(3);
+});
+
 test("an old link neither takes rights away nor brings back those that were taken", async () => {
   const { script, draft } = await newScript(ada);
   await accept(ada, await link({ "draft-id": draft, role: "readonly" }));

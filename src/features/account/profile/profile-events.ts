@@ -1,6 +1,8 @@
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { textSetting } from "@client/core/state/accessors";
+import { serviceFacts } from "@model/product/service-facts";
+import { localMailTexts } from "../sign-in/local-mail";
 import { accountChange, doneNotice } from "./account-changes";
 
 type NewEmail = { readonly "new-email": string };
@@ -74,18 +76,21 @@ handle(":desk/change-email", ({ state, text }) => {
   };
 });
 
-handle(":desk.account/email-codes-prompt", ({ text }, payload) => {
+handle(":desk.account/email-codes-prompt", ({ state, text }, payload) => {
   const placeholder = "crane-marble-fox-tulip";
   const info = text(
     "account/confirm-email-info",
     "We sent confirmation tokens to your old and your new email address. Enter both below.",
   );
+  const isMailLocal = serviceFacts(state["extra-data"])["local-mail?"];
   const reason =
     payload["mutation/error"] ??
     text("account/email-change-failed", "Error trying to change your email address");
   const prompt = event(":ui.prompt/open", {
     message: text("account/confirm-email", "Confirm your new email address"),
-    ...(payload["again?"] ? { info: [reason, info], "info-kind": ":error" } : { info }),
+    ...(payload["again?"]
+      ? { info: [reason, info], "info-kind": ":error" }
+      : { info: isMailLocal ? [info, localMailTexts(text).join(" ")] : info }),
     inputs: [
       {
         "value-key": OLD_CODE,

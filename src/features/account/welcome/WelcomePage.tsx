@@ -63,7 +63,7 @@ function ConfirmToken() {
         {hasMail && (
           <span className="db">{text("welcome/check-spam", "Don't forget to check your spam folder!")}</span>
         )}
-        <LinkButton fontSize="f7" className="sign-in-other" onClick={() => transition(topic(":login"))}>
+        <LinkButton fontSize="f7" className="sign-in-other" onClick={event(":welcome/already-confirmed")}>
           {text("welcome/already-confirmed", "I already confirmed it")}
         </LinkButton>
       </p>

@@ -3,7 +3,7 @@
 import type { HttpFailure } from "@client/core/channels/backend-request";
 import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
-import { event, handle } from "@client/core/loop/events";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
 import type { PathValues } from "@client/core/records/remote-data";
@@ -11,6 +11,7 @@ import { onTopic, topic } from "@client/core/routes/topics";
 import { uiSetting } from "@client/core/state/accessors";
 import { type Account, isGuest } from "@client/core/state/account";
 import type { State } from "@client/core/state/state";
+import type { Text } from "@client/core/views/translation";
 import { dict, getIn, type Keyword, lookup, nameOf } from "@model/data";
 import { formChanges, serviceFailure } from "../sign-in/login";
 import { loginSuccessEffects } from "../sign-in/login-success";
@@ -58,6 +59,9 @@ declare module "@client/core/loop/events" {
       readonly answer?: { readonly "state-updates"?: PathValues };
     };
     ":welcome/confirmation-error": { readonly answer?: HttpFailure };
+    /** The writer says that they have confirmed the address, perhaps in another tab or browser. */
+    ":welcome/already-confirmed": null;
+    ":welcome/confirmation-checked": null;
     ":welcome/set-name-and-password": null;
     ":welcome/name-and-password-set": null;
     /** Without an answer it takes the typed one. */
@@ -131,6 +135,15 @@ handle(":welcome/reconfirm", ({ state }, payload) => {
   };
 });
 
+const notConfirmed = (text: Text): AppEvent =>
+  event(":notifications/show", {
+    kind: ":warn",
+    message: text(
+      "errors/could-not-confirm-email",
+      "Could not confirm your email address. Don't forget to check your spam folder.",
+    ),
+  });
+
 const REFUSAL_NOTICE = "confirmation-refused";
 
 handle(":welcome/confirmation-error", ({ state, text }, { answer }) => {
@@ -145,13 +158,7 @@ handle(":welcome/confirmation-error", ({ state, text }, { answer }) => {
 handle(":welcome/confirmed", ({ state, text }, { answer, token, "confirmation-token": confirmation }) => {
   // Safe: the service puts the account at this path.
   const account = lookup(answer?.["state-updates"], [":current-account"]) as Account | undefined;
-  if (!account) {
-    const message = text(
-      "errors/could-not-confirm-email",
-      "Could not confirm your email address. Don't forget to check your spam folder.",
-    );
-    return { dispatch: [event(":notifications/show", { kind: ":warn", message })] };
-  }
+  if (!account) return { dispatch: [notConfirmed(text)] };
   const welcome = topic(":welcome");
   return mergeEffects(
     {
@@ -171,6 +178,20 @@ handle(":welcome/confirmed", ({ state, text }, { answer, token, "confirmation-to
         },
   );
 });
+
+handle(":welcome/already-confirmed", ({ state }) => ({
+  dispatch: [
+    state["current-account"]?.id
+      ? event(":desk/refresh-current-account", { then: event(":welcome/confirmation-checked") })
+      : event(":transition", { topic: topic(":login") }),
+  ],
+}));
+
+handle(":welcome/confirmation-checked", ({ state, text }) => ({
+  "dispatch-after": [
+    state["current-account"]?.["confirmed-at"] ? event(":welcome/next-stage") : notConfirmed(text),
+  ],
+}));
 
 handle(":welcome/set-name-and-password", ({ state, text }) => {
   if (getIn(state, [":edit", ":mutations", ":accounts/edit", ":pending?"])) return;

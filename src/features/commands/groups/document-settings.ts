@@ -10,7 +10,8 @@ const panel = (kind: Keyword): CommandEntry => ({
 export const documentSettingEntries: readonly CommandEntry[] = [
   {
     ...keys("Mod+Shift+c"),
-    contexts: [":editing"],
+    // Readers find there how to leave.
+    contexts: [":editing", ":drafts"],
     event: event(":share-modal/toggle", {}),
     descs: phrases(["Manage", "Add", "Invite", "Remove", "View", "Share with"], ["collaborators"]),
   },

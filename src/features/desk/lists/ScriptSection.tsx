@@ -1,5 +1,5 @@
 import { event } from "@client/core/loop/events";
-import type { ScriptId } from "@client/core/records/script-records";
+import type { Script, ScriptId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Placed } from "@client/shell/places";
@@ -89,10 +89,15 @@ function GetStarted() {
 function ListBody({ view, limit, scriptIds, noFilters, hideShowAll, listView, listId, folders }: Props) {
   const { text } = useApp();
   const result = useQuery(":desk/filtered-scripts", view, Boolean(noFilters));
+  const all = useQuery(":desk/filtered-scripts", view, true).scripts;
   const count = useQuery(":desk/script-count");
   const isNarrow = useQuery(":window/narrow?");
-  const { listing } = useScriptsView(view);
-  const scripts = result.scripts.filter(({ id }) => scriptIds?.has(id) ?? true).slice(0, limit);
+  const { listing, "filter-id": filter } = useScriptsView(view);
+  const isHere = ({ id }: Script) => scriptIds?.has(id) ?? true;
+  const found = result.scripts.filter(isHere);
+  const scripts = found.slice(0, limit);
+  const here = all.filter((script) => isHere(script) && (filter === ":archived" || !script["archived?"]));
+  const hidden = noFilters ? 0 : here.length - found.length;
   const showsCards = isNarrow || (listing === ":card" && !listView);
   const hasMore = !hideShowAll && limit !== undefined && result["total-count"] > limit;
   return (
@@ -110,11 +115,16 @@ function ListBody({ view, limit, scriptIds, noFilters, hideShowAll, listView, li
           {text("desk/show-all-n", "Show all scripts (%1)", [count])}
         </LinkButton>
       )}
-      {!hasMore && !noFilters && result["hidden-count"] > 0 && (
+      {!noFilters && here.length === 0 && (
         <p className="mt3 f7 tc strong-muted">
-          {result["hidden-count"] === 1
+          {text("desk/all-archived", "All scripts here are archived.")}
+        </p>
+      )}
+      {!hasMore && hidden > 0 && (
+        <p className="mt3 f7 tc strong-muted">
+          {hidden === 1
             ? text("desk/filtered-out-one", "1 script has been filtered out.")
-            : text("desk/filtered-out", "%1 scripts have been filtered out.", [result["hidden-count"]])}{" "}
+            : text("desk/filtered-out", "%1 scripts have been filtered out.", [hidden])}{" "}
           <LinkButton fontSize="f7" color=":primary" onClick={event(":desk/clear-filters", { key: view })}>
             {text("desk/remove-filters", "Remove all filters.")}
           </LinkButton>
