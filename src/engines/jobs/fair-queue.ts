@@ -1,6 +1,6 @@
 /**
  * What waits, in each account's own order. Whoever asks for much at once waits for it alone: after each of their
- * requests comes one of everybody else's. All visitors are one.
+ * requests comes one of everybody else's.
  */
 export function fairQueue<Item>() {
   const waiting = new Map<string, Item[]>();

@@ -30,6 +30,7 @@ import {
   type UploadedFile,
 } from "./registry";
 import { type Fields, fieldsOf, Refusal, receive } from "./request-checks";
+import { openRoom } from "./room";
 import { applicationPage, sendStaticFile } from "./static-files";
 import { openTurns } from "./turns";
 import { visitorAddress } from "./visitor-address";
@@ -169,6 +170,7 @@ function failureOf(request: IncomingMessage, error: unknown): Pick<Refusal, "sta
 export function httpHandler(service: Service) {
   const { settings, store, csrf } = service;
   const turnOf = openTurns();
+  const roomFor = openRoom(2 * settings.maxUploadBytes);
 
   function allowOrigin(request: IncomingMessage, response: ServerResponse): void {
     const { origin } = request.headers;
@@ -275,13 +277,22 @@ export function httpHandler(service: Service) {
       store.get(":accounts", of?.["account-id"]);
 
     const account = accountOf(session);
+    const address = visitorAddress(
+      request.socket.remoteAddress ?? "",
+      headerOf(request, "x-forwarded-for"),
+      settings.trustedProxies,
+    );
     const isKnown = account !== undefined && isConfirmed(account);
     const most = isKnown || route?.["any-size?"] ? Number.POSITIVE_INFINITY : MAX_STRANGER_BYTES;
     const type = headerOf(request, "content-type") ?? "";
     const limit = Math.min(most, isUpload(type) ? settings.maxUploadBytes : settings.maxBodyBytes);
+    const sender = account?.id ?? address;
+    const size = Math.min(limit, Number(headerOf(request, "content-length") ?? limit));
+    // Any number of large bodies at once would leave the service without memory.
+    if (request.method === "POST" && size > MAX_STRANGER_BYTES) await roomFor(sender, size, response);
     const body = request.method === "POST" ? await receiveBody(request, limit) : undefined;
     // To read a large body may take longer than to answer it.
-    await turnOf(account?.id ?? "");
+    await turnOf(sender);
     const { params, file } = body ? await readParams(body, type) : { params: {}, file: undefined };
     if (isTooOld && !isForSupport(fieldsOf(params))) throw upgradeRequired();
     const asked: Request = {
@@ -289,11 +300,7 @@ export function httpHandler(service: Service) {
       session,
       account: accountOf(session),
       file,
-      address: visitorAddress(
-        request.socket.remoteAddress ?? "",
-        headerOf(request, "x-forwarded-for"),
-        settings.trustedProxies,
-      ),
+      address,
       "user-agent": headerOf(request, "user-agent") ?? "",
     };
     if (!route) return { body: await answerData(asked, fieldsOf(params)) };
