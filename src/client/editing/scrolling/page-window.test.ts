@@ -73,8 +73,7 @@ test("the caret stays while its paragraph is drawn; going to one that isn't draw
   expect(focusId()).toBeFalsy();
 });
 
-function analysed(pages: number): State {
-  const made = makeScript({ pages });
+function analysed(pages: number, made: State = makeScript({ pages })): State {
   return { ...made, edit: { analysis: mergeAnalysis(undefined, analyseDocument(made)) } };
 }
 
@@ -102,6 +101,15 @@ test("going to a page or scene that isn't there lands on the nearest; there is n
   expect(goTo(999)).toEqual(goTo(state.edit!.analysis!.pages! + 1));
   expect(goTo(99, true)).toMatchObject({ "paragraph-id": scenes.at(-1) });
   expect(goTo(0, true)).toMatchObject({ message: "Scene not found", "disappear-after": 1000 });
+});
+
+test("a scene is found by its own number before its place", () => {
+  const before = analysed(6);
+  const [, second = ""] = before.edit!.analysis!["outline-order"];
+  const path = [":document", ":paragraphs", second, ":scene-number"];
+  const system = testSystem({ state: analysed(6, setIn(before, path, { base: 4 })) });
+  system.dispatch(event(":focus/go-to", { number: 4, "scene?": true }));
+  expect(system.events()[1]?.[1]).toMatchObject({ "paragraph-id": second });
 });
 
 test("a mask shows one scene, with what is written into it, until it is lifted", () => {

@@ -105,8 +105,8 @@ function windowFrom(
   }
   const rendered = ids.slice(start.index, end);
   const { perPage, pages, totalLines, displayLines } = documentSize(state, ids);
-  const hasShortPages = isCondensed(state) || isNarrowWindow(state);
-  const topPage = hasShortPages && topId ? pageOf(analysisOf(state), topId) : undefined;
+  // Few pages are filled to their last line, so the lines alone would fall behind.
+  const topPage = topId ? pageOf(analysisOf(state), topId) : undefined;
   const focusId = state.edit?.selection?.["focus-id"];
   return {
     // The page is drawn again only when these are others.

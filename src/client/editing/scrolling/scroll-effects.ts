@@ -4,7 +4,12 @@ import type { ParagraphId } from "@model/document/rich-text";
 type ScrollRequest =
   | { readonly "element-id": string; readonly "container-id": string }
   /** A page break above the paragraph of `reveal-id` may still keep it out of view; then the page goes on to it. */
-  | { readonly "scroll-top": number; readonly "reveal-id"?: ParagraphId }
+  | {
+      readonly "scroll-top": number;
+      readonly "reveal-id"?: ParagraphId;
+      /** Where in the view it has to stand. */
+      readonly block?: ScrollLogicalPosition;
+    }
   | {
       readonly "paragraph-id": ParagraphId;
       readonly block?: ScrollLogicalPosition;
@@ -49,7 +54,8 @@ function carryOut(request: ScrollRequest, document: Document): void {
   if ("scroll-top" in request) {
     container.scrollTop = request["scroll-top"];
     const text = textOf(request["reveal-id"]);
-    if (text && !isInView(text, container)) text.scrollIntoView({ block: "center" });
+    const { block } = request;
+    if (text && (block || !isInView(text, container))) text.scrollIntoView({ block: block ?? "center" });
     return;
   }
   const { block, behavior, "conservative?": isConservative } = request;

@@ -5,11 +5,13 @@ import { isDocumentFlavour } from "@client/core/state/accessors";
 import { readingPosition } from "@client/core/state/reading-position";
 import type { State } from "@client/core/state/state";
 import { pageLineHeight } from "@client/core/views/view-format";
-import { equal, getIn, indexOfId, isUuid } from "@model/data";
-import { pageBreaks } from "@model/document/analysis/analysis-readers";
+import { equal, getIn, indexOfId, isUuid, lookup } from "@model/data";
+import { navigationItems, pageBreaks } from "@model/document/analysis/analysis-readers";
+import { pageLabelAt } from "@model/document/analysis/page-label";
 import { docKindOf } from "@model/document/containers";
 import { mainOrder, type OrderPath } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { analysisOf, displayedIds, linesAbove } from "./page-window-lines";
 
 const SOURCE = "editor.events.focus";
@@ -25,8 +27,8 @@ const scrollInNote = (id: ParagraphId): Effects => ({
 });
 
 /** The window moves before the page does, so that the text is there when the page arrives. */
-const jumpTo = (scrollTop: number, id?: ParagraphId): Effects => ({
-  "scroll-into-view": { "scroll-top": scrollTop, "reveal-id": id },
+const jumpTo = (scrollTop: number, id?: ParagraphId, block?: ScrollLogicalPosition): Effects => ({
+  "scroll-into-view": { "scroll-top": scrollTop, "reveal-id": id, block },
   "dispatch-after": [event(":page/update-window", { "scroll-top": scrollTop, "force?": true })],
 });
 
@@ -69,7 +71,7 @@ handle(":focus/scroll-to", ({ state }, payload) => {
   const scroll: Effects =
     !payload["force-scroll-top?"] && isRendered(state, id)
       ? { "scroll-into-view": { "paragraph-id": id, block, behavior, "conservative?": isConservative } }
-      : jumpTo(position(), id);
+      : jumpTo(position(), id, isConservative ? undefined : block);
   return {
     ...scroll,
     dispatch: [
@@ -114,13 +116,34 @@ handle(":focus/scroll-to-remembered", ({ state }, how) => ({
   ],
 }));
 
-handle(":focus/go-to", ({ state, text }, { number, "scene?": isScene }) => {
+/** Among locked pages and numbered scenes, the one that carries the number needn't be the so-manieth. */
+function startWithNumber(state: State, number: string, isScene: boolean): ParagraphId | undefined {
+  const [analysis, format] = [analysisOf(state), state.document?.format];
+  if (!analysis) return undefined;
+  if (!isScene) return pageBreaks(analysis).find((_, page) => pageLabelAt(analysis, page, format) === number);
+  const scene = navigationItems(analysis).find(
+    ({ "scene-number": own }) => own && formatSceneNumber(own, lookup(format?.elements, ":scene")) === number,
+  );
+  return scene?.["paragraph-id"];
+}
+
+handle(":focus/go-to", ({ state, text }, { number, "scene?": isScene = false }) => {
   if (typeof number !== "number" || Number.isNaN(number)) return;
   const analysis = analysisOf(state);
   const starts = !analysis ? [] : isScene ? analysis["outline-order"] : pageBreaks(analysis);
   const index = Math.min(starts.length, isScene ? Math.floor(number) : Math.max(1, Math.floor(number))) - 1;
-  const id = starts[index];
-  if (id) return { dispatch: [event(":focus/scroll-to", { "paragraph-id": id, "order-path": mainOrder })] };
+  const id = startWithNumber(state, String(number), isScene) ?? starts[index];
+  if (id)
+    return {
+      dispatch: [
+        event(":focus/scroll-to", {
+          "paragraph-id": id,
+          "order-path": mainOrder,
+          block: "start",
+          "conservative?": false,
+        }),
+      ],
+    };
   const what = isScene ? text("scene", "Scene") : text("page", "Page");
   const message = text("x-not-found", "%1 not found", [what]);
   return { dispatch: [event(":notifications/show", { "flash?": true, "disappear-after": 1000, message })] };
