@@ -135,11 +135,18 @@ function Tab({ tab, label }: { readonly tab: ContainerType | null; readonly labe
   const { dispatch } = useApp();
   const counts = useSearch("filtered")?.["tab-counts"];
   const count = tab && lookup(counts, tab);
+  const isActive = (useSearch("active-tab") ?? null) === tab;
+  const button = useRef<HTMLButtonElement>(null);
+  // Their row may be wider than the panel.
+  useEffect(() => {
+    if (isActive) button.current?.scrollIntoView({ block: "nearest", inline: "nearest" });
+  }, [isActive]);
   return (
     <button
+      ref={button}
       type="button"
       role="tab"
-      aria-selected={(useSearch("active-tab") ?? null) === tab}
+      aria-selected={isActive}
       onMouseDown={keepKeyboard}
       onClick={() => dispatch(event(":search/set-tab", { tab }))}
     >

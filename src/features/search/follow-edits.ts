@@ -8,7 +8,16 @@ import type { PathOperation } from "@model/operations/types";
 import { termFinder } from "@model/search/matching";
 import { changedStretch, startAfter } from "@model/search/replacing";
 import { allTexts, buildIndex, currentPlace, indexOps, searchedById, selectedMark } from "./search-index";
-import { type Hit, hitRecord, hitsPath, OPEN_FLAG, searchOf, searchOps, termOptions } from "./state";
+import {
+  type Hit,
+  hitRecord,
+  hitsPath,
+  isNewestStep,
+  OPEN_FLAG,
+  searchOf,
+  searchOps,
+  termOptions,
+} from "./state";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -92,11 +101,19 @@ const holdsOthers = (state: State, id: string): boolean => {
   return paragraph !== undefined && ("paragraph-order" in paragraph || "alts" in paragraph);
 };
 
+/** By its key, say, rather than by the button that stands beside the count. */
+function wasReplacementUndone(before: State, now: State): boolean {
+  const [undos, left] = [before, now].map(({ edit }) => edit?.history?.undos ?? []);
+  return isNewestStep(searchOf(now)["replace-step"], undos) && left!.length < undos!.length;
+}
+
 followState((before, now) => {
   if (!isUiToggled(now, OPEN_FLAG)) return [];
   // Flags are carried into the next draft; the search is not.
   if (!now.edit?.search) return [event(":ui/toggle-off", { flag: OPEN_FLAG })];
-  if (!searchOf(now).term) return [];
+  const { term, "last-term": last } = searchOf(now);
+  if (wasReplacementUndone(before, now)) return [event(":search/set-term", { term: term ?? last ?? "" })];
+  if (!term) return [];
   const ids = [...changedParagraphIds(before, now), ...changedKeys(before.comments, now.comments)];
   const orders = ordersOf(before);
   const isRearranged =

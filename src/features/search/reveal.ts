@@ -5,9 +5,12 @@ import { type AppEvent, event } from "@client/core/loop/events";
 import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { PAGE_CONTAINER_ID } from "@client/editing/scrolling/scroll-effects";
+import { commentsOf } from "@features/comments/state";
+import { rootIdOf } from "@model/comments/records";
 import { lookup } from "@model/data";
 import { mainOrder, paragraphById } from "@model/document/paragraph";
 import type { Place } from "./search-index";
+import { searchOf } from "./state";
 
 declare module "@client/core/loop/effects" {
   interface Effects {
@@ -69,9 +72,17 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
   }
 }
 
+/** A comment that was opened for the last hit would lie over the next one. */
+function leavingEvents(state: State, { hit }: Place): readonly AppEvent[] {
+  const { "open-comment-id": openId, "new-comment": written, editing } = commentsOf(state);
+  const last = lookup(state.comments, searchOf(state).current?.id ?? "");
+  const isItsOwn = last && openId === rootIdOf(last) && !written && !editing;
+  return isItsOwn && last.id !== hit.id ? [event(":comments/close", { "keep-caret?": true })] : [];
+}
+
 export const revealEffects = (state: State, place: Place): Effects => ({
   "search/reveal": true,
-  dispatch: eventsFor(state, place),
+  dispatch: [...leavingEvents(state, place), ...eventsFor(state, place)],
 });
 
 const GAP = 40;
@@ -86,7 +97,8 @@ export function removeHeadRoom(document: Document): void {
 function uncoverHit(document: Document): void {
   const page = document.getElementById(PAGE_CONTAINER_ID);
   const panel = document.getElementById(PANEL_ID)?.getBoundingClientRect();
-  const hit = page?.querySelector(".found.target")?.getBoundingClientRect();
+  const found = page?.querySelector(".found.target") ?? page?.querySelector(".comment-active");
+  const hit = found?.getBoundingClientRect();
   if (!page || !panel || !hit) return;
   const isFree =
     hit.top >= panel.bottom + GAP / 4 && hit.bottom <= page.getBoundingClientRect().bottom - BOTTOM_ROOM;

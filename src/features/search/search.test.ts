@@ -96,6 +96,13 @@ test("all of a tab is replaced, then all the rest but the comment; the button un
   ]);
 });
 
+test("a replacement that is undone by its key is there to be found again", () => {
+  const { app, counter } = searching("cat", "dog");
+  for (const each of [all, event(":undo")]) app.dispatch(each);
+  vi.runAllTimers();
+  expect([counter(), searchOf(app.state)["replaced-count"]]).toEqual(["1 of 3", null]);
+});
+
 test("what is pressed before the hits are there waits for them", () => {
   const { app, text } = searching("cow cow", "dog");
   app.dispatch(event(":search/set-term", { term: "cow" }));

@@ -21,11 +21,19 @@ const WORD = String.raw`[\p{L}\p{M}\p{N}_]`;
 const beginsWord = new RegExp(`^${WORD}`, "u");
 const endsWord = new RegExp(`${WORD}$`, "u");
 
+/** What is typed with a straight quote stands in the text with a curly one, and the other way round. */
+const alikeQuotes = (pattern: string): string =>
+  pattern.replace(/['‘’]/g, "['‘’]").replace(/["“”„]/g, '["“”„]');
+
 /** Case is ignored by the pattern: lower-casing the text would change its length, and so every later offset. */
 function patternOf({ term, "match-case?": matchesCase, "whole-word?": isWhole }: TermOptions): RegExp {
   const before = isWhole && beginsWord.test(term) ? `(?<!${WORD})` : "";
   const after = isWhole && endsWord.test(term) ? `(?!${WORD})` : "";
-  return new RegExp(before + escapeForPattern(term) + after, matchesCase ? "gu" : "giu");
+  const letters = escapeForPattern(term);
+  return new RegExp(
+    before + (matchesCase ? letters : alikeQuotes(letters)) + after,
+    matchesCase ? "gu" : "giu",
+  );
 }
 
 const isReference = (marks: Marks): boolean =>

@@ -41,12 +41,18 @@ export function replacementChange(value: RichText, start: number, end: number, t
   return exchangeOf(value, start, end, insertion);
 }
 
+/** "Mary Ann" and "McKay" have capitals of their own, which stay as they were typed. */
+function capitalisedUnlessName(text: string): string {
+  const isName = /^\p{Lu}/u.test(text) && text !== text.toUpperCase();
+  return isName ? text : capitalised(text);
+}
+
 /** A single capital is both capitalized and upper case: one replacement takes it for the latter, many for the former. */
 export function inCaseOf(found: string, replacement: string, isOneOfMany: boolean): string {
   if (found.toLowerCase() === found.toUpperCase()) return replacement;
   const isUpper = found === found.toUpperCase();
   const isCapitalized = found !== found.toLowerCase() && found === capitalised(found);
-  if (isCapitalized && (isOneOfMany || !isUpper)) return capitalised(replacement);
+  if (isCapitalized && (isOneOfMany || !isUpper)) return capitalisedUnlessName(replacement);
   return isUpper ? replacement.toUpperCase() : replacement;
 }
 

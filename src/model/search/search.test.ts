@@ -24,6 +24,8 @@ test.each<[string, string, Partial<TermOptions>, number[] | undefined]>([
   ["\\(-", "a\\(-", {}, [1]],
   ["", "cat", {}, undefined],
   ["cat", "cat", { "skip-elements": [":action"] }, undefined],
+  ["\"don't", "“Don’t", {}, [0]],
+  ["don't", "don’t don't", { "match-case?": true }, [6]],
 ])("%j in %j with %j", (term, t, options, offsets) => {
   expect(find({ t }, { ...options, term })).toEqual(offsets);
 });
@@ -43,6 +45,15 @@ test.each([
   ["2 cats", "dOG", "dOG"],
 ])("dOG in the place of %s", (found, one, many) => {
   expect([inCaseOf(found, "dOG", false), inCaseOf(found, "dOG", true)]).toEqual([one, many]);
+});
+
+test.each([
+  ["Mary Ann", "Mary Ann"],
+  ["McKay", "McKay"],
+  ["MARY", "Mary"],
+  ["mary", "Mary"],
+])("%s in the place of Zoë", (typed, replaced) => {
+  expect(inCaseOf("Zoë", typed, true)).toBe(replaced);
 });
 
 test("a replacement keeps the marks that cover all it replaces, but no change marks", () => {
