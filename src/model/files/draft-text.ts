@@ -104,6 +104,7 @@ export function plainTextFile(draft: Draft, paragraphs: readonly Paragraph[]): s
       return numbers.get(footnote) ?? (citation ? ` ${citation}` : "");
     }, value).join("");
   const notes = annotations.map(({ id, content }) => `${numbers.get(id)} ${content?.t ?? ""}`);
-  const parts = [plainText(paragraphs, withNumbers), ...notes, referencesText(draft, citations)];
+  const references = part("References\n\n", referencesText(draft, citations), "");
+  const parts = [plainText(paragraphs, withNumbers), ...notes, references];
   return parts.filter(Boolean).join("\n\n");
 }

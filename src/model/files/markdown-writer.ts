@@ -1,6 +1,11 @@
 import { lookup } from "@model/data";
 import { formatBibliography } from "@model/document/citations/bibliography";
-import { citationItem, citationReference, footnoteCitation } from "@model/document/citations/citations";
+import {
+  alikeInText,
+  citationItem,
+  citationReference,
+  footnoteCitation,
+} from "@model/document/citations/citations";
 import { documentElementTable, headingKindOrder, listKinds } from "@model/document/element-kinds";
 import { type ListOrders, nextListOrder } from "@model/document/list-numbers";
 import {
@@ -197,7 +202,7 @@ export function referencesText(state: HoldsDocument, footnotes: readonly Paragra
   const style = citationStyle(state);
   const items = records.filter(isReadable).flatMap(citationItem);
   try {
-    return formatBibliography(items, style);
+    return formatBibliography(items, style, alikeInText(state, style));
   } catch {
     return formatBibliography(items);
   }

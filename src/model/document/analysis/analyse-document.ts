@@ -1,6 +1,6 @@
 import { changedKeys, dict, entries, equal, lookup } from "@model/data";
 import { beatLinksOf } from "../beat-links";
-import { type CitationFailure, footnoteCitations } from "../citations/citations";
+import { type CitationFailure, footnoteCitations, hasAlikeWorks } from "../citations/citations";
 import { type DocumentFormat, effectiveFormat, type HoldsFormat } from "../document-format";
 import {
   latestRevisionColor,
@@ -285,7 +285,8 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
     isMeasuredAlike &&
     previous.footnotes === document?.footnotes &&
     // A new source comes with a change of its footnote.
-    [...changed].every((id) => sectionOf(cached, id) || !lookup(previous.paragraphs, id));
+    [...changed].every((id) => sectionOf(cached, id) || !lookup(previous.paragraphs, id)) &&
+    !hasAlikeWorks(state, style);
   const cited = isCitedAlike ? citedBefore : footnoteCitations(state, style, options.onCitationFailure);
   const changedCitations = isMeasuredAlike ? changedKeys(citedBefore, cited) : [];
   const measuring =

@@ -35,3 +35,32 @@ test.each([
   const items = [article, report, article].map((csljson) => ({ csljson }));
   expect(formatBibliography(items, style).split("\n")).toEqual(entries);
 });
+
+const chapter = {
+  type: "chapter",
+  title: "Mud",
+  author: [{ family: "Birch" }],
+  issued: { "date-parts": [[2020]] },
+  "container-title": "Coasts",
+  editor: [{ family: "Ash", given: "Tom" }],
+  edition: "2",
+  page: "3-9",
+};
+
+test.each([
+  [":apa", "Birch. (2020). Mud. In T. Ash (Ed.), Coasts (2nd ed., pp. 3–9)."],
+  [":chicago", "Birch. 2020. “Mud.” In Coasts, 2nd ed., edited by Tom Ash, 3–9."],
+  [":mla", "Birch. “Mud.” Coasts, edited by Tom Ash, 2nd ed., 2020, pp. 3–9."],
+])("%s names the book of a chapter", (style, entry) => {
+  expect(formatBibliography([{ csljson: chapter }], style)).toBe(entry);
+});
+
+test.each([
+  [":apa", "Birch. (2020). Coasts (3rd ed.). Harbour Press."],
+  [":chicago", "Birch. 2020. Coasts. 3rd ed. Harbour Press."],
+  [":mla", "Birch. Coasts. 3rd ed., Harbour Press, 2020."],
+])("%s names the edition of a book", (style, entry) => {
+  const { author, issued } = chapter;
+  const book = { type: "book", title: "Coasts", edition: "3rd", publisher: "Harbour Press", author, issued };
+  expect(formatBibliography([{ csljson: book }], style)).toBe(entry);
+});

@@ -1,6 +1,6 @@
 import { getIn } from "@model/data";
 import { monthNames } from "../dates";
-import { type CitationItem, joined, readSource, textAt } from "./citations";
+import { type Alike, type CitationItem, citedYear, joined, readSource, textAt } from "./citations";
 
 type Person = { readonly family: string; readonly given: string };
 
@@ -17,6 +17,7 @@ type Work = {
   readonly address: string;
   /** Of the book that a chapter stands in. */
   readonly editors: readonly Person[];
+  /** Of the book, or of the one that the chapter stands in. */
   readonly edition: string;
   readonly isChapter: boolean;
   /** Of a web page, such as "March 4". */
@@ -29,10 +30,11 @@ function peopleOf(item: unknown): readonly Person[] {
 }
 
 function editionOf(item: unknown): string {
-  const edition = textAt(item, ":edition");
-  if (!/^\d+$/.test(edition)) return edition;
-  const ending = /1\d$/.test(edition) ? "th" : (["th", "st", "nd", "rd"][Number(edition) % 10] ?? "th");
-  return edition === "1" ? "" : `${edition}${ending} ed.`;
+  const text = textAt(item, ":edition");
+  const number = /^(\d+)(st|nd|rd|th)?$/.exec(text)?.[1];
+  if (!number) return text;
+  const ending = /1\d$/.test(number) ? "th" : (["th", "st", "nd", "rd"][Number(number) % 10] ?? "th");
+  return number === "1" ? "" : `${number}${ending} ed.`;
 }
 
 function dayOf(item: unknown): string {
@@ -41,8 +43,8 @@ function dayOf(item: unknown): string {
   return name ? joined(" ", name, day) : "";
 }
 
-function readWork(item: unknown): Work {
-  const { title, year } = readSource(item);
+function readWork(item: unknown, year: string): Work {
+  const { title } = readSource(item);
   const type = textAt(item, ":type");
   const isChapter = type === "chapter";
   const doi = textAt(item, ":DOI");
@@ -79,6 +81,16 @@ const fullNames = (people: readonly Person[]): readonly string[] =>
     index === 0 ? joined(", ", family, given) : joined(" ", given, family),
   );
 
+/** "edited by Ann Reed and Ben Hale" */
+const editedBy = ({ editors }: Work): string =>
+  labelled(
+    "edited by",
+    listed(
+      editors.map(({ family, given }) => joined(" ", given, family)),
+      "and",
+    ),
+  );
+
 const quotedInContainer = ({ title, container }: Work): string =>
   container && title ? `“${closed(title)}”` : title;
 
@@ -92,7 +104,8 @@ function apaBook({ editors, container, edition, pages }: Work): string {
 }
 
 function apa(work: Work): string {
-  const { people, title, year, day, container, volume, issue, pages, publisher, address } = work;
+  const { people, year, day, container, volume, issue, pages, publisher, address } = work;
+  const title = joined(" ", work.title, !work.isChapter && work.edition && `(${work.edition})`);
   const who = listed(people.map(withInitials), "&");
   const where =
     work.isChapter && container
@@ -103,19 +116,25 @@ function apa(work: Work): string {
 }
 
 function chicago(work: Work): string {
-  const { people, year, container, volume, issue, pages, publisher, address } = work;
+  const { people, year, container, edition, volume, issue, pages, publisher, address } = work;
   const who = listed(fullNames(people), "and");
   const title = quotedInContainer(work);
-  const where = joined(": ", joined(" ", container, volume, issue && `(${issue})`), pages);
-  return sentences(who || title, year, who && title, where, publisher, address);
+  const where =
+    work.isChapter && container
+      ? `In ${joined(", ", container, edition, editedBy(work), pages)}`
+      : joined(": ", joined(" ", container, volume, issue && `(${issue})`), pages);
+  const editionAlone = work.isChapter ? "" : edition;
+  return sentences(who || title, year, who && title, editionAlone, where, publisher, address);
 }
 
 function mla(work: Work): string {
-  const { people, year, container, volume, issue, pages, publisher, address } = work;
+  const { people, year, container, edition, volume, issue, pages, publisher, address } = work;
   const names = fullNames(people);
   const where = joined(
     ", ",
     container,
+    editedBy(work),
+    edition,
     labelled("vol.", volume),
     labelled("no.", issue),
     publisher,
@@ -134,9 +153,15 @@ const entryByStyle: Readonly<Record<string, (work: Work) => string>> = {
 };
 
 /** The cited works in plain text: sorted, each once, a line for each. Throws as `formatCitations` does. */
-export function formatBibliography(items: readonly CitationItem[], styleName?: string | null): string {
+export function formatBibliography(
+  items: readonly CitationItem[],
+  styleName?: string | null,
+  alike: Alike = new Map(),
+): string {
   const entryOf = entryByStyle[styleName ?? ":apa"];
   if (!entryOf) throw new RangeError(`No citation style ${styleName}`);
-  const entries = new Set(items.map(({ csljson }) => entryOf(readWork(csljson))));
+  const entries = new Set(
+    items.map(({ csljson }) => entryOf(readWork(csljson, citedYear(csljson, styleName, alike)))),
+  );
   return [...entries].sort(new Intl.Collator("en-US", { ignorePunctuation: true }).compare).join("\n");
 }

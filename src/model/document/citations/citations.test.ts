@@ -1,4 +1,5 @@
 import { dictById, lookup, put } from "@model/data";
+import { documentToMarkdown } from "@model/files/markdown-writer";
 import { expect, test } from "vitest";
 import { analyseDocument } from "../analysis/analyse-document";
 import { mergeAnalysis } from "../analysis/merge-analysis";
@@ -51,4 +52,26 @@ test("lines follow a cited source, and one that can't be read leaves its marker"
   );
   expect(lookup(changes.lines, text.id)).toEqual(["So.*"]);
   expect(failed).toEqual([footnote.id]);
+});
+
+test("works of one author and year are told apart in all of the text, and in its references", () => {
+  const works = ["Ebb", "Flow"].map((title) => ({ ...source("Ash"), title }));
+  const records = works.map((csljson) => newParagraph(":reference", { metadata: { csljson } }));
+  const footnotes = records.map(({ id }) => newParagraph(":footnote", { "paragraph-order": [id] }));
+  const lines = footnotes.map(({ id }) =>
+    newParagraph(":general", { content: { t: "*", ms: [{ start: 0, end: 1, marks: { footnote: id } }] } }),
+  );
+  const document = {
+    paragraphs: dictById([...records, ...footnotes, ...lines]),
+    "paragraph-order": lines.map(({ id }) => id),
+    footnotes: footnotes.map(({ id }) => id),
+  };
+  const analysed = mergeAnalysis(null, analyseDocument({ document }));
+  expect(lines.map(({ id }) => lookup(analysed.lines, id)?.[0])).toEqual(["(Ash, 2020a)", "(Ash, 2020b)"]);
+  expect(documentToMarkdown({ document }, lines)).toMatch(/Ash. \(2020a\). Ebb.*Ash. \(2020b\). Flow./s);
+
+  // The footnote stays when its marker goes.
+  const shorter = { ...document, "paragraph-order": [lines[0]!.id] };
+  const changes = analyseDocument({ document: shorter }, { "cached-result": analysed });
+  expect(lookup(changes.lines, lines[0]!.id)).toEqual(["(Ash, 2020)"]);
 });

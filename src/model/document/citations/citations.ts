@@ -1,5 +1,6 @@
 import { type Dict, dict, getIn, isRecord, type Keyword } from "@model/data";
-import { childOrder, type HoldsDocument, orderParagraphs, type Paragraph } from "../paragraph";
+import { childOrder, type Document, type HoldsDocument, orderParagraphs, type Paragraph } from "../paragraph";
+import { footnoteIds } from "../paragraph-text";
 import type { ParagraphId, RichText } from "../rich-text";
 
 declare module "../paragraph" {
@@ -40,7 +41,7 @@ type Style = {
   readonly cite: (who: string, year: string, place: string, hasLabel: boolean) => string;
 };
 
-export const joined = (separator: string, ...parts: readonly (string | undefined)[]): string =>
+export const joined = (separator: string, ...parts: readonly (string | false | undefined)[]): string =>
   parts.filter(Boolean).join(separator);
 
 const styles: Readonly<Record<string, Style>> = {
@@ -101,6 +102,15 @@ export function readSource(item: unknown): Source {
   };
 }
 
+function readable({ csljson }: CitationItem): Source[] {
+  try {
+    return [readSource(csljson)];
+  } catch {
+    // Whoever formats it says so.
+    return [];
+  }
+}
+
 function whoOf({ names, title }: Source, { and, mostNames }: Style): string {
   if (names.length === 0) return title || "Anonymous";
   if (names.length > mostNames) return `${names[0]} et al.`;
@@ -108,21 +118,35 @@ function whoOf({ names, title }: Source, { and, mostNames }: Style): string {
   return `${names.slice(0, -1).join(", ")}, ${and} ${names.at(-1)}`;
 }
 
+/** The titles of works that would read alike, in their order, by what a citation says of each of them. */
+export type Alike = ReadonlyMap<string, readonly string[]>;
+
+const wordingOf = (source: Source, style: Style): string =>
+  joined(" ", whoOf(source, style), style.hasYear ? source.year : "");
+
+function alikeAmong(sources: readonly Source[], style: Style): Alike {
+  const titles = new Map<string, Set<string>>();
+  for (const source of sources) {
+    const wording = wordingOf(source, style);
+    titles.set(wording, (titles.get(wording) ?? new Set()).add(source.title));
+  }
+  for (const [wording, { size }] of titles) if (size < 2) titles.delete(wording);
+  return new Map(Array.from(titles, ([wording, all]) => [wording, [...all].sort()]));
+}
+
 /** Who and when. Works that would read alike get a letter after the year, or where no year stands, their title. */
-function distinctNames(source: Source, all: readonly Source[], style: Style): readonly [string, string] {
+function distinctNames(source: Source, alike: Alike, style: Style): readonly [string, string] {
   const who = whoOf(source, style);
-  const isAlike = (other: Source) =>
-    whoOf(other, style) === who && (!style.hasYear || other.year === source.year);
-  const titles = [...new Set(all.filter(isAlike).map(({ title }) => title))].sort();
-  if (titles.length < 2) return [who, source.year];
+  const index = alike.get(wordingOf(source, style))?.indexOf(source.title) ?? -1;
+  if (index < 0) return [who, source.year];
   if (!style.hasYear) return [joined(", ", who, source.title), source.year];
-  const letter = String.fromCharCode(97 + titles.indexOf(source.title));
+  const letter = String.fromCharCode(97 + index);
   return [who, source.year === "n.d." ? `n.d.-${letter}` : source.year + letter];
 }
 
-function cite(item: CitationItem, all: readonly Source[], style: Style) {
+function cite(item: CitationItem, alike: Alike, style: Style) {
   const { csljson, locator = "", label = "page", prefix, suffix = "" } = item;
-  const [who, year] = distinctNames(readSource(csljson), all, style);
+  const [who, year] = distinctNames(readSource(csljson), alike, style);
   const number = locator.trim().replace(/(?<=\d)-(?=\d)/g, "–");
   const hasLabel = number !== "" && (style.labelsPages || label !== "page");
   const word = hasLabel ? (shortLabels[label]?.[/[–,&]/.test(number) ? 1 : 0] ?? label) : "";
@@ -131,13 +155,34 @@ function cite(item: CitationItem, all: readonly Source[], style: Style) {
   return joined(/^[,.;:]/.test(after) ? "" : " ", joined(" ", prefix?.trim(), citation), after);
 }
 
-/** The citation of the items as it stands in the text. Throws for a style or a source that it can't read. */
-export function formatCitations(items: readonly CitationItem[], styleName?: string | null): string {
-  const style = styles[styleName ?? ":apa"];
-  if (!style) throw new RangeError(`No citation style ${styleName}`);
-  const all = items.map(({ csljson }) => readSource(csljson));
-  return `(${items.map((item) => cite(item, all, style)).join("; ")})`;
+function styleNamed(name: string | null | undefined): Style {
+  const style = styles[name ?? ":apa"];
+  if (!style) throw new RangeError(`No citation style ${name}`);
+  return style;
 }
+
+/**
+ * The citation of the items as it stands in the text. Throws for a style or a source that it can't read. Works are
+ * told apart from those beside them, or from all that are given.
+ */
+export function formatCitations(
+  items: readonly CitationItem[],
+  styleName?: string | null,
+  alike?: Alike,
+): string {
+  const style = styleNamed(styleName);
+  const others =
+    alike ??
+    alikeAmong(
+      items.map(({ csljson }) => readSource(csljson)),
+      style,
+    );
+  return `(${items.map((item) => cite(item, others, style)).join("; ")})`;
+}
+
+/** The year of a work as the citations of its text have it, with the letter that tells it from others. */
+export const citedYear = (csljson: unknown, styleName: string | null | undefined, alike: Alike): string =>
+  distinctNames(readSource(csljson), alike, styleNamed(styleName))[1];
 
 /** What a child of a footnote cites, if anything. */
 export function citationItem(paragraph: Paragraph): CitationItem[] {
@@ -162,6 +207,40 @@ export function citationReference(
   }
 }
 
+type AlikeWorks = {
+  readonly style: string | null | undefined;
+  /** Among all footnotes, also those without a marker. */
+  readonly anywhere: Alike;
+  readonly inText: Alike;
+};
+
+const known = new WeakMap<Document, AlikeWorks>();
+
+/** Nothing in a style that isn't known. Asked with every key, so the text is read only when it matters. */
+function alikeWorks(state: HoldsDocument, styleName: string | null | undefined): AlikeWorks | undefined {
+  const { document } = state;
+  const style = styles[styleName ?? ":apa"];
+  if (!document || !style) return undefined;
+  const found = known.get(document);
+  if (found && found.style === styleName) return found;
+  const worksOf = (footnotes: readonly ParagraphId[] = []) =>
+    footnotes.flatMap((id) => orderParagraphs(state, childOrder(id)).flatMap(citationItem).flatMap(readable));
+  const anywhere = alikeAmong(worksOf(document.footnotes), style);
+  const inText =
+    anywhere.size > 0 ? alikeAmong(worksOf(footnoteIds(orderParagraphs(state))), style) : anywhere;
+  const works = { style: styleName, anywhere, inText };
+  known.set(document, works);
+  return works;
+}
+
+/** The works that the text cites and that would read alike. */
+export const alikeInText = (state: HoldsDocument, style?: string | null): Alike =>
+  alikeWorks(state, style)?.inText ?? new Map();
+
+/** Whether a footnote that comes or goes in the text can change the citations of others. */
+export const hasAlikeWorks = (state: HoldsDocument, style?: string | null): boolean =>
+  (alikeWorks(state, style)?.anywhere.size ?? 0) > 0;
+
 export type CitationFailure = (footnoteId: ParagraphId, error: unknown) => void;
 
 /** What stands in place of a footnote's marker. One that cites nothing, or can't be formatted, keeps its marker. */
@@ -173,7 +252,7 @@ export function footnoteCitation(
 ): string | undefined {
   const items = orderParagraphs(state, childOrder(id)).flatMap(citationItem);
   try {
-    return items.length > 0 ? formatCitations(items, style) : undefined;
+    return items.length > 0 ? formatCitations(items, style, alikeInText(state, style)) : undefined;
   } catch (error) {
     onFailure?.(id, error);
     return undefined;
