@@ -1,8 +1,16 @@
 import { type Dict, dict, type Keyword, keys, lookup, newId, values } from "@model/data";
 import { type DocumentFormat, effectiveFormat, type HoldsFormat } from "./document-format";
 import type { ElementFormat } from "./element-kinds";
-import { childOrder, orderIds, orderParagraphs, type Paragraph, paragraphById } from "./paragraph";
+import {
+  childOrder,
+  type HoldsDocument,
+  orderIds,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "./paragraph";
 import { richTextKeys } from "./paragraph-parts";
+import { footnoteIds } from "./paragraph-text";
 import { type PlaceholderData, placeholderNames } from "./placeholders";
 import {
   type CopyOptions,
@@ -100,6 +108,8 @@ export type StructureTemplate = {
   readonly "note-categories"?: readonly NoteCategory[];
   readonly "note-id"?: ParagraphId;
   readonly "main-order"?: readonly Paragraph[];
+  /** Those of the text, with what they cite. */
+  readonly footnotes?: readonly InlinedParagraph[];
   readonly format?: TemplateFormat;
   readonly "mustache-data"?: PlaceholderData;
 };
@@ -171,6 +181,20 @@ const CHILD_FIELDS = [
   "dims-printed",
 ] as const;
 
+const FOOTNOTE_FIELDS = ["kind", "content", "reference/kind", "reference-ids"] as const;
+
+const REFERENCE_FIELDS = [
+  "kind",
+  "reference-id",
+  "reference/kind",
+  "locator-kind",
+  "prefix",
+  "locator",
+  "suffix",
+  "zotero-item",
+  "metadata",
+] as const;
+
 /** A script's own numbers, locks, versions and talks with the assistant are no business of another one. */
 const SCRIPT_FIELDS = [
   "alts",
@@ -193,10 +217,10 @@ const SCRIPT_FIELDS = [
   "final-draft-id",
 ] as const;
 
-/** The footnotes stay behind, and a star that leads nowhere would be in the way. */
-const withoutFootnotes = (text: RichText): RichText =>
+/** A star that leads nowhere would be in the way. */
+const withoutStrayMarkers = (state: HoldsDocument, text: RichText): RichText =>
   (text.ms ?? [])
-    .filter(({ marks }) => marks.footnote)
+    .filter(({ marks }) => marks.footnote && !paragraphById(state, marks.footnote))
     .reduceRight((rest, { start, end }) => deleteText(rest, start, end - start), text);
 
 const select = <Key extends keyof Paragraph>(paragraph: Paragraph, names: readonly Key[]) =>
@@ -262,12 +286,18 @@ export function copyDocumentWithIds(state: HoldsScript, options: StructureOption
   };
 
   const copyLine = (paragraph: Paragraph): Paragraph => {
-    const copied: { -readonly [Key in keyof Paragraph]: Paragraph[Key] } = withOwnImage(copy(paragraph));
+    const texts = richTextKeys(paragraph).flatMap((field) => {
+      const text = paragraph[field];
+      return text ? [[field, withoutStrayMarkers(state, text)] as const] : [];
+    });
+    const copied: { -readonly [Key in keyof Paragraph]: Paragraph[Key] } = withOwnImage(
+      copy({ ...paragraph, ...Object.fromEntries(texts) }),
+    );
     for (const name of SCRIPT_FIELDS) delete copied[name];
     if (!options["include-outline?"]) delete copied["beat-id"];
     for (const field of richTextKeys(copied)) {
       const text = copied[field];
-      if (text) copied[field] = stripAuthorMarks(stripRevisionMarks(withoutFootnotes(text)));
+      if (text) copied[field] = stripAuthorMarks(stripRevisionMarks(text));
     }
     return copied;
   };
@@ -281,14 +311,25 @@ export function copyDocumentWithIds(state: HoldsScript, options: StructureOption
         return [{ ...select(copied, NOTE_FIELDS), id: copied.id, paragraphs: inlineChildren(id, [id]) }];
       })
     : undefined;
-  const lines = options["include-main-order?"]
-    ? orderParagraphs(state)
-        .filter((paragraph) => !paragraph["placeholder-for-stash"])
-        .map(copyLine)
+  const text = options["include-main-order?"]
+    ? orderParagraphs(state).filter((paragraph) => !paragraph["placeholder-for-stash"])
     : undefined;
+  const lines = text?.map(copyLine);
+  const footnotes = orderParagraphs(state, null, [...new Set(footnoteIds(text ?? []))]).map((footnote) => {
+    const copied = copy(footnote);
+    const references = orderParagraphs(state, childOrder(footnote.id)).map((reference) => ({
+      ...select(reference, REFERENCE_FIELDS),
+      id: copyId(reference.id),
+    }));
+    return {
+      ...select(copied, FOOTNOTE_FIELDS),
+      id: copied.id,
+      ...(references.length > 0 && { paragraphs: references }),
+    };
+  });
   const noteId = options["set-note-id?"] ? options["note-id"] : undefined;
   const format = options["include-format?"] ? templateFromDocument(state)?.format : undefined;
-  const names = [...(beats ?? []), ...(notes ?? []), ...(lines ?? [])].flatMap(namesIn);
+  const names = [...(beats ?? []), ...(notes ?? []), ...(lines ?? []), ...footnotes].flatMap(namesIn);
 
   return {
     ...(beats && { beats }),
@@ -300,6 +341,7 @@ export function copyDocumentWithIds(state: HoldsScript, options: StructureOption
     }),
     ...(noteId && { "note-id": copyId(noteId) }),
     ...(lines && { "main-order": lines }),
+    ...(footnotes.length > 0 && { footnotes }),
     ...(format && { format }),
     ...(names.length > 0 && { "mustache-data": dict(names.map((name) => [name, ""] as const)) }),
   };

@@ -53,4 +53,5 @@ export const structureItems = (
   ...(structure.beats ?? []),
   ...withDescendants(structure.notes ?? []),
   ...(structure["main-order"] ?? []),
+  ...withDescendants(structure.footnotes ?? []),
 ];

@@ -2,6 +2,7 @@ import { dict, dictById, keys, newId, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, type Document, orderParagraphs, paragraphById } from "@model/document/paragraph";
 import { copyDocumentWithIds, type StructureTemplate } from "@model/document/structure-template";
+import { documentToMarkdown } from "@model/files/markdown-writer";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { expect, test } from "vitest";
 import { type TemplateUse, templateOperations } from "./use-template";
@@ -86,20 +87,48 @@ test.each([true, false])(
   },
 );
 
+test("a text keeps its footnotes and citations in a template, and no marker that leads nowhere", () => {
+  const metadata = { csljson: { title: "Ebb" } };
+  const reference = newParagraph(":reference", { metadata, locator: { t: "5" } });
+  const citation = newParagraph(":footnote", { "paragraph-order": [reference.id] });
+  const note = newParagraph(":footnote", { content: { t: "Ask {{ name }}." } });
+  const line = newParagraph(":general", {
+    content: {
+      t: "Fog***.",
+      ms: [citation.id, newId(), note.id].map((footnote, k) => ({
+        start: 3 + k,
+        end: 4 + k,
+        marks: { footnote },
+      })),
+    },
+  });
+  const source = {
+    paragraphs: dictById([line, reference, citation, note]),
+    "paragraph-order": [line.id],
+    footnotes: [note.id, citation.id],
+  };
+  const structure = copyDocumentWithIds({ document: source }, { "include-main-order?": true });
+  expect(structure["mustache-data"]).toEqual(dict([["name", ""]]));
+  const data = dict([["name", "Ann"]]);
+  const { document } = use(use(empty, structure).document, structure, { data, app: "plumetta" });
+  expect(new Set(document.footnotes).size).toBe(4);
+  const last = orderParagraphs({ document }).at(-1)!;
+  expect(documentToMarkdown({ document }, [last])).toBe(
+    "Fog (Ebb, n.d., p. 5)[^1].\n\n[^1]: Ask Ann.\n\n# References\n\nEbb. (n.d.).\n",
+  );
+});
+
 test("a template takes over the text, and nothing that belongs to its script alone", () => {
-  const footnote = newParagraph(":footnote", { content: { t: "Ask Ann." } });
-  const marks = { footnote: footnote.id };
   const line = newParagraph(":action", {
-    content: { t: "Fog*.", ms: [{ start: 3, end: 4, marks }] },
+    content: { t: "Fog." },
     alts: [newId()],
     "session-alts": [newId()],
     "ai-edit-sessions": dict([["s", null]]),
   });
   const omitted = newParagraph(":scene", { content: { t: "OMITTED" }, "placeholder-for-stash": newId() });
   const source = {
-    paragraphs: dictById([line, omitted, footnote]),
+    paragraphs: dictById([line, omitted]),
     "paragraph-order": [line.id, omitted.id],
-    footnotes: [footnote.id],
   };
   const { "main-order": lines } = copyDocumentWithIds({ document: source }, { "include-main-order?": true });
   expect(lines?.map(({ id: _, ...fields }) => fields)).toEqual([{ kind: ":action", content: { t: "Fog." } }]);

@@ -59,6 +59,7 @@ export type UsedTemplate = {
 };
 
 const notesOrder: OrderPath = [":document", ":notes"];
+const footnotesOrder: OrderPath = [":document", ":footnotes"];
 
 function append(document: Document, path: OrderPath, paragraphs: readonly Paragraph[]): Operations {
   if (paragraphs.length === 0) return [];
@@ -87,7 +88,12 @@ export function templateOperations(
   structure: StructureTemplate,
   { app, data: given, noteId: wantedId }: TemplateUse,
 ): UsedTemplate {
-  const { notes = [], "main-order": lines = [], "note-categories": categories = [] } = structure;
+  const {
+    notes = [],
+    footnotes = [],
+    "main-order": lines = [],
+    "note-categories": categories = [],
+  } = structure;
   const data = dict([...entries(given)].filter(([, text]) => text !== ""));
   const rootId = structure["note-id"];
   const target = paragraphById({ document }, wantedId);
@@ -113,7 +119,9 @@ export function templateOperations(
     ...append(
       document,
       childOrder(idOf(id)),
-      children.map((child) => copy({ content: emptyRichText, ...child }, ":general")),
+      children.map((child) =>
+        copy(child.kind === ":reference" ? child : { content: emptyRichText, ...child }, ":general"),
+      ),
     ),
     ...children.flatMap(contentOps),
   ];
@@ -140,6 +148,12 @@ export function templateOperations(
     ),
     ...notes.flatMap(contentOps),
     ...missingElementOps(document, structure),
+    ...append(
+      document,
+      footnotesOrder,
+      footnotes.map((footnote) => copy(footnote, ":footnote")),
+    ),
+    ...footnotes.flatMap(contentOps),
     ...append(
       document,
       mainOrder,

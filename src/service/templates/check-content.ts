@@ -53,6 +53,7 @@ const isStructure = recordOf<StructureTemplate>(
     "note-categories": listOf(isCategory),
     "note-id": isUuid,
     "main-order": listOf((line) => isRecord(line) && isUuid(line["id"]) && isSoundParagraph(line)),
+    footnotes: listOf((footnote) => isTree(footnote, ":footnote", 1)),
     format: isFormat,
     "mustache-data": dictOf(isText),
   },
