@@ -3,6 +3,7 @@ import { type Dict, dict, lookup, putAll, setOf } from "@model/data";
 import type { ChangeKind } from "@model/diff/diff-info";
 import { documentHunks, type Hunk } from "@model/diff/hunks";
 import { markParagraphDiff } from "@model/diff/text-diff";
+import { citationItem, citationReference } from "@model/document/citations/citations";
 import { type Document, mainOrder, type OrderPath, type Paragraph } from "@model/document/paragraph";
 import { richTextKeys } from "@model/document/paragraph-parts";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -97,6 +98,8 @@ export function compareForMerge(versions: Versions): Comparison {
   for (const [key, { path }] of new Map([...base.orders, ...branch.orders])) {
     const changed = [...new Set([...idsAt(branch, key), ...idsAt(base, key)])].filter((id) => kinds.has(id));
     const owner = ownerOf(path);
+    const holder =
+      owner && (lookup(versions.branch.paragraphs, owner) ?? lookup(versions.base.paragraphs, owner));
     if (key === orderKey(mainOrder)) {
       const entries = threeWayOrder(versions, changes, path);
       add(null, versions["partial?"] ? withinExcerpt(entries, versions.base) : entries);
@@ -107,6 +110,14 @@ export function compareForMerge(versions: Versions): Comparison {
       const own = changed.filter((id) => !leaders.has(id)).map((id) => alone(id, path));
       if (path[1] === ":footnotes") add(null, own);
       else if (path[1] === ":outline" || path[1] === ":cards") add(":board", own);
+    } else if (holder?.kind === ":footnote" || holder?.kind === ":citation") {
+      // What a footnote cites and what a quotation quotes is read with the text around it.
+      const [home] = branch.homes.get(owner) ?? base.homes.get(owner) ?? [];
+      const around = ownerOf((branch.orders.get(home ?? "") ?? base.orders.get(home ?? ""))?.path) ?? null;
+      add(
+        around,
+        changed.filter((id) => !leaders.has(id)).map((id) => alone(id, path)),
+      );
     } else if (path[3] === ":paragraph-order" && changed.length > 0) {
       add(owner, threeWayOrder(versions, changes, path));
     } else if (path[3] === ":alts" && changed.some((id) => !leaders.has(id))) {
@@ -169,14 +180,22 @@ export function subdocHunks(
     }));
 }
 
+/** A cited work has no text of its own; it is shown as the text cites it. */
+export const asRead = (paragraph: Paragraph): Paragraph =>
+  paragraph.kind === ":reference"
+    ? { ...paragraph, content: { t: citationReference(citationItem(paragraph), undefined) } }
+    : paragraph;
+
 /** The paragraph with its changes since the base marked. */
 export function markedParagraph(
-  base: Paragraph | undefined,
-  current: Paragraph,
+  before: Paragraph | undefined,
+  now: Paragraph,
   hidesDeleted: boolean,
 ): Paragraph {
-  if (!base) return { ...current, ins: true };
-  if (differingTexts(base, current).length === 0) return current;
+  const current = asRead(now);
+  if (!before) return { ...current, ins: true };
+  if (differingTexts(before, now).length === 0) return current;
+  const base = asRead(before);
   const mark = (marked: Paragraph, key: string) =>
     markParagraphDiff(base, marked, { field: `:${key}`, "hide-del?": hidesDeleted });
   return { ...richTextKeys(current).reduce(mark, current), "edited?": true };
@@ -190,7 +209,7 @@ export function markedBranch(
 ): Dict<ParagraphId, Paragraph> {
   const marked = [...kinds].flatMap(([id, kind]): (readonly [ParagraphId, Paragraph])[] => {
     const [before, now] = [lookup(base.paragraphs, id), lookup(branch.paragraphs, id)];
-    if (kind === ":remove") return hidesDeleted || !before ? [] : [[id, { ...before, del: true }]];
+    if (kind === ":remove") return hidesDeleted || !before ? [] : [[id, { ...asRead(before), del: true }]];
     return now ? [[id, markedParagraph(before, now, hidesDeleted)]] : [];
   });
   return putAll(branch.paragraphs, marked);

@@ -24,7 +24,7 @@ import {
 import type { DocumentOperation } from "@model/operations/types";
 import { expect, test } from "vitest";
 import { branchChanges, type Versions } from "./changes";
-import { compareForMerge, subdocHunks } from "./comparison";
+import { compareForMerge, markedBranch, subdocHunks } from "./comparison";
 import { type Decisions, type MergeAction, mergeActions, type Strategy, strategyOf } from "./decisions";
 import { filterBranchDocument } from "./excerpt";
 import { mergeOps } from "./merge";
@@ -296,6 +296,33 @@ test("a footnote and a beat come with the text that points to them", () => {
     return [...placesIn(result).homes.keys()].sort().join("");
   };
   expect([after(":keep", reject), after(":drop", accept)]).toEqual(["ABFG", "A"]);
+});
+
+test("a new citation comes with its text, and a changed one is reviewed beside it", () => {
+  const metadata = { csljson: { title: "Ebb", author: [{ family: "Ash" }] } };
+  const citing = (name: string, page: string): readonly Paragraph[] => [
+    { id: name, kind: ":footnote", "paragraph-order": [`${name}1`] },
+    { id: `${name}1`, kind: ":reference", metadata, locator: { t: page } },
+  ];
+  const marker = (footnote: string) => ({ t: "*", ms: [{ start: 0, end: 1, marks: { footnote } }] });
+  const line = (id: string, footnote: string) =>
+    ({ id, kind: ":general", content: marker(footnote) }) as const;
+  const main = changed({ ...documentOf("A"), footnotes: ["F"] }, line("A", "F"), ...citing("F", "5"));
+  const branch = changed(
+    { ...main, "paragraph-order": ["A", "B"], footnotes: ["F", "G"] },
+    line("B", "G"),
+    ...citing("F", "6"),
+    ...citing("G", "1"),
+  );
+  const versions = { base: main, main, branch };
+  const { subdocs } = compareForMerge(versions);
+  expect([...subdocs.keys()]).toEqual([null]);
+  expect(subdocs.get(null)?.entries.map(({ id }) => id)).toEqual(["A", "B", "F1"]);
+  expect(lookup(markedBranch(versions, compareForMerge(versions), true), "F1")?.content?.t).toBe(
+    "(Ash, n.d., p. 6)",
+  );
+  const result = merged(versions, dict([[["F1", ":change"], { action: ":drop" }]]));
+  expect(["F1", "G1"].map((id) => lookup(result.paragraphs, id)?.locator?.t)).toEqual(["5", "1"]);
 });
 
 test("a copy of one beat holds no other word, and its merge leaves the rest alone", () => {

@@ -10,7 +10,7 @@ import { lookup } from "@model/data";
 import { paragraphFormat } from "@model/document/document-format";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
-import { type Entry, markedParagraph } from "@model/merge/comparison";
+import { asRead, type Entry, markedParagraph } from "@model/merge/comparison";
 import { decidedAction, type MergeAction } from "@model/merge/decisions";
 import { type CSSProperties, memo, type ReactNode, useMemo } from "react";
 import type { Review, ReviewedHunk } from "../flow/review";
@@ -48,7 +48,7 @@ export function ComparedText({ paragraph, path, isStatic, isCompact }: TextProps
           id={paragraph.id}
           orderPath={path}
           paragraph={paragraph}
-          isStatic={isStatic || Boolean(paragraph.title)}
+          isStatic={isStatic || Boolean(paragraph.title) || paragraph.kind === ":reference"}
           isCompact={isCompact}
           className={classes(paragraph.del && "changemark-del", paragraph.ins && "changemark-ins")}
         />
@@ -68,7 +68,9 @@ type RowProps = {
 function useMainParagraph({ entry: { id }, review: { versions } }: RowProps): Paragraph | undefined {
   const [before, now] = [lookup(versions.base.paragraphs, id), lookup(versions.main.paragraphs, id)];
   return useMemo(() => {
-    const marked = now ? markedParagraph(before, now, true) : before && { ...before, del: true as const };
+    const marked = now
+      ? markedParagraph(before, now, true)
+      : before && { ...asRead(before), del: true as const };
     return marked && { ...marked, id: `main-${id}` };
   }, [before, now, id]);
 }
@@ -87,7 +89,7 @@ function BranchText({
   const isCompact = !isSplit && conflicts.has(id);
   if (main?.del && !isSplit && !kinds.has(id)) return <ComparedText paragraph={main} path={path} isStatic />;
   if (own) return <ComparedText paragraph={own} path={path} isStatic={false} isCompact={isCompact} />;
-  const gone = isGone ? { ...before, id: `gone-${id}`, del: true as const } : undefined;
+  const gone = isGone ? { ...asRead(before), id: `gone-${id}`, del: true as const } : undefined;
   const shown = gone ?? (isSplit ? undefined : main);
   return shown && <ComparedText paragraph={shown} path={path} isStatic isCompact={isCompact} />;
 }

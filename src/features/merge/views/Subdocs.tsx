@@ -5,14 +5,17 @@ import { Icon, type IconId } from "@client/ui/icons/Icon";
 import { type Color, classes } from "@client/ui/styles/colors";
 import { lookup, nameOf } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
-import type { Subdoc, SubdocId } from "@model/merge/comparison";
+import { asRead, type Subdoc, type SubdocId } from "@model/merge/comparison";
 import type { ReactNode } from "react";
 import { subdocAction } from "../flow/review";
 
 /** As the branch has it, or as it was before the branch removed it. */
 export function useComparedParagraph(id: string | null): Paragraph | undefined {
   const versions = useQuery(":merge/versions");
-  return id ? (lookup(versions?.branch.paragraphs, id) ?? lookup(versions?.base.paragraphs, id)) : undefined;
+  const paragraph = id
+    ? (lookup(versions?.branch.paragraphs, id) ?? lookup(versions?.base.paragraphs, id))
+    : undefined;
+  return paragraph && asRead(paragraph);
 }
 
 export function useCopyName(): string {
