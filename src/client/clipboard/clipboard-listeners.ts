@@ -12,7 +12,7 @@ import type { FieldPlace } from "@client/selection/field-selection";
 import { isMacro } from "@client/selection/span";
 import { decode, equal, isKeyword, isRecord, nameOf } from "@model/data";
 import { mainOrder, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
-import { emptyRichText, type MarkRange, splitRichText } from "@model/document/rich-text";
+import { emptyRichText, type MarkRange, type RichText, splitRichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 import { flavourId } from "@model/product/build";
 import {
@@ -24,7 +24,13 @@ import {
   KIND_TYPE,
   OWN_TYPE,
 } from "./copy";
-import { bringFootnotes, FOOTNOTES_TYPE, footnoteContents } from "./footnotes";
+import {
+  bringFootnotes,
+  FOOTNOTES_TYPE,
+  footnoteContents,
+  MARKED_TEXT_TYPE,
+  writeCitations,
+} from "./footnotes";
 import { htmlToParagraphs } from "./html-reader";
 
 function decoded(encoded: string): unknown {
@@ -45,16 +51,20 @@ function ownData(encoded: string): Pick<Events[":paste"], "paragraphs" | "topic"
   return isUsable ? { paragraphs, topic } : undefined;
 }
 
+const textIn = (data: DataTransfer, type: string): string =>
+  cleanText(
+    data
+      .getData(type)
+      .replace(/\r\n?|\u2029/g, "\n")
+      .replace(/[^\S\n]/g, " "),
+  );
+
 function readClipboard(data: DataTransfer) {
   const kind = `:${data.getData(KIND_TYPE)}`;
-  const lines = data
-    .getData("text/plain")
-    .replace(/\r\n?|\u2029/g, "\n")
-    .replace(/[^\S\n]/g, " ");
   return {
     ...ownData(data.getData(OWN_TYPE)),
     footnotes: decoded(data.getData(FOOTNOTES_TYPE)),
-    text: cleanText(lines),
+    text: textIn(data, "text/plain"),
     html: data.getData("text/html"),
     kind: kind.length > 1 && isKeyword(kind) ? kind : undefined,
   };
@@ -98,8 +108,9 @@ export const fieldPasteHandler =
       dispatch(event(":focus/format", { link: line.trim() }));
     } else if (line !== "") {
       const isEmpty = view.state.doc.content.size === 0;
+      const copied = textIn(data, MARKED_TEXT_TYPE) || line;
       // What one of our fields has copied keeps its styles.
-      if (kind && cleanText(slice.content.textBetween(0, slice.content.size)) === line) {
+      if (kind && cleanText(slice.content.textBetween(0, slice.content.size)) === copied) {
         if (pasted.footnotes) dispatch(bringFootnotes(pasted.footnotes, place["order-path"]));
         view.dispatch(view.state.tr.replaceSelection(slice).scrollIntoView());
       } else pasteText(view, line, takesHtml(place) ? lineMarks(pasted.html, line) : []);
@@ -149,21 +160,25 @@ function copyParagraphs(system: System, copy: ClipboardEvent): void {
   );
 }
 
+type Beside = { readonly contents: Contents; readonly state: State; readonly selected: RichText };
+
 /** What goes beside the selected text of a paragraph. */
-function besideText(state: State, paragraph: Paragraph): Contents {
+function besideText(state: State, paragraph: Paragraph): Beside {
   const { kind, content = emptyRichText } = paragraph;
   const { offset = 0, length = 0 } = state.edit?.tfm ?? {};
   const [selected] = splitRichText(splitRichText(content, offset)[1], length);
-  return { [KIND_TYPE]: nameOf(kind), ...footnoteContents(state, [{ ...paragraph, content: selected }]) };
+  const footnotes = footnoteContents(state, [{ ...paragraph, content: selected }]);
+  return { contents: { [KIND_TYPE]: nameOf(kind), ...footnotes }, state, selected };
 }
 
 /** After the field's editor, which empties the clipboard before it writes its text. */
 function addContents(
   { clipboardData: data, defaultPrevented: isWritten }: ClipboardEvent,
-  contents: Contents,
+  { contents, state, selected }: Beside,
 ): void {
   if (!data || !isWritten) return;
   for (const [type, value] of Object.entries(contents)) data.setData(type, value);
+  writeCitations(state, selected, data);
   // The editor marks only text that begins with an element, and reads other text without its outer spaces.
   const html = data.getData("text/html");
   if (!html.includes("data-pm-slice"))
@@ -173,7 +188,7 @@ function addContents(
 listenOnPage((system) => {
   const { document } = system.platform.window;
   // Noted before the editor's turn, since a cut may take the event's target off the page.
-  let added: Contents | undefined;
+  let added: Beside | undefined;
   const beforeEditor = (copy: ClipboardEvent) => {
     const state = system[":app-state"].value;
     const source = editedParagraph(state, copy);

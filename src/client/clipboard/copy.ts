@@ -15,7 +15,7 @@ import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model
 import type { ParagraphId } from "@model/document/rich-text";
 import { FOOTNOTE_MARKER } from "@model/files/markdown-inline";
 import { paragraphsToMarkdown } from "@model/files/markdown-writer";
-import { footnoteContents } from "./footnotes";
+import { citationText, footnoteContents } from "./footnotes";
 import { paragraphsToHtml } from "./html-writer";
 
 declare module "@client/core/loop/events" {
@@ -75,7 +75,10 @@ function plainText(state: State, paragraphs: readonly Paragraph[]): string {
 
 export const clipboardContents = (state: State, paragraphs: readonly Paragraph[]): Contents => ({
   "text/plain": plainText(state, paragraphs),
-  "text/html": paragraphsToHtml(paragraphs, imageFolder(state)),
+  "text/html": paragraphsToHtml(paragraphs, {
+    imageFolder: imageFolder(state),
+    footnoteText: (id) => citationText(state, id),
+  }),
   [OWN_TYPE]: encode({ topic: state.topic ?? null, paragraphs }),
   ...footnoteContents(state, paragraphs),
 });

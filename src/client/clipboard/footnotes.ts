@@ -3,11 +3,14 @@ import { event, handle } from "@client/core/loop/events";
 import { isDocumentFlavour } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { encode, equal, isRecord, isUuid } from "@model/data";
+import { footnoteCitation } from "@model/document/citations/citations";
 import { mainOrder, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
-import { emptyRichText, type RichText } from "@model/document/rich-text";
+import { footnoteIds } from "@model/document/paragraph-text";
+import { emptyRichText, markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { footnotesIn, footnoteWithIdOps, plainWork, shortCitation } from "@model/notes/footnotes";
 import type { Operations } from "@model/outline/beat-ops";
 import { checkedParagraphs } from "./checked-paragraphs";
+import { escaped } from "./html-writer";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -17,6 +20,34 @@ declare module "@client/core/loop/events" {
 }
 
 export const FOOTNOTES_TYPE = "kestrane/footnotes";
+
+/** For other applications, in place of a footnote's marker. */
+export function citationText(state: State, id: ParagraphId): string {
+  const citation = footnoteCitation(state, id, state.document?.format?.citations?.style);
+  return citation ? ` ${citation}` : "";
+}
+
+/** The text of a field as its editor has written it, where other applications get the citations. */
+export const MARKED_TEXT_TYPE = "kestrane/text";
+
+/** A field's editor writes markers, which say nothing to other applications. */
+export function writeCitations(state: State, selected: RichText, data: DataTransfer): void {
+  const ids = new Set(footnoteIds([{ content: selected }]));
+  if (ids.size === 0) return;
+  const text = markSegments(
+    (words, { footnote }) => (footnote ? citationText(state, footnote) : words),
+    selected,
+  );
+  if (data.getData("text/plain") === selected.t) {
+    data.setData(MARKED_TEXT_TYPE, selected.t);
+    data.setData("text/plain", text.join(""));
+  }
+  // Our own editors look at the element alone.
+  let html = data.getData("text/html");
+  for (const id of ids)
+    html = html.replaceAll(`"${id}"></span>`, () => `"${id}">${escaped(citationText(state, id))}</span>`);
+  data.setData("text/html", html);
+}
 
 /** What goes onto the clipboard beside a text. */
 export function footnoteContents(

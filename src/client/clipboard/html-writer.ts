@@ -1,10 +1,11 @@
 import { upperCaseKinds } from "@model/document/document-format";
 import { headingKindOrder, listKinds } from "@model/document/element-kinds";
 import type { Paragraph } from "@model/document/paragraph";
-import { markSegments, type RichText } from "@model/document/rich-text";
+import { markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
 
-const escaped = (text: string): string => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+export const escaped = (text: string): string =>
+  text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
 const tags = [
   ["b", "b"],
@@ -14,8 +15,15 @@ const tags = [
   ["highlight", "mark"],
 ] as const;
 
-const inline = (value: RichText | undefined, isInCapitals = false): string =>
+type Options = {
+  readonly imageFolder: string;
+  /** What stands in place of a footnote's marker. */
+  readonly footnoteText: (id: ParagraphId) => string;
+};
+
+const inline = ({ footnoteText }: Options, value: RichText | undefined, isInCapitals = false): string =>
   markSegments((text, marks) => {
+    if (marks.footnote) return escaped(footnoteText(marks.footnote));
     const shown = escaped(isInCapitals || marks["upper-case"] ? text.toUpperCase() : text).replaceAll(
       "\n",
       "<br>",
@@ -25,11 +33,11 @@ const inline = (value: RichText | undefined, isInCapitals = false): string =>
     return href ? `<a href="${escaped(href)}">${styled}</a>` : styled;
   }, value ?? { t: "" }).join("");
 
-function blockHtml(paragraph: Paragraph, imageFolder: string): string {
+function blockHtml(paragraph: Paragraph, options: Options): string {
   const { kind, content, "image-id": imageId } = paragraph;
-  const text = inline(content, upperCaseKinds.has(kind));
+  const text = inline(options, content, upperCaseKinds.has(kind));
   if (imageId)
-    return `<p><img src="${escaped(`${imageFolder}/${imageId}`)}" alt="${escaped(content?.t ?? "")}"></p>`;
+    return `<p><img src="${escaped(`${options.imageFolder}/${imageId}`)}" alt="${escaped(content?.t ?? "")}"></p>`;
   if (listKinds.has(kind)) {
     const box =
       kind === ":list-check" ? `<input type="checkbox"${paragraph["checked?"] ? " checked" : ""}> ` : "";
@@ -38,12 +46,17 @@ function blockHtml(paragraph: Paragraph, imageFolder: string): string {
   const level = kind === ":title" ? 1 : (headingKindOrder as readonly string[]).indexOf(kind) + 1;
   const tag = level > 0 ? `h${level}` : kind === ":quote" ? "blockquote" : "p";
   const { character, "right-character": rightCue, "right-content": right } = paragraph;
-  const fields = [inline(character, true), text || "<br>", inline(rightCue, true), inline(right)];
+  const fields = [
+    inline(options, character, true),
+    text || "<br>",
+    inline(options, rightCue, true),
+    inline(options, right),
+  ];
   return fields.map((html) => html && `<${tag}>${html}</${tag}>`).join("");
 }
 
 /** For other applications. */
-export function paragraphsToHtml(paragraphs: readonly Paragraph[], imageFolder: string): string {
+export function paragraphsToHtml(paragraphs: readonly Paragraph[], options: Options): string {
   let html = "";
   const lists: string[] = [];
   const closeTo = (depth: number) => {
@@ -57,7 +70,7 @@ export function paragraphsToHtml(paragraphs: readonly Paragraph[], imageFolder: 
       html += `<${tag}>`;
       lists.push(tag);
     }
-    html += blockHtml(paragraph, imageFolder);
+    html += blockHtml(paragraph, options);
   }
   closeTo(0);
   return html;

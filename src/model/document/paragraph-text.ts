@@ -51,7 +51,7 @@ export function itemDisplayText(
 }
 
 /** The footnotes that the paragraphs refer to, in the order of the text. */
-export const footnoteIds = (paragraphs: readonly Paragraph[]): readonly ParagraphId[] =>
+export const footnoteIds = (paragraphs: readonly Pick<Paragraph, "content">[]): readonly ParagraphId[] =>
   paragraphs.flatMap(({ content }) =>
     (content?.ms ?? []).flatMap(({ marks }) => (marks.footnote ? [marks.footnote] : [])),
   );
