@@ -81,6 +81,13 @@ describe("notes beside a document", () => {
     await expect.poll(() => second.locator("#page-container").innerText(), patient).toMatch(cited);
     await row(second, "Thoughts").click();
     await sees(second, "Sixty years.");
+    await typeAtEndOf(second, "She wrote:", " See also");
+    await button(second, "Insert footnote").click();
+    await second.locator(".notes-picker input:focus").waitFor();
+    await second.keyboard.type("Channel\n");
+    await expect
+      .poll(() => page.locator("#page-container").innerText(), patient)
+      .toMatch(/See also\s*\(Harrow, 2020\)/);
   });
 
   test("a Zotero library is connected, cited and imported from", async () => {
@@ -110,12 +117,18 @@ describe("notes beside a document", () => {
     }
     await expect.poll(() => writer.texts(draft), patient).toEqual([[":general", "Floods come.* So* it is."]]);
     await row(page, "Footnotes").click();
-    await page.locator(".reference-affix .note-field").nth(1).click();
+    await page.locator(".reference-affix").getByText("pp.").click();
     await page.keyboard.type("12-15");
     const text = () => page.locator("#page-container").innerText();
     await expect.poll(text, patient).toContain("(Hale 12–15)");
     await typeAtEndOf(page, "Floods come.", "");
     await press(page, "Shift+Home", "Control+c");
+    // Any other field gets the citation, and no marker.
+    const search = page.locator("#notes-list-search");
+    await search.click();
+    await press(page, "Control+v");
+    expect(await search.inputValue()).toBe("Floods come. (Hale 12–15) So it is.");
+    await search.fill("");
 
     await button(page, "Import").click();
     await choose(page, "Zotero");

@@ -17,8 +17,11 @@ import {
   type ValueSet,
   values,
 } from "@model/data";
-import { type Paragraph, paragraphById } from "@model/document/paragraph";
+import { alikeInText } from "@model/document/citations/citations";
+import { type Document, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { citedWork, shortCitation } from "@model/notes/footnotes";
+import { isSourceContent, notesPath } from "@model/notes/note-ops";
 import type { NoteCategory } from "@model/notes/types";
 
 /** A note, or the list of footnotes. */
@@ -60,6 +63,10 @@ declare module "@client/core/views/queries" {
     ":notes/footnote-order": () => readonly ParagraphId[] | undefined;
     ":footnotes/ids": () => readonly ParagraphId[] | undefined;
     ":footnotes/orphan-ids": () => NotesState["orphan-ids"];
+    /** A reference's work as the text cites it, without the brackets. */
+    ":references/cited-as": (id: ParagraphId) => string | undefined;
+    /** The contents of the sources whose work is known. */
+    ":sources/citable": () => readonly Paragraph[];
     ":research-mode/note-id": () => ParagraphId | null | undefined;
     /** The materials that lie open beside the research note, as the account keeps them for the edited draft. */
     ":research-mode/note-ids": () => readonly ParagraphId[];
@@ -105,6 +112,22 @@ export function textsAt(settings: unknown, path: Path): readonly string[] {
   const stored = getIn(settings, path);
   return Array.isArray(stored) ? stored.filter((item) => typeof item === "string") : [];
 }
+
+query(":references/cited-as", (id) => ({
+  inputs: [question(":richtext/document")],
+  derive(document: Document | undefined) {
+    const reference = paragraphById({ document }, id);
+    const style = document?.format?.citations?.style;
+    return reference && shortCitation(citedWork(reference), style, alikeInText({ document }, style));
+  },
+}));
+
+query(":sources/citable", () => ({
+  inputs: [question(":richtext/document")],
+  derive: (document: Document | undefined) =>
+    orderParagraphs({ document }, notesPath).filter((note) => isSourceContent(note) && citedWork(note)),
+  "check-equals?": true,
+}));
 
 query(":notes/collapsed-groups", () => ({
   inputs: [question(":settings"), question(":edited-script-id")],

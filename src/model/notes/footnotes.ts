@@ -1,5 +1,5 @@
 import { getIn, values } from "@model/data";
-import { formatCitations, textAt } from "@model/document/citations/citations";
+import { type Alike, formatCitations, textAt } from "@model/document/citations/citations";
 import { newParagraph, newParagraphOfKind } from "@model/document/new-paragraph";
 import {
   childOrder,
@@ -163,9 +163,9 @@ export function orphanedFootnoteIds(state: HoldsDocument): readonly ParagraphId[
 }
 
 /** The work as the text would cite it, without the brackets. Nothing for one that can't be read. */
-export function shortCitation(csljson: unknown, style?: string): string | undefined {
+export function shortCitation(csljson: unknown, style?: string, alike?: Alike): string | undefined {
   try {
-    return formatCitations([{ csljson }], style).slice(1, -1);
+    return formatCitations([{ csljson }], style, alike).slice(1, -1);
   } catch {
     // Items come from outside; an odd one must not take a list with it.
     return undefined;

@@ -22,6 +22,13 @@ export type PromptKey =
 export type ReferenceKind = ":zotero" | ":webpage";
 
 /** An item of a writer's Zotero library. */
+declare module "@model/product/service-facts" {
+  interface ServiceFacts {
+    /** Writers can approve the access to their library on Zotero's own page. */
+    readonly "zotero-approval?"?: boolean;
+  }
+}
+
 export type ZoteroItem = {
   readonly key: string;
   readonly version: number;

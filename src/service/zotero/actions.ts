@@ -2,6 +2,7 @@ import { dict, type Path } from "@model/data";
 import { forgetWith } from "@service/accounts/forgetting";
 import type { Account } from "@service/accounts/records";
 import { escapeHtml, sheetButtonClass, sheetPage } from "@service/accounts/sheet-page";
+import { tellFacts } from "@service/requests/facts";
 import { hourlyLimit } from "@service/requests/limits";
 import {
   type HttpAnswer,
@@ -70,6 +71,8 @@ serveAction(":zotero/setup-with-key", async (request, params) => {
   connect(request, request.account.id, { userId, key });
   return { then: { connection: connectionOf(request, request.account.id) } };
 });
+
+tellFacts(({ settings }) => ({ "zotero-approval?": settings.zotero.oauth !== undefined }));
 
 serveAction(":zotero/authorize", async (request) => {
   const { store, settings, account } = request;

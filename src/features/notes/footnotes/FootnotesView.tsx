@@ -7,7 +7,7 @@ import { classes } from "@client/ui/styles/colors";
 import { textAt } from "@model/document/citations/citations";
 import { childOrder } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { citedWork, footnotesPath, shortCitation } from "@model/notes/footnotes";
+import { citedWork, footnotesPath } from "@model/notes/footnotes";
 import { memo, useEffect, useMemo } from "react";
 import { NoteField } from "../panel/NoteField";
 import { noIds } from "../parts";
@@ -18,9 +18,9 @@ const commit = event(":references/commit-fields");
 const annotationKeys = { Enter: commit, "S-Enter": commit, "Mod-Enter": null };
 
 function ReferenceChip({ id, footnoteId }: { readonly id: ParagraphId; readonly footnoteId: ParagraphId }) {
-  const { text } = useApp();
+  const { dispatch, text } = useApp();
   const reference = useQuery(":paragraph-raw", id);
-  const style = useQuery(":document/format").citations?.style;
+  const citation = useQuery(":references/cited-as", id);
   const mayWrite = useQuery(":write-access?");
   const orderPath = useMemo(() => childOrder(footnoteId), [footnoteId]);
   if (!reference) return null;
@@ -36,7 +36,18 @@ function ReferenceChip({ id, footnoteId }: { readonly id: ParagraphId; readonly 
       "A-ArrowLeft": previous,
     };
     return (
-      <div className="reference-affix" title={label}>
+      // biome-ignore lint/a11y/noStaticElementInteractions: Tab leads from field to field
+      <div
+        className="reference-affix"
+        title={label}
+        onMouseDown={(press) => {
+          if (press.defaultPrevented || (press.target as Element).closest(".note-field")) return;
+          press.preventDefault();
+          dispatch(
+            event(":focus/set", { "paragraph-id": id, "order-path": orderPath, field, offset: ":end" }),
+          );
+        }}
+      >
         {field === ":locator" && <span className={classes(!reference.locator?.t && "o-50")}>pp.</span>}
         <NoteField
           paragraph={reference}
@@ -54,7 +65,7 @@ function ReferenceChip({ id, footnoteId }: { readonly id: ParagraphId; readonly 
     <div className="reference-chip">
       <Icon icon={reference["zotero-item"] ? ":phosphor/books" : ":phosphor/file"} size={12} color=":muted" />
       {reference.prefix && affix(":prefix", text("references/prefix", "Prefix"))}
-      <i title={textAt(work, ":title")}>{shortCitation(work, style) ?? textAt(work, ":title")}</i>
+      <i title={textAt(work, ":title")}>{citation ?? textAt(work, ":title")}</i>
       {reference.locator && affix(":locator", text("references/pages", "Pages"))}
       {reference.suffix && affix(":suffix", text("references/suffix", "Suffix"))}
       {mayWrite && (
@@ -104,6 +115,7 @@ const FootnoteRow = memo(function FootnoteRow({
   const footnote = useQuery(":paragraph-raw", id);
   const flash = useQuery(":paragraph/edit-info", id)?.["extra-class"];
   const mayAdd = useQuery(":write-access?");
+  const hasSources = useQuery(":sources/citable").length > 0;
   const hasLibrary = Boolean(useQuery(":current-account/zotero"));
   if (!footnote) return null;
   const references = footnote["paragraph-order"] ?? noIds;
@@ -125,7 +137,7 @@ const FootnoteRow = memo(function FootnoteRow({
           />
         )}
       </div>
-      {mayAdd && hasLibrary && references.length > 0 && (
+      {mayAdd && (hasLibrary || hasSources) && references.length > 0 && (
         <IconButton
           icon=":ui/plus"
           size={12}

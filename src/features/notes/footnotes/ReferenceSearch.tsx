@@ -5,11 +5,13 @@ import { useAnswers } from "@client/ui/use-answers";
 import type { ParagraphId } from "@model/document/rich-text";
 import { useMemo } from "react";
 import { type Choice, noIds, Picker } from "../parts";
-import { workChoices } from "../zotero/choices";
+import { sourceChoices, workChoices } from "../zotero/choices";
 
 function Search({ footnoteId }: { readonly footnoteId: ParagraphId | undefined }) {
   const { dispatch, text } = useApp();
   const library = useQuery(":zotero/items");
+  const cited = useQuery(":sources/citable");
+  const sources = useMemo(() => sourceChoices(library, cited), [library, cited]);
   const works = useMemo(() => workChoices(library), [library]);
   const annotations = useAnswers(":paragraph-raw", useQuery(":footnotes/ids") ?? noIds).flatMap(
     (footnote): Choice[] => {
@@ -24,22 +26,28 @@ function Search({ footnoteId }: { readonly footnoteId: ParagraphId | undefined }
     return (
       <Picker
         {...shared}
-        items={works}
+        items={[...sources, ...works]}
         placeholder={text("references/search", "Search references...")}
-        onSelect={({ id }) =>
-          dispatch(event(":references/add", { "footnote-id": footnoteId, "zotero-keys": [id] }))
+        onSelect={(choice) =>
+          dispatch(
+            sources.includes(choice)
+              ? event(":sources/cite", { "source-id": choice.id, "footnote-id": footnoteId })
+              : event(":references/add", { "footnote-id": footnoteId, "zotero-keys": [choice.id] }),
+          )
         }
       />
     );
   const insert = (choice: Choice) =>
-    event(
-      ":footnotes/insert",
-      annotations.includes(choice) ? { "footnote-id": choice.id } : { "zotero-keys": [choice.id] },
-    );
+    sources.includes(choice)
+      ? event(":sources/cite", { "source-id": choice.id })
+      : event(
+          ":footnotes/insert",
+          annotations.includes(choice) ? { "footnote-id": choice.id } : { "zotero-keys": [choice.id] },
+        );
   return (
     <Picker
       {...shared}
-      items={[...annotations, ...works]}
+      items={[...annotations, ...sources, ...works]}
       placeholder={text("references/search-or-create", "Search references or create annotation...")}
       createNoun={text("references/annotation", "annotation")}
       onCreate={({ label }) => dispatch(event(":footnotes/insert", { content: label }))}

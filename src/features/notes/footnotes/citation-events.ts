@@ -4,8 +4,7 @@ import { event, handle } from "@client/core/loop/events";
 import { textSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { writableBeside } from "@client/editing/focus/focus-ops";
-import { getIn, lookup } from "@model/data";
-import { textAt } from "@model/document/citations/citations";
+import { getIn } from "@model/data";
 import { type OrderPath, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { locatorOf, webpageReference, zoteroReference } from "@model/notes/footnotes";
@@ -21,6 +20,7 @@ import {
 import { citationBlock, quotationText } from "@model/notes/quotations";
 import { insertOp } from "@model/outline/beat-ops";
 import { briefNotice, researchNoteId } from "../state";
+import { libraryItem } from "../zotero/choices";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -37,6 +37,8 @@ declare module "@client/core/loop/events" {
       readonly "at-end?"?: boolean;
     };
     ":text-format-menu/extract-citation": null;
+    /** Cites a source as a whole: at the caret, or also in a footnote. */
+    ":sources/cite": { readonly "source-id": ParagraphId; readonly "footnote-id"?: ParagraphId };
   }
 }
 
@@ -49,9 +51,7 @@ handle(":citations/drag", (_, { "paragraph-id": id }) => ({
 /** The library is one account's, so a co-writer cites the copy that came with the source. */
 function referencesOf(state: State, citation: Paragraph): readonly Paragraph[] {
   const source = noteById(state, citation["source-content-id"]) ?? citation;
-  const attachment = source["zotero-item"];
-  const key = textAt(attachment, ":data", ":parent-item") || textAt(attachment, ":key");
-  const item = lookup(state["zotero/items"], key);
+  const item = libraryItem(state["zotero/items"], source);
   const locator = locatorOf(citation.pages);
   if (item) return [zoteroReference(item, locator)];
   return getIn(source.metadata, [":csljson"]) ? [webpageReference(source.metadata, locator)] : [];
@@ -71,6 +71,18 @@ handle(":citations/drop", ({ state }, { "paragraph-id": id, offset }) => {
     "dispatch-after": [
       event(":footnotes/insert", { ...quotation, "paragraph-id": id, position }),
       event(":citations/drag", { "paragraph-id": null }),
+    ],
+  };
+});
+
+handle(":sources/cite", ({ state }, { "source-id": id, "footnote-id": footnoteId }) => {
+  const source = noteById(state, id);
+  const references = source ? referencesOf(state, source) : [];
+  return {
+    "dispatch-after": [
+      footnoteId
+        ? event(":references/add", { "footnote-id": footnoteId, references })
+        : event(":footnotes/insert", { references }),
     ],
   };
 });

@@ -49,7 +49,10 @@ declare module "@client/core/loop/events" {
     ":footnotes/find-orphans": null;
     ":footnotes/delete-orphans": null;
     ":notes/go-to-footnote-ref": OfFootnote & { readonly index?: number };
-    ":references/add": OfFootnote & { readonly "zotero-keys": readonly string[] };
+    ":references/add": OfFootnote & {
+      readonly "zotero-keys"?: readonly string[];
+      readonly references?: readonly Paragraph[];
+    };
     ":references/remove": OfReference;
     ":references/next-field": OfReference & { readonly field: Keyword; readonly "previous?"?: boolean };
     ":references/commit-fields": null;
@@ -142,10 +145,11 @@ handle(":footnotes/insert", (context, request) => {
   );
 });
 
-handle(":references/add", ({ state }, { "footnote-id": id, "zotero-keys": keys }) => {
+handle(":references/add", ({ state }, { "footnote-id": id, "zotero-keys": keys, ...request }) => {
   const footnote = paragraphById(state, id);
+  const references = request.references ?? referencesTo(state, keys);
   return {
-    "document-ops": footnote ? addReferencesOps(state, footnote, referencesTo(state, keys)) : [],
+    "document-ops": footnote ? addReferencesOps(state, footnote, references) : [],
     "dispatch-after": [event(":forms/reset", { form })],
   };
 });

@@ -99,6 +99,7 @@ handle(":sources/upload-failed", ({ state, text }, failure) => {
   const support = {
     label: text("contact-support", "Contact Support"),
     event: event(":export-dialog/contact-support"),
+    "ok?": true,
   };
   const notice = event(":notifications/show", {
     kind: ":error",

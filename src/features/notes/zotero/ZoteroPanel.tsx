@@ -7,13 +7,21 @@ import { Icon } from "@client/ui/icons/Icon";
 import { TextInput } from "@client/ui/inputs/TextInput";
 import { usePending } from "@client/ui/use-pending";
 import type { ZoteroConnection } from "@model/notes/types";
+import { serviceFacts } from "@model/product/service-facts";
 import { type FormEvent, useEffect } from "react";
 import { Spinner } from "../parts";
 import { keySettings } from "./zotero-events";
 
+const ApproveButton = () => (
+  <PrimaryButton loading={usePending(":zotero/authorize")} onClick={event(":zotero/start-setup")}>
+    {useApp().text("zotero/connect-button", "Connect")}
+  </PrimaryButton>
+);
+
 function SetupForm() {
   const { dispatch, text } = useApp();
   const address = useQuery(":zotero/setup")?.["authorize-url"];
+  const hasApproval = serviceFacts(useQuery(":extra-data"))["zotero-approval?"];
   const submit = (sent: FormEvent) => {
     sent.preventDefault();
     dispatch(event(":zotero/setup-with-key"));
@@ -36,16 +44,19 @@ function SetupForm() {
           )
         }
       >
-        <PrimaryButton loading={usePending(":zotero/authorize")} onClick={event(":zotero/start-setup")}>
-          {text("zotero/connect-button", "Connect")}
-        </PrimaryButton>
+        {hasApproval && <ApproveButton />}
       </SettingRow>
       <form className="zotero-keys" onSubmit={submit}>
         <p>
-          {text(
-            "zotero/with-key",
-            "Or connect with your user ID and a key. You find both in the security settings of your Zotero account.",
-          )}
+          {hasApproval
+            ? text(
+                "zotero/with-key",
+                "Or connect with your user ID and a key. You find both in the security settings of your Zotero account.",
+              )
+            : text(
+                "zotero/only-with-key",
+                "Connect with your user ID and a key. You find both in the security settings of your Zotero account.",
+              )}
         </p>
         <TextInput
           setting={keySettings[0]}

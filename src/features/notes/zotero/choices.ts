@@ -1,6 +1,7 @@
 // The library as the pickers offer it.
-import { type Dict, lookup, values } from "@model/data";
+import { type Dict, getIn, lookup, values } from "@model/data";
 import { textAt } from "@model/document/citations/citations";
+import type { Paragraph } from "@model/document/paragraph";
 import { shortCitation } from "@model/notes/footnotes";
 import type { ZoteroItem } from "@model/notes/types";
 import type { Choice } from "../parts";
@@ -32,6 +33,26 @@ export function workChoices(library: Library): readonly Choice[] {
       parents.has(item.key) ? { ...knownChoice(item), "fuzzy/icon": ":phosphor/file" } : knownChoice(item),
     );
 }
+
+/** The work that a source is of, if the library has it. */
+export const libraryItem = (library: Library, { "zotero-item": attachment }: Paragraph) =>
+  lookup(library, textAt(attachment, ":data", ":parent-item") || textAt(attachment, ":key"));
+
+/** The draft's own sources, but for those that the library offers. */
+export const sourceChoices = (library: Library, sources: readonly Paragraph[]): readonly Choice[] =>
+  sources
+    .filter((source) => !libraryItem(library, source))
+    .map((source) => {
+      const subtext = source.title?.t ?? "";
+      const label = shortCitation(getIn(source.metadata, [":csljson"])) ?? subtext;
+      return {
+        id: source.id,
+        label,
+        subtext,
+        words: `${label} ${subtext}`,
+        "fuzzy/icon": ":phosphor/file-text",
+      };
+    });
 
 export const attachmentChoices = (library: Library): readonly Choice[] =>
   [...values(library)]
