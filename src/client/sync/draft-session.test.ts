@@ -1,10 +1,11 @@
+import { randomUUID } from "node:crypto";
 import { IDBDatabase } from "fake-indexeddb";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import "@features/account/logout";
-import { type AppEvent, event } from "@client/core/loop/events";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { onTopic, topic as topicOf } from "@client/core/routes/topics";
 import { applyToState } from "@client/core/state/app-state";
-import { type Dict, getIn, lookup, type Path, values } from "@model/data";
+import { type Dict, dict, getIn, lookup, type Path, values } from "@model/data";
 import { newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
@@ -23,6 +24,12 @@ import { isRecordInHand } from "./stored-work";
 import { storedDraft, TestBrowser, TestWindow } from "./test-window";
 
 onTopic(":login", { transition: () => ({}) });
+
+/** The paragraphs that were given the caret. */
+const focused: unknown[] = [];
+handle(":focus/set", (_, place) => {
+  focused.push(place["paragraph-id"]);
+});
 
 let service: Awaited<ReturnType<typeof testService>>;
 let client: TestClient;
@@ -154,6 +161,24 @@ test("an undo that is refused leaves its step on the stack", async () => {
   expect(shown(window)).toBe("abc");
   window.app.dispatch(event(":undo"));
   await agree("", window);
+});
+
+test("undoing a change of a record beside the text leaves the caret where it is", async () => {
+  const { window } = await start();
+  const id = randomUUID();
+  const tagging = { id, kind: ":production/tagging", content: { t: "knife" } } as const;
+  window.write([
+    ":insert-paragraphs-after",
+    { path: [":document", ":production", ":taggings"], "after-paragraph-id": null, paragraphs: [tagging] },
+  ]);
+  type(window, "a");
+  window.write([":set-fields", { "paragraph-id": id, to: dict([[":tag-id", "props"]]) }]);
+  focused.length = 0;
+  window.app.dispatch(event(":undo"));
+  expect(lookup(window.state.document?.paragraphs, id)).not.toHaveProperty("tag-id", "props");
+  expect(focused).toEqual([]);
+  window.app.dispatch(event(":undo"));
+  expect(focused).toEqual([bodyId(window.state.document!)]);
 });
 
 test("offline work survives a power cut, opens offline, and arrives once", async () => {

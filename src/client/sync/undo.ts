@@ -4,6 +4,7 @@ import { refusalOf } from "@client/core/loop/guards";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { type StackKey, undoPushOp } from "@client/core/routes/history";
 import type { State } from "@client/core/state/state";
+import { currentOrder } from "@client/editing/focus/focus-ops";
 import { childOrder, mainOrder, orderIds } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { cursor } from "@model/operations/cursor";
@@ -52,6 +53,12 @@ handle(":undo/focus", ({ state }, place) => {
   const items = orderIds(state, [":document", ":stash"]);
   const item = items.find((each) => orderIds(state, childOrder(each)).includes(id));
   if (items.includes(id) || (item && item !== state.edit?.stash?.["edited-id"])) return;
+  // A record beside the text, such as a breakdown element, has no place for a caret.
+  const isText =
+    place["order-path"] ||
+    item ||
+    [mainOrder, currentOrder(state)].some((order) => orderIds(state, order).includes(id));
+  if (!isText) return;
   return {
     "dispatch-after": [event(":focus/set", item ? { ...place, "order-path": childOrder(item) } : place)],
   };
