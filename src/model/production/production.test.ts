@@ -26,7 +26,7 @@ import { scriptReport } from "./reports";
 import { changeFields } from "./set-fields";
 import { sceneTargets } from "./shot-targets";
 import { createShotOps } from "./shots";
-import { createTaggingOps, mergeTaggingsOps, removeTaggingOps } from "./tagging-ops";
+import { createTaggingOps, insertAutoTaggingsOps, mergeTaggingsOps, removeTaggingOps } from "./tagging-ops";
 import { documentTaggings, taggedRanges, taggingTitle } from "./taggings";
 import { defaultTags } from "./tags";
 
@@ -88,6 +88,14 @@ test("a tagging that Enter has cut in two is removed from both paragraphs", () =
   ]);
   const removed = after(cut, removeTaggingOps(cut, "knife"));
   expect([marks(removed), titles(removed)]).toEqual([[], []]);
+});
+
+test("a scene keeps an element that its heading names, with nothing to undo", () => {
+  const [first, second] = [heading("INT. KITCHEN - DAY"), heading("INT. KITCHEN - NIGHT")];
+  const state = scriptOf(first, second);
+  const added = after(state, insertAutoTaggingsOps(taggingsByScene(tags, state), first.id));
+  const { id } = documentTaggings(added)[0]!;
+  expect(removeTaggingOps(added, id, { "scene-id": second.id, "paragraph-ids": [second.id] })).toEqual([]);
 });
 
 test("a merge keeps every mark, also two in a paragraph and one on the right of a dual dialogue", () => {

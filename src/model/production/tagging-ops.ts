@@ -132,7 +132,7 @@ export function removeTaggingOps(state: HoldsDocument, id: ParagraphId, reach: R
   return [
     ...unmarking,
     ...changeFields(tagging, {
-      marks: markEntries(kept, tagging),
+      ...(taken.length > 0 && { marks: markEntries(kept, tagging) }),
       ...(sceneIds && { "scene-ids": sceneIds }),
     }),
   ];
