@@ -1,4 +1,5 @@
-import { dict, values } from "@model/data";
+import { dict, lookup, values } from "@model/data";
+import type { Field } from "@model/document/rich-text";
 import { scheduleAnalysis } from "@model/schedule/derivation/derive";
 import { boardDayIds, boardPath, inboxOrder, scheduleResources, stripById } from "@model/schedule/document";
 import { moveOps } from "@model/schedule/operations/basics";
@@ -8,6 +9,7 @@ import { after, scheduleOf, taggedScript } from "@model/schedule/test-schedule";
 import { expect, test } from "vitest";
 import { buildCallSheetData } from "./data";
 import { onelinerData } from "./day-rows";
+import { cellPlace } from "./tables";
 
 const made = scheduleOf(
   taggedScript([
@@ -25,7 +27,7 @@ const strips = inboxOrder(state, boardId);
 const named = (name: string) =>
   scheduleResources(state).find(({ content }) => content?.t.toUpperCase().startsWith(name))!.id;
 
-function type(id: string, field: `:${string}`, value: string): void {
+function type(id: string, field: Field, value: string): void {
   const edit = editField(state, id, field, value);
   state = after(state, "ops" in edit ? edit.ops : []);
 }
@@ -69,4 +71,18 @@ test("the cast has its status and contact, and the next day follows", () => {
   expect(sheets[0]!["advance-schedule-title"]).toBe("Advanced Schedule - Day 2 of 3 - March 16, 2027");
   expect(sheets[0]!["advance-schedule-order"]).toEqual([strips[4]]);
   expect(sheets[2]).toMatchObject({ "advance-schedule-title": "", "advance-schedule-order": [] });
+});
+
+test("a cast member is called anew every day, and by what stood on the resource where a day says nothing", () => {
+  const mara = named("MARA");
+  type(mara, ":call-at", "6:00");
+  for (const [day, time] of [
+    [days[0]!, "7:00"],
+    [days[1]!, ""],
+  ] as const) {
+    const { "item-id": id, field } = cellPlace("talents", mara, "call-at", day);
+    type(id, field, time);
+  }
+  const calls = days.map((id) => lookup(buildCallSheetData({ ...source, ...state }, id)?.talent, mara));
+  expect(calls.map((row) => row?.["call-at"])).toEqual(["7:00", "", "6:00"]);
 });

@@ -23,7 +23,7 @@ import {
   daySettingOrDefault,
 } from "@model/schedule/lookups";
 import { resourceName } from "@model/schedule/row-values";
-import type { Board, Day, DayNotice, IsoDate, KeyContact, Resource } from "@model/schedule/types";
+import type { Board, CastCall, Day, DayNotice, IsoDate, KeyContact, Resource } from "@model/schedule/types";
 import {
   type BannerRow,
   clockOrBlank,
@@ -67,8 +67,10 @@ function workStatus({ analysis }: ReportSource, board: Board, day: Day, resource
   return `${dayIds[0] === day.id ? "S" : ""}W${dayIds.at(-1) === day.id ? "F" : ""}`;
 }
 
-function talentRow(source: ReportSource, resource: Resource, status: string) {
+function talentRow(source: ReportSource, day: Day, resource: Resource, status: string) {
   const { name, email, "phone-number": phone } = contactOf(source, resource);
+  const call = lookup(day["cast-calls"], resource.id);
+  const told = (field: keyof CastCall) => call?.[field] ?? resource[field]?.t;
   return {
     id: resource.id,
     "int-id": resource["int-id"],
@@ -76,11 +78,11 @@ function talentRow(source: ReportSource, resource: Resource, status: string) {
     name: dashIfBlank(name),
     contact: dashIfBlank([phone, email].filter((each) => each?.trim()).join(" - ")),
     status,
-    remarks: resource.remarks?.t,
-    "hmw-at": resource["hmw-at"]?.t,
-    "call-at": resource["call-at"]?.t,
-    "blk-rhs-at": resource["blk-rhs-at"]?.t,
-    "pickup-at": resource["pickup-at"]?.t,
+    remarks: told("remarks"),
+    "hmw-at": told("hmw-at"),
+    "call-at": told("call-at"),
+    "blk-rhs-at": told("blk-rhs-at"),
+    "pickup-at": told("pickup-at"),
   };
 }
 
@@ -140,7 +142,7 @@ export function buildCallSheetData(
       .filter((each) => each["tag-kind"] === kind)
       .sort((a, b) => (a["int-id"] ?? 0) - (b["int-id"] ?? 0));
   const talent = ofKind(":tag/cast").map((each) =>
-    talentRow(source, each, workStatus(source, board, day, each)),
+    talentRow(source, day, each, workStatus(source, board, day, each)),
   );
   const crew = ofKind(":tag/crew").map((each) => crewRow(source, each));
   const background = ofKind(":tag/extra").map(backgroundRow);

@@ -1,5 +1,6 @@
 import { lookup } from "@model/data";
-import type { ParagraphId } from "@model/document/rich-text";
+import type { Field, ParagraphId } from "@model/document/rich-text";
+import { keyPath } from "@model/schedule/operations/basics";
 import type { CallSheetData } from "./data";
 import type { TableKind } from "./tree";
 
@@ -7,7 +8,7 @@ export type TableColumn = {
   readonly name: string;
   readonly header: string;
   readonly width?: string;
-  /** What is typed goes into the field of this name of the row's strip or resource. */
+  /** What is typed goes into the schedule (`cellPlace`). */
   readonly "editable?"?: boolean;
   readonly "centered?"?: boolean;
   readonly "strong?"?: boolean;
@@ -80,3 +81,14 @@ export const tableRow = (
   kind: TableKind,
   id: ParagraphId,
 ): TableRowData | undefined => lookup<ParagraphId, TableRowData>(data?.[callSheetTableConfig[kind].rows], id);
+
+/** Where the schedule keeps the text of an editable cell: on the row's strip, and of a cast member on the day. */
+export const cellPlace = (
+  kind: TableKind,
+  rowId: ParagraphId,
+  column: string,
+  dayId: ParagraphId,
+): { readonly "item-id": ParagraphId; readonly field: Field } =>
+  kind === "talents"
+    ? { "item-id": dayId, field: keyPath(":cast-calls", rowId, `:${column}`) }
+    : { "item-id": rowId, field: keyPath(`:${column}`, ":t") };

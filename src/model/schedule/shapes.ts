@@ -142,6 +142,7 @@ export default {
       "call-sheet-template-id": isText,
       weather: isWeather,
       "department-notes": dictOf(orNothing(isText)),
+      "cast-calls": dictOf(orNothing(recordOf({}, orNothing(isText)))),
       "key-contacts": listOf(isTexts),
       notice: isTexts,
       "day-setting": isPlain,

@@ -102,6 +102,9 @@ export type Weather = Fields<{
   "fetched-at": Date;
 }>;
 
+/** What a cast member is told for one day, as typed. */
+export type CastCall = Fields<Record<"call-at" | "pickup-at" | "hmw-at" | "blk-rhs-at" | "remarks", string>>;
+
 export type KeyContact = Fields<{ name: string; role: string; phone: string }>;
 export type DayNotice = Fields<{ title: string; message: string; icon: string }>;
 
@@ -119,6 +122,8 @@ export type Day = Item<
     "call-sheet-template-id": string;
     weather: Weather;
     "department-notes": Dict<string, string>;
+    /** By the id of the resource. Where one says nothing, what stands on the resource counts for all days. */
+    "cast-calls": Dict<ParagraphId, CastCall>;
     "key-contacts": readonly KeyContact[];
     notice: DayNotice;
     "day-setting": unknown;

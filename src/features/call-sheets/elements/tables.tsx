@@ -4,6 +4,7 @@ import { classes } from "@client/ui/styles/colors";
 import { customizedItemIds } from "@model/call-sheets/palette";
 import {
   callSheetTableConfig,
+  cellPlace,
   type TableColumn,
   type TableRowData,
   tableRow,
@@ -11,7 +12,6 @@ import {
 } from "@model/call-sheets/tables";
 import { lineage, nodeById, type SheetNode, type TableKind, typedText } from "@model/call-sheets/tree";
 import type { ParagraphId } from "@model/document/rich-text";
-import { keyPath } from "@model/schedule/operations/basics";
 import { Block, Grip, NodeField, SheetField, useNodeAttributes } from "./parts";
 import { type ElementProps, useSheet, useTree } from "./sheet-context";
 
@@ -22,17 +22,17 @@ type RowProps = {
   readonly node?: SheetNode;
 };
 
-type CellProps = Omit<RowProps, "kind"> & {
+type CellProps = RowProps & {
   readonly column: TableColumn;
   readonly row: TableRowData | undefined;
 };
 
-function CellField({ column: { name, header, "editable?": isBound }, itemId, node, row }: CellProps) {
+function CellField({ kind, column: { name, header, "editable?": isBound }, itemId, node, row }: CellProps) {
   const { dispatch, text } = useApp();
+  const { day } = useSheet();
   const label = text(`call-sheet.column/${header}`, header);
   const known = String(row?.[name] ?? "");
   if (isBound && row) {
-    const field = keyPath(`:${name}`, ":t");
     // A scene without notes of its own shows its synopsis.
     const typed = name === "notes" ? String(row["own-notes"]) : known;
     return (
@@ -40,8 +40,15 @@ function CellField({ column: { name, header, "editable?": isBound }, itemId, nod
         label={label}
         value={typed}
         fallback={typedText(node?.props.custom, name) || known}
-        onType={(value) =>
-          dispatch(event(":schedule.call-sheet/edit-schedule", { "item-id": itemId, field, value }))
+        onType={
+          day &&
+          ((value) =>
+            dispatch(
+              event(":schedule.call-sheet/edit-schedule", {
+                ...cellPlace(kind, itemId, name, day.id),
+                value,
+              }),
+            ))
         }
       />
     );
@@ -67,7 +74,7 @@ function DataRow({ kind, itemId, node }: RowProps) {
           key={column.name}
           className={classes(column["centered?"] && "is-centered", column["strong?"] && "is-strong")}
         >
-          <CellField column={column} itemId={itemId} node={node} row={row} />
+          <CellField kind={kind} column={column} itemId={itemId} node={node} row={row} />
           {node && index === 0 && <Grip />}
         </td>
       ))}

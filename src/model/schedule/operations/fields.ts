@@ -108,6 +108,9 @@ export function editField(state: HoldsDocument, id: ParagraphId, column: Field, 
   // A call sheet's cells name the text inside a field.
   const keys =
     path.length === 2 && path[1] === ":t" && formats.get(path[0]!) === "rich-text" ? path.slice(0, 1) : path;
+  // An empty text stays, and hides what the resource says for all days.
+  if (item && keys[0] === ":cast-calls" && keys.length === 3)
+    return { ops: setPathsOps(item, [[fieldOf(keys), String(typed ?? "")]]) };
   const format = keys[0] === ":department-notes" && keys.length === 2 ? "text" : formats.get(keys.at(-1)!);
   if (!item || !format) return { ops: [] };
   const reading = read(format, typed);
