@@ -1,5 +1,6 @@
 import { dict } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
+import { linesOfPageCount, pageCountOfLines } from "@model/document/screenplay/page-eighths";
 import { formatSceneNumber } from "@model/document/screenplay/scene-number";
 import { isInRanges, shootingDates, weekdayOf } from "../dates";
 import { idsOf, plainLabel } from "../document";
@@ -91,7 +92,8 @@ type OpenDay = {
   previous?: { readonly id: ParagraphId; readonly set: Resource | undefined };
   clock: number;
   minutes: number;
-  lines: number;
+  /** In the eighths that its strips show, so that their column adds up. */
+  pages: number;
   shots: number;
 };
 
@@ -150,7 +152,7 @@ class BoardWalk {
     const { board, settings, days, resources: known } = this.input;
     const length = day.length ?? settings["day-length"] ?? undefined;
     const clock = day.start ?? settings["day-start"] ?? DEFAULT_DAY_START;
-    const open: OpenDay = { id: day.id, date, length, clock, shot: [], minutes: 0, lines: 0, shots: 0 };
+    const open: OpenDay = { id: day.id, date, length, clock, shot: [], minutes: 0, pages: 0, shots: 0 };
     for (const item of items) this.place(item, open);
 
     const ofStrips = [...new Set(open.shot.flatMap((needs) => needs.resources))];
@@ -174,7 +176,7 @@ class BoardWalk {
       "cast-ids": castNumbers(resources),
       "unavailable-resource-ids": unavailable,
       "shoot-duration": open.minutes,
-      "total-line-count": open.lines,
+      "total-line-count": linesOfPageCount(open.pages),
       shots: day.shots ?? open.shots,
       "overscheduled?": (length ?? 0) < open.minutes,
     } satisfies DerivedDay);
@@ -231,7 +233,7 @@ class BoardWalk {
     day.shot.push(needs);
     day.clock += length;
     day.minutes += total;
-    day.lines += stripLineCount(sheet, strip);
+    day.pages += pageCountOfLines(stripLineCount(sheet, strip));
     day.shots += stripShotCount(sheet, strip);
     return Object.assign(times, onDay);
   }
