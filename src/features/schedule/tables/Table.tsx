@@ -127,7 +127,13 @@ function scrollNearEdges(drag: DragEvent): void {
 
 const selectedRowIn = (table: Element) => table.querySelector<HTMLElement>(".is-inspected[data-row]");
 
-/** The keys of a table that has the focus itself: the arrows move the selection, Enter edits it. */
+const isLetter = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
+  [...key].length === 1 && key !== " " && !(ctrlKey || metaKey || altKey);
+
+/**
+ * The keys of a table that has the focus itself: the arrows move the selection, Enter edits it, and what is typed
+ * takes the place of its value.
+ */
 function moveSelection(app: App, { ids, columns }: TableProps, key: KeyboardEvent<HTMLElement>): void {
   if (key.target !== key.currentTarget) return;
   const rows = ids.filter((id) => answerNow(app, ":schedule/item", id));
@@ -138,6 +144,13 @@ function moveSelection(app: App, { ids, columns }: TableProps, key: KeyboardEven
     const id = rows[Math.min(Math.max(toRow, 0), rows.length - 1)];
     if (id) app.dispatch(event(":schedule/select-row", { "row-id": id, column: columns[toColumn]?.key }));
   };
+  const edit = () =>
+    selectedRowIn(key.currentTarget)?.querySelector<HTMLElement>("input, [contenteditable=true]")?.focus();
+  // The letter itself goes to the field that has the focus by then, in which all is selected.
+  if (isLetter(key)) {
+    edit();
+    return;
+  }
   const moves: Readonly<Record<string, () => void>> = {
     ArrowUp: () => select(row - 1, column),
     ArrowDown: () => select(row + 1, column),
@@ -145,8 +158,7 @@ function moveSelection(app: App, { ids, columns }: TableProps, key: KeyboardEven
     ArrowRight: () => select(row, Math.min(column + 1, columns.length - 1)),
     Home: () => select(0, column),
     End: () => select(rows.length, column),
-    Enter: () =>
-      selectedRowIn(key.currentTarget)?.querySelector<HTMLElement>("input, [contenteditable=true]")?.focus(),
+    Enter: edit,
   };
   const move = moves[key.key];
   if (!move) return;
