@@ -215,6 +215,7 @@ function EditorTools() {
   const isReadonly = useQuery(":readonly?");
   const modal = useQuery(":main-modal");
   const isReview = useQuery(":review-or-pre?");
+  const isSchedule = useQuery(":drafts/schedule?");
   return (
     <>
       <CollaboratorAvatars />
@@ -229,7 +230,7 @@ function EditorTools() {
           onClick={event(":share-modal/toggle")}
         />
       )}
-      {!isDocument && !isReview && (
+      {!isDocument && !isReview && !isSchedule && (
         <NavButton
           icon=":sidebar/status"
           label={text("reports", "Reports")}

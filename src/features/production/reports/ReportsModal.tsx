@@ -32,6 +32,14 @@ function TableReport({ tab, report }: { readonly tab: TableTab; readonly report:
       <span className="clamped">{cell}</span>
     </td>
   );
+  if (table.items.length === 0)
+    return (
+      <p className="production-empty">
+        {tab === ":cast-report"
+          ? text("highlight-characters/none", "Nobody speaks in this script yet.")
+          : text("breakdown/no-scenes", "No scenes")}
+      </p>
+    );
   return (
     <>
       <div className="modal-bar">
