@@ -129,16 +129,25 @@ describe("with a running service", () => {
     expect(await stored(page, "localStorage", "auth-token")).toBeNull();
   });
 
-  test("a session that is ended leaves nothing behind, and the next login works", async () => {
+  test("a session that is ended leaves nothing behind, and the next login leads back in every tab", async () => {
     const writer = await Writer.signUp(product, "Cal");
-    const page = await writer.open("/");
-    await page.waitForURL("/desk");
+    const draft = await writer.newDraft([[":general", "A heron waits."]]);
+    const page = await writer.open(`/drafts/${draft}`);
+    const second = await page.context().newPage();
+    await second.goto(`${product.url}/desk/projects`);
+    for (const [tab, text] of [
+      [page, "A heron waits."],
+      [second, "No projects yet"],
+    ] as const)
+      await tab.getByText(text).first().waitFor();
     await writer.client.post("/logout");
-    await page.waitForURL("/login");
+    for (const tab of [page, second]) await tab.getByText("You have been signed out.").waitFor();
     expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(/auth-token|cal@/);
 
     await logIn(page, "cal@example.com", "Cal-secret");
-    await page.waitForURL("/desk");
+    await page.getByText("A heron waits.").first().waitFor();
+    await second.evaluate(() => window.dispatchEvent(new Event("focus")));
+    await second.getByText("No projects yet").waitFor();
   });
 
   test("the mailed link signs its own account in, whoever was signed in there", async () => {

@@ -1,11 +1,12 @@
 import { type Effects, effect } from "@client/core/loop/effects";
-import { type AppEvent, event, handle } from "@client/core/loop/events";
-import { topic } from "@client/core/routes/topics";
+import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { type Topic, topic } from "@client/core/routes/topics";
 import { isOutboxEmpty, isWipPersisted } from "@client/core/state/accessors";
-import type { Account } from "@client/core/state/account";
+import { type Account, isGuest } from "@client/core/state/account";
 import type { DatabaseResult } from "@client/core/storage/database-commands";
 import type { Text } from "@client/core/views/translation";
 import { keywordOf } from "@model/data";
+import type { PathOperation } from "@model/operations/types";
 
 export type StoredWork = DatabaseResult<":db/read-all-wips">;
 
@@ -31,6 +32,8 @@ declare module "@client/core/loop/events" {
 declare module "@client/core/state/state" {
   interface Session {
     readonly "logging-out?"?: boolean;
+    /** Where the account was when the service ended its login. */
+    readonly "left-at"?: { readonly "account-id": string; readonly topic: Topic } | null;
   }
 }
 
@@ -72,7 +75,20 @@ export const unsyncedPrompt = (text: Text, then: AppEvent): AppEvent =>
     then,
   });
 
-handle(":logout", ({ state }, logout = {}) => {
+/** Whoever is thrown out in the middle of their work is told so, and finds back to it. */
+const endedOps = ({ state, text }: HandlerContext, account: Account | null): readonly PathOperation[] =>
+  account && state.topic && !isGuest(account)
+    ? [
+        { p: [":session", ":left-at"], set: { "account-id": account.id, topic: state.topic } },
+        {
+          p: [":login-form", ":error"],
+          set: text("session/ended", "You have been signed out. Sign in to go on where you were."),
+        },
+      ]
+    : [];
+
+handle(":logout", (context, logout = {}) => {
+  const { state } = context;
   const account = state["current-account"] ?? null;
   // Nobody is signed in. Stored work belongs to another tab, or to a writer who is about to sign in again.
   if (!account?.id && !state["auth-token"]) return { "db/clear": { "cache-only?": true } };
@@ -84,6 +100,7 @@ handle(":logout", ({ state }, logout = {}) => {
   ];
   if (logout["force?"] && !logout["discard?"]) {
     return {
+      "apply-ops": endedOps(context, account),
       "dispatch-first": [...stored, event(":logout/complete", { "keep-work?": true })],
       ...readWork(account, event(":logout/rescue-work", { account })),
     };

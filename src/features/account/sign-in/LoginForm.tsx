@@ -3,6 +3,7 @@ import { topic } from "@client/core/routes/topics";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { Select } from "@client/ui/pickers/Select";
+import { useEffect } from "react";
 import { Field, Form, Note, SubmitButton } from "./form-parts";
 import { INDEFINITELY, type LoginTarget } from "./login";
 
@@ -32,13 +33,21 @@ function Duration({ days }: { readonly days: number }) {
   );
 }
 
-export function LoginForm({ target = {} }: { readonly target?: LoginTarget | undefined }) {
+const anywhere: LoginTarget = {};
+
+export function LoginForm({ target = anywhere }: { readonly target?: LoginTarget | undefined }) {
   const { dispatch, text, transition } = useApp();
   const form = useQuery(":login-form") ?? {};
   const leadsOn = useQuery(":continue-at");
   const isDesktop = useQuery(":system/desktop?");
   const isRequested = useQuery(":signin-requested?");
   const errorId = form.error && "login-error";
+  // Who has signed in in another tab meanwhile needn't do it here again.
+  useEffect(() => {
+    const look = () => dispatch(event(":login/adopt", target));
+    window.addEventListener("focus", look);
+    return () => window.removeEventListener("focus", look);
+  }, [dispatch, target]);
   return (
     <Form onSubmit={() => dispatch(event(":login/submit", target))}>
       {leadsOn && (

@@ -1,4 +1,5 @@
 import type { HttpFailure } from "@client/core/channels/backend-request";
+import { effect } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { urlWithQuery } from "@client/core/routes/addresses";
 import { type Topic, topic } from "@client/core/routes/topics";
@@ -45,8 +46,16 @@ declare module "@client/core/loop/events" {
     ":login/submit": LoginTarget & { readonly token?: string };
     ":login/success": LoginTarget & { readonly reply?: Login };
     ":login/fail": { readonly reply?: HttpFailure };
+    /** Takes over the login of another tab, if there is one. */
+    ":login/adopt": LoginTarget;
     /** Leaves for the provider's page; `event` follows the login. */
     ":login/oauth": { readonly provider: Provider; readonly event?: AppEvent };
+  }
+}
+
+declare module "@client/core/loop/effects" {
+  interface Effects {
+    readonly "adopt-login"?: LoginTarget | false;
   }
 }
 
@@ -94,12 +103,31 @@ handle(":login/submit", ({ state, text }, payload) => {
 handle(":login/success", ({ state }, { reply, "next-topic": next, ...target }) => {
   if (!reply?.account || !reply.token) return { "dispatch-after": [event(":login/fail", {})] };
   const home = isOnboarded(reply.account) || isGuest(reply.account) ? topic(":desk") : topic(":welcome");
-  const effects = loginSuccessEffects(state, { ...reply, ...target, topic: next ?? home });
+  const left = state.session?.["left-at"];
+  const lastPlace = left?.["account-id"] === reply.account.id ? left.topic : undefined;
+  const effects = loginSuccessEffects(state, { ...reply, ...target, topic: next ?? lastPlace ?? home });
   return {
     ...effects,
-    "apply-ops": [...(effects["apply-ops"] ?? []), ...forgetCredentials, ...change({ "loading?": false })],
+    "apply-ops": [
+      ...(effects["apply-ops"] ?? []),
+      ...forgetCredentials,
+      ...change({ "loading?": false }),
+      { p: [":session", ":left-at"], set: null },
+    ],
   };
 });
+
+effect("adopt-login", (target, system) => {
+  const storage = system[":editor.system/storage"];
+  const [account, token] = [storage.readLocal("current-account"), storage.readLocal("auth-token")];
+  // Safe: only this client writes these keys, with what the service sent.
+  if (account && token)
+    system.dispatch(event(":login/success", { ...target, reply: { account, token } as unknown as Login }));
+});
+
+handle(":login/adopt", ({ state }, target) => ({
+  "adopt-login": !state["current-account"]?.id && !state["login-form"]?.["loading?"] && target,
+}));
 
 handle(":login/fail", ({ state, text }, { reply }) => {
   const isAtLogin = state.topic?.[0] === ":login";
