@@ -7,10 +7,11 @@ import type { MenuItem } from "@client/ui/overlays/menu-item";
 import { useOpen } from "@client/ui/overlays/open-flag";
 import { PopoverAround } from "@client/ui/overlays/Popover";
 import { PalettePicker } from "@client/ui/pickers/ColorPicker";
+import { usePending } from "@client/ui/use-pending";
 import { type Collaborator, collabForDraft } from "@features/drafts/collaborators";
 import { colorFlag, roleChangeKey } from "./collaborator-changes";
 import { givenRoles, roleAtLeast, roleLabel } from "./roles";
-import { DraftLabel, LevelLabel, RoleSelect, ShareRow, SmallSpinner, usePending } from "./share-parts";
+import { DraftLabel, LevelLabel, RoleSelect, ShareRow, SmallSpinner } from "./share-parts";
 
 const colors = ["blue", "red", "green", "magenta", "purple", "brown", "teal", "taupe"] as const;
 

@@ -1,8 +1,8 @@
 import { event } from "@client/core/loop/events";
 import { useApp, useQuery } from "@client/core/views/view";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
+import { usePending } from "@client/ui/use-pending";
 import { shareTargetLabel } from "./roles";
-import { usePending } from "./share-parts";
 import type { Invitation } from "./share-target";
 
 /** What was sent to this account's address and waits for an answer. */

@@ -5,10 +5,11 @@ import { useApp, useQuery } from "@client/core/views/view";
 import { accountScreen } from "@client/shell/places";
 import { PrimaryButton, SecondaryButton } from "@client/ui/buttons/buttons";
 import { Icon } from "@client/ui/icons/Icon";
+import { usePending } from "@client/ui/use-pending";
 import { LegalNotice, Providers } from "@features/account/sign-in/providers";
 import { SignInFrame } from "@features/account/sign-in/SignInFrame";
 import { canAccept, invitedTopic, type LoadedInvitation } from "./accept";
-import { usePending } from "./share-parts";
+import { SmallSpinner } from "./share-parts";
 
 type InvitationProps = { readonly invitation: LoadedInvitation };
 
@@ -76,7 +77,7 @@ function Content({ token }: { readonly token: string }) {
   );
 }
 
-const Spinner = () => <span className="loader w2 h2 self-center" role="status" aria-label="Loading" />;
+const Spinner = () => <SmallSpinner className="w2 h2 self-center" />;
 
 const NAME_MARK = "\u0000";
 

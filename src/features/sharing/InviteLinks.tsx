@@ -6,9 +6,10 @@ import { CopyLinkButton } from "@client/ui/buttons/CopyLinkButton";
 import { Icon } from "@client/ui/icons/Icon";
 import { FlagSwitch } from "@client/ui/inputs/Switch";
 import { useOpen } from "@client/ui/overlays/open-flag";
+import { usePending } from "@client/ui/use-pending";
 import { getIn, type Keyword } from "@model/data";
 import { roleLabel } from "./roles";
-import { LevelLabel, NextRoleSelect, RevokeMenu, ShareRow, usePending } from "./share-parts";
+import { LevelLabel, NextRoleSelect, RevokeMenu, ShareRow } from "./share-parts";
 import type { Invitation } from "./share-target";
 
 export function InviteLinkForm() {

@@ -6,11 +6,12 @@ import { GrayAvatar, type PersonEntry } from "@client/ui/displays/people";
 import { ContactSelect } from "@client/ui/pickers/ContactSelect";
 import { Select } from "@client/ui/pickers/Select";
 import { useAnswers } from "@client/ui/use-answers";
+import { usePending } from "@client/ui/use-pending";
 import { Note } from "@features/account/sign-in/form-parts";
 import { LocalMailNote } from "@features/account/sign-in/LocalMailNote";
 import { guestNameSetting, inviteesIn } from "./invite";
 import { roleLabel, shareTargetLabel } from "./roles";
-import { NextRoleSelect, RevokeMenu, ShareRow, usePending } from "./share-parts";
+import { NextRoleSelect, RevokeMenu, ShareRow } from "./share-parts";
 import type { Invitation, ShareTarget } from "./share-target";
 
 const setting = ":share-modal/invitees";

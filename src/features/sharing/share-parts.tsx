@@ -3,15 +3,18 @@ import { useApp, useQuery } from "@client/core/views/view";
 import type { SelectEntry } from "@client/ui/lists/Listbox";
 import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { Select } from "@client/ui/pickers/Select";
+import { classes } from "@client/ui/styles/colors";
+import { usePending } from "@client/ui/use-pending";
 import type { Role } from "@features/drafts/collaborators";
-import { getIn } from "@model/data";
 import type { ReactNode } from "react";
 import { givenRoles, type Level, roleDescription, roleLabel, shareTargetLabel } from "./roles";
 
-export const usePending = (key: unknown): boolean =>
-  Boolean(getIn(useQuery(":mutation-status", key), [":pending?"]));
-
-export const SmallSpinner = () => <span className="loader w1 h1" role="status" aria-label="Loading" />;
+export function SmallSpinner({ className = "w1 h1" }: { readonly className?: string }) {
+  const { text } = useApp();
+  return (
+    <span className={classes("loader", className)} role="status" aria-label={text("ui/loading", "Loading")} />
+  );
+}
 
 type RoleSelectProps = {
   readonly role: Role;

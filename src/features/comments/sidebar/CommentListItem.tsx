@@ -1,10 +1,10 @@
 import { event } from "@client/core/loop/events";
-import { capitalizeWords } from "@client/core/views/texts";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
 import { isChat } from "@model/comments/records";
 import { lookup } from "@model/data";
+import { capitalised } from "@model/document/text-patterns";
 import { memo, type ReactNode, type SyntheticEvent } from "react";
 import { ChatListItem } from "../chat/ChatListItem";
 import { listItemElementId } from "../markers/card-place";
@@ -31,7 +31,10 @@ function usePlaceLabel(comment: ShownComment): ReactNode {
   const page = useQuery(":analysis/page-label", id ?? "");
   const isDocument = useQuery(":plumetta?");
   if (kind === ":outline/beat" && isDocument) return text("block", "Block");
-  if (kind?.startsWith(":outline/")) return capitalizeWords(kind.slice(":outline/".length));
+  if (kind?.startsWith(":outline/")) {
+    const name = kind.slice(":outline/".length);
+    return text(`comments.place/${name}`, capitalised(name));
+  }
   if (!id && comment["paragraph-contexts"]?.length)
     return <i>{text("comments/deleted-text", "deleted text")}</i>;
   return !isDocument && page !== undefined && comment["in-script?"] ? `p.${page}` : null;
