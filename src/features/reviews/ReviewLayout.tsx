@@ -6,6 +6,7 @@ import { Placed } from "@client/shell/places";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import { EmptyState } from "@client/ui/displays/EmptyState";
+import { classes } from "@client/ui/styles/colors";
 import { useEffect } from "react";
 
 function NotShown() {
@@ -32,7 +33,15 @@ function NotShown() {
 export function ReviewLayout() {
   const loading = useQuery(":loading-state");
   const isOutline = useQuery(":reviews/shown")?.outline;
-  if (loading === ":done") return isOutline ? <Placed at="board" /> : <PageContainer />;
+  const hasTools = useQuery(":review-tools")?.["open?"];
+  if (loading === ":done")
+    return isOutline ? (
+      <Placed at="board" />
+    ) : (
+      <div className={classes("review-page", hasTools && "has-tools")}>
+        <PageContainer />
+      </div>
+    );
   return <main className="flex-cc flex-g1">{loading === ":error" ? <NotShown /> : <LoadingDots />}</main>;
 }
 

@@ -12,7 +12,7 @@ placeSidebarTab(":reviews", {
     const script = lookup(useQuery(":scripts/all"), scriptId ?? "");
     const isOutsider = Boolean(useQuery(":review-or-pre?")) && !scriptId;
     return {
-      label: text("sidebar/reviews", "Reviews"),
+      label: text("sidebar/reviews-tab", "Reviews"),
       isHidden: isOutsider || script?.["access-level"] === ":draft",
     };
   },

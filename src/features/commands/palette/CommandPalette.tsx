@@ -7,7 +7,7 @@ import { LoadingDots } from "@client/ui/displays/Dots";
 import { ShortcutKeys } from "@client/ui/displays/ShortcutKeys";
 import { Icon } from "@client/ui/icons/Icon";
 import { useOpen } from "@client/ui/overlays/open-flag";
-import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { keyCaptions } from "../shortcut-query";
 import { type PaletteRow, paletteResults } from "./results";
 import { PALETTE_FLAG } from "./state";
@@ -52,13 +52,24 @@ function wayToPage(): number {
   return page?.width ? page.left + page.width / 2 - window.innerWidth / 2 : 0;
 }
 
+function useWayToPage(): number {
+  const [way, setWay] = useState(wayToPage);
+  useEffect(() => {
+    const page = document.getElementById(PAGE_CONTAINER_ID);
+    const observer = new ResizeObserver(() => setWay(wayToPage()));
+    if (page) observer.observe(page);
+    return () => observer.disconnect();
+  }, []);
+  return way;
+}
+
 function Palette() {
   const { dispatch, text } = useApp();
   const state = useQuery(":commands/whole-state");
   const { query = "", selected = 0, step, "loading?": isFetching } = state.commands ?? {};
   const rows = paletteResults({ state, text });
   const isLoading = isFetching || (rows.length === 0 && step && stepListOf(step)?.isLoading?.(state));
-  const [shift] = useState(wayToPage);
+  const shift = useWayToPage();
   const input = useRef<HTMLInputElement>(null);
   // Opened again while it fades, the dialog is shown before its content is back.
   useLayoutEffect(() => input.current?.focus(), []);
