@@ -1,6 +1,6 @@
 import { changedKeys, dict, entries, equal, lookup } from "@model/data";
 import { beatLinksOf } from "../beat-links";
-import { type CitationFailure, footnoteCitations, hasAlikeWorks } from "../citations/citations";
+import { type Alike, alikeInText, type CitationFailure, footnoteCitations } from "../citations/citations";
 import { type DocumentFormat, effectiveFormat, type HoldsFormat } from "../document-format";
 import {
   latestRevisionColor,
@@ -73,6 +73,7 @@ type Run = {
   readonly paragraphs: Document["paragraphs"] | undefined;
   readonly order: readonly ParagraphId[];
   readonly footnotes: readonly ParagraphId[] | undefined;
+  readonly alikeWorks: Alike;
   readonly chunks: readonly Chunk[];
   readonly measuring: Measuring;
   readonly surroundings: Surroundings;
@@ -280,13 +281,14 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
     for (const id of changedKeys(previous.measuring.comparison?.paragraphs, compared)) remeasure(id);
 
   const style = format.citations?.style;
+  const alikeWorks = alikeInText(state, style);
   const citedBefore = previous?.measuring.format["footnote-citations"];
   const isCitedAlike =
     isMeasuredAlike &&
     previous.footnotes === document?.footnotes &&
     // A new source comes with a change of its footnote.
     [...changed].every((id) => sectionOf(cached, id) || !lookup(previous.paragraphs, id)) &&
-    !hasAlikeWorks(state, style);
+    previous.alikeWorks === alikeWorks;
   const cited = isCitedAlike ? citedBefore : footnoteCitations(state, style, options.onCitationFailure);
   const changedCitations = isMeasuredAlike ? changedKeys(citedBefore, cited) : [];
   const measuring =
@@ -412,6 +414,7 @@ export function analyseDocument(state: HoldsDraft, options: AnalysisOptions = {}
     paragraphs,
     order,
     footnotes: document?.footnotes,
+    alikeWorks,
     chunks: all,
     measuring,
     surroundings: found,

@@ -1,4 +1,4 @@
-import { type Dict, dict, getIn, isRecord, type Keyword } from "@model/data";
+import { changedKeys, type Dict, dict, equal, getIn, isRecord, type Keyword, lookup } from "@model/data";
 import { childOrder, type Document, type HoldsDocument, orderParagraphs, type Paragraph } from "../paragraph";
 import { footnoteIds } from "../paragraph-text";
 import type { ParagraphId, RichText } from "../rich-text";
@@ -207,39 +207,53 @@ export function citationReference(
   }
 }
 
+const noneAlike: Alike = new Map();
+
 type AlikeWorks = {
+  readonly document: Document;
   readonly style: string | null | undefined;
   /** Among all footnotes, also those without a marker. */
   readonly anywhere: Alike;
   readonly inText: Alike;
 };
 
-const known = new WeakMap<Document, AlikeWorks>();
+/** By the list of footnotes, which stays while the text changes. */
+const known = new WeakMap<readonly ParagraphId[], AlikeWorks>();
 
-/** Nothing in a style that isn't known. Asked with every key, so the text is read only when it matters. */
-function alikeWorks(state: HoldsDocument, styleName: string | null | undefined): AlikeWorks | undefined {
+const isOfCitations = (paragraph: Paragraph | undefined): boolean =>
+  Boolean(paragraph?.kind === ":footnote" || paragraph?.["zotero-item"] || paragraph?.metadata);
+
+/** The works that the text cites and that would read alike. Asked with every key, so it reads what has changed. */
+export function alikeInText(state: HoldsDocument, styleName?: string | null): Alike {
   const { document } = state;
   const style = styles[styleName ?? ":apa"];
-  if (!document || !style) return undefined;
-  const found = known.get(document);
-  if (found && found.style === styleName) return found;
-  const worksOf = (footnotes: readonly ParagraphId[] = []) =>
+  if (!document?.footnotes?.length || !style) return noneAlike;
+  const found = known.get(document.footnotes);
+  const last = found?.style === styleName ? found : undefined;
+  if (last?.document === document) return last.inText;
+
+  const before = last?.document;
+  const changes = (before ? changedKeys(before.paragraphs, document.paragraphs) : []).map(
+    (id) => [lookup(before?.paragraphs, id), lookup(document.paragraphs, id)] as const,
+  );
+  const worksOf = (footnotes: readonly ParagraphId[]) =>
     footnotes.flatMap((id) => orderParagraphs(state, childOrder(id)).flatMap(citationItem).flatMap(readable));
-  const anywhere = alikeAmong(worksOf(document.footnotes), style);
-  const inText =
-    anywhere.size > 0 ? alikeAmong(worksOf(footnoteIds(orderParagraphs(state))), style) : anywhere;
-  const works = { style: styleName, anywhere, inText };
-  known.set(document, works);
-  return works;
+  const areWorksSame = last && !changes.some((pair) => pair.some(isOfCitations));
+  const anywhere = areWorksSame ? last.anywhere : alikeAmong(worksOf(document.footnotes), style);
+
+  const markersOf = (paragraph: Paragraph | undefined) => footnoteIds(paragraph ? [paragraph] : []);
+  const areMarkersSame =
+    before?.["paragraph-order"] === document["paragraph-order"] &&
+    changes.every(([old, now]) => equal(markersOf(old), markersOf(now)));
+  const isTextSame = areWorksSame && (anywhere.size === 0 || areMarkersSame);
+  const inText = isTextSame
+    ? last.inText
+    : anywhere.size > 0
+      ? alikeAmong(worksOf(footnoteIds(orderParagraphs(state))), style)
+      : noneAlike;
+  known.set(document.footnotes, { document, style: styleName, anywhere, inText });
+  return inText;
 }
-
-/** The works that the text cites and that would read alike. */
-export const alikeInText = (state: HoldsDocument, style?: string | null): Alike =>
-  alikeWorks(state, style)?.inText ?? new Map();
-
-/** Whether a footnote that comes or goes in the text can change the citations of others. */
-export const hasAlikeWorks = (state: HoldsDocument, style?: string | null): boolean =>
-  (alikeWorks(state, style)?.anywhere.size ?? 0) > 0;
 
 export type CitationFailure = (footnoteId: ParagraphId, error: unknown) => void;
 
