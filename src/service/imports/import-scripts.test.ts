@@ -212,6 +212,13 @@ Some **bold** and [linked](https://example.com/) words.[^a]
     expect(unprinted).toContain("[B]: https://b.example");
   });
 
+  test("a long footnote stays together", () => {
+    const source = "One[^a] two.\n\n[^a]: First.\n\n    Second.\n\tThird.\n\nThree.";
+    const { paragraphs, footnotes } = readMarkdown(source);
+    expect(shown(paragraphs)).toEqual(["general: Onefootnote<*> two.", "general: Three."]);
+    expect(shown(footnotes ?? [])).toEqual(["footnote: First. Second. Third."]);
+  });
+
   test("a table's row is a line, and nothing behind deep quotes is lost", () => {
     const source = `| Name | Age |\n|---|---|\n| *Ann* | 41 |\n\n${"> ".repeat(60)}deep\n\nAfter <!-- hidden -->this<br>break\n\n1986. A year.`;
     const { paragraphs, unprinted } = readMarkdown(source);

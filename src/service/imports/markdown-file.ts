@@ -15,7 +15,8 @@ import { paragraphPerLine, type ReadFile, sliceRichText, trimRichText } from "@m
 import type { ReadParagraph } from "@model/files/markdown-reader";
 import markdownIt, { type Token } from "markdown-it";
 
-const FOOTNOTE = /^\[\^([^\]\s]+)\]:[ \t]*(.*(?:\n(?: {4}|\t).*)*)$/gm;
+/** Its further paragraphs are indented. */
+const FOOTNOTE = /^\[\^([^\]\s]+)\]:[ \t]*(.*(?:\n(?:[ \t]*\n)*(?: {4}|\t)[ \t]*\S.*)*)$/gm;
 const FRONT_MATTER = /^---\n((?:[\w-]+:.*\n(?:[ \t-].*\n)*?)+)---\n/;
 const BOX = /^\[([ xX]?)\](?: +|$)/;
 
