@@ -1,7 +1,14 @@
 // What a draft holds beside its text, as sections of Markdown.
 import { footnoteCitation } from "@model/document/citations/citations";
-import { childOrder, type Document, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import {
+  childOrder,
+  type Document,
+  orderParagraphs,
+  type Paragraph,
+  paragraphById,
+} from "@model/document/paragraph";
 import { emptyRichText, markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
+import { isSourceContent } from "@model/notes/note-ops";
 import { beatOrder, inboxOrder } from "@model/outline/outline";
 import { inFlavourTerms } from "@model/product/flavour-terms";
 import {
@@ -59,13 +66,19 @@ function section(draft: Draft, name: string, ids: readonly ParagraphId[] = []): 
   return items.length > 0 ? outlineSectionMarkdown(draft, name, items) : "";
 }
 
-export const notesText = (draft: Draft): string => section(draft, "Notes", draft.document.notes);
+/** What the writers noted, without the books and pages that they imported. */
+export const notesText = (draft: Draft): string =>
+  section(
+    draft,
+    "Notes",
+    draft.document.notes?.filter((id) => !isSourceContent(paragraphById(draft, id))),
+  );
 
 /** All the words of a draft. */
 export function deskExportText(draft: Draft): string {
   const sections = [
     section(draft, "Blocks", [...beatOrder(draft), ...inboxOrder(draft)]),
-    notesText(draft),
+    section(draft, "Notes", draft.document.notes),
     section(draft, "Stash", draft.document.stash),
   ];
   const text = documentToMarkdown(draft, orderParagraphs(draft)).trimEnd();
@@ -77,7 +90,7 @@ export const documentMarkdownText = (draft: Draft): string =>
   documentToMarkdown(draft, orderParagraphs(draft)).trimEnd() +
   SECTION_SEPARATOR +
   outlineText(draft) +
-  part(SECTION_SEPARATOR, notesText(draft), "");
+  part(SECTION_SEPARATOR, section(draft, "Notes", draft.document.notes), "");
 
 /** Cues and right columns too, which aren't a paragraph's content. */
 export const plainText = (
