@@ -17,11 +17,9 @@ import {
   type ValueSet,
   values,
 } from "@model/data";
-import { alikeInText } from "@model/document/citations/citations";
-import { type Document, orderParagraphs, type Paragraph, paragraphById } from "@model/document/paragraph";
+import { type Alike, alikeInText } from "@model/document/citations/citations";
+import { type Document, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { citedWork, shortCitation } from "@model/notes/footnotes";
-import { isSourceContent, notesPath } from "@model/notes/note-ops";
 import type { NoteCategory } from "@model/notes/types";
 
 /** A note, or the list of footnotes. */
@@ -63,10 +61,8 @@ declare module "@client/core/views/queries" {
     ":notes/footnote-order": () => readonly ParagraphId[] | undefined;
     ":footnotes/ids": () => readonly ParagraphId[] | undefined;
     ":footnotes/orphan-ids": () => NotesState["orphan-ids"];
-    /** A reference's work as the text cites it, without the brackets. */
-    ":references/cited-as": (id: ParagraphId) => string | undefined;
-    /** The contents of the sources whose work is known. */
-    ":sources/citable": () => readonly Paragraph[];
+    /** The works that the text has to tell apart. */
+    ":references/alike": () => Alike;
     ":research-mode/note-id": () => ParagraphId | null | undefined;
     /** The materials that lie open beside the research note, as the account keeps them for the edited draft. */
     ":research-mode/note-ids": () => readonly ParagraphId[];
@@ -113,20 +109,9 @@ export function textsAt(settings: unknown, path: Path): readonly string[] {
   return Array.isArray(stored) ? stored.filter((item) => typeof item === "string") : [];
 }
 
-query(":references/cited-as", (id) => ({
+query(":references/alike", () => ({
   inputs: [question(":richtext/document")],
-  derive(document: Document | undefined) {
-    const reference = paragraphById({ document }, id);
-    const style = document?.format?.citations?.style;
-    return reference && shortCitation(citedWork(reference), style, alikeInText({ document }, style));
-  },
-}));
-
-query(":sources/citable", () => ({
-  inputs: [question(":richtext/document")],
-  derive: (document: Document | undefined) =>
-    orderParagraphs({ document }, notesPath).filter((note) => isSourceContent(note) && citedWork(note)),
-  "check-equals?": true,
+  derive: (document: Document | undefined) => alikeInText({ document }, document?.format?.citations?.style),
 }));
 
 query(":notes/collapsed-groups", () => ({

@@ -6,11 +6,13 @@ import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
 import { textAt } from "@model/document/citations/citations";
 import { childOrder } from "@model/document/paragraph";
+import { fieldTextLength } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
-import { citedWork, footnotesPath } from "@model/notes/footnotes";
-import { memo, useEffect, useMemo } from "react";
+import { citedWork, footnotesPath, shortCitation } from "@model/notes/footnotes";
+import { type MouseEvent, memo, useEffect, useMemo } from "react";
 import { NoteField } from "../panel/NoteField";
 import { noIds } from "../parts";
+import { useCitableSources } from "./citable-sources";
 
 const commit = event(":references/commit-fields");
 
@@ -20,34 +22,26 @@ const annotationKeys = { Enter: commit, "S-Enter": commit, "Mod-Enter": null };
 function ReferenceChip({ id, footnoteId }: { readonly id: ParagraphId; readonly footnoteId: ParagraphId }) {
   const { dispatch, text } = useApp();
   const reference = useQuery(":paragraph-raw", id);
-  const citation = useQuery(":references/cited-as", id);
+  const style = useQuery(":document/format").citations?.style;
+  const alike = useQuery(":references/alike");
   const mayWrite = useQuery(":write-access?");
   const orderPath = useMemo(() => childOrder(footnoteId), [footnoteId]);
   if (!reference) return null;
   const of = { "footnote-id": footnoteId, "reference-id": id };
   const affix = (field: ":prefix" | ":locator" | ":suffix", label: string) => {
+    if (!mayWrite && !fieldTextLength(reference, field)) return null;
+    const takeCaret = (press: MouseEvent) => {
+      if (!mayWrite || (press.target as Element).closest(".note-field")) return;
+      press.preventDefault();
+      dispatch(event(":focus/set", { "paragraph-id": id, "order-path": orderPath, field, offset: ":end" }));
+    };
     const next = event(":references/next-field", { ...of, field });
     const previous = event(":references/next-field", { ...of, field, "previous?": true });
-    const keys = {
-      ...annotationKeys,
-      Tab: next,
-      "A-ArrowRight": next,
-      "S-Tab": previous,
-      "A-ArrowLeft": previous,
-    };
+    // Tab goes the same way by itself, and on to what stands between the fields.
+    const keys = { ...annotationKeys, "A-ArrowRight": next, "A-ArrowLeft": previous };
     return (
       // biome-ignore lint/a11y/noStaticElementInteractions: Tab leads from field to field
-      <div
-        className="reference-affix"
-        title={label}
-        onMouseDown={(press) => {
-          if (press.defaultPrevented || (press.target as Element).closest(".note-field")) return;
-          press.preventDefault();
-          dispatch(
-            event(":focus/set", { "paragraph-id": id, "order-path": orderPath, field, offset: ":end" }),
-          );
-        }}
-      >
+      <div className="reference-affix" title={label} onMouseDown={takeCaret}>
         {field === ":locator" && <span className={classes(!reference.locator?.t && "o-50")}>pp.</span>}
         <NoteField
           paragraph={reference}
@@ -65,7 +59,7 @@ function ReferenceChip({ id, footnoteId }: { readonly id: ParagraphId; readonly 
     <div className="reference-chip">
       <Icon icon={reference["zotero-item"] ? ":phosphor/books" : ":phosphor/file"} size={12} color=":muted" />
       {reference.prefix && affix(":prefix", text("references/prefix", "Prefix"))}
-      <i title={textAt(work, ":title")}>{citation ?? textAt(work, ":title")}</i>
+      <i title={textAt(work, ":title")}>{shortCitation(work, style, alike) ?? textAt(work, ":title")}</i>
       {reference.locator && affix(":locator", text("references/pages", "Pages"))}
       {reference.suffix && affix(":suffix", text("references/suffix", "Suffix"))}
       {mayWrite && (
@@ -107,16 +101,17 @@ function FootnoteNumber({ id, number }: { readonly id: ParagraphId; readonly num
 const FootnoteRow = memo(function FootnoteRow({
   id,
   number,
+  hasWorks,
 }: {
   readonly id: ParagraphId;
   readonly number?: number;
+  /** There is something that it could cite as well. */
+  readonly hasWorks: boolean;
 }) {
   const { text } = useApp();
   const footnote = useQuery(":paragraph-raw", id);
   const flash = useQuery(":paragraph/edit-info", id)?.["extra-class"];
   const mayAdd = useQuery(":write-access?");
-  const hasSources = useQuery(":sources/citable").length > 0;
-  const hasLibrary = Boolean(useQuery(":current-account/zotero"));
   if (!footnote) return null;
   const references = footnote["paragraph-order"] ?? noIds;
   return (
@@ -137,7 +132,7 @@ const FootnoteRow = memo(function FootnoteRow({
           />
         )}
       </div>
-      {mayAdd && (hasLibrary || hasSources) && references.length > 0 && (
+      {mayAdd && hasWorks && references.length > 0 && (
         <IconButton
           icon=":ui/plus"
           size={12}
@@ -156,13 +151,16 @@ export function FootnotesView() {
   const all = useQuery(":footnotes/ids");
   const orphans = useQuery(":footnotes/orphan-ids") ?? noIds;
   const mayWrite = useQuery(":write-access?");
+  const hasSources = useCitableSources().length > 0;
+  const hasWorks = Boolean(useQuery(":current-account/zotero")) || hasSources;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the search reads every paragraph, so only these start it
   useEffect(() => dispatch(event(":footnotes/find-orphans")), [dispatch, order, all]);
   return (
     <div className="note-body">
       <ol className="footnotes">
         {order.map(
-          (id, index) => !orphans.includes(id) && <FootnoteRow key={id} id={id} number={index + 1} />,
+          (id, index) =>
+            !orphans.includes(id) && <FootnoteRow key={id} id={id} number={index + 1} hasWorks={hasWorks} />,
         )}
       </ol>
       {orphans.length > 0 && (
@@ -177,7 +175,7 @@ export function FootnotesView() {
           </div>
           <ol className="footnotes">
             {orphans.map((id) => (
-              <FootnoteRow key={id} id={id} />
+              <FootnoteRow key={id} id={id} hasWorks={hasWorks} />
             ))}
           </ol>
         </>

@@ -6,12 +6,13 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { useMemo } from "react";
 import { type Choice, noIds, Picker } from "../parts";
 import { sourceChoices, workChoices } from "../zotero/choices";
+import { useCitableSources } from "./citable-sources";
 
 function Search({ footnoteId }: { readonly footnoteId: ParagraphId | undefined }) {
   const { dispatch, text } = useApp();
   const library = useQuery(":zotero/items");
-  const cited = useQuery(":sources/citable");
-  const sources = useMemo(() => sourceChoices(library, cited), [library, cited]);
+  const citable = useCitableSources();
+  const sources = useMemo(() => sourceChoices(library, citable), [library, citable]);
   const works = useMemo(() => workChoices(library), [library]);
   const annotations = useAnswers(":paragraph-raw", useQuery(":footnotes/ids") ?? noIds).flatMap(
     (footnote): Choice[] => {

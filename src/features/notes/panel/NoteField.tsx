@@ -50,9 +50,22 @@ export function NoteField(props: Props) {
       const offset = field === ":content" ? offsetAtPoint(press.clientX, press.clientY, id) : undefined;
       dispatch(event(":focus/set", { "paragraph-id": id, "order-path": orderPath, field, offset }));
     };
+    const atEnd = event(":focus/set", {
+      "paragraph-id": id,
+      "order-path": orderPath,
+      field,
+      offset: ":end",
+    });
     return (
-      // biome-ignore lint/a11y/noStaticElementInteractions: Tab leads from field to field
-      <div className="note-field" onMouseDown={takeCaret}>
+      // biome-ignore lint/a11y/useSemanticElements: its text has styles
+      <div
+        className="note-field"
+        role="textbox"
+        aria-label={props.label}
+        tabIndex={0}
+        onFocus={() => dispatch(atEnd)}
+        onMouseDown={takeCaret}
+      >
         <StaticText {...shown} />
       </div>
     );
