@@ -1,11 +1,8 @@
-import { todayPlainDate } from "@client/core/views/time-text";
+import { monthDayText, shortDayText, todayPlainDate } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
 import { classes } from "@client/ui/styles/colors";
-import { formatDateShort, monthShortNames } from "@model/document/dates";
 import type { Day } from "@model/statuses/statuses";
-
-export const monthAndDay = ({ month, day }: Day): string => `${monthShortNames[month - 1]} ${day}`;
 
 /** Within half a year of today nobody wonders which year is meant. */
 function isNear({ year, month }: Day): boolean {
@@ -18,10 +15,10 @@ export function DeadlineChip({ deadline, active }: { readonly deadline: Day; rea
   return (
     <span
       className={classes("deadline-chip", active && "is-active")}
-      title={`${text("status/due-date", "Due date")}: ${formatDateShort(deadline)}`}
+      title={`${text("status/due-date", "Due date")}: ${shortDayText(deadline)}`}
     >
       <Icon icon=":phosphor/clock" size={14} noColor />
-      {isNear(deadline) ? monthAndDay(deadline) : formatDateShort(deadline)}
+      {isNear(deadline) ? monthDayText(deadline) : shortDayText(deadline)}
     </span>
   );
 }

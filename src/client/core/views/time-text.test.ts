@@ -1,6 +1,18 @@
 import { formatDateLong, formatDateMdy, formatDateShort, formatMinutes12h } from "@model/document/dates";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { formatDateMd, formatDuration, relativeTime, timeAgo } from "./time-text";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import {
+  formatDateMd,
+  formatDuration,
+  longDayText,
+  monthDayText,
+  monthText,
+  numericDayText,
+  relativeTime,
+  shortDayText,
+  tellTimesIn,
+  timeAgo,
+  weekdayTexts,
+} from "./time-text";
 
 test.each([
   [0, "12:00 AM"],
@@ -21,15 +33,33 @@ test.each([
   expect(formatDuration(value, { "pad?": true })).toBe(padded);
 });
 
-test("dates", () => {
-  const date = { year: 2024, month: 1, day: 5 };
-  const formats = [formatDateMdy, formatDateMd, formatDateLong, formatDateShort];
-  expect(formats.map((format) => format(date))).toEqual([
+const date = { year: 2024, month: 1, day: 5 };
+
+test("dates in documents", () => {
+  expect([formatDateMdy, formatDateLong, formatDateShort].map((format) => format(date))).toEqual([
     "01/05/2024",
-    "01/5",
     "January 5, 2024",
     "Jan 05, 2024",
   ]);
+});
+
+test.each([
+  [
+    "en",
+    ["01/05/2024", "01/5", "Jan 5", "Jan 05, 2024", "January 5, 2024", "January 2024"],
+    "Mo Tu We Th Fr Sa Su",
+  ],
+  [
+    "fr",
+    ["05/01/2024", "05/01", "5 janv.", "05 janv. 2024", "5 janvier 2024", "Janvier 2024"],
+    "Lu Ma Me Je Ve Sa Di",
+  ],
+])("dates on the screen (%s)", (language, expected, weekdays) => {
+  tellTimesIn(language);
+  onTestFinished(() => tellTimesIn("en"));
+  const formats = [numericDayText, formatDateMd, monthDayText, shortDayText, longDayText, monthText];
+  expect(formats.map((format) => format(date))).toEqual(expected);
+  expect(weekdayTexts().join(" ")).toBe(weekdays);
 });
 
 const now = new Date("2026-05-01T12:00:00Z").getTime();

@@ -1,5 +1,6 @@
 import { type CalendarDate, getLocalTimeZone, today } from "@internationalized/date";
 import { type PlainDate, relativeTimeUnits } from "@model/document/dates";
+import { capitalised } from "@model/document/text-patterns";
 import { zeroPad } from "./numbers";
 
 /** In which dates and spans of time are told. */
@@ -36,7 +37,38 @@ export function formatDuration(value: number, options: { readonly "pad?"?: boole
   return `${high}${part(middle % 60)}:${zeroPad(value % 60, 2)}`;
 }
 
-export const formatDateMd = ({ month, day }: PlainDate): string => `${zeroPad(month, 2)}/${day}`;
+function dayIn(format: Intl.DateTimeFormatOptions) {
+  let known: { readonly language: string; readonly format: Intl.DateTimeFormat } | undefined;
+  return ({ year, month, day }: PlainDate): string => {
+    if (known?.language !== language) known = { language, format: new Intl.DateTimeFormat(locale(), format) };
+    // At noon, where no time zone makes another day of it.
+    return known.format.format(new Date(year, month - 1, day, 12));
+  };
+}
+
+/** "01/05/2024" */
+export const numericDayText = dayIn({ month: "2-digit", day: "2-digit", year: "numeric" });
+/** "01/5" */
+export const formatDateMd = dayIn({ month: "2-digit", day: "numeric" });
+/** "Jan 5" */
+export const monthDayText = dayIn({ month: "short", day: "numeric" });
+/** "Jan 05, 2024" */
+export const shortDayText = dayIn({ month: "short", day: "2-digit", year: "numeric" });
+/** "January 5, 2024" */
+export const longDayText = dayIn({ dateStyle: "long" });
+
+const monthIn = dayIn({ month: "long", year: "numeric" });
+/** "January 2024" */
+export const monthText = ({ year, month }: Omit<PlainDate, "day">): string =>
+  capitalised(monthIn({ year, month, day: 1 }));
+
+const weekdayIn = dayIn({ weekday: "short" });
+/** "Mo" to "Su" */
+export const weekdayTexts = (): readonly string[] =>
+  Array.from({ length: 7 }, (_, index) =>
+    // A month that begins on a Monday.
+    capitalised(weekdayIn({ year: 2024, month: 1, day: 1 + index })).slice(0, 2),
+  );
 
 export const isSameDay = (a: PlainDate | Nothing, b: PlainDate | Nothing): boolean =>
   !!a && !!b && a.year === b.year && a.month === b.month && a.day === b.day;

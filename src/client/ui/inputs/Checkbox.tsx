@@ -1,7 +1,7 @@
 import type { AppEvent } from "@client/core/loop/events";
+import { weekdayTexts } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { type Keyword, setOf, type ValueSet } from "@model/data";
-import { weekdayAbbreviations } from "@model/document/dates";
 import { capitalised } from "@model/document/text-patterns";
 import type { MouseEvent, ReactNode } from "react";
 import { SecondaryButton } from "../buttons/buttons";
@@ -73,7 +73,7 @@ type WeekdayPickerProps = {
 
 export const WeekdayPicker = ({ days, onChange }: WeekdayPickerProps) => (
   <div className="flex flex-wrap gap1">
-    {weekdayAbbreviations.map((label, index) => {
+    {weekdayTexts().map((label, index) => {
       const day = index + 1;
       const isChosen = days.has(day);
       return (

@@ -1,9 +1,9 @@
 import { event } from "@client/core/loop/events";
-import { todayPlainDate } from "@client/core/views/time-text";
+import { shortDayText, todayPlainDate } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import type { CalendarDate } from "@internationalized/date";
 import { getIn } from "@model/data";
-import { formatDateShort, type PlainDate } from "@model/document/dates";
+import type { PlainDate } from "@model/document/dates";
 import { type AriaAttributes, useRef } from "react";
 import { type Receiver, withEntries } from "../buttons/action";
 import { Icon } from "../icons/Icon";
@@ -63,8 +63,8 @@ export function DateInput({ date, onSelect, ...props }: DateInputProps) {
           aria-labelledby={props["aria-labelledby"]}
           aria-describedby={props["aria-describedby"]}
           className="day-picker-input pointer"
-          value={day ? formatDateShort(day) : ""}
-          placeholder={formatDateShort(todayPlainDate())}
+          value={day ? shortDayText(day) : ""}
+          placeholder={shortDayText(todayPlainDate())}
           onFocus={open}
           onClick={open}
           onKeyDown={(key) => {

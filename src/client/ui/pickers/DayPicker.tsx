@@ -1,7 +1,13 @@
-import { isSameDay, todayPlainDate } from "@client/core/views/time-text";
+import {
+  isSameDay,
+  longDayText,
+  monthText,
+  todayPlainDate,
+  weekdayTexts,
+} from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { type CalendarDate, getDayOfWeek, startOfMonth } from "@internationalized/date";
-import { formatDateLong, monthNames, type PlainDate, weekdayAbbreviations } from "@model/document/dates";
+import type { PlainDate } from "@model/document/dates";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { type Receiver, withEntries } from "../buttons/action";
 import { IconButton } from "../buttons/IconButton";
@@ -31,7 +37,6 @@ export type DayPickerProps = {
   readonly onDayClick?: ((day: CalendarDate, modifiers: DayModifiers) => void) | undefined;
 };
 
-const weekdays = [weekdayAbbreviations[6], ...weekdayAbbreviations.slice(0, 6)];
 const weekdayOf = (day: CalendarDate) => getDayOfWeek(day, "en-US");
 
 const moves: Readonly<Record<string, (day: CalendarDate) => CalendarDate>> = {
@@ -93,7 +98,7 @@ export function DayPicker(props: DayPickerProps) {
         ref={isCursor ? cursorButton : undefined}
         type="button"
         tabIndex={isCursor ? 0 : -1}
-        aria-label={formatDateLong(day)}
+        aria-label={longDayText(day)}
         aria-pressed={Boolean(modifiers.selected)}
         aria-current={modifiers.today ? "date" : undefined}
         aria-disabled={modifiers.disabled}
@@ -110,7 +115,9 @@ export function DayPicker(props: DayPickerProps) {
     );
   };
   const first = startOfMonth(cursor);
-  const title = `${monthNames[cursor.month - 1]} ${cursor.year}`;
+  const title = monthText(cursor);
+  const [monday, ...others] = weekdayTexts();
+  const weekdays = [others.pop()!, monday!, ...others];
   const turn = (months: number, icon: "left" | "right", label: string) => (
     <IconButton
       icon={`:phosphor/caret-${icon}`}

@@ -1,10 +1,10 @@
 import { event } from "@client/core/loop/events";
 import { pageInputs } from "@client/core/start/page-inputs";
+import { monthDayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { Icon, type IconId } from "@client/ui/icons/Icon";
 import { dayOfMoment } from "@client/ui/pickers/days";
-import { monthAndDay } from "@features/statuses/DeadlineChip";
 import { nameOf } from "@model/data";
 import type { BannerColumn, BannerItem, FeaturedColumn, ListColumn } from "@model/desk/announcements";
 import { formatMinutes12h } from "@model/document/dates";
@@ -58,7 +58,7 @@ const LinkRow = ({ item: { href, kind = ":info", label, time } }: { readonly ite
   <>
     {time && (
       <time dateTime={time.toISOString()}>
-        {monthAndDay(dayOfMoment(time))}
+        {monthDayText(dayOfMoment(time))}
         <small>{formatMinutes12h(60 * time.getHours() + time.getMinutes())}</small>
       </time>
     )}

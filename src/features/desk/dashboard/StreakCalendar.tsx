@@ -1,13 +1,12 @@
 import { minutes } from "@client/core/views/numbers";
 import { query, question } from "@client/core/views/queries";
+import { longDayText, monthDayText } from "@client/core/views/time-text";
 import { useClock } from "@client/core/views/use-clock";
 import { useApp, useQuery } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
 import { dayOfMoment } from "@client/ui/pickers/days";
 import { classes } from "@client/ui/styles/colors";
-import { monthAndDay } from "@features/statuses/DeadlineChip";
 import { type Dict, getIn, isEmptyMap } from "@model/data";
-import { formatDateLong } from "@model/document/dates";
 import { JOURNAL_DAYS, type JournalEntry } from "@model/journal/journal";
 import { type CalendarDay, type Streak, streakOf, streakText } from "./streak";
 
@@ -27,7 +26,7 @@ query(":desk/journal-entries", () => ({
 function Mark({ day: { date, state } }: { readonly day: CalendarDay }) {
   const { text } = useApp();
   const what = state === "active" ? text("streak/wrote", "wrote") : text("streak/idle", "did not write");
-  const label = `${formatDateLong(date)}: ${what}`;
+  const label = `${longDayText(date)}: ${what}`;
   return (
     <span role="img" className={`streak-day is-${state}`} aria-label={label} title={label}>
       {state === "active" && <Icon icon=":ui/check" size={12} noColor />}
@@ -40,7 +39,7 @@ function Mark({ day: { date, state } }: { readonly day: CalendarDay }) {
 function Header({ streak }: { readonly streak: Streak }) {
   const { text } = useApp();
   const isNarrow = useQuery(":window/narrow?");
-  const dates = [...streak.earlierDays, ...streak.streakDays].map(({ date }) => monthAndDay(date));
+  const dates = [...streak.earlierDays, ...streak.streakDays].map(({ date }) => monthDayText(date));
   const isOn = streak.length > 0;
   return (
     <header>
@@ -50,7 +49,9 @@ function Header({ streak }: { readonly streak: Streak }) {
       </span>
       <span className="muted">
         <span className={classes(isOn && "primary semibold")}>{streak.activeCount}</span>
-        {isNarrow ? `/${JOURNAL_DAYS}d` : ` / ${text("streak/days", "%1 days", [JOURNAL_DAYS])}`}
+        {isNarrow
+          ? `/${text("streak/days-short", "%1d", [JOURNAL_DAYS])}`
+          : ` / ${text("streak/days", "%1 days", [JOURNAL_DAYS])}`}
       </span>
       <Icon icon=":phosphor/fire-simple" variant="fill" size={24} color={isOn ? ":orange-50" : ":ui-gray"} />
       {isOn && <b className="primary">{streakText(text, streak.length)}</b>}

@@ -26,7 +26,7 @@ export function ListControls({ view }: Props) {
     [":all", text("desk/all-files", "All Files")],
     [":my", text("desk/my-files", "My Files")],
     [":others", text("desk/shared-with-me", "Shared With Me")],
-    ...(listing === ":kanban" ? [] : [[":archived", text("archived", "Archived")] as const]),
+    ...(listing === ":kanban" ? [] : [[":archived", text("desk/archived-scripts", "Archived")] as const]),
   ] as const;
   const listings = [
     [":list", ":desk/list", text("desk/list-view", "List view")],

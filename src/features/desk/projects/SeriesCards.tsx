@@ -1,9 +1,9 @@
 import { editedAt, type Script } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
+import { shortDayText } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { Icon } from "@client/ui/icons/Icon";
 import { dayOfMoment } from "@client/ui/pickers/days";
-import { formatDateShort } from "@model/document/dates";
 import type { ReactNode } from "react";
 import { scriptIcon } from "../scripts/script-parts";
 
@@ -17,7 +17,7 @@ function SeriesCard({ script, title, children }: CardProps) {
   const { navigate, text } = useApp();
   const draftId = script["master-id"];
   if (!draftId) return null;
-  const day = formatDateShort(dayOfMoment(new Date(editedAt(script))));
+  const day = shortDayText(dayOfMoment(new Date(editedAt(script))));
   return (
     <button type="button" className="desk-series-card" onClick={navigate(topic(":drafts", draftId))}>
       <Icon icon={scriptIcon(script)} size={24} color=":primary" />

@@ -2,11 +2,11 @@ import { event } from "@client/core/loop/events";
 import { refetchDesk } from "@client/core/records/desk-records";
 import { action } from "@client/core/records/mutations";
 import { topic } from "@client/core/routes/topics";
+import { shortDayText } from "@client/core/views/time-text";
 import { useApp } from "@client/core/views/view";
 import { LinkButton } from "@client/ui/buttons/buttons";
 import { EmptyState } from "@client/ui/displays/EmptyState";
 import { dayOfMoment } from "@client/ui/pickers/days";
-import { formatDateShort } from "@model/document/dates";
 import { type DeskReview, useDeskReviews } from "./desk-reviews";
 
 declare module "@client/core/records/mutations" {
@@ -40,7 +40,7 @@ function ReviewCard({ review }: { readonly review: DeskReview }) {
           {text("hide", "Hide")}
         </LinkButton>
         {resolvedAt ? (
-          text("reviews/completed-at", "Completed %1", [formatDateShort(dayOfMoment(resolvedAt))])
+          text("reviews/completed-at", "Completed %1", [shortDayText(dayOfMoment(resolvedAt))])
         ) : (
           <b className="primary medium">{text("reviews/read", "Read & Comment")}</b>
         )}

@@ -1,16 +1,13 @@
-import { momentText } from "@client/core/views/time-text";
+import { momentText, shortDayText } from "@client/core/views/time-text";
 import { MenuButton, type MenuButtonProps } from "@client/ui/overlays/MenuButton";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
-import { formatDateShort } from "@model/document/dates";
 import { calendarDateOf, dateAt } from "@model/schedule/dates";
 import type { Entry } from "@model/schedule/types";
 
 /** The description of a script's version, else the day on which it was published. */
 export function entryLabel(entry: Entry | undefined): string {
   const moment = entry?.["pushed-at"];
-  return (
-    entry?.description?.trim() || (moment ? formatDateShort(calendarDateOf(dateAt(moment.getTime()))) : "")
-  );
+  return entry?.description?.trim() || (moment ? shortDayText(calendarDateOf(dateAt(moment.getTime()))) : "");
 }
 
 /** Newest first. */

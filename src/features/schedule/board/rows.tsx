@@ -1,10 +1,11 @@
+import { longDayText } from "@client/core/views/time-text";
 // The rows of the board and of the inbox.
 import { useApp, useQuery } from "@client/core/views/view";
 import { RichTextLine } from "@client/ui/displays/RichTextLine";
 import { classes, themeColor } from "@client/ui/styles/colors";
 import { RecordField } from "@features/production/parts/RecordField";
 import type { Keyword } from "@model/data";
-import { clockText, formatDateLong } from "@model/document/dates";
+import { clockText } from "@model/document/dates";
 import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
 import { calendarDateOf } from "@model/schedule/dates";
@@ -79,7 +80,7 @@ function DayRow({ day, columns }: OfColumns & { readonly day: Day }) {
     ":shoot-duration": minutes === undefined ? null : clockText(minutes),
     ":shots": derived.shots,
     ":pages": <PageCount label={pageEighthsLabel(derived["total-line-count"], { "ascii?": true })} />,
-    ":synopsis": date && formatDateLong(calendarDateOf(date)),
+    ":synopsis": date && longDayText(calendarDateOf(date)),
   };
   return (
     <tr

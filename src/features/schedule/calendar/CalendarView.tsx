@@ -1,9 +1,9 @@
 import { event } from "@client/core/loop/events";
+import { monthText, weekdayTexts } from "@client/core/views/time-text";
 import { type App, useApp, useQuery } from "@client/core/views/view";
 import { IconButton } from "@client/ui/buttons/IconButton";
 import type { MenuItems } from "@client/ui/overlays/menu-item";
 import { classes } from "@client/ui/styles/colors";
-import { monthNames, weekdayAbbreviations } from "@model/document/dates";
 import type { ParagraphId } from "@model/document/rich-text";
 import {
   addDays,
@@ -161,10 +161,11 @@ export function CalendarView({ boardId }: { readonly boardId: ParagraphId }) {
     return end < 0 ? following : following.slice(0, end);
   };
   const { month, year } = calendarDateOf(shown);
+  const weekdays = weekdayTexts();
   return (
     <div className="schedule-calendar" {...leaveProps(app)}>
       <header>
-        <h2 aria-live="polite">{`${monthNames[month - 1]} ${year}`}</h2>
+        <h2 aria-live="polite">{monthText({ year, month })}</h2>
         <IconButton
           icon=":phosphor/caret-left"
           size={16}
@@ -183,7 +184,7 @@ export function CalendarView({ boardId }: { readonly boardId: ParagraphId }) {
       <div key={`${year}-${month}`} className="calendar-month">
         {[6, 0, 1, 2, 3, 4, 5].map((k) => (
           <div key={k} className="calendar-weekday">
-            {weekdayAbbreviations[k]}
+            {weekdays[k]}
           </div>
         ))}
         {monthDates(shown).map((date) => {

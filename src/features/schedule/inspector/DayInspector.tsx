@@ -1,14 +1,13 @@
 import { event } from "@client/core/loop/events";
-import { formatMinutesHm, momentText } from "@client/core/views/time-text";
+import { formatMinutesHm, momentText, monthDayText, numericDayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import { Tooltip } from "@client/ui/overlays/Tooltip";
 import { classes } from "@client/ui/styles/colors";
-import { formatDateMdy, monthShortNames } from "@model/document/dates";
 import { pageEighthsLabel } from "@model/document/screenplay/page-eighths";
 import { addDays, calendarDateOf, dateAt } from "@model/schedule/dates";
 import type { Derived } from "@model/schedule/derivation/result";
-import type { Day, IsoDate } from "@model/schedule/types";
+import type { Day } from "@model/schedule/types";
 import { DEFAULT_DAY_START } from "@model/schedule/values";
 import { PageCount, WarningText } from "../board/cells";
 import { dayWarning } from "../board/warnings";
@@ -20,11 +19,6 @@ type Props = { readonly day: Day; readonly derived: Derived };
 
 const FORECAST_DAYS = 7;
 
-function monthAndDay(date: IsoDate): string {
-  const { month, day } = calendarDateOf(date);
-  return `${monthShortNames[month - 1]} ${day}`;
-}
-
 function FetchRow({ day, derived: { date, "location-resource-id": locationId } }: Props) {
   const { text } = useApp();
   const location = useItem(locationId, ":schedule/resource");
@@ -34,7 +28,7 @@ function FetchRow({ day, derived: { date, "location-resource-id": locationId } }
     <div className="flex-c gap2 justify-between">
       <div className="f8 muted">
         <p>{location.address}</p>
-        {date && <p>{monthAndDay(date)}</p>}
+        {date && <p>{monthDayText(calendarDateOf(date))}</p>}
         {date && date > addDays(dateAt(Date.now()), FORECAST_DAYS) && (
           <p>
             {text("schedule/forecast-horizon", "(Daily forecast data available only for the next 8 days)")}
@@ -115,7 +109,7 @@ function Summary({ day: { id, start, shots }, derived }: Props) {
           value={shots ?? derived.shots}
         />
         <Fact label={text("schedule/date", "Date")}>
-          {derived.date ? formatDateMdy(calendarDateOf(derived.date)) : "-"}
+          {derived.date ? numericDayText(calendarDateOf(derived.date)) : "-"}
         </Fact>
       </div>
       <div className="inspector-pair">

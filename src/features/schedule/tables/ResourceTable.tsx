@@ -1,8 +1,7 @@
 // The resources by category, and the same table as day out of days.
-import { formatDateMd } from "@client/core/views/time-text";
+import { formatDateMd, shortDayText, weekdayTexts } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { classes } from "@client/ui/styles/colors";
-import { formatDateShort, weekdayAbbreviations } from "@model/document/dates";
 import type { ProductionTag } from "@model/production/types";
 import { calendarDateOf, weekdayOf } from "@model/schedule/dates";
 import { type CalendarEntry, inSegments, inWeeks } from "@model/schedule/views/calendar";
@@ -23,12 +22,13 @@ type Shape = {
 const dayWidths = { ":dood": 28, ":resource": 80 } as const;
 
 const weekLabel = (week: readonly CalendarEntry[]): string =>
-  [week[0]!, week.at(-1)!].map(({ date }) => formatDateShort(calendarDateOf(date))).join(" - ");
+  [week[0]!, week.at(-1)!].map(({ date }) => shortDayText(calendarDateOf(date))).join(" - ");
 
 const offClass = ({ day }: CalendarEntry) => classes("day-cell", !day && "is-off");
 
 function DatesRow({ columns, dates }: Shape) {
   const { text } = useApp();
+  const weekdays = weekdayTexts();
   return (
     <tr className="dates-row">
       <td style={pinStyle(columns[0])} />
@@ -39,7 +39,7 @@ function DatesRow({ columns, dates }: Shape) {
       )}
       {dates.map((entry) => (
         <th key={entry.date} className={offClass(entry)}>
-          {weekdayAbbreviations[weekdayOf(entry.date) - 1]}
+          {weekdays[weekdayOf(entry.date) - 1]}
           <small>{formatDateMd(calendarDateOf(entry.date))}</small>
         </th>
       ))}

@@ -1,10 +1,11 @@
 import { event } from "@client/core/loop/events";
+import { numericDayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { WeekdayPicker } from "@client/ui/inputs/Checkbox";
 import { CommittedInput } from "@client/ui/inputs/CommittedInput";
 import { DayPicker } from "@client/ui/pickers/DayPicker";
 import { setOf } from "@model/data";
-import { clockText, formatDateMdy } from "@model/document/dates";
+import { clockText } from "@model/document/dates";
 import { calendarDateOf, toIsoDate } from "@model/schedule/dates";
 import type { ScheduleSettings, SettingKey } from "@model/schedule/types";
 import { DEFAULT_DAY_START, DEFAULT_MINUTES_PER_PAGE, parseDuration } from "@model/schedule/values";
@@ -65,7 +66,7 @@ export function ShootingSettings({
     <div className="shooting-settings">
       <div>
         <span className="field-label">{text("schedule/starting-date", "Starting Date")}</span>
-        <p className="starting-date">{date && formatDateMdy(date)}</p>
+        <p className="starting-date">{date && numericDayText(date)}</p>
         <DayPicker selected={date} onSelect={(_, day) => onChange(":shooting-date", toIsoDate(day))} />
       </div>
       <div className="shooting-times">
