@@ -3,7 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { State } from "@client/core/state/state";
 import { lookup, newId } from "@model/data";
-import { newParagraph } from "@model/document/new-paragraph";
+import { derivedId, newParagraph } from "@model/document/new-paragraph";
 import {
   childOrder,
   mainOrder,
@@ -60,10 +60,12 @@ function carryAlternates(
       const isRight = parent.kind === ":dual" ? wasRight : oldRight.includes(parent);
       const side = isRight && freshRight.length > 0 ? freshRight : freshLeft;
       const heir = side.find(({ kind }) => kind === alternate.kind) ?? side.find(isDialoguePart) ?? side[0]!;
+      // The same for everybody, so that two who do this at once bring one copy.
+      const copyId = derivedId(alternate.id, heir.id);
       return {
         ...alternate,
         ...(isRight && heir.kind === ":dual" && { "right?": true }),
-        id: newParagraph(alternate.kind).id,
+        id: paragraphById(state, copyId) ? newId() : copyId,
         "parent-id": heir.id,
       };
     }),
