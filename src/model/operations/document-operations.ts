@@ -122,6 +122,14 @@ export function toPathOperations(
           "change-text": params.change,
         },
       ];
+    case ":exchange": {
+      if (params["absent?"]) return [];
+      const place = { path: params.path, "after-paragraph-id": params["after-paragraph-id"] };
+      return [
+        ...toPathOperations([":insert-paragraphs-after", { ...place, paragraphs: params.fresh }]),
+        ...toPathOperations([":remove-paragraphs-after", { ...place, paragraphs: params.old }]),
+      ];
+    }
     case ":split":
       return [
         ...toPathOperations([

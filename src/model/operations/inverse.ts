@@ -42,6 +42,8 @@ export function inverse(operation: DocumentOperation): DocumentOperation {
     }
     case ":change-content":
       return [kind, { ...params, change: invertTextChange(params.change) }];
+    case ":exchange":
+      return [kind, { ...params, old: params.fresh, fresh: params.old }];
     case ":split":
       return [
         ":merge",

@@ -11,6 +11,7 @@ const ownKeys: Readonly<Record<OperationKind, readonly string[]>> = {
   ":paragraphs/move": ["paragraph-ids", "from-path", "to-path", "from-id", "to-id"],
   ":set-fields": ["paragraph-id", "to", "from", "unset"],
   ":change-content": ["paragraph-id", "field", "change", "merged-from"],
+  ":exchange": ["path", "after-paragraph-id", "old", "fresh"],
   ":split": ["paragraph-id", "paragraph", "deletion", "order-path"],
   ":merge": ["base-id", "paragraph", "insertion", "order-path"],
   ":cards/add": ["paragraph"],

@@ -22,18 +22,20 @@ export function touchedBy(operation: DocumentOperation): readonly string[] {
   if (isArranging(operation)) {
     const { ids, from, to } = rearrangementOf(operation);
     const named = [...ids, ...namesOf(from), ...namesOf(to)];
-    if (operation[0] === ":paragraphs/move") return named;
-    const texts = operation[1]["dual-texts"] ?? [];
-    return [
-      ...named,
-      ...(operation[0] === ":remove-paragraphs-after" ? operation[1].paragraphs.flatMap(heldIds) : []),
-      ...texts.flatMap((text) => [text["paragraph-id"], text["dual-id"]]),
-    ];
+    return operation[0] === ":remove-paragraphs-after"
+      ? [...named, ...operation[1].paragraphs.flatMap(heldIds)]
+      : named;
   }
   switch (operation[0]) {
     case ":change-content":
     case ":set-fields":
       return [operation[1]["paragraph-id"] ?? DOCUMENT];
+    case ":exchange": {
+      const { old, fresh, path, "after-paragraph-id": after } = operation[1];
+      return [...old, ...fresh]
+        .flatMap((paragraph) => [paragraph.id, ...heldIds(paragraph)])
+        .concat(namesOf({ path, after }));
+    }
     case ":split":
       return [operation[1]["paragraph-id"], operation[1].paragraph.id, ...containerOf(orderOf(operation))];
     case ":merge":

@@ -284,6 +284,14 @@ test("broken up again, a dual dialogue leaves the paragraphs that it was made of
   expect(ids).toEqual(orderIds(speeches));
 });
 
+test("broken up twice, it leaves no paragraph two times", () => {
+  const [first] = makeDualDialogue(orderParagraphs(speeches).slice(1, 3))!;
+  const [cue, , , blank] = breakDualDialogue(first);
+  const [second] = makeDualDialogue([cue!, blank!])!;
+  const ids = breakDualDialogue(second).map(({ id }) => id);
+  expect(new Set(ids).size).toBe(ids.length);
+});
+
 test("two who make a dual dialogue of a speech at once make one", () => {
   const [, typing] = edited(speeches, "type c 0 X");
   const state = applyDocumentOperations(speeches, typing);
@@ -343,8 +351,38 @@ test.each<[string, ReturnType<typeof edited>, string, string]>([
   [
     "joins two of its lines first",
     dualFrom(speeches, "merge c d, type c 16 X", "b"),
-    "a|NORA/Late.Again.\n(low)X/IVO/Twice.|g",
+    "a|NORA/Late.Again.(low)X/IVO/Twice.|g",
     "a|NORA/Late.Again.\n    (low)X/IVO/Twice.|g",
+  ],
+  [
+    "deletes the whole speech and undoes that",
+    undoneRemoval(speeches, "type c 0 X", "b c d e f"),
+    "a|NORA|XLate.Again.|(low)|IVO|Twice.|g",
+    "a|NORA|XLate.Again.|(low)|IVO|Twice.|g",
+  ],
+  [
+    "moves a line out of it",
+    edited(speeches, "move d g, type d 0 X"),
+    "a|NORA|Late.Again.|IVO|Twice.|g|X(low)",
+    "a|NORA|Late.Again.|IVO|Twice.|g|X(low)",
+  ],
+  [
+    "puts a line into it",
+    edited(speeches, "add n c, type n 1 X"),
+    "a|NORA|Late.Again.|nX|(low)|IVO|Twice.|g",
+    "a|NORA|Late.Again.|nX|(low)|IVO|Twice.|g",
+  ],
+  [
+    "joins its cue to the line above",
+    edited(speeches, "merge a b, type a 1 X"),
+    "aXNORA|Late.Again.|(low)|IVO|Twice.|g",
+    "aXNORA|Late.Again.|(low)|IVO|Twice.|g",
+  ],
+  [
+    "moves it as a whole",
+    edited(speeches, "move a g"),
+    "NORA/Late.Again.\n    (low)/IVO/Twice.|g|a",
+    "NORA/Late.Again.\n    (low)/IVO/Twice.|g|a",
   ],
 ])("each word stays once when one makes a dual dialogue and another %s", (_, [, edits], first, second) => {
   expect(shown(crossed(speeches, edits, making))).toBe(first);
@@ -572,6 +610,27 @@ test("typing stays in a line that went through two notes while a co-writer remov
 test("what was typed into a document that has been replaced is a conflict, never dropped", () => {
   const [{ document }, typing] = edited(scriptOf("a"), "type a 0 X");
   expect(() => transformOpLists([[":start-with", { document }]], typing)).toThrow("replaced");
+});
+
+test("a dual dialogue in which somebody writes has its words once when another deletes it and undoes that", () => {
+  const typing: OperationList = [
+    [":change-content", { "paragraph-id": dual.id, field: ":right-content", change: [{ p: 6, i: "X" }] }],
+  ];
+  const [, gone] = undoneRemoval(speeches, "type f 0 Y", "b c d e f");
+  const expected = "a|NORA|Late.Again.|(low)|IVO|YTwice.X|g";
+  expect(shown(crossed(speeches, gone, [...making, ...typing]))).toBe(expected);
+  expect(shown(crossed(speeches, [...making, ...typing], gone))).toBe(expected);
+});
+
+test("whoever deletes a dual dialogue that has given way since gets back what is gone", () => {
+  const [half, own] = dualFrom(speeches, "", "e");
+  const [, removal] = edited(half, `remove ${orderIds(half)[4]}`);
+  const [, others] = edited(speeches, "add n e, type f 0 Y");
+  const [remote] = transformOpLists(others, [...own, ...removal]);
+  const state = applyDocumentOperations(half, [...removal, ...remote]);
+  expect(shown(state)).toBe("a|NORA|Late.Again.|(low)|n|YTwice.|g");
+  const { operations } = undoStep(state, removal, remote);
+  expect(shown(applyDocumentOperations(state, operations))).toBe("a|NORA|Late.Again.|(low)|IVO|n|YTwice.|g");
 });
 
 test("writers who make and break up dual dialogues at once end with one document and all their letters", () => {

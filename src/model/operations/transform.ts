@@ -1,5 +1,6 @@
 import { InvariantError } from "@model/data";
 import { fieldPath } from "@model/document/paragraph-text";
+import { withExchanges, withoutExchanges } from "./dual-ops";
 import type { TransformedPair } from "./pairs/arrange-paragraphs";
 import { staysBehind, type TextOperation, textOperation, wasMerged } from "./pairs/pair-basics";
 import { transformPair } from "./pairs/transform-pair";
@@ -202,9 +203,9 @@ export function transformOpLists(
   options?: ListOptions,
 ): readonly [remote: Operations, local: readonly Operations[]] {
   if (remote.length === 0 || local.length === 0) return [remote, local.length > 0 ? [local] : []];
-  const remoteRuns = new RemoteRuns(remote);
+  const remoteRuns = new RemoteRuns(withExchanges(remote));
   const allMeet = remote.some(replacesDocument) || local.some(replacesDocument);
-  const operations = runsOf(local).flatMap((run) => {
+  const operations = runsOf(withExchanges(local)).flatMap((run) => {
     let current = run;
     const next = (from: number) => (allMeet ? from : remoteRuns.nextMeeting(current, from));
     for (let place = next(0); remoteRuns.at(place); place = next(place + 1)) {
@@ -217,7 +218,7 @@ export function transformOpLists(
     }
     return current;
   });
-  return [remoteRuns.all(), operations.length > 0 ? [operations] : []];
+  return [withoutExchanges(remoteRuns.all()), operations.length > 0 ? [withoutExchanges(operations)] : []];
 }
 
 /**

@@ -28,10 +28,6 @@ export type DualText = {
   readonly "dual-id": ParagraphId;
   readonly "dual-field": Keyword;
   readonly "dual-p": number;
-  /** A merge put other text right behind it, which is not in the copy. */
-  readonly "joined?"?: boolean;
-  /** A merge put the text of this paragraph behind other text, which is not in the copy. */
-  readonly "tail-of"?: ParagraphId;
 };
 
 /** One change of one place in the state. */
@@ -71,9 +67,7 @@ type Common = {
   readonly "imported?"?: boolean;
   /** It is done wherever it applies. A paragraph that a co-writer removes meanwhile doesn't stay for it. */
   readonly "everywhere?"?: boolean;
-  /** Takes back half of an exchange that gives way to another edit. The other half does too. */
-  readonly "revoked?"?: boolean;
-  /** The same was done to a copy of the text, in a dual dialogue or in the paragraphs that it fell into. */
+  /** It brings a copy of what a paragraph had that a dual dialogue takes the place of, or the other way round. */
   readonly "copied?"?: boolean;
   /** The kind of damage that the operation repairs. */
   readonly "auto-fix"?: Keyword;
@@ -84,6 +78,8 @@ export type OperationParams = {
   readonly ":no-op": {
     /** What is left of bringing back a paragraph that was revived already: a removal that crosses it is spent. */
     readonly "restored-id"?: ParagraphId;
+    /** What is left of an exchange whose old paragraphs have been removed. Brought back, they are exchanged. */
+    readonly exchange?: OperationParams[":exchange"];
   };
   readonly ":insert-paragraphs-after": InOrder & {
     readonly paragraphs: readonly Paragraph[];
@@ -119,6 +115,20 @@ export type OperationParams = {
     readonly change: TextChange;
     /** The paragraphs that co-writers' merges took the change out of. When one comes back, the change returns to it. */
     readonly "merged-from"?: readonly ParagraphId[];
+  };
+  /**
+   * An insertion and the removal after it that put a dual dialogue in the place of its speeches, or the other way
+   * round. Only while operations are transformed are the two one.
+   */
+  readonly ":exchange": {
+    readonly path: OrderPath;
+    readonly "after-paragraph-id": ParagraphId | null;
+    readonly old: readonly Paragraph[];
+    readonly fresh: readonly Paragraph[];
+    /** Another operation needs what it brings, so it never gives way to a third one. */
+    readonly "restoring?"?: boolean;
+    /** The old paragraphs have been removed, so it does nothing. */
+    readonly "absent?"?: boolean;
   };
   readonly ":split": {
     readonly "paragraph-id": ParagraphId;

@@ -157,7 +157,7 @@ function moveAfterMove(orders: KnownOrders, a: Move, b: Move, staysBehind: boole
 }
 
 /** The operations that take the steps, as close to the original one as can be. */
-function operationsFor(
+export function operationsFor(
   steps: readonly Rearrangement[],
   original: ArrangingOperation,
   paragraphs: ReadonlyMap<ParagraphId, Paragraph>,

@@ -25,21 +25,22 @@ export const removedParagraphs = (operation: DocumentOperation): readonly Paragr
     : [];
 };
 
+/** The paragraph as the operation leaves it. */
+export const changedBy = (paragraph: Paragraph, change: DocumentOperation): Paragraph =>
+  toPathOperations(change)
+    .filter(({ p }) => p[2] === paragraph.id && p.length > 2)
+    .reduce(
+      (current, operation) => applyPathOperation(current, { ...operation, p: operation.p.slice(3) }),
+      paragraph,
+    );
+
 /** The operation with the paragraph as the other one left it, so that undoing a removal brings everything back. */
 export function withChanges<Operation extends Removal | Insertion | Split>(
   operation: Operation,
   id: ParagraphId,
   change: DocumentOperation,
 ): Operation {
-  const update = (paragraph: Paragraph): Paragraph => {
-    if (paragraph.id !== id) return paragraph;
-    return toPathOperations(change)
-      .filter(({ p }) => p[2] === id && p.length > 2)
-      .reduce(
-        (current, operation) => applyPathOperation(current, { ...operation, p: operation.p.slice(3) }),
-        paragraph,
-      );
-  };
+  const update = (paragraph: Paragraph) => (paragraph.id === id ? changedBy(paragraph, change) : paragraph);
   const [kind, params] = operation;
   // Safe: only paragraphs are replaced, by paragraphs.
   return ("paragraphs" in params
@@ -111,6 +112,7 @@ const ordersOf = (operation: DocumentOperation): readonly (OrderPath | undefined
     const { from, to } = rearrangementOf(operation);
     return [from?.path, to?.path];
   }
+  if (operation[0] === ":exchange") return [operation[1].path];
   return operation[0] === ":split" || operation[0] === ":merge" ? [orderOf(operation)] : [];
 };
 

@@ -99,7 +99,7 @@ function reordering(path: OrderPath, old: Ids, wanted: Ids): readonly DocumentOp
 }
 
 /** What turns one state of a paragraph into another. */
-function patch(old: Paragraph, wanted: Paragraph): readonly DocumentOperation[] {
+export function patch(old: Paragraph, wanted: Paragraph): readonly DocumentOperation[] {
   const target = { "paragraph-id": wanted.id };
   return Array.from(entries({ ...old, ...wanted })).flatMap(([field]): readonly DocumentOperation[] => {
     const [from, to] = [getIn(old, [field]), getIn(wanted, [field])];

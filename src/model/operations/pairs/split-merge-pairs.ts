@@ -12,7 +12,6 @@ import {
 import { cutTextChange } from "../text/transform-text";
 import type { TextEdit } from "../types";
 import { type ArrangingOperation, rearrangementOf, type TransformedPair } from "./arrange-paragraphs";
-import { mergeAndDualTexts, splitAndDualTexts } from "./dual-texts";
 import { type Place, samePath } from "./known-orders";
 import {
   isContent,
@@ -239,16 +238,8 @@ const withPlaces = (
   ];
 };
 
-export function splitAndArranging(split: Split, arranging: ArrangingOperation): TransformedPair | undefined {
-  const [breaks, other] = splitAndDualTexts(split, cutOf(split).at, arranging);
-  const result = splitAndPlaces(split, other);
-  if (other === arranging) return result;
-  const [splits, others] = result ?? [[split], [other]];
-  return [[...splits, ...breaks], others];
-}
-
 /** The new paragraph always follows the one that it was cut from. */
-function splitAndPlaces(split: Split, arranging: ArrangingOperation): TransformedPair | undefined {
+export function splitAndArranging(split: Split, arranging: ArrangingOperation): TransformedPair | undefined {
   const { "paragraph-id": id, paragraph } = split[1];
   const path = orderOf(split);
   const { ids, from, to } = rearrangementOf(arranging);
@@ -276,13 +267,8 @@ function splitAndPlaces(split: Split, arranging: ArrangingOperation): Transforme
   return [to ? [[":split", { ...split[1], "order-path": to.path }]] : [], moved];
 }
 
-export function mergeAndArranging(merge: Merge, arranging: ArrangingOperation): TransformedPair | undefined {
-  const other = mergeAndDualTexts(merge, jointOf(merge)?.at, arranging);
-  return mergeAndPlaces(merge, other) ?? (other === arranging ? undefined : [[merge], [other]]);
-}
-
 /** Joined paragraphs stay joined: what was put between them comes after both. */
-function mergeAndPlaces(merge: Merge, arranging: ArrangingOperation): TransformedPair | undefined {
+export function mergeAndArranging(merge: Merge, arranging: ArrangingOperation): TransformedPair | undefined {
   const { "base-id": base, paragraph } = merge[1];
   const path = orderOf(merge);
   const { ids, from, to } = rearrangementOf(arranging);

@@ -4,7 +4,7 @@ import { isInsert } from "../text/text-change";
 import type { TransformOptions } from "../text/transform-text";
 import type { DocumentOperation } from "../types";
 import { isArranging, type TransformedPair, transformArrangements } from "./arrange-paragraphs";
-import { alternatesAndExchange, exchangeAndOther, writingAndDualTexts } from "./dual-texts";
+import { exchangeAndExchange, exchangeAndOther } from "./exchange-pairs";
 import { fieldsAndCut, fieldsAndFields, fieldsAndText } from "./field-pairs";
 import { isContent, isKind, textAndText } from "./pair-basics";
 import { fieldsAndOrder, insertionAndOther, removalAndOther, writingAndRemoval } from "./removal-pairs";
@@ -84,11 +84,12 @@ export function transformPair(
   // Dropping the edit would lose its words in silence; after a conflict they are kept in a copy of the draft.
   if (isKind(a, ":start-with") && !isKind(b, ":no-op"))
     throw new InvariantError("The document was replaced", { operation: b });
-  const copied =
-    inEitherRole((x, y) => writingAndDualTexts(x, y, options), a, b) ??
-    exchangeAndOther(a, b) ??
-    inEitherRole(alternatesAndExchange, a, b);
-  if (copied) return copied;
+  if (isKind(a, ":exchange") && isKind(b, ":exchange")) return exchangeAndExchange(a, b);
+  if (isKind(a, ":exchange")) return exchangeAndOther(a, b, false) ?? [[a], [b]];
+  if (isKind(b, ":exchange")) {
+    const [local, remote] = exchangeAndOther(b, a, true) ?? [[b], [a]];
+    return [remote, local];
+  }
   const restored = restoredTwice(a, b, transformPair);
   if (restored) return restored;
   const kept = options?.["undoes?"] && writingAndUndoing(a, b);

@@ -4,7 +4,7 @@ import { fieldValue } from "@model/document/paragraph-text";
 import type { ParagraphId } from "@model/document/rich-text";
 import { dualFields } from "@model/document/screenplay/dual-dialogue";
 import type { OperationList } from "../squash";
-import { isDelete } from "../text/text-change";
+import { isDelete, isInsert } from "../text/text-change";
 import type { DocumentOperation, OperationKind } from "../types";
 import type { Holder } from "./random-edits";
 
@@ -60,6 +60,8 @@ export type Entry = {
   /** Paragraphs that share their text by a split or merge. */
   readonly links: readonly Link[];
   readonly kinds: readonly OperationKind[];
+  /** Dual dialogues and the paragraphs that took their place, or the other way round. */
+  readonly exchanged: readonly ParagraphId[];
 };
 
 const knows = (entry: Entry, other: Entry): boolean =>
@@ -96,7 +98,15 @@ const shortenedBy = ([kind, params]: DocumentOperation): readonly ParagraphId[] 
 const erasedBy = ([kind, params]: DocumentOperation): readonly string[] =>
   kind === ":change-content" ? params.change.filter(isDelete).flatMap(({ d }) => [...d]) : [];
 
+const exchangedBy = ([kind, params]: DocumentOperation): readonly ParagraphId[] =>
+  kind === ":remove-paragraphs-after" || kind === ":insert-paragraphs-after"
+    ? (params["dual-texts"] ?? []).flatMap((text) => [text["paragraph-id"], text["dual-id"]])
+    : [];
+
 function linksOf([kind, params]: DocumentOperation): readonly Link[] {
+  // Broken up, a dual dialogue has a paragraph for each line.
+  if (kind === ":change-content" && params.change.some((edit) => isInsert(edit) && edit.i.includes("\n")))
+    return [[params["paragraph-id"], params["paragraph-id"]]];
   if (kind === ":split") return [[params["paragraph-id"], params.paragraph.id]];
   return kind === ":merge" ? [[params["base-id"], params.paragraph.id]] : [];
 }
@@ -124,6 +134,7 @@ export class Ledger {
       erased: change.flatMap(erasedBy),
       links: change.flatMap(linksOf),
       kinds: change.map(([kind]) => kind),
+      exchanged: change.flatMap(exchangedBy),
     };
     this.entries.push(entry);
     return entry;
@@ -141,8 +152,11 @@ export class Ledger {
     return this.crossing(entry).filter(({ links }) => links.flat().includes(id));
   }
 
-  private isWrittenMeanwhile(entry: Entry, id: ParagraphId): boolean {
-    return this.crossing(entry).some(({ added }) => Array.from(added.values()).includes(id));
+  private writingMeanwhile(entry: Entry, id: ParagraphId): readonly Entry[] {
+    // What is written in a dual dialogue is written in its speeches.
+    return this.crossing(entry).filter(
+      ({ added, exchanged }) => Array.from(added.values()).includes(id) || exchanged.includes(id),
+    );
   }
 
   /** The edits that were made without knowing of this one, nor this one of them. */
@@ -184,24 +198,37 @@ export class Ledger {
 
   /**
    * Apart from such titles only undoing a deletion doubles: two who deleted the same text both get it back, and so
-   * does one whose text a co-writer had in another paragraph by then, joined to it or kept there by typing. A note
-   * that was kept alive has come back once more. And where one removes a paragraph that another cuts or joins, both
-   * its parts may be kept by those who write in them, each as its writer had it.
+   * does one whose text co-writers had in another paragraph by then, joined to it or kept there by typing. A note
+   * that was kept alive has come back once more. And where one removes a paragraph that others cut or join, its parts
+   * may be kept by those who write in them, each as its writer had it.
    */
   private mostCopies(letter: string): number {
     const [typing, ...restorings] = this.addingsOf(letter);
-    const mayStray = (entry: Entry, id: ParagraphId) =>
-      this.linksMeanwhile(entry, id).some(({ kinds }) => kinds.includes(":merge")) ||
-      (entry !== typing && (this.linksMeanwhile(entry, id).length > 0 || this.isWrittenMeanwhile(entry, id)));
-    const hasStrayed = this.addingsOf(letter).some((entry) =>
-      this.withOrigins(entry.added.get(letter)!, entry).some((id) => mayStray(entry, id)),
+    const straysBy = (entry: Entry, id: ParagraphId) => {
+      const links = this.linksMeanwhile(entry, id);
+      return entry === typing
+        ? links.filter(({ kinds }) => kinds.includes(":merge"))
+        : [...links, ...this.writingMeanwhile(entry, id)];
+    };
+    const strays = this.addingsOf(letter).flatMap((entry) =>
+      this.withOrigins(entry.added.get(letter)!, entry).map(
+        (id) => new Set(straysBy(entry, id).map(({ writer }) => writer)).size,
+      ),
     );
     const isKept = restorings.some(({ added }) => this.wasKeptAlive(added.get(letter)!));
-    const restored = new Set(restorings.map(({ writer }) => writer)).size + (hasStrayed || isKept ? 1 : 0);
-    const isKeptInParts = this.entries.some(
-      (entry) => entry.deleted.includes(letter) && this.crossing(entry).some(({ links }) => links.length > 0),
-    );
-    return Math.max(restored, isKeptInParts ? 2 : 1, this.wordingsOf(typing!.added.get(letter)!));
+    const restored =
+      new Set(restorings.map(({ writer }) => writer)).size + Math.max(isKept ? 1 : 0, ...strays);
+    // Only in a dual dialogue have texts more than one word here, and then whoever shortens one has another wording.
+    const hasWords = this.entries.some(({ exchanged }) => exchanged.length > 0);
+    const parts = this.entries
+      .filter(({ deleted }) => deleted.includes(letter))
+      .map((entry) =>
+        this.crossing(entry).filter(
+          ({ links, shortened }) => links.length > 0 || (hasWords && shortened.length > 0),
+        ),
+      )
+      .map((cuts) => 1 + new Set(cuts.map(({ writer }) => writer)).size);
+    return Math.max(restored, ...parts, this.wordingsOf(typing!.added.get(letter)!));
   }
 
   /** Undoing takes out nobody else's text. */

@@ -105,7 +105,11 @@ function randomOperations(random: Random, state: Holder, source: Source): readon
     return [[":merge", { "base-id": previous.id, "order-path": path, paragraph, insertion }]];
   }
   const field = isDual ? random.pick(dualFields) : ":content";
-  const change = randomChange(random, fieldValue(paragraph, field), source);
+  const value = fieldValue(paragraph, field);
+  const isNewLine = isDual && /content$/.test(field) && random.once(4);
+  const change = isNewLine
+    ? [{ p: random.below(value.t.length + 1), i: "\n" }]
+    : randomChange(random, value, source);
   return [[":change-content", { "paragraph-id": id, field, change }]];
 }
 

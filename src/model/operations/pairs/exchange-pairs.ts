@@ -1,0 +1,366 @@
+// A dual dialogue takes the place of its speeches, or they take its place. Both have the same letters, so what is typed
+// in the one side is typed in the other, and taking an exchange back costs no words. That happens when somebody makes
+// another one of the same speech, or removes or moves a part of it.
+import { entries, equal, getIn, type Keyword } from "@model/data";
+import { derivedId } from "@model/document/new-paragraph";
+import { childOrder, type Paragraph } from "@model/document/paragraph";
+import { fieldValue, isSameField } from "@model/document/paragraph-text";
+import { isRichText, type ParagraphId } from "@model/document/rich-text";
+import { isDialoguePart } from "@model/document/screenplay/dual-dialogue";
+import { opOrderPath } from "../document-operations";
+import { inverse } from "../inverse";
+import { SameLetters, textFieldsOf } from "../same-letters";
+import { replacementOf } from "../text/text-change";
+import type { DocumentOperation } from "../types";
+import {
+  type ArrangingOperation,
+  isArranging,
+  operationsFor,
+  rearrangementOf,
+  type TransformedPair,
+} from "./arrange-paragraphs";
+import { carried, type Exchange, withBoth, withParts } from "./exchanged-texts";
+import { KnownOrders, type Place, samePath } from "./known-orders";
+import {
+  type FieldsOperation,
+  type Insertion,
+  isKind,
+  type Merge,
+  type Of,
+  orderOf,
+  type Split,
+  type TextOperation,
+} from "./pair-basics";
+import { changedBy, containerOf, fieldsAndOrder, insertionAndOther, removalAndOther } from "./removal-pairs";
+import { patch } from "./restored-pairs";
+
+type Paragraphs = readonly Paragraph[];
+type Removal = Of<":remove-paragraphs-after">;
+
+const idsOf = (paragraphs: Paragraphs): readonly ParagraphId[] => paragraphs.map(({ id }) => id);
+
+/** Takes the exchange back for the sake of another operation, which needs that. */
+const takenBack = (exchange: Exchange): Exchange =>
+  withParts(exchange, { old: exchange[1].fresh, fresh: exchange[1].old, "restoring?": true });
+
+/** The other operation isn't done, and where it has been it is taken back. Never what brings words. */
+function without(exchange: Exchange, other: DocumentOperation): TransformedPair {
+  const [kind, params] = inverse(other);
+  // Safe: only a move knows the flag, and has it so that nothing takes it back again.
+  return [[[kind, { ...params, "restoring?": true }] as DocumentOperation, exchange], []];
+}
+
+/** The paragraphs change their places or go, so the exchange gives way if it may. */
+const apart = (
+  exchange: Exchange,
+  other: DocumentOperation,
+  isNeeded = exchange[1]["restoring?"],
+): TransformedPair => (isNeeded ? without(exchange, other) : [[], [takenBack(exchange), other]]);
+
+/* Words */
+
+/** An alternate belongs to what is spoken rather than to a cue. */
+const heirOf = ({ fresh }: Exchange[1]): Paragraph => fresh.find(isDialoguePart) ?? fresh[0]!;
+
+/** Keeps an alternate that somebody writes in: the exchange has brought only a copy of the old wording along. */
+function exchangeAndAlternate(exchange: Exchange, writing: TextOperation): TransformedPair | undefined {
+  const id = writing[1]["paragraph-id"];
+  const heir = heirOf(exchange[1]);
+  if (!exchange[1].old.some(({ alts }) => alts?.includes(id)) || heir.alts?.includes(id)) return undefined;
+  const place = { path: childOrder(heir.id, ":alts"), "after-paragraph-id": null };
+  // Safe: of a reference only the id counts.
+  const paragraphs = [{ id } as Paragraph];
+  const keeping: Insertion = [":insert-paragraphs-after", { ...place, paragraphs, "only-refs?": true }];
+  return [[withBoth(exchange, [], [keeping])], [keeping, writing]];
+}
+
+function exchangeAndWriting(
+  exchange: Exchange,
+  writing: TextOperation | FieldsOperation,
+): TransformedPair | undefined {
+  const id = writing[1]["paragraph-id"];
+  const paragraph = exchange[1].old.find((each) => each.id === id);
+  if (!paragraph)
+    return isKind(writing, ":change-content") ? exchangeAndAlternate(exchange, writing) : undefined;
+  const fields = textFieldsOf(paragraph);
+  const after = changedBy(paragraph, writing);
+  const changes = isKind(writing, ":change-content")
+    ? fields
+        .filter((field) => isSameField(field, writing[1].field))
+        .map((field) => [field, writing[1].change] as const)
+    : fields.map((field) => {
+        const [old, wanted] = [fieldValue(paragraph, field), fieldValue(after, field)];
+        return [field, equal(old, wanted) ? [] : replacementOf(old, wanted)] as const;
+      });
+  const { to, from, unset, "merged-from": _, ...flags } = writing[1] as FieldsOperation[1] & TextOperation[1];
+  const operations: TextOperation[] = [];
+  let current = exchange;
+  for (const [field, change] of changes) {
+    const [next, others] = carried(current, paragraph.id, field, change, flags);
+    current = next;
+    operations.push(...others);
+  }
+  // Other fields stay with the paragraph that goes.
+  const old = exchange[1].old.map((each) => (each === paragraph ? after : each));
+  return [[withParts(current, { old })], operations];
+}
+
+/* Paragraphs that come, go or move */
+
+/** What is done to an order that one of the old paragraphs has, such as its alternates. */
+function exchangeAndHeld(exchange: Exchange, other: ArrangingOperation): TransformedPair | undefined {
+  const { old } = exchange[1];
+  const { from, to } = rearrangementOf(other);
+  if (!containerOf(from?.path, old) && !containerOf(to?.path, old)) return undefined;
+  if (isKind(other, ":paragraphs/move")) return apart(exchange, other);
+  // What was copied is still there when an exchange is taken back.
+  if (isKind(other, ":insert-paragraphs-after") && other[1]["copied?"]) return without(exchange, other);
+  const heir = heirOf(exchange[1]);
+  // Safe: a path into a container ends with the name of its order.
+  const field = opOrderPath(other[1]).at(-1) as Keyword;
+  const isHere = (id: ParagraphId) => [getIn(heir, [field]) ?? []].flat().includes(id);
+  const ids = idsOf(other[1].paragraphs);
+  if (isKind(other, ":remove-paragraphs-after") && !ids.every(isHere))
+    return [[withBoth(exchange, [other], [])], [other]];
+  const after = other[1]["after-paragraph-id"];
+  const place = {
+    path: childOrder(heir.id, field),
+    "after-paragraph-id": after && isHere(after) ? after : null,
+  };
+  // Safe: the same operation in another place.
+  const moved = [other[0], { ...other[1], ...place }] as typeof other;
+  return [[withBoth(exchange, [other], [moved])], [moved]];
+}
+
+function exchangeAndRemoval(exchange: Exchange, removal: Removal): TransformedPair {
+  const { old, fresh, "after-paragraph-id": after } = exchange[1];
+  const { from, ids } = rearrangementOf(removal);
+  const oldIds = idsOf(old);
+  const taken = ids.filter((id) => oldIds.includes(id));
+  if (taken.length > 0) {
+    const isWhole = taken.length === old.length && !removal[1]["only-refs?"];
+    if (!isWhole || !exchange[1]["restoring?"]) return apart(exchange, removal);
+    const paragraphs = removal[1].paragraphs.flatMap((each) =>
+      each.id === taken[0] ? fresh : taken.includes(each.id) ? [] : [each],
+    );
+    return [[withParts(exchange, { "absent?": true })], [[removal[0], { ...removal[1], paragraphs }]]];
+  }
+  const isBehind = from!.after === oldIds.at(-1);
+  return [
+    [after && ids.includes(after) ? withParts(exchange, { "after-paragraph-id": from!.after }) : exchange],
+    [isBehind ? [removal[0], { ...removal[1], "after-paragraph-id": fresh.at(-1)!.id }] : removal],
+  ];
+}
+
+const isAt = (place: Place | undefined, { path, "after-paragraph-id": after }: Exchange[1]): boolean =>
+  place !== undefined && place.after === after && samePath(place.path, path);
+
+function exchangeAndInsertion(exchange: Exchange, insertion: Insertion): TransformedPair {
+  const { old, fresh, path } = exchange[1];
+  const { ids, to } = rearrangementOf(insertion);
+  const last = old.at(-1)!.id;
+  if (isAt(to, exchange[1]))
+    return [[withParts(exchange, { "after-paragraph-id": ids.at(-1)! })], [insertion]];
+  if (!old.some(({ id }) => id === to!.after)) return [[exchange], [insertion]];
+  if (to!.after !== last && !exchange[1]["restoring?"]) return apart(exchange, insertion);
+  const places = { "from-path": path, "from-id": to!.after, "to-path": path, "to-id": last };
+  const moving: DocumentOperation = [
+    ":paragraphs/move",
+    { "paragraph-ids": ids, ...places, "restoring?": true },
+  ];
+  return [
+    to!.after === last ? [exchange] : [moving, exchange],
+    [[insertion[0], { ...insertion[1], "after-paragraph-id": fresh.at(-1)!.id }]],
+  ];
+}
+
+/** The speech moves as a whole. */
+function exchangeAndMove(
+  exchange: Exchange,
+  move: Of<":paragraphs/move">,
+  isLater: boolean,
+): TransformedPair {
+  const { old, fresh, path, "after-paragraph-id": after } = exchange[1];
+  const change = rearrangementOf(move);
+  const [oldIds, freshIds] = [idsOf(old), idsOf(fresh)];
+  const taken = change.ids.filter((id) => oldIds.includes(id));
+  const isInside = oldIds.slice(0, -1).includes(change.to!.after!);
+  if (isInside || (taken.length > 0 && taken.length < old.length)) {
+    // Where both are needed, the later one gives way.
+    const isNeeded = exchange[1]["restoring?"] && !(isLater && move[1]["restoring?"]);
+    return apart(exchange, move, isNeeded);
+  }
+  const before = KnownOrders.before({ ids: oldIds, from: { path, after } }, change);
+  const placeIn = (orders: KnownOrders): Place => {
+    const own = orders.pathOf(oldIds[0]!)!;
+    return { path: own, after: orders.before(own, oldIds[0]!, () => true) };
+  };
+  const exchanged = (orders: KnownOrders) => orders.without(oldIds).withAfter(placeIn(orders), freshIds);
+  const goal = before.after(change);
+  const moved = change.ids.flatMap((id) => (id === oldIds[0] ? freshIds : [id]));
+  const place = placeIn(goal);
+  return [
+    [withParts(exchange, { path: place.path, "after-paragraph-id": place.after })],
+    operationsFor(exchanged(before).stepsTo(exchanged(goal), new Set(moved)), move, new Map()),
+  ];
+}
+
+/* Paragraphs that are cut and joined */
+
+function exchangeAndSplit(exchange: Exchange, split: Split): TransformedPair | undefined {
+  const { old, fresh } = exchange[1];
+  const { "paragraph-id": id, paragraph: tail, deletion } = split[1];
+  if (isAt({ path: orderOf(split), after: id }, exchange[1]))
+    return [[withParts(exchange, { "after-paragraph-id": tail.id })], [split]];
+  const paragraph = old.find((each) => each.id === id);
+  if (!paragraph) return undefined;
+  if (paragraph.kind === ":dual") return apart(exchange, split);
+  const head = changedBy(paragraph, [":change-content", { "paragraph-id": id, change: deletion }]);
+  const letters = new SameLetters(old, fresh);
+  const place = letters.placeOf(letters.slotOf(id, ":content"), fieldValue(head).t.length);
+  const { id: toId, field, t } = letters.to[place.slot]!;
+  const hasLines = fresh.some((each) => each.id === toId && each.kind === ":dual") && /content$/.test(field);
+  const isInWord = /\S/.test(t[place.p - 1] ?? " ") && /\S/.test(t[place.p] ?? " ");
+  const i = hasLines ? "\n" : isInWord ? " " : "";
+  const breaks: readonly TextOperation[] = i
+    ? [[":change-content", { "paragraph-id": toId, field, change: [{ p: place.p, i }] }]]
+    : [];
+  const cut = old.flatMap((each) => (each === paragraph ? [head, tail] : [each]));
+  return [[withParts(withBoth(exchange, [], breaks), { old: cut })], breaks];
+}
+
+function exchangeAndMerge(exchange: Exchange, merge: Merge): TransformedPair | undefined {
+  const { old, "after-paragraph-id": after } = exchange[1];
+  const { "base-id": base, paragraph, insertion = [] } = merge[1];
+  const [baseAt, partAt] = [base, paragraph.id].map((id) => old.findIndex((each) => each.id === id));
+  if (baseAt! >= 0 && partAt === baseAt! + 1) {
+    const joining: TextOperation = [":change-content", { "paragraph-id": base, change: insertion }];
+    const joined = old.filter(({ id }) => id !== paragraph.id).map((each) => changedBy(each, joining));
+    return [[withParts(exchange, { old: joined })], []];
+  }
+  if (baseAt! >= 0 || partAt! >= 0) return apart(exchange, merge);
+  return after === paragraph.id
+    ? [[withParts(exchange, { "after-paragraph-id": base })], [merge]]
+    : undefined;
+}
+
+/* Exchanges */
+
+/** What turns the outcome of one exchange into that of another with the same words; nothing when they differ in more. */
+function differencesOf([, made]: Exchange, [, wanted]: Exchange): readonly DocumentOperation[] | undefined {
+  if (!equal(idsOf(made.old), idsOf(wanted.old)) || !equal(idsOf(made.fresh), idsOf(wanted.fresh)))
+    return undefined;
+  const holdsMore = (value: unknown) => isRichText(value) || Array.isArray(value);
+  const hasSameTexts = wanted.fresh.every((own, index) => {
+    const other = made.fresh[index]!;
+    return Array.from(entries({ ...other, ...own })).every(([field]) => {
+      const [old, value] = [getIn(other, [field]), getIn(own, [field])];
+      return equal(old, value) || !(holdsMore(old) || holdsMore(value));
+    });
+  });
+  return hasSameTexts ? wanted.fresh.flatMap((own, index) => patch(made.fresh[index]!, own)) : undefined;
+}
+
+/** Two who do the same do it once. */
+export function exchangeAndExchange(a: Exchange, b: Exchange): TransformedPair {
+  const namesOf = ([, { old, fresh }]: Exchange) => idsOf([...old, ...fresh]);
+  if (a[1]["absent?"] || b[1]["absent?"]) return [[a], [b]];
+  const names = new Set(namesOf(a));
+  if (namesOf(b).some((id) => names.has(id))) {
+    const differences = differencesOf(b, a);
+    if (differences) return [differences, []];
+    return b[1]["restoring?"] && !a[1]["restoring?"] ? [[], [takenBack(a), b]] : [[takenBack(b), a], []];
+  }
+  const behind = (exchange: Exchange, [, { old, fresh }]: Exchange) =>
+    old.some(({ id }) => id === exchange[1]["after-paragraph-id"])
+      ? withParts(exchange, { "after-paragraph-id": fresh.at(-1)!.id })
+      : exchange;
+  return [[behind(a, b)], [behind(b, a)]];
+}
+
+/** Somebody brings back a paragraph that the exchange makes too. If both must be, it gets another id. */
+function exchangeAndReturn(exchange: Exchange, other: Insertion | Split): TransformedPair | undefined {
+  const made = new Set(idsOf(exchange[1].fresh));
+  const [paragraphs, place]: readonly [Paragraphs, Place] = isKind(other, ":split")
+    ? [[other[1].paragraph], { path: orderOf(other), after: other[1]["paragraph-id"] }]
+    : [other[1]["only-refs?"] ? [] : other[1].paragraphs, rearrangementOf(other).to!];
+  if (!paragraphs.some(({ id }) => made.has(id))) return undefined;
+  if (!exchange[1]["restoring?"]) return [[], [takenBack(exchange), other]];
+  const others = paragraphs.map((each) => {
+    const id = derivedId(each.id, exchange[1].old[0]!.id, fieldValue(each).t);
+    return made.has(each.id) ? { ...each, id } : each;
+  });
+  const renamings = paragraphs.flatMap((each, k): Exchange[] => {
+    const after = others[k - 1]?.id ?? place.after;
+    const sides = { old: [each], fresh: [others[k]!], "restoring?": true };
+    return others[k] === each
+      ? []
+      : [[":exchange", { path: place.path, "after-paragraph-id": after, ...sides }]];
+  });
+  const renamed: Insertion | Split = isKind(other, ":split")
+    ? [other[0], { ...other[1], paragraph: others[0]! }]
+    : [other[0], { ...other[1], paragraphs: others }];
+  const [exchanges, result] = exchangeAndOther(exchange, renamed, false) ?? [[exchange], [renamed]];
+  return [[...renamings, ...exchanges], result];
+}
+
+/** The old paragraphs had gone. When they come back, it is as the new ones, with the words that they have now. */
+function absentAndInsertion(exchange: Exchange, insertion: Insertion): TransformedPair | undefined {
+  const { old } = exchange[1];
+  const { paragraphs } = insertion[1];
+  const { path, after } = rearrangementOf(insertion).to!;
+  const start = paragraphs.findIndex(({ id }) => id === old[0]!.id);
+  const back = paragraphs.slice(start, start + old.length);
+  if (start < 0 || insertion[1]["only-refs?"] || !equal(idsOf(back), idsOf(old))) return undefined;
+  const place = { path, "after-paragraph-id": paragraphs[start - 1]?.id ?? after };
+  let current = withParts(exchange, { ...place, "absent?": false });
+  for (const paragraph of back)
+    for (const field of textFieldsOf(paragraph)) {
+      const was = fieldValue(
+        current[1].old.find(({ id }) => id === paragraph.id),
+        field,
+      );
+      const change = replacementOf(was, fieldValue(paragraph, field));
+      [current] = carried(current, paragraph.id, field, change);
+    }
+  const returned = paragraphs.toSpliced(start, old.length, ...current[1].fresh);
+  return [[withParts(current, { old: back })], [[insertion[0], { ...insertion[1], paragraphs: returned }]]];
+}
+
+/** Any other operation beside an exchange. Nothing when both stay as they are. */
+export function exchangeAndOther(
+  exchange: Exchange,
+  other: DocumentOperation,
+  isLater: boolean,
+): TransformedPair | undefined {
+  if (exchange[1]["absent?"])
+    return isKind(other, ":insert-paragraphs-after") ? absentAndInsertion(exchange, other) : undefined;
+  const swapped = (result: TransformedPair | undefined): TransformedPair | undefined =>
+    result && [result[1], result[0]];
+  if (isKind(other, ":insert-paragraphs-after") || isKind(other, ":split")) {
+    const renamed = exchangeAndReturn(exchange, other);
+    if (renamed) return renamed;
+    const result = swapped(insertionAndOther(other, exchange));
+    if (result) return result;
+  }
+  if (
+    isKind(other, ":remove-paragraphs-after") ||
+    isKind(other, ":cards/remove") ||
+    isKind(other, ":merge")
+  ) {
+    const result = swapped(removalAndOther(other, exchange));
+    if (result) return result;
+  }
+  if (isKind(other, ":change-content")) return exchangeAndWriting(exchange, other);
+  if (isKind(other, ":set-fields"))
+    return swapped(fieldsAndOrder(other, exchange)) ?? exchangeAndWriting(exchange, other);
+  if (isKind(other, ":split")) return exchangeAndSplit(exchange, other);
+  if (isKind(other, ":merge")) return exchangeAndMerge(exchange, other);
+  if (!isArranging(other)) return undefined;
+  const held = exchangeAndHeld(exchange, other);
+  if (held) return held;
+  if (isKind(other, ":paragraphs/move")) return exchangeAndMove(exchange, other, isLater);
+  return isKind(other, ":insert-paragraphs-after")
+    ? exchangeAndInsertion(exchange, other)
+    : exchangeAndRemoval(exchange, other);
+}
