@@ -81,8 +81,13 @@ test("an ending that the writer left out replaces no other file", async () => {
   expect(readFileSync(join(folder, "a.txt"), "utf8")).toBe("other");
 });
 
-test("a place that can't be written is told", async () => {
-  const { save, folder, events } = started();
-  await save({ body: "new", ext: "txt" }, join(folder, "missing", "a.txt"), ":notifications/show");
-  expect(events().at(-1)![1]).toMatchObject({ message: expect.stringMatching(/^Could not save/) });
-});
+test.each([{ body: "new" }, { url: "/exports/t/whole.docx" }])(
+  "a place that can't be written is told: %j",
+  async (what) => {
+    const { save, folder, events } = started();
+    const path = join(folder, "missing", "a.txt");
+    await save({ ...what, ext: "txt", "draft-id": "d1" }, path, ":notifications/show");
+    expect(events().at(-1)![1]).toMatchObject({ message: expect.stringMatching(/^Could not save/) });
+    expect((await save({ ...what, ext: "txt", "draft-id": "d1" }, undefined)).folder).toBe(folder);
+  },
+);

@@ -49,10 +49,13 @@ async function chooseFile(host: Host, payload: unknown): Promise<string | undefi
     folder,
     name: offeredName(payload, extension),
   });
-  if (!chosen) return undefined;
-  const path = withExtension(chosen, extension);
-  if (draftId) host.store.set(FOLDERS, { ...folders, [draftId]: dirname(path) });
-  return path;
+  return chosen && withExtension(chosen, extension);
+}
+
+/** Only once it has taken a file: a folder that can't be written isn't worth offering again. */
+function rememberFolder(host: Host, payload: unknown, path: string): void {
+  const draftId = textOf(payload, "draft-id");
+  if (draftId) host.store.set(FOLDERS, { ...fieldsOf(host.store.get(FOLDERS)), [draftId]: dirname(path) });
 }
 
 /** Nothing when the file has to be fetched. */
@@ -63,6 +66,9 @@ function contentOf(payload: unknown): Uint8Array | string | undefined {
   if (body instanceof Tagged && body.tag === "b") return Buffer.from(String(body.rep), "base64");
   return Array.isArray(body) ? Uint8Array.from(body) : undefined;
 }
+
+/** The place can't be written or is full, while the service has done its part. */
+const isOfDisk = (error: unknown): boolean => error instanceof Error && "syscall" in error;
 
 const NOT_SAVED = `Could not save at location.\n${" ".repeat(53)}Choose a different folder.`;
 
@@ -76,16 +82,20 @@ topic(":file/save", ({ host, reply, inBackground }, payload) => {
   const content = contentOf(payload);
   const finish = () => reply(windowEvent(":scripts/finish-export"));
 
+  const tellNotSaved = () =>
+    reply(
+      windowEvent(":notifications/show", { kind: ":error", message: NOT_SAVED, "disappear-after": null }),
+    );
+
   const save = async (bytes: Uint8Array | string) => {
     try {
       const path = await chooseFile(host, payload);
       if (!path) return finish();
       await replaceFileSlowly(path, (file) => file.writeFile(bytes));
+      rememberFolder(host, payload, path);
     } catch (error) {
       host.log.error("An export was not saved", error);
-      reply(
-        windowEvent(":notifications/show", { kind: ":error", message: NOT_SAVED, "disappear-after": null }),
-      );
+      tellNotSaved();
     }
   };
 
@@ -95,11 +105,13 @@ topic(":file/save", ({ host, reply, inBackground }, payload) => {
       if (path) {
         host.log.info("save-url", path);
         await download(addressOf(host, textOf(payload, "url") ?? ""), path);
+        rememberFolder(host, payload, path);
       }
       finish();
     } catch (error) {
       host.log.error("An export was not fetched", error);
-      reply(windowEvent(":file/save-error", { error: { message: String(error) } }));
+      reply(windowEvent(":file/save-error", { error: { message: String(error) }, "told?": isOfDisk(error) }));
+      if (isOfDisk(error)) tellNotSaved();
     }
   };
 

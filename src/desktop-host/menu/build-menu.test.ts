@@ -53,6 +53,12 @@ test("the desk has nothing to undo or to paste into", () => {
   ]);
 });
 
+test("a visitor has no scripts to open", () => {
+  expect(labels(build({ topic: ":login" }), "File").slice(0, 3)).toEqual([
+    ...["(Open...)", "(New document...)", "(Import...)"],
+  ]);
+});
+
 test("an item of the host is found by its path, whatever else the menu shows", () => {
   const copy = itemsOf(build({ topic: ":desk" }), "Edit").find(
     (item) => "label" in item && item.label === "Copy",

@@ -9,6 +9,8 @@ const snapshotViews: readonly Keyword[] = [":snapshots", ":snapshots/compare", "
 const documentViews = [...snapshotViews, ":drafts"] as const;
 const viewsWithoutUndo = [...snapshotViews, ":desk", ":revisions/hub"] as const;
 const draftsOnly = [":drafts"] as const;
+/** Before somebody has signed in there is no desk. */
+const visitorViews = [":login", ":signup", ":welcome", ":password-reset", ":session/oauth"] as const;
 
 const screenplays = { flavours: ["kestranepro"] } as const;
 const documents = { flavours: ["plumetta"] } as const;
@@ -45,10 +47,19 @@ const toDesk = (view?: string) =>
 const file: MenuItem = {
   label: ["menu.file/main", "File"],
   submenu: [
-    { label: ["menu.file/open", "Open..."], events: [toDesk(":documents")] },
-    { label: ["menu.file/new", "New script..."], events: [toDesk(), windowEvent(":scripts/new", {})] },
+    {
+      label: ["menu.file/open", "Open..."],
+      disabledTopics: visitorViews,
+      events: [toDesk(":documents")],
+    },
+    {
+      label: ["menu.file/new", "New script..."],
+      disabledTopics: visitorViews,
+      events: [toDesk(), windowEvent(":scripts/new", {})],
+    },
     {
       label: ["menu.file/import", "Import..."],
+      disabledTopics: visitorViews,
       events: [toDesk(), windowEvent(":scripts/new", { "import?": true })],
     },
     separator,

@@ -72,7 +72,7 @@ function runs(situation: string, chord: string, where = "body") {
 
 test("every group is whole", () => {
   const sizes = commandGroups.map(({ entries }) => entries.length);
-  expect(sizes).toEqual([15, 21, 19, 36, 189, 30, 14, 24, 4, 12, 3, 13, 2, 8]);
+  expect(sizes).toEqual([15, 22, 19, 36, 189, 30, 14, 24, 4, 12, 3, 13, 2, 8]);
 });
 
 // The last column says whether the event runs.
@@ -84,6 +84,7 @@ const cases: readonly (readonly [string, string, string, EventId, boolean])[] = 
   ["", "Ctrl+z", "title", ":undo", false],
   ["", "Ctrl+z", "replace-input", ":undo", true],
   ["readonly", "Ctrl+z", "body", ":undo", false],
+  ["", "Ctrl+p", "text", ":export-dialog/toggle", true],
   ["mac", "Ctrl+z", "text", ":undo", false],
   ["mac", "Meta+Shift+z", "text", ":redo", true],
   ["mac", "Meta+y", "text", ":redo", false],

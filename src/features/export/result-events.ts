@@ -26,7 +26,8 @@ declare module "@client/core/loop/events" {
     };
     ":scripts/finish-export": null;
     /** The desktop host could not fetch the file or write it. */
-    ":file/save-error": { readonly error?: object };
+    /** `told?`: the host has said why. */
+    ":file/save-error": { readonly error?: object; readonly "told?"?: boolean };
   }
 }
 
@@ -80,9 +81,11 @@ handle(":scripts/finish-export", ({ state }) => ({
   ],
 }));
 
-handle(":file/save-error", (_, payload) => ({
-  dispatch: [event(":export/failed", { "local?": true, error: payload?.error })],
-}));
+handle(":file/save-error", (_, payload) =>
+  payload?.["told?"]
+    ? { "apply-ops": runningOps() }
+    : { dispatch: [event(":export/failed", { "local?": true, error: payload?.error })] },
+);
 
 const localOffer = ({ text }: HandlerContext, params: ExportRequest): AppEvent =>
   event(":ui.prompt/open", {

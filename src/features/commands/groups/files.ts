@@ -51,6 +51,16 @@ export const fileEntries: readonly CommandEntry[] = [
     "shortcut-id": ":export/open",
   },
   {
+    // The browser would print the window, with what happens to be drawn of the text.
+    ...keys("Mod+p"),
+    contexts: [":document"],
+    "excluded-contexts": [":review"],
+    "from-inputs": ":all",
+    event: event(":export-dialog/toggle"),
+    descs: ["Print..."],
+    apps: ["kestranepro"],
+  },
+  {
     ...keysByCode("Mod+Alt", 69, "e"),
     contexts: [":document"],
     "excluded-contexts": [":review"],
