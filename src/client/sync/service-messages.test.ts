@@ -45,12 +45,15 @@ test("the way back to the desk brings an outdated page its newer version", () =>
   expect(app.effect("reload")).toBe(true);
 });
 
-test("only the open draft's being archived leads to the main draft", () => {
-  const state = setIn(inDraft, [":scripts"], dict([["s", { "master-id": "main" }]]));
+test("only the open draft's being archived leads to the main draft, and only those who may see that", () => {
   const archived = (id: string) => event(":backend/draft-archived", { "script-id": "s", "draft-id": id });
-  expect(after(state, archived("other"), archived("copy"))(":transition")).toEqual([
-    { topic: [":drafts", "main"] },
-  ]);
+  const left = (...ids: string[]) => {
+    const scripts = dict([["s", { "master-id": "main", "draft-ids": ids }]]);
+    const ran = after(setIn(inDraft, [":scripts"], scripts), archived("other"), archived("copy"));
+    return [ran(":transition"), ran(":notifications/show").length];
+  };
+  expect(left("main", "copy")).toMatchObject([[{ topic: [":drafts", "main"] }], 0]);
+  expect(left("copy")).toEqual([[], 1]);
 });
 
 test("a failure on a draft that was left doesn't touch the open one", () => {

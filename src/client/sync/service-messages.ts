@@ -1,5 +1,5 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
-import type { ScriptId } from "@client/core/records/script-records";
+import { hasDraft, type ScriptId } from "@client/core/records/script-records";
 import { type Topic, topic } from "@client/core/routes/topics";
 import { pathContains } from "@client/core/state/accessors";
 import { question } from "@client/core/views/queries";
@@ -37,7 +37,8 @@ declare module "@client/core/loop/events" {
     ":backend/update-recommended": object;
     ":backend/draft-updated": OfDraft;
     ":backend/script-updated": { readonly "script-id": ScriptId };
-    ":backend/draft-archived": OfDraft;
+    /** `own?`: by this account. */
+    ":backend/draft-archived": OfDraft & { readonly "own?"?: boolean };
     ":backend/bible-generated": { readonly entries?: readonly (readonly [Path, object])[] };
   }
 }
@@ -126,16 +127,24 @@ handle(":backend/draft-updated", ({ state }, { "script-id": scriptId, "draft-id"
 
 handle(":backend/script-updated", (_, { "script-id": id }) => ({ dispatch: [fetchScript(id)] }));
 
-handle(":backend/draft-archived", ({ state }, archived) => {
-  const mainId = lookup(state.scripts, archived["script-id"])?.["master-id"];
-  const isOpen = equal(state.topic?.slice(0, 2), [":drafts", archived["draft-id"]]);
+handle(":backend/draft-archived", ({ state, text }, archived) => {
+  const updated = event(":backend/draft-updated", archived);
+  if (!equal(state.topic?.slice(0, 2), [":drafts", archived["draft-id"]]))
+    return { "dispatch-after": [updated] };
+  const message = text("drafts/copy-archived", "This branch copy was archived.");
+  const told = archived["own?"] ? [] : [event(":notifications/show", { kind: ":info", message })];
+  const script = lookup(state.scripts, archived["script-id"]);
+  const mainId = script?.["master-id"];
+  // Who was given only the copy has nowhere to go, and can go on in it.
+  if (script && !hasDraft(script, mainId))
+    return {
+      "apply-ops": [{ p: [":edit", ":draft", ":archived?"], set: true }],
+      "dispatch-after": [updated, ...told],
+    };
+  const next = mainId ? topic(":drafts", mainId) : topic(":desk");
   return {
-    "dispatch-after": [
-      event(":backend/draft-updated", archived),
-      ...(isOpen
-        ? [event(":transition", { topic: mainId ? topic(":drafts", mainId) : topic(":desk") })]
-        : []),
-    ],
+    "drop-typing": true,
+    "dispatch-after": [updated, event(":transition", { topic: next, dispatch: told })],
   };
 });
 

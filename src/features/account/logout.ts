@@ -101,6 +101,7 @@ handle(":logout", (context, logout = {}) => {
   if (logout["force?"] && !logout["discard?"]) {
     return {
       "apply-ops": endedOps(context, account),
+      "drop-typing": true,
       "dispatch-first": [...stored, event(":logout/complete", { "keep-work?": true })],
       ...readWork(account, event(":logout/rescue-work", { account })),
     };

@@ -98,16 +98,19 @@ export function collaboratorOps(state: State): readonly PathOperation[] {
   const mine = collabForDraft(of(state["current-account"]?.id), id);
   // A cached copy opens before its collaborators are known.
   const role = mine?.role ?? draft["my-role"] ?? null;
-  const accounts = accountsOf(records);
+  const hiddenIds = getIn(state, [":draft-infos", id, ":hidden-collab-ids"]) as readonly string[] | undefined;
+  const hidden = new Set(accountsOf(recordsOf(state, hiddenIds ?? [])));
+  const known = accountsOf(records);
   const applying = (account: AccountId) =>
     (draft.master ? effectiveCollab(of(account), ":script") : effectiveCollab(of(account), undefined, id)) ??
     effectiveCollab(of(account))!;
   const collabs = {
     "indexed?": true,
     ids,
-    accounts,
+    // Whoever can't see a private copy is neither drawn beside it nor offered for a mention.
+    accounts: known.filter((account) => !hidden.has(account)),
     "all-accounts": accountsOf([...records, ...ofScript]),
-    "by-account": dict(accounts.map((account) => [account, applying(account)])),
+    "by-account": dict(known.map((account) => [account, applying(account)])),
   };
   return [
     { p: [":edit", ":my-role"], set: role },

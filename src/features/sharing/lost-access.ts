@@ -67,6 +67,7 @@ handle(
     // A reader gets the draft anew, without the edits that didn't reach it.
     const next = mayRead ? { topic, "force?": true, "no-cache?": true } : { topic: topicOf(":desk") };
     return mergeEffects(hasWork ? handOverEffects(context, topic) : undefined, {
+      "drop-typing": true,
       "apply-ops": [
         stopped,
         { p: [":edit", ":exit", ":no-cache?"], set: true },

@@ -160,7 +160,7 @@ function changeDraft(
   params: unknown,
   change: (draft: Draft) => Partial<Draft>,
 ): ActionReply {
-  const { store, account, presence } = request;
+  const { store, account, presence, connections } = request;
   const { draft, script, role } = draftFor(
     store,
     account.id,
@@ -171,9 +171,15 @@ function changeDraft(
     throw refused("Only who made a draft, or an admin, can change it.");
   const changed = store.put(":drafts", draft.id, { ...draft, ...change(draft) });
   announceDraft(request, changed, script);
-  if (changed["archived?"] && !draft["archived?"])
+  if (changed["archived?"] && !draft["archived?"]) {
+    const own = connections.ofAccount(account.id);
     for (const window of presence.watchers(draft.id))
-      window.send(":backend/draft-archived", { "script-id": script.id, "draft-id": draft.id });
+      window.send(":backend/draft-archived", {
+        "script-id": script.id,
+        "draft-id": draft.id,
+        "own?": own.includes(window),
+      });
+  }
   return { updates: dict(scriptEntries(request, account.id, script)) };
 }
 

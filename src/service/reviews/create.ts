@@ -80,10 +80,17 @@ function deliveryOf(request: SignedIn, fields: Fields): Delivery {
     : { stored: { "token-hash": hashToken(token) }, mail: { to, token } };
 }
 
-function infoOf(script: Script, fields: Fields, earlier: StoredReview | undefined): StoredReview["info"] {
+function infoOf(
+  script: Script,
+  fields: Fields,
+  earlier: StoredReview | undefined,
+  mail: Delivery["mail"],
+): StoredReview["info"] {
+  // Nobody has an account for this address yet, so it has to tell the request from others.
+  const address = mail?.token ? mail.to : "";
   const { title, subtitle, "written-by": author, genre, logline } = script;
   return {
-    name: earlier ? earlier.info.name : limitedText(fields, "name", LONGEST_REVIEW_NAME).trim(),
+    name: earlier ? earlier.info.name : limitedText(fields, "name", LONGEST_REVIEW_NAME).trim() || address,
     "watermark?": earlier ? earlier.info["watermark?"] : fields["watermark?"] === true,
     title,
     subtitle,
@@ -117,7 +124,7 @@ serveAction(":reviews/create", async (request, params) => {
       outline,
       "paragraph-ids": isWhole ? undefined : chosenIds(request, snapshot, fields),
       context: limitedText(fields, "context", LONGEST_REVIEW_TEXT),
-      info: infoOf(script, fields, earlier),
+      info: infoOf(script, fields, earlier, mail),
       // Safe: a script's info is checked as it is changed.
       page: script.info["page"] as StoredReview["page"],
     };

@@ -31,13 +31,16 @@ export const scriptAt = (store: Store, level: Level): Script | undefined =>
 export const firstDraftId = (store: Store, level: Level): string | undefined =>
   level["draft-id"] ?? scriptAt(store, level)?.["master-id"];
 
-/** What it is called now; nothing once it has been deleted. */
+/** What it is called now, for somebody who doesn't know the script yet; nothing once it has been deleted. */
 export function titleAt(store: Store, level: Level): string | undefined {
   const project = store.get(":projects", level["project-id"]);
   if (project) return project["deleted-at"] ? undefined : project.name;
   const script = scriptAt(store, level);
   if (!script || script["deleted-at"]) return undefined;
-  return store.get(":drafts", level["draft-id"])?.description ?? script.title;
+  const draft = store.get(":drafts", level["draft-id"]);
+  return draft?.description && !draft.master
+    ? `${script.title.trim() || "Untitled"} – ${draft.description}`
+    : script.title;
 }
 
 export function roleAt(store: Store, accountId: string, level: Level): Role | undefined {

@@ -1,5 +1,14 @@
-// A draft may be taken from its writer in the middle of a sentence. What they go on typing is no shortcut of the desk.
+// A draft may be taken from its writer in the middle of a sentence. What they go on typing belongs neither into the
+// next screen's text nor to its shortcuts.
+import { effect } from "@client/core/loop/effects";
 import { listenOnPage } from "@client/core/window/page-listeners";
+
+declare module "@client/core/loop/effects" {
+  interface Effects {
+    /** The text that the writer may be typing in goes away by itself: the rest of the words goes with it. */
+    readonly "drop-typing"?: true;
+  }
+}
 
 /** Who pauses for so long has seen that the text is gone. */
 const PAUSE_MS = 1000;
@@ -12,28 +21,32 @@ function isTyped(pressed: KeyboardEvent): boolean {
   return editingKeys.has(pressed.key) || [...pressed.key].length === 1;
 }
 
-listenOnPage((system) => {
-  const { window } = system.platform;
-  let typedAt = Number.NEGATIVE_INFINITY;
-  const forget = () => {
-    typedAt = Number.NEGATIVE_INFINITY;
-  };
+let typedAt = Number.NEGATIVE_INFINITY;
+let isDropping = false;
+
+const isGoingOn = (now: number): boolean => now - typedAt < PAUSE_MS;
+
+effect("drop-typing", (_, { platform }) => {
+  isDropping = isGoingOn(platform.window.performance.now());
+});
+
+listenOnPage(({ platform: { window } }) => {
   const take = (pressed: KeyboardEvent) => {
     if (shifting.has(pressed.key)) return;
-    const isInText = (pressed.target as HTMLElement).isContentEditable;
-    const goesOn =
-      isTyped(pressed) &&
-      (isInText ||
-        (pressed.target === window.document.body &&
-          system[":app-state"].value.topic?.[0].startsWith(":desk") &&
-          pressed.timeStamp - typedAt < PAUSE_MS));
-    if (!goesOn) return forget();
-    typedAt = pressed.timeStamp;
-    if (isInText) return;
+    isDropping &&= isTyped(pressed) && isGoingOn(pressed.timeStamp);
+    const isText = isDropping || (pressed.target as HTMLElement).isContentEditable;
+    typedAt = isText && isTyped(pressed) ? pressed.timeStamp : Number.NEGATIVE_INFINITY;
+    if (!isDropping) return;
     pressed.preventDefault();
     pressed.stopImmediatePropagation();
   };
   window.addEventListener("keydown", take, { capture: true });
-  // Whoever presses somewhere has left on purpose.
-  window.addEventListener("pointerdown", forget, { capture: true });
+  // Whoever presses somewhere means to write there.
+  window.addEventListener(
+    "pointerdown",
+    () => {
+      isDropping = false;
+    },
+    { capture: true },
+  );
 });
