@@ -30,6 +30,11 @@ async function stored(messages: readonly PersistMessage[], failing = -1): Promis
 
 test.each<[string, PersistMessage[], string]>([
   ["typing grows one row", [type(0, "a"), type(1, "b")], "add update"],
+  [
+    "what was typed during a write is written at once",
+    [type(0, "a"), type(1, "b"), type(2, "c")],
+    "add update",
+  ],
   ["another draft starts its own", [type(0, "a"), type(1, "b", topic(":drafts", "d2"))], "add add"],
   ["so does typing after a cleaning", [type(0, "a"), clean, type(1, "b")], "add clean add"],
   [

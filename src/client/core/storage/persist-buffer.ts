@@ -153,9 +153,23 @@ export function openPersistBuffer(
     }
   }
 
+  /** The next message, with the edits behind it that fit into its row: a slow disk would fall behind the typing. */
+  function next(): PersistMessage | undefined {
+    const first = queue.shift();
+    if (!first || !("ops" in first)) return first;
+    let { ops } = first;
+    for (let [other] = queue; other && "ops" in other && equal(other.topic, first.topic); [other] = queue) {
+      const lists = squashOpLists(ops, other.ops);
+      if (first.then || other.then || first["on-error"] || other["on-error"] || lists.length !== 1) break;
+      ops = lists[0]!;
+      queue.shift();
+    }
+    return { ...first, ops };
+  }
+
   async function drain(): Promise<void> {
     isRunning = true;
-    for (let message = queue.shift(); message; message = queue.shift()) await handle(message);
+    for (let message = next(); message; message = next()) await handle(message);
     isRunning = false;
   }
 

@@ -7,8 +7,10 @@ const FIELD_MS = 1000;
 const FRAME_MS = 16;
 const modifiers: ReadonlySet<string> = new Set(["Control", "Shift", "Alt", "AltGraph", "Meta"]);
 
+export const isModifier = ({ key }: KeyboardEvent): boolean => modifiers.has(key);
+
 /** What a browser does with a key that nobody else has used, as far as a line of text needs it. */
-function pressAgain(document: Document, pressed: KeyboardEvent): void {
+export function pressAgain(document: Document, pressed: KeyboardEvent): void {
   const target = document.activeElement ?? document.body;
   const { key, ctrlKey, altKey, metaKey } = pressed;
   if (!target.dispatchEvent(new KeyboardEvent("keydown", pressed))) return;
@@ -17,6 +19,11 @@ function pressAgain(document: Document, pressed: KeyboardEvent): void {
   if (key === "Backspace") document.execCommand("delete");
   else if ([...key].length === 1) document.execCommand("insertText", false, key);
 }
+
+let holders = 0;
+
+/** Keys wait for a field at present. */
+export const areKeysHeld = (): boolean => holders > 0;
 
 /**
  * Keeps the pressed keys. The returned function gives them, in their order, to the field that takes the keyboard from
@@ -27,7 +34,7 @@ export function holdKeys(window: Window): () => void {
   const held: KeyboardEvent[] = [];
   const holding = new AbortController();
   const hold = (pressed: KeyboardEvent) => {
-    if (!pressed.isTrusted || pressed.isComposing || modifiers.has(pressed.key)) return;
+    if (!pressed.isTrusted || pressed.isComposing || isModifier(pressed)) return;
     pressed.preventDefault();
     pressed.stopImmediatePropagation();
     held.push(pressed);
@@ -54,6 +61,10 @@ export function holdKeys(window: Window): () => void {
     giveBack(before);
   };
   const { signal } = holding;
+  holders += 1;
+  signal.addEventListener("abort", () => {
+    holders -= 1;
+  });
   window.addEventListener("keydown", hold, { capture: true, signal });
   // Whoever presses somewhere means to write there.
   window.addEventListener("pointerdown", () => release(0), { capture: true, signal });

@@ -135,6 +135,15 @@ export class FieldEditor {
     }
   }
 
+  /** Writes as the keyboard does, with the rules for typed text. */
+  type(text: string): void {
+    const { view } = this;
+    const { from, to } = view.state.selection;
+    const insertion = () => view.state.tr.insertText(text).scrollIntoView();
+    if (!view.someProp("handleTextInput", (handle) => handle(view, from, to, text, insertion)))
+      view.dispatch(insertion());
+  }
+
   /** Without a selection the present one stays. */
   focus(selection: FieldSelection | undefined, scrolls: boolean): void {
     const { view } = this;

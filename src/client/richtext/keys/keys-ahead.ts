@@ -1,0 +1,104 @@
+// Browsers prefer keys to all other work. Where they come faster than the page can draw (a slow computer, a device that
+// types), no timer, no answer of the service and no write of the disk would get its turn until they pause. So such
+// keys are kept for a moment, and what they write comes into the text in longer pieces.
+
+import { areKeysHeld, isModifier, pressAgain } from "@client/core/window/held-keys";
+import { listenOnPage } from "@client/core/window/page-listeners";
+import { flushSync } from "react-dom";
+import { mountedEditors } from "../mounted-editors";
+
+/** A key that comes to an idle page waits less. */
+const IDLE_MS = 10;
+/** Everything else has waited behind so many keys for so long. */
+const MOST_KEYS = 5;
+const MOST_MS = 300;
+/** From then on the kept keys and the others take turns. */
+const KEYS_MS = 200;
+const OTHERS_MS = 50;
+
+// No key and no rule makes anything else of these than text. A space can choose the kind of a paragraph, but only
+// behind its first word, and the first letter of a sentence may become a capital.
+const word = /^[\p{L}\p{N}]+/u;
+const words = /^[\p{L}\p{N}]+(?:(?:[,;]? |[.?!] (?!\p{Ll}))[\p{L}\p{N}]+)*/u;
+
+const editorOf = (target: unknown) => {
+  for (const editor of mountedEditors) if (editor.view.dom === target) return editor;
+  return undefined;
+};
+
+const isText = ({ key }: KeyboardEvent): boolean => [...key].length === 1;
+
+/** The browser alone knows what its other keys do. */
+const canWait = (pressed: KeyboardEvent): boolean =>
+  (isText(pressed) || (pressed.key === "Enter" && !pressed.repeat)) &&
+  !(pressed.isComposing || pressed.ctrlKey || pressed.altKey || pressed.metaKey) &&
+  editorOf(pressed.target) !== undefined;
+
+/** Does what the keys would have done, until the time is over, and takes away those that are done. */
+function write(document: Document, keys: KeyboardEvent[], until: number): void {
+  let isBehindSpace = false;
+  while (keys.length > 0 && !areKeysHeld() && performance.now() < until) {
+    const pressed = keys.shift()!;
+    const editor = editorOf(document.activeElement);
+    if (!editor) pressAgain(document, pressed);
+    else if (editor.view.dom.dispatchEvent(new KeyboardEvent("keydown", pressed)) && isText(pressed)) {
+      editor.type(pressed.key);
+      const isWord = word.test(pressed.key);
+      isBehindSpace = pressed.key === " " || (isBehindSpace && isWord);
+      const end = keys.findIndex((key) => !isText(key));
+      const next = keys.slice(0, end < 0 ? undefined : end).map(({ key }) => key);
+      const more = isWord && (isBehindSpace ? words : word).exec(next.join(""))?.[0];
+      if (more) {
+        editor.type(more);
+        keys.splice(0, [...more].length);
+      }
+    }
+    // The next key may be for a field that this one has opened.
+    flushSync(() => {});
+  }
+}
+
+listenOnPage(({ platform: { window } }) => {
+  const { port1, port2 } = new MessageChannel();
+  const kept: KeyboardEvent[] = [];
+  let isKeeping = false;
+  let keysSinceTurn = 0;
+  let lastTurn = 0;
+  port1.onmessage = () => {
+    keysSinceTurn = 0;
+  };
+
+  const writeFor = (milliseconds: number) => write(window.document, kept, performance.now() + milliseconds);
+  const takeTurn = () => {
+    isKeeping = kept.length > 0;
+    if (!isKeeping) return;
+    writeFor(KEYS_MS);
+    window.setTimeout(takeTurn, OTHERS_MS);
+  };
+
+  const take = (pressed: KeyboardEvent) => {
+    if (!pressed.isTrusted || isModifier(pressed)) return;
+    const now = performance.now();
+    if (!isKeeping && now < pressed.timeStamp + IDLE_MS) return;
+    if (keysSinceTurn === 0) {
+      lastTurn = now;
+      port2.postMessage(null);
+    }
+    keysSinceTurn += 1;
+    if (!isKeeping) {
+      if (keysSinceTurn <= MOST_KEYS || now < lastTurn + MOST_MS || areKeysHeld()) return;
+      isKeeping = true;
+      window.setTimeout(takeTurn);
+    }
+    const waits = canWait(pressed);
+    if (waits) kept.push(pressed);
+    // Backspace, held down, would go on deleting long after the writer has let it go.
+    if (waits || pressed.repeat) {
+      pressed.preventDefault();
+      pressed.stopImmediatePropagation();
+    } else writeFor(Number.POSITIVE_INFINITY);
+  };
+  window.addEventListener("keydown", take, { capture: true });
+  for (const type of ["pointerdown", "compositionstart", "pagehide"])
+    window.addEventListener(type, () => writeFor(Number.POSITIVE_INFINITY), { capture: true });
+});

@@ -1,0 +1,73 @@
+import type { Page } from "playwright-core";
+import { beforeAll, expect, test } from "vitest";
+import { type Product, startProduct } from "./browser";
+import { patient } from "./gestures";
+import { Writer } from "./writer";
+
+let product: Product;
+let writer: Writer;
+beforeAll(async () => {
+  product = await startProduct({ flavour: "kestrane" });
+  writer = await Writer.signUp(product);
+});
+
+async function write() {
+  const draft = await writer.newDraft([[":action", ""]]);
+  const page = await writer.open(`/drafts/${draft}`);
+  await page.locator(".is-settled [contenteditable=true]").click(patient);
+  return { draft, page };
+}
+
+/** Presses keys on a slow computer, faster than it can draw them. The returned function sends one without waiting. */
+async function keysOf(page: Page) {
+  const session = await page.context().newCDPSession(page);
+  await session.send("Emulation.setCPUThrottlingRate", { rate: 6 });
+  return (letter: string): void => {
+    const key = letter === "\r" ? { key: "Enter", windowsVirtualKeyCode: 13 } : { key: letter };
+    // The page may be gone.
+    session.send("Input.dispatchKeyEvent", { type: "keyDown", text: letter, ...key }).catch(() => {});
+  };
+}
+
+/** With no time to say goodbye. */
+async function killTab(page: Page): Promise<void> {
+  const crashed = page.waitForEvent("crash");
+  const session = await page.context().browser()!.newBrowserCDPSession();
+  const { processInfo } = await session.send("SystemInfo.getProcessInfo");
+  for (const { type, id } of processInfo) if (type === "renderer") process.kill(id, "SIGKILL");
+  await crashed;
+}
+
+test("while keys never pause, the words reach the service, and without it the disk", async () => {
+  const { draft, page } = await write();
+  const press = await keysOf(page);
+  const holding = setInterval(press, 5, "a");
+  const written = async () => (await writer.texts(draft))[0]![1].length;
+  for (const more of [0, 300]) {
+    const before = await written();
+    await expect.poll(written, patient).toBeGreaterThan(before + more);
+  }
+  await product.kill();
+  await page.waitForTimeout(10_000);
+  clearInterval(holding);
+  const { length } = (await page.locator(".paragraph-text:focus").textContent())!;
+  await killTab(page);
+  await product.restart();
+  const next = await page.context().newPage();
+  await next.goto(page.url());
+  await expect.poll(written, patient).toBeGreaterThan(length - 400);
+});
+
+test("a text that comes in a flood becomes what it becomes when somebody types it", async () => {
+  const text =
+    'int. house - day\rthe "rain" goes on, and on... then\rjoe\r(softly\rno. it ends -- *now*.\r\r';
+  const [typed, flooded] = [await write(), await write()];
+  await typed.page.bringToFront();
+  for (const letter of text.repeat(4)) await typed.page.keyboard.press(letter === "\r" ? "Enter" : letter);
+  await flooded.page.bringToFront();
+  const press = await keysOf(flooded.page);
+  for (const letter of text.repeat(4)) press(letter);
+  const expected = await writer.texts(typed.draft);
+  expect(expected.length).toBeGreaterThan(10);
+  await expect.poll(() => writer.texts(flooded.draft), patient).toEqual(expected);
+});
