@@ -67,7 +67,7 @@ export const scriptShots = (state: HoldsDocument): readonly Shot[] =>
   shotLists(state).flatMap((list) => (list["sheet-id"] ? [] : shotsOfList(state, list)));
 
 /** Its own, and those of the sheets of earlier versions that it continues. */
-function sheetLists(state: HoldsDocument, sheetId: ParagraphId): readonly ShotList[] {
+export function sheetLists(state: HoldsDocument, sheetId: ParagraphId): readonly ShotList[] {
   const ids = new Set([sheetId, ...earlierSheetIds(state, sheetId)]);
   return shotLists(state).filter((list) => list["sheet-id"] && ids.has(list["sheet-id"]));
 }

@@ -1,9 +1,11 @@
-import { dict, lookup, setOf, values } from "@model/data";
+import { dict, lookup, newId, setOf, values } from "@model/data";
 import { isSoundParagraph } from "@model/document/sound-document";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
 import { inverseOf } from "@model/operations/inverse";
 import { rebaseEnvelope } from "@model/operations/transform";
+import { taggingsByScene } from "@model/production/breakdown";
+import { createShotOps, sheetShots } from "@model/production/shots";
 import { describe, expect, test } from "vitest";
 import { mergeDateRanges, shootingDates, subtractDateRange } from "./dates";
 import { mergeScheduleChanges, ScheduleDerivation, scheduleAnalysis } from "./derivation/derive";
@@ -21,6 +23,7 @@ import {
   scheduleBoards,
   scheduleItem,
   scheduleResources,
+  scriptVersions,
   sheetById,
   stripById,
 } from "./document";
@@ -373,6 +376,25 @@ describe("publishing", () => {
         .map(plainLabel),
     ).toEqual(["Mary", "John", "Ann", "Bob"]);
     expect(inboxOrder(it.state, it.boardId)).toHaveLength(5);
+  });
+
+  test("brings a scene's shots once, also when they were planned after the first publishing", () => {
+    const it = bench();
+    const sceneId = it.script["paragraph-order"][0]!;
+    const plan = (script: Held) =>
+      applyDocumentOperations(
+        script,
+        createShotOps(script, taggingsByScene(testTags, script), { id: newId(), listId: newId(), sceneId }),
+      );
+    const shots = () =>
+      scriptVersions(it.state, "pilot")
+        .at(-1)
+        ?.sheets?.map((id) => sheetShots(it.state, id).length);
+    const planned = plan({ document: it.script });
+    it.become(published(it.state, planned.document));
+    expect(shots()).toEqual([1, 0, 0, 0]);
+    it.become(published(it.state, plan(planned).document));
+    expect(shots()).toEqual([1, 0, 0, 0]);
   });
 
   test("a rewrite leaves the board alone until it is upgraded, and the upgrade keeps the plan", () => {

@@ -4,6 +4,7 @@ import type { Document, HoldsDocument, Paragraph } from "@model/document/paragra
 import type { ParagraphId } from "@model/document/rich-text";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { taggingsByScene } from "@model/production/breakdown";
+import { sheetLists } from "@model/production/shots";
 import {
   type ProductionTag,
   type Shot,
@@ -87,7 +88,7 @@ function carriedFrom(previous: Sheet): Partial<Sheet> {
   };
 }
 
-/** A shot list for a scene's first sheet, with copies of the script's shots. */
+/** A shot list for a scene that has none in the schedule, with copies of the script's shots. */
 function copiedShots(
   scene: PublishedScene,
   sheetId: ParagraphId,
@@ -138,7 +139,8 @@ function newEntryOps(state: HoldsDocument, { script, tags, version, episode }: P
   const made = scenes.map((scene) => {
     const id = newId();
     const previous = lastSheets.get(scene.id);
-    const shots = previous ? undefined : copiedShots(scene, id, resources.resourceIds);
+    const hasList = previous && sheetLists(state, previous.id).length > 0;
+    const shots = hasList ? undefined : copiedShots(scene, id, resources.resourceIds);
     const sheet: Sheet = {
       ...scene.fields,
       id,
@@ -148,7 +150,8 @@ function newEntryOps(state: HoldsDocument, { script, tags, version, episode }: P
       "snapshot-id": snapshotId,
       "episode-number": episode,
       "script-day": scene.fields["published-script-day"],
-      ...(previous ? carriedFrom(previous) : { "shot-list": shots?.ids }),
+      ...(previous && carriedFrom(previous)),
+      ...(shots && { "shot-list": shots.ids }),
     };
     return { sheet, shotOps: shots?.ops ?? [] };
   });
