@@ -74,6 +74,7 @@ export function Menu(props: MenuProps) {
   const { items, closeTarget, ...options } = props;
   const { fuzzySearch: hasFilter, reverse = false, shadowEvent } = options;
   const run = useAction();
+  const { text } = useApp();
   const copyValue = useCopyValue();
   const [activeId, setActiveId] = useState<string>();
   const [query, setQuery] = useState("");
@@ -155,6 +156,9 @@ export function Menu(props: MenuProps) {
     >
       {!reverse && field}
       {reverse ? rows.reverse() : rows}
+      {query && rows.length === 0 && (
+        <div className="list-note">{text("ui/nothing-found", "Nothing found")}</div>
+      )}
       {reverse && field}
     </div>
   );
