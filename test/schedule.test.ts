@@ -74,6 +74,8 @@ test("a script is published, set up, rewritten and published again, and a co-wri
   await fromProductionMenu(script, "Update Schedule...");
   await script.getByRole("switch", { name: "Update schedule board" }).click(patient);
   await button(script, "Publish version").click();
+  await button(watching, "Switch to it").waitFor(patient);
+  await watching.reload();
   await button(watching, "Switch to it").click(patient);
   await sees(watching, "LIGHTHOUSE");
   // Ada has last looked at the board that was replaced, and her window has a copy without its successor.

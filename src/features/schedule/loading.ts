@@ -45,6 +45,7 @@ handle(":schedule/draft-loaded", ({ state }) => {
     state,
     askedFor ?? newestVersion(state, readingPosition(state, draftId)?.["board-id"]),
   );
+  const newest = newestVersion(state, board?.id);
   const needsSetUp = !documentSettings(state)["settings-done?"] && !state.edit?.["readonly?"];
   return {
     ...fetchScripts(state),
@@ -58,6 +59,10 @@ handle(":schedule/draft-loaded", ({ state }) => {
       ...(needsSetUp ? [event(":schedule/start-wizard", { "undo?": true })] : []),
       ...(board ? [event(":schedule/open-board", { "board-id": board.id })] : []),
       ...addressedViewEvents(state),
+      // The address of a board that was updated since, as after a reload.
+      ...(board && newest && newest !== board.id
+        ? [event(":schedule/board-upgraded", { "previous-board-id": board.id, "board-id": newest })]
+        : []),
     ],
   };
 });
