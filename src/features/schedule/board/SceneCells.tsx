@@ -43,7 +43,7 @@ function contentOf({ id, scene, row, showsLocation, setClass }: Props, { key, he
         {showsLocation && <Address setId={derived["set-resource-id"]} />}
       </>
     );
-  if (row.isPrint) return value;
+  if (row.isPrint) return value === undefined ? null : cellText(value, type);
   return key === ":cast" ? (
     <CastCell ids={derived["resource-ids"]} numbers={values.cast} />
   ) : (
