@@ -4,7 +4,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
 import { editedScript, type ProjectId, type ScriptId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
-import { isChannelConnected, isDocumentFlavour } from "@client/core/state/accessors";
+import { isChannelConnected, isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { dict, lookup } from "@model/data";
@@ -125,9 +125,9 @@ handle(":shot-list-mode/toggle", ({ state }, asked = {}) => {
 });
 
 handle(":production/resume-mode", ({ state }, { named }) => {
-  const modes: readonly ProductionMode[] = isDocumentFlavour(state)
-    ? []
-    : [":breakdown-mode", ":shot-list-mode"];
+  // A narrow window has no panel for them, and no way out of a page that takes no text.
+  const modes: readonly ProductionMode[] =
+    isDocumentFlavour(state) || isNarrowWindow(state) ? [] : [":breakdown-mode", ":shot-list-mode"];
   const mode = modes.find((each) => urlModes[each] === named || each === state.edit?.["sidebar-right"]?.mode);
   return mode && { dispatch: [event(`${mode}/toggle`, { "open?": true })] };
 });
