@@ -11,7 +11,7 @@ import { type KeyboardEvent, useRef, useState } from "react";
 import { MergeTaggings } from "../breakdown/TaggingDialogs";
 import { TaggingActions } from "../breakdown/TaggingInspector";
 import { RecordField } from "../parts/RecordField";
-import { TagColorPicker, tagMenuItems } from "../tags/TagLabel";
+import { TagColorPicker, tagMenuItems, useMayEditTags } from "../tags/TagLabel";
 import type { ElementsView } from "./state";
 
 type OfTag = { readonly tag: ProductionTag };
@@ -55,12 +55,12 @@ function TagNameForm({ tag }: OfTag) {
 function CategoryHeader({ tag }: OfTag) {
   const { text } = useApp();
   const isEdited = useQuery(":breakdown-taggings/state")?.["edited-tag-id"] === tag.id;
-  const mayWrite = useQuery(":write-access?");
+  const mayEdit = useMayEditTags();
   return (
     <>
       <TagColorPicker tag={tag} />
       {isEdited ? <TagNameForm key={tag.id} tag={tag} /> : <h3 className="truncate">{tag.label}</h3>}
-      {mayWrite && !isEdited && (
+      {mayEdit && !isEdited && (
         <IconButton
           icon=":ui/edit"
           size={14}

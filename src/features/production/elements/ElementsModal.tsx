@@ -11,7 +11,7 @@ import { useTaggingPictures } from "../breakdown/TaggingInspector";
 import { useFollowedDocument } from "../modes/state";
 import { LargeModal } from "../parts/LargeModal";
 import { Steps, useSceneEntries } from "../parts/SceneNavigator";
-import { TagLabel, TagSelect } from "../tags/TagLabel";
+import { TagLabel, TagSelect, useMayEditTags } from "../tags/TagLabel";
 import { ElementsBar } from "./ElementsBar";
 import { ElementTable, useTaggingDrop } from "./ElementTable";
 import { type ElementsView, taggingsIn } from "./state";
@@ -82,7 +82,7 @@ function CategoryRow({ tag, view }: OfView & { readonly tag: ProductionTag }) {
 function Categories({ view }: OfView) {
   const { dispatch, text } = useApp();
   const title = text("production/categories", "Categories");
-  const add = useQuery(":write-access?") && (
+  const add = useMayEditTags() && (
     <IconButton
       icon=":ui/plus"
       size={14}

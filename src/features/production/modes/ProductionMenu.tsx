@@ -1,4 +1,5 @@
 import { event } from "@client/core/loop/events";
+import { isWritingRole } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
 import { menuEntry } from "@client/shell/menu-entries";
 import { placeView } from "@client/shell/places";
@@ -17,9 +18,10 @@ const separator = { label: ":separator" };
 function useScheduleEntries() {
   const { text } = useApp();
   const projectId = useOpenScript()?.["project-id"];
-  const hasSchedule = Boolean(lookup(useQuery(":projects/all"), projectId ?? "")?.["schedule-script-id"]);
-  const mayWrite = useQuery(":write-access?");
-  const isDisabled = !useQuery(":edited-draft")?.master || !mayWrite;
+  const project = lookup(useQuery(":projects/all"), projectId ?? "");
+  const hasSchedule = Boolean(project?.["schedule-script-id"]);
+  const mayPublish = useQuery(":write-access?") && (!projectId || isWritingRole(project?.role));
+  const isDisabled = !useQuery(":edited-draft")?.master || !mayPublish;
   const label = hasSchedule
     ? text("schedule/update", "Update Schedule...")
     : text("schedule/publish", "Publish Schedule");

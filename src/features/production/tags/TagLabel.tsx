@@ -1,5 +1,7 @@
 import { type AppEvent, event } from "@client/core/loop/events";
+import { isWritingRole } from "@client/core/records/script-records";
 import { useApp, useQuery } from "@client/core/views/view";
+import { useOpenScript } from "@client/shell/use-open-script";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
 import { ColorPicker } from "@client/ui/pickers/ColorPicker";
 import { Select, type SelectProps } from "@client/ui/pickers/Select";
@@ -25,6 +27,12 @@ export const TagLabel = ({ tag }: { readonly tag: ProductionTag }) => (
 
 export const useTag = (id: TagId | undefined) =>
   useQuery(":production/ordered-tags").find((tag) => tag.id === id);
+
+/** Who shares only a draft uses the categories as they are. */
+export function useMayEditTags(): boolean {
+  const role = useOpenScript()?.role;
+  return Boolean(useQuery(":write-access?")) && isWritingRole(role);
+}
 
 export const useVisibleTags = () => useQuery(":production/ordered-tags").filter(isVisibleTag);
 
@@ -59,7 +67,7 @@ export const TagSelect = ({ tags, value, placeholder, onChoose, ...select }: Tag
 
 export function TagColorPicker({ tag }: { readonly tag: ProductionTag }) {
   const { dispatch } = useApp();
-  const mayWrite = useQuery(":write-access?");
+  const mayEdit = useMayEditTags();
   const change = (color: string) =>
     event(":production/update-tag", {
       "tag-id": tag.id,
@@ -69,7 +77,7 @@ export function TagColorPicker({ tag }: { readonly tag: ProductionTag }) {
     <ColorPicker
       horizontal
       color={tag.color && themeColor(tag.color)}
-      disabled={!mayWrite}
+      disabled={!mayEdit}
       onChange={(color) => color && dispatch(change(color))}
     />
   );

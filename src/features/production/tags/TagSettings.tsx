@@ -10,7 +10,7 @@ import { newId } from "@model/data";
 import type { ProductionTag } from "@model/production/types";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { SavedInput } from "../parts/SavedInput";
-import { TagColorPicker } from "./TagLabel";
+import { TagColorPicker, useMayEditTags } from "./TagLabel";
 
 type OfTag = { readonly tag: ProductionTag };
 
@@ -59,7 +59,7 @@ function ShortcutCapture({ tag, isDisabled }: OfTag & { readonly isDisabled: boo
 
 function TagSettingsRow({ tag }: OfTag) {
   const { dispatch, text } = useApp();
-  const mayWrite = useQuery(":write-access?");
+  const mayEdit = useMayEditTags();
   const isOff = Boolean(tag["disabled?"]);
   const update = (changes: Partial<ProductionTag>) =>
     dispatch(event(":production/update-tag", { "tag-id": tag.id, "info-changes": changes }));
@@ -71,13 +71,14 @@ function TagSettingsRow({ tag }: OfTag) {
           id={`tag-label-${tag.id}`}
           label={text("production.tags/name", "Tag name")}
           value={tag.label ?? ""}
+          isDisabled={!mayEdit}
           onSave={(label) => update({ label })}
         />
-        <ShortcutCapture tag={tag} isDisabled={isOff || !mayWrite} />
+        <ShortcutCapture tag={tag} isDisabled={isOff || !mayEdit} />
       </div>
       <Switch
         on={!isOff}
-        disabled={!mayWrite}
+        disabled={!mayEdit}
         aria-label={tag.label}
         onClick={() => update({ "disabled?": !isOff })}
       />
@@ -88,7 +89,7 @@ function TagSettingsRow({ tag }: OfTag) {
 function TagSettings() {
   const { dispatch, text } = useApp();
   const tags = useQuery(":production/ordered-tags");
-  const mayWrite = useQuery(":write-access?");
+  const mayEdit = useMayEditTags();
   const add = () => {
     const id = newId();
     dispatch(event(":production/add-tag", { "tag-id": id }));
@@ -105,7 +106,7 @@ function TagSettings() {
           <TagSettingsRow key={tag.id} tag={tag} />
         ))}
       </ul>
-      <SecondaryButton id="production-tag-new-btn" small icon=":ui/plus" disabled={!mayWrite} onClick={add}>
+      <SecondaryButton id="production-tag-new-btn" small icon=":ui/plus" disabled={!mayEdit} onClick={add}>
         {text("production/add-category", "Add category")}
       </SecondaryButton>
     </>
