@@ -260,11 +260,12 @@ test("what somebody goes on typing after their removal runs no shortcut of the d
   const draft = await newDraft();
   await ada.share(draft, bob);
   const [owner, page] = await Promise.all([openSharing(draft), bob.open(`/drafts/${draft}`)]);
-  await typeAtEndOf(page, "Lower", " one");
   await revoke(owner, "Bob");
-  await button(owner, "OK").click();
+  await typeAtEndOf(page, "Lower", " one");
+  const removal = button(owner, "OK").click();
   while (new URL(page.url()).pathname !== "/desk") await page.keyboard.type("n ");
   await page.keyboard.type("nsp");
+  await removal;
   await sees(page, "Your access has changed");
   expect(new URL(page.url()).pathname).toBe("/desk");
 });

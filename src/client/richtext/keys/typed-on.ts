@@ -11,7 +11,7 @@ declare module "@client/core/loop/effects" {
 }
 
 /** Who pauses for so long has seen that the text is gone. */
-const PAUSE_MS = 1000;
+const PAUSE_MS = 2000;
 const shifting: ReadonlySet<string> = new Set(["Shift", "AltGraph", "CapsLock"]);
 const editingKeys: ReadonlySet<string> = new Set(["Enter", "Backspace", "Dead", "Process"]);
 
@@ -35,7 +35,8 @@ listenOnPage(({ platform: { window } }) => {
     if (shifting.has(pressed.key)) return;
     isDropping &&= isTyped(pressed) && isGoingOn(pressed.timeStamp);
     const isText = isDropping || (pressed.target as HTMLElement).isContentEditable;
-    typedAt = isText && isTyped(pressed) ? pressed.timeStamp : Number.NEGATIVE_INFINITY;
+    // Not the key's own time: what took the text away may have kept the window busy since then.
+    typedAt = isText && isTyped(pressed) ? window.performance.now() : Number.NEGATIVE_INFINITY;
     if (!isDropping) return;
     pressed.preventDefault();
     pressed.stopImmediatePropagation();
