@@ -41,7 +41,9 @@ function eventsFor(state: State, { hit: { id }, row: { parent } }: Place): reado
       return eventList(toText, scrollTo(id));
     case ":stash":
       return eventList(
-        event(":stash/edit", { id: owner, "open?": true, "no-focus?": true }),
+        // Asked for once more, it would close.
+        state.edit?.stash?.["edited-id"] !== owner &&
+          event(":stash/edit", { id: owner, "open?": true, "no-focus?": true }),
         showsBoard && event(":outline/hide-board"),
       );
     case ":alternates":

@@ -53,6 +53,12 @@ export function termChecker(options: TermOptions): (value: RichText, offset: num
   };
 }
 
+/** A dual dialogue has no kind of its own among those that can be left out. */
+function kindOf({ kind }: Searched, key: RichTextKey): Keyword {
+  if (kind !== ":dual") return kind;
+  return key === "character" || key === "right-character" ? ":character" : ":dialogue";
+}
+
 /** Gives the function that finds the hits of one paragraph; it answers nothing when there are none. */
 export function termFinder(options: TermOptions): (child: Searched | undefined) => OffsetsByKey | undefined {
   const { term, "skip-elements": skipped = [] } = options;
@@ -63,9 +69,9 @@ export function termFinder(options: TermOptions): (child: Searched | undefined) 
       (offset) => !touchesReference(value, offset, offset + term.length),
     );
   return (child) => {
-    if (!child || skipped.includes(child.kind)) return undefined;
+    if (!child) return undefined;
     const found = richTextKeys(child).flatMap((key) => {
-      const offsets = child[key] ? offsetsIn(child[key]) : [];
+      const offsets = child[key] && !skipped.includes(kindOf(child, key)) ? offsetsIn(child[key]) : [];
       return offsets.length > 0 ? [[key, offsets] as const] : [];
     });
     return found.length > 0 ? Object.fromEntries(found) : undefined;

@@ -1,3 +1,4 @@
+import type { Keyword } from "@model/data";
 import { retextKeepMarksOps, textDiffOps } from "@model/diff/text-diff";
 import type { RichText } from "@model/document/rich-text";
 import { applyTextChange, replacementOf } from "@model/operations/text/text-change";
@@ -28,6 +29,14 @@ test.each<[string, string, Partial<TermOptions>, number[] | undefined]>([
   ["don't", "don’t don't", { "match-case?": true }, [6]],
 ])("%j in %j with %j", (term, t, options, offsets) => {
   expect(find({ t }, { ...options, term })).toEqual(offsets);
+});
+
+test("a dual dialogue is left out like the names and lines that it holds", () => {
+  const text = { t: "cat" };
+  const dual = { kind: ":dual", character: text, content: text, "right-character": text } as const;
+  const found = (skipped: Keyword) => termFinder({ term: "cat", "skip-elements": [skipped] })(dual);
+  expect(found(":character")).toEqual({ content: [0] });
+  expect(found(":dialogue")).toEqual({ character: [0], "right-character": [0] });
 });
 
 test("the letter that holds a footnote's place is not found", () => {

@@ -1,7 +1,7 @@
 import { event } from "@client/core/loop/events";
 import { accountSetting } from "@client/core/state/account-settings";
 import type { State } from "@client/core/state/state";
-import { sidebarTabs } from "@client/shell/sidebar/panels";
+import { sidebarOf } from "@client/shell/layout/layout-state";
 import type { DisplayMode } from "@features/account/settings";
 import type { Keyword } from "@model/data";
 import { type CommandEntry, keys, keysByCode } from "../command-entry";
@@ -19,7 +19,7 @@ const theme = (mode: DisplayMode, ...descs: readonly string[]): CommandEntry => 
 
 const sidebarTab = (side: "sidebar" | "sidebar-right", tab: Keyword): CommandEntry => ({
   event: event(`:${side}/open`, { tab }),
-  "match-fn": () => sidebarTabs.has(tab),
+  "match-fn": (state) => sidebarOf(state, side).tabs?.includes(tab) ?? false,
 });
 
 export const viewEntries: readonly CommandEntry[] = [
