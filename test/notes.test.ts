@@ -67,6 +67,13 @@ describe("notes beside a document", () => {
     await page.locator(".is-research .citation").hover();
     await page.locator(".citation-handle").dragTo(page.locator(".is-material .note-below"));
     await page.locator(".is-material .citation").waitFor();
+    // Cut and pasted it keeps its words and its source.
+    await page.locator(".is-material .citation").click();
+    await press(page, "Control+x");
+    await page.locator(".is-material .citation").waitFor({ state: "detached" });
+    await typeAtEndOf(page, "Sixty years.", "");
+    await press(page, "Control+v");
+    await page.locator(".is-material .citation", { hasText: "The survey of 1788" }).waitFor();
 
     await page.getByText("Write", { exact: true }).click();
     await row(page, "Thoughts").click();

@@ -3,7 +3,7 @@ import { isKeyword, isRecord, isUuid, newId } from "@model/data";
 import { normalizeHexColor } from "@model/document/colors";
 import { MOST_INDENT } from "@model/document/keys/paragraph-keys";
 import { imagePrintSize } from "@model/document/lines/image-size";
-import { paragraphById } from "@model/document/paragraph";
+import { type Paragraph, paragraphById } from "@model/document/paragraph";
 import {
   isValidMarkRange,
   type MarkRange,
@@ -13,6 +13,7 @@ import {
 import { safeLink } from "@model/document/safe-link";
 import { parseNumberText } from "@model/document/screenplay/scene-number";
 import type { ReadParagraph } from "@model/files/markdown-reader";
+import { checkedSource } from "./quotations";
 
 // Any page can put anything on the clipboard under any type. What is pasted is built anew from the keys known here.
 
@@ -97,6 +98,20 @@ function checkedNumber(value: unknown) {
   return number && !number["invalid?"] ? number : undefined;
 }
 
+function checkedQuotation(
+  state: State,
+  value: Readonly<Record<string, unknown>>,
+  tests: Tests,
+): Partial<Paragraph> {
+  const { quoted, "source-content-id": source } = value;
+  const words: unknown[] = Array.isArray(quoted) ? quoted.slice(0, 1000) : [];
+  return {
+    ...checkedSource(value),
+    quoted: words.flatMap((each) => checkedText(each, tests, false) ?? []),
+    ...(isUuid(source) && paragraphById(state, source) && { "source-content-id": source }),
+  };
+}
+
 /** Sound paragraphs under new ids. `trusted` marks are those of a text that never left this draft. */
 export function checkedParagraphs(
   state: State,
@@ -124,6 +139,7 @@ export function checkedParagraphs(
       ...(pixels && { "dims-printed": imagePrintSize(pixels) }),
       ...(number && { "scene-number": number }),
       ...(Object.keys(format).length > 0 && { format }),
+      ...(kind === ":citation" && checkedQuotation(state, value, tests)),
     };
   });
 }

@@ -17,6 +17,7 @@ import { FOOTNOTE_MARKER } from "@model/files/markdown-inline";
 import { paragraphsToMarkdown } from "@model/files/markdown-writer";
 import { citationText, footnoteContents } from "./footnotes";
 import { paragraphsToHtml } from "./html-writer";
+import { withQuotedWords } from "./quotations";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -61,7 +62,9 @@ const cutPath = [":edit", ":clipboard", ":cut?"] as const;
 query(":clipboard/cut?", () => cutPath);
 
 export const copiedParagraphs = (state: State): readonly Paragraph[] =>
-  selectedParagraphsTrimmed(state) ?? selectedParts(state).map(([paragraph]) => paragraph);
+  (selectedParagraphsTrimmed(state) ?? selectedParts(state).map(([paragraph]) => paragraph)).map(
+    (paragraph) => withQuotedWords(state, paragraph),
+  );
 
 const imageFolder = (state: State) => uploadUrl(`/scripts/${editedScriptId(state)}`);
 
@@ -78,6 +81,7 @@ export const clipboardContents = (state: State, paragraphs: readonly Paragraph[]
   "text/html": paragraphsToHtml(paragraphs, {
     imageFolder: imageFolder(state),
     footnoteText: (id) => citationText(state, id),
+    citationStyle: state.document?.format?.citations?.style,
   }),
   [OWN_TYPE]: encode({ topic: state.topic ?? null, paragraphs }),
   ...footnoteContents(state, paragraphs),

@@ -3,6 +3,7 @@ import { headingKindOrder, listKinds } from "@model/document/element-kinds";
 import type { Paragraph } from "@model/document/paragraph";
 import { markSegments, type ParagraphId, type RichText } from "@model/document/rich-text";
 import { safeLink } from "@model/document/safe-link";
+import { quotationLine } from "./quotations";
 
 export const escaped = (text: string): string =>
   text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
@@ -19,6 +20,7 @@ type Options = {
   readonly imageFolder: string;
   /** What stands in place of a footnote's marker. */
   readonly footnoteText: (id: ParagraphId) => string;
+  readonly citationStyle: string | undefined;
 };
 
 const inline = ({ footnoteText }: Options, value: RichText | undefined, isInCapitals = false): string =>
@@ -35,6 +37,8 @@ const inline = ({ footnoteText }: Options, value: RichText | undefined, isInCapi
 
 function blockHtml(paragraph: Paragraph, options: Options): string {
   const { kind, content, "image-id": imageId } = paragraph;
+  if (kind === ":citation")
+    return `<blockquote>${escaped(quotationLine(paragraph, options.citationStyle))}</blockquote>`;
   const text = inline(options, content, upperCaseKinds.has(kind));
   if (imageId)
     return `<p><img src="${escaped(`${options.imageFolder}/${imageId}`)}" alt="${escaped(content?.t ?? "")}"></p>`;

@@ -31,6 +31,7 @@ import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { checkedParagraphs } from "./checked-paragraphs";
 import { missingFootnoteOps } from "./footnotes";
 import { htmlToParagraphs } from "./html-reader";
+import { placeQuotations } from "./quotations";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -250,16 +251,27 @@ function pasting(context: HandlerContext, paste: Paste): Effects | undefined {
       : newParagraphs(withFootnotes, paste, plain, recorded);
   // What stood in the script can stand there again, whatever its kind.
   const fitting = given.flatMap((each) =>
-    isMove && equal(path, state.edit?.clipboard?.["order-path"]) ? [each] : fitted(each, offered, plain),
+    each.kind === ":citation" || (isMove && equal(path, state.edit?.clipboard?.["order-path"]))
+      ? [each]
+      : fitted(each, offered, plain),
   );
-  const paragraphs = fitting.length > 0 ? fitting : [newParagraph(plain)];
-  if (paragraphs.some((paragraph: ReadParagraph) => paragraph["__image-src"])) {
+  if (fitting.some((paragraph: ReadParagraph) => paragraph["__image-src"])) {
     const { html: _, text: _text, ...place } = paste;
     const again = event(":paste", { ...place, "uploaded?": true });
-    return { dispatch: [event(":paste/upload-remote-images", { "paste-params": again, paragraphs })] };
+    return {
+      dispatch: [event(":paste/upload-remote-images", { "paste-params": again, paragraphs: fitting })],
+    };
   }
-  const brought = { "document-ops": footnoteOps };
-  if (!isOverSelection) return mergeEffects(brought, intoField(context, paste, { path, paragraphs, isMove }));
+  const { before, after, ...placed } = placeQuotations(state, path, fitting, {
+    plain,
+    takesBlocks: !isOverSelection,
+  });
+  const paragraphs = placed.paragraphs.length > 0 ? placed.paragraphs : [newParagraph(plain)];
+  const brought = { "document-ops": [...footnoteOps, ...before] };
+  if (!isOverSelection) {
+    const pasted = intoField(context, paste, { path, paragraphs, isMove });
+    return mergeEffects(brought, pasted, { "document-ops": pasted?.["document-ops"] ? after : [] });
+  }
   if (!paste.selection)
     return {
       ...brought,

@@ -172,5 +172,5 @@ export function shortCitation(csljson: unknown, style?: string, alike?: Alike): 
   }
 }
 
-export const citedWork = (reference: Paragraph): unknown =>
+export const citedWork = (reference: Pick<Paragraph, "zotero-item" | "metadata">): unknown =>
   getIn(reference["zotero-item"], [":csljson"]) ?? getIn(reference.metadata, [":csljson"]);

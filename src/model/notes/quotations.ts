@@ -49,10 +49,11 @@ export function citationBlock(
   return { paragraphs, filling };
 }
 
+export const quotationOf = (words: readonly RichText[]): string =>
+  `“${words.map(({ t }) => t).join("[...] ")}”`;
+
 export const quotationText = (state: HoldsDocument, citationId: ParagraphId): string =>
-  `“${bodyOf(state, citationId)
-    .map(({ content }) => content?.t ?? "")
-    .join("[...] ")}”`;
+  quotationOf(bodyOf(state, citationId).map(({ content }) => content ?? emptyRichText));
 
 /** A sentence ends at every full stop. */
 function sentencesOf(value: RichText): RichText[] {
