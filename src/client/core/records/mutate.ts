@@ -3,6 +3,7 @@ import { putAny, removeAny } from "@model/data/maps";
 import type { PathOperation } from "@model/operations/types";
 import { type HttpFailure, type HttpRequest, isUnanswered, withEntry } from "../channels/backend-request";
 import { errorNotice } from "../errors/error-notice";
+import { refusalText } from "../errors/refusal-text";
 import { type Effects, effect } from "../loop/effects";
 import { type AppEvent, event, handle } from "../loop/events";
 import { mergeEffects } from "../loop/merge-effects";
@@ -165,7 +166,7 @@ handle(":mutate/done", ({ state }, sent) => {
   });
 });
 
-handle(":mutate/error", ({ state }, sent) => {
+handle(":mutate/error", ({ state, text }, sent) => {
   const { reply, "on-error": onError, "error-notice": notice, "keep-as": place } = sent;
   if (place !== undefined && isUnanswered(reply))
     return mergeEffects(nextInQueue(state, sent), {
@@ -175,7 +176,8 @@ handle(":mutate/error", ({ state }, sent) => {
         ? [{ event: event(":mutate/send-unsent"), "delay-ms": RETRY_AFTER }]
         : [],
     });
-  const error = getIn(reply?.response, [":backend.mutations/error"]) as string | undefined;
+  const reason = getIn(reply?.response, [":backend.mutations/error"]) as string | undefined;
+  const error = reason && refusalText(text, reason);
   const followUp = (): readonly AppEvent[] => {
     if (onError) return [withEntry(withEntry(onError, ":answer", reply), ":mutation/error", error)];
     if (error && sent["on-error-alert?"]) return [errorNotice(error)];

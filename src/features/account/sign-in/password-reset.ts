@@ -1,3 +1,4 @@
+import { refusalText } from "@client/core/errors/refusal-text";
 import { event, handle } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import { getIn } from "@model/data";
@@ -39,7 +40,7 @@ handle(":session/password-reset-failed", ({ text }) => set({ error: serviceFailu
 
 handle(":session/password-reset-done", ({ text }, { reply }) => {
   const error = getIn(reply, [":error"]);
-  if (typeof error === "string") return set({ error });
+  if (typeof error === "string") return set({ error: refusalText(text, error) });
   const message = text(
     "session/password-reset-sent",
     "If we recognized this email address, we have sent you a link for resetting your password. Please check your email (including spam). If you have not received an email, please try another address.",

@@ -1,8 +1,10 @@
 import type { HttpFailure } from "@client/core/channels/backend-request";
+import { refusalText } from "@client/core/errors/refusal-text";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { topic } from "@client/core/routes/topics";
 import type { SignupForm, State } from "@client/core/state/state";
+import type { Text } from "@client/core/views/translation";
 import { entries, getIn } from "@model/data";
 import { serviceFacts } from "@model/product/service-facts";
 import { keepIntent } from "../intent";
@@ -95,13 +97,13 @@ handle(":signup/success", ({ state }, { reply, "next-topic": wanted }) => {
   );
 });
 
-const textAt = (body: unknown, ...path: readonly `:${string}`[]) => {
+const reasonAt = (text: Text, body: unknown, ...path: readonly `:${string}`[]) => {
   const value = getIn(body, path);
-  return typeof value === "string" ? value : undefined;
+  return typeof value === "string" ? refusalText(text, value) : undefined;
 };
 
 handle(":signup/fail", ({ text }, { reply }) => {
-  const email = textAt(reply?.response, ":errors", ":email");
-  const error = textAt(reply?.response, ":error") ?? (email ? null : serviceFailure(text));
+  const email = reasonAt(text, reply?.response, ":errors", ":email");
+  const error = reasonAt(text, reply?.response, ":error") ?? (email ? null : serviceFailure(text));
   return { "apply-ops": change({ "submitted?": false, error, errors: email ? { email } : null }) };
 });

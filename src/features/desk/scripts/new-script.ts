@@ -1,5 +1,6 @@
 import type { HttpFailure } from "@client/core/channels/backend-request";
 import { errorNotice } from "@client/core/errors/error-notice";
+import { refusalText } from "@client/core/errors/refusal-text";
 import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type Events, event, handle } from "@client/core/loop/events";
@@ -225,7 +226,9 @@ handle(":scripts.new/failed", ({ state, text }, payload) => {
   const said = [[":error"], [":response", ":error"], [":response", ":backend.mutations/error"]]
     .map((path) => getIn(reply, path))
     .find((value) => typeof value === "string");
-  const reason = said ?? text("desk/create-failed", "The script could not be created. Please try again.");
+  const reason =
+    (said && refusalText(text, said)) ??
+    text("desk/create-failed", "The script could not be created. Please try again.");
   const error = filename && !reason.includes(filename) ? `${filename}: ${reason}` : reason;
   const rest = nextFiles(payload ?? {});
   return {
