@@ -51,6 +51,7 @@ import {
 } from "./operations/rows";
 import { reorderInboxOps, sortInboxOps } from "./operations/sorting";
 import { duplicateBoardOps, upgradeBoardOps } from "./operations/versions";
+import { type ScriptStatus, suggestedEpisode } from "./publishing/status";
 import { needsOf } from "./resources";
 import { titleCase } from "./row-values";
 import {
@@ -376,6 +377,14 @@ describe("publishing", () => {
         .map(plainLabel),
     ).toEqual(["Mary", "John", "Ann", "Bob"]);
     expect(inboxOrder(it.state, it.boardId)).toHaveLength(5);
+  });
+
+  test.each([
+    ["a second script", 2, { pilot: { "draft-id": "a" }, own: {} }],
+    ["one after a third episode", 4, { pilot: { "draft-id": "a" }, third: { episode: 3 }, own: {} }],
+    ["the script that was there first", 1, { own: { "draft-id": "a" }, second: { episode: 2 } }],
+  ])("suggests an episode number for %s", (_, number, infos) => {
+    expect(suggestedEpisode(dict(Object.entries<ScriptStatus>(infos)), "own")).toBe(number);
   });
 
   test("brings a scene's shots once, also when they were planned after the first publishing", () => {

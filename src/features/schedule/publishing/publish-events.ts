@@ -9,7 +9,7 @@ import { isChannelConnected, outboxBaseId } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { hasUnsentWork } from "@client/sync/outbox";
-import { type Dict, dict, entries, keywordOf, lookup, type Path } from "@model/data";
+import { type Dict, dict, keywordOf, lookup, type Path } from "@model/data";
 import { orderParagraphs } from "@model/document/paragraph";
 import { scenesOf, taggingsByScene } from "@model/production/breakdown";
 import { defaultTags } from "@model/production/tags";
@@ -17,11 +17,12 @@ import type { ProductionTag } from "@model/production/types";
 import { dateAt } from "@model/schedule/dates";
 import { missingTaggingsOps } from "@model/schedule/publishing/missing-taggings";
 import type { StripsTarget } from "@model/schedule/publishing/publish";
-import type {
-  BoardInfo,
-  PublishChoices,
-  PublishRequest,
-  ScheduleStatus,
+import {
+  type BoardInfo,
+  type PublishChoices,
+  type PublishRequest,
+  type ScheduleStatus,
+  suggestedEpisode,
 } from "@model/schedule/publishing/status";
 import { editing, scheduleTags } from "../state";
 
@@ -167,13 +168,11 @@ export function boardToUpdate({ boards, "add-strips-target": target }: PublishMo
   return chosen ?? usualBoard(boards);
 }
 
-function episodeChoices(status: ScheduleStatus, episode: number | undefined): PublishModal {
+function episodeChoices(status: ScheduleStatus, scriptId: string): PublishModal {
   const isSeries = status["script-count"] > 1;
-  const highest = Math.max(
-    0,
-    ...Array.from(entries(status["script-infos"]), ([, info]) => info.episode ?? 0),
-  );
-  const number = episode ?? highest + 1;
+  const infos = status["script-infos"];
+  const episode = lookup(infos, scriptId)?.episode;
+  const number = episode ?? suggestedEpisode(infos, scriptId);
   const addsStrips = isSeries && number > 1;
   const board = usualBoard(status.boards);
   return {
@@ -189,7 +188,8 @@ function episodeChoices(status: ScheduleStatus, episode: number | undefined): Pu
 handle(":schedule.sync/schedule-status-fetched", ({ state }, { "project-id": projectId }) => {
   const status = lookup(state["project/schedule-status"], projectId);
   if (!status || !modalOf(state)["open?"] || modalOf(state).status !== ":loading") return;
-  const own = lookup(status["script-infos"], editedScriptId(state) ?? "");
+  const scriptId = editedScriptId(state) ?? "";
+  const own = lookup(status["script-infos"], scriptId);
   const draft = state.edit?.draft;
   const isPublished =
     own?.["draft-id"] === draft?.id && own?.["change-id"] === outboxBaseId(state) && !hasUnsentWork(state);
@@ -201,7 +201,7 @@ handle(":schedule.sync/schedule-status-fetched", ({ state }, { "project-id": pro
     "script-count": status["script-count"],
     boards: status.boards,
     ...missingTaggings(state, status.tags),
-    ...episodeChoices(status, own?.episode),
+    ...episodeChoices(status, scriptId),
   });
 });
 

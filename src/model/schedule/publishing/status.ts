@@ -1,4 +1,4 @@
-import type { Dict } from "@model/data";
+import { type Dict, entries, lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { ProductionTag } from "@model/production/types";
 import type { IsoDate } from "../types";
@@ -31,6 +31,17 @@ export type ScheduleStatus = {
   /** Missing until the project has its own. */
   readonly tags?: readonly ProductionTag[];
 };
+
+/** For a script without a number. One that is published counts as an episode, whether it has a number or not. */
+export function suggestedEpisode(infos: Dict<string, ScriptStatus>, scriptId: string): number {
+  const isPublished = (info: ScriptStatus | undefined) => Boolean(info?.["draft-id"]);
+  const others = Array.from(entries(infos)).flatMap(([id, info]) => (id === scriptId ? [] : info));
+  const taken = others.flatMap(({ episode }) => episode ?? []);
+  if (!isPublished(lookup(infos, scriptId))) return Math.max(others.filter(isPublished).length, ...taken) + 1;
+  let free = 1;
+  while (taken.includes(free)) free++;
+  return free;
+}
 
 /** What a writer chooses in the dialog. */
 export type PublishChoices = {
