@@ -1,6 +1,7 @@
 import type { AppEvent } from "@client/core/loop/events";
 import type { PlatformName } from "@client/core/start/environment";
 import type { State } from "@client/core/state/state";
+import type { Text } from "@client/core/views/translation";
 import type { Keyword } from "@model/data";
 import type { FlavourId } from "@model/product/build";
 import type { FeatureFlag } from "@model/product/feature-flags";
@@ -47,7 +48,7 @@ export type CommandEntry = Keys & {
   readonly "icon-size"?: number;
   /** The first one names the entry; the palette searches all. */
   readonly descs?: readonly string[];
-  readonly "descs-fn"?: (query: string) => string;
+  readonly "descs-fn"?: (query: string, text: Text) => string;
   readonly label?: string;
   /** Buttons and menu items show the keys of the entry with their id. */
   readonly "shortcut-id"?: Keyword;

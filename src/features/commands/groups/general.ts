@@ -81,7 +81,7 @@ export const generalEntries: readonly CommandEntry[] = [
         "step-info": { label: "Search in knowledge base", placeholder: "What you are trying to do?" },
         typed: isActive(state, ":palette") ? state.commands?.query : undefined,
       }),
-    "descs-fn": (query) => `Search knowledge base for '${query}'`,
+    "descs-fn": (query, text) => text("commands/search-help", "Search knowledge base for '%1'", [query]),
     label: "Search term in knowledge base",
     icon: ":phosphor/question",
   },

@@ -99,7 +99,7 @@ const queryRows = ({ text }: Context, query: string): readonly CommandEntry[] =>
     event: event(":research/quick-start", { question: query }),
   },
   ...allEntries.flatMap((entry) =>
-    entry["descs-fn"] ? [{ ...entry, descs: [entry["descs-fn"](query)] }] : [],
+    entry["descs-fn"] ? [{ ...entry, descs: [entry["descs-fn"](query, text)] }] : [],
   ),
   {
     icon: ":ui/envelope",
