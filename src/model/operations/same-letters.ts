@@ -25,9 +25,11 @@ const slotsOf = (paragraphs: Paragraphs): readonly Slot[] =>
     textFieldsOf(paragraph).map((field) => ({ id: paragraph.id, field, t: fieldValue(paragraph, field).t })),
   );
 
-const isSpace = (letter: string | undefined): boolean => letter !== undefined && /\s/.test(letter);
+/** Asked for every letter whenever one is typed. */
+const isSpace = (letter: string): boolean =>
+  letter === " " || ((letter < " " || letter > "~") && /\s/.test(letter));
 
-const lettersOf = (paragraphs: Paragraphs): string =>
+export const lettersOf = (paragraphs: Paragraphs): string =>
   slotsOf(paragraphs)
     .map(({ t }) => t.replace(/\s/g, ""))
     .join("");
@@ -60,23 +62,22 @@ export class SameLetters {
   constructor(from: Paragraphs, to: Paragraphs) {
     this.from = slotsOf(from);
     this.to = slotsOf(to);
-    this.letters = this.to.flatMap(({ t }, slot) =>
-      Array.from({ length: t.length }, (_, p) => ({ slot, p })).filter(({ p }) => !isSpace(t[p])),
-    );
+    const letters: Spot[] = [];
+    for (const [slot, { t }] of this.to.entries())
+      for (let p = 0; p < t.length; p++) if (!isSpace(t[p]!)) letters.push({ slot, p });
+    this.letters = letters;
     let next = 0;
-    const taken = new Set<string>();
+    const taken = this.to.map(() => new Set<number>());
     this.spots = this.from.map(({ t }) => {
-      const spots = Array.from({ length: t.length }, (_, p) =>
-        isSpace(t[p]) ? undefined : this.letters[next++],
-      );
+      const spots: (Spot | undefined)[] = [];
+      for (let p = 0; p < t.length; p++) spots.push(isSpace(t[p]!) ? undefined : letters[next++]);
       // A space has its like beside the same letter.
       const follow = (p: number, step: number) => {
         const beside = spots[p - step];
         if (spots[p] || !beside) return;
         const spot = { slot: beside.slot, p: beside.p + step };
-        const name = `${spot.slot} ${spot.p}`;
-        if (this.to[spot.slot]!.t[spot.p] !== t[p] || taken.has(name)) return;
-        taken.add(name);
+        if (this.to[spot.slot]!.t[spot.p] !== t[p] || taken[spot.slot]!.has(spot.p)) return;
+        taken[spot.slot]!.add(spot.p);
         spots[p] = spot;
       };
       for (let p = 1; p < t.length; p++) follow(p, 1);

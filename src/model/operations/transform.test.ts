@@ -622,6 +622,22 @@ test("a dual dialogue in which somebody writes has its words once when another d
   expect(shown(crossed(speeches, [...making, ...typing], gone))).toBe(expected);
 });
 
+test("a second speaker written beside the first is a speech of its own when the dual dialogue gives way", () => {
+  const [half, own] = dualFrom(speeches, "", "e");
+  const id = orderIds(half)[4]!;
+  const typing = [
+    [":right-character", "MIA"],
+    [":right-content", "Yes."],
+  ].flatMap(([field, text]) =>
+    // Letter by letter, as it is written.
+    Array.from(text!, (i, p): DocumentOperation => {
+      return [":change-content", { "paragraph-id": id, field: field as Keyword, change: [{ p, i }] }];
+    }),
+  );
+  const expected = "a|NORA/Late.Again.\n    (low)/IVO/Twice.|MIA|Yes.|g";
+  expect(shown(crossed(speeches, making, [...own, ...typing]))).toBe(expected);
+});
+
 test("whoever deletes a dual dialogue that has given way since gets back what is gone", () => {
   const [half, own] = dualFrom(speeches, "", "e");
   const [, removal] = edited(half, `remove ${orderIds(half)[4]}`);

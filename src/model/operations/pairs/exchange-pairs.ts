@@ -19,7 +19,7 @@ import {
   rearrangementOf,
   type TransformedPair,
 } from "./arrange-paragraphs";
-import { carried, type Exchange, withBoth, withParts } from "./exchanged-texts";
+import { carried, type Exchange, isSpeech, withBoth, withParts } from "./exchanged-texts";
 import { KnownOrders, type Place, samePath } from "./known-orders";
 import {
   type FieldsOperation,
@@ -93,7 +93,7 @@ function exchangeAndWriting(
         return [field, equal(old, wanted) ? [] : replacementOf(old, wanted)] as const;
       });
   const { to, from, unset, "merged-from": _, ...flags } = writing[1] as FieldsOperation[1] & TextOperation[1];
-  const operations: TextOperation[] = [];
+  const operations: DocumentOperation[] = [];
   let current = exchange;
   for (const [field, change] of changes) {
     const [next, others] = carried(current, paragraph.id, field, change, flags);
@@ -219,7 +219,7 @@ function exchangeAndSplit(exchange: Exchange, split: Split): TransformedPair | u
   const letters = new SameLetters(old, fresh);
   const place = letters.placeOf(letters.slotOf(id, ":content"), fieldValue(head).t.length);
   const { id: toId, field, t } = letters.to[place.slot]!;
-  const hasLines = fresh.some((each) => each.id === toId && each.kind === ":dual") && /content$/.test(field);
+  const hasLines = fresh.some((each) => each.id === toId && each.kind === ":dual") && isSpeech(field);
   const isInWord = /\S/.test(t[place.p - 1] ?? " ") && /\S/.test(t[place.p] ?? " ");
   const i = hasLines ? "\n" : isInWord ? " " : "";
   const breaks: readonly TextOperation[] = i

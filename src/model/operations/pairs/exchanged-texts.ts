@@ -1,11 +1,12 @@
 import type { Keyword } from "@model/data";
+import { derivedId, newParagraph } from "@model/document/new-paragraph";
 import type { Paragraph } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
-import type { ParagraphId } from "@model/document/rich-text";
-import { SameLetters } from "../same-letters";
-import { deletionOf, exactMarkChange, isDelete, isInsert } from "../text/text-change";
+import { emptyRichText, type ParagraphId } from "@model/document/rich-text";
+import { lettersOf, SameLetters } from "../same-letters";
+import { applyTextOp, deletionOf, exactMarkChange, isDelete, isInsert } from "../text/text-change";
 import type { DocumentOperation, TextChange, TextEdit } from "../types";
-import type { Of, TextOperation } from "./pair-basics";
+import type { Insertion, Of, TextOperation } from "./pair-basics";
 import { changedBy } from "./removal-pairs";
 
 export type Exchange = Of<":exchange">;
@@ -25,6 +26,9 @@ export const withBoth = (
     old: exchange[1].old.map((each) => onOld.reduce(changedBy, each)),
     fresh: exchange[1].fresh.map((each) => onFresh.reduce(changedBy, each)),
   });
+
+/** Only the speeches of a dual dialogue have lines. */
+export const isSpeech = (field: Keyword): boolean => field === ":content" || field === ":right-content";
 
 const spaced = (letters: string): string => letters.replace(/[\r\n]/g, " ");
 
@@ -63,6 +67,37 @@ function carriedEdit(
     });
 }
 
+/**
+ * What is typed in an empty line of a dual dialogue whose speeches have no such line, as when somebody puts a second
+ * speaker beside the first: a new paragraph, as breaking it up would make one.
+ */
+function newSpeech(
+  [, { old, fresh, path, "after-paragraph-id": after }]: Exchange,
+  id: ParagraphId,
+  field: Keyword,
+  edit: TextEdit,
+  flags: object,
+): Insertion | undefined {
+  const dual = old.find((each) => each.id === id && each.kind === ":dual");
+  if (!dual || fresh[0]?.kind === ":dual" || !isInsert(edit) || !edit.i.trim()) return undefined;
+  const letters = new SameLetters(old, fresh);
+  const { slot, p, beside } = letters.placeOf(letters.slotOf(id, field), edit.p);
+  // Inside a paragraph it would part the words.
+  if (!beside || (beside === ":end" && letters.to[slot]!.t.slice(p).trim())) return undefined;
+  const content = applyTextOp(emptyRichText, { ...edit, p: 0, i: spaced(edit.i) });
+  const kind = isSpeech(field) ? ":dialogue" : ":character";
+  const newId = derivedId(id, field, lettersOf(old), edit.i);
+  return [
+    ":insert-paragraphs-after",
+    {
+      ...flags,
+      path,
+      "after-paragraph-id": beside === ":end" ? letters.to[slot]!.id : after,
+      paragraphs: [newParagraph(kind, { content, "force-id": newId })],
+    },
+  ];
+}
+
 /** The change of one text as changes of those on the other side, and the exchange after both. */
 export function carried(
   exchange: Exchange,
@@ -70,12 +105,22 @@ export function carried(
   field: Keyword,
   change: TextChange,
   flags: object = {},
-): readonly [Exchange, readonly TextOperation[]] {
+): readonly [Exchange, readonly (TextOperation | Insertion)[]] {
   let current = exchange;
-  const operations: TextOperation[] = [];
+  const operations: (TextOperation | Insertion)[] = [];
   for (const edit of change) {
-    const edits = carriedEdit(current[1], id, field, edit);
     const own: TextOperation = [":change-content", { "paragraph-id": id, field, change: [edit] }];
+    const speech = newSpeech(current, id, field, edit, flags);
+    if (speech) {
+      const { fresh } = current[1];
+      const at = fresh.findIndex((each) => each.id === speech[1]["after-paragraph-id"]) + 1;
+      current = withParts(withBoth(current, [own], []), {
+        fresh: fresh.toSpliced(at, 0, ...speech[1].paragraphs),
+      });
+      operations.push(speech);
+      continue;
+    }
+    const edits = carriedEdit(current[1], id, field, edit);
     const others = edits.map(
       ([paragraph, toField, toChange]): TextOperation => [
         ":change-content",
@@ -85,7 +130,11 @@ export function carried(
     current = withBoth(current, [own], others);
     for (const other of others) {
       const last = operations.at(-1);
-      if (last?.[1]["paragraph-id"] === other[1]["paragraph-id"] && last[1].field === other[1].field)
+      if (
+        last?.[0] === other[0] &&
+        last[1]["paragraph-id"] === other[1]["paragraph-id"] &&
+        last[1].field === other[1].field
+      )
         operations[operations.length - 1] = [
           last[0],
           { ...last[1], change: [...last[1].change, ...other[1].change] },
@@ -93,5 +142,5 @@ export function carried(
       else operations.push(other);
     }
   }
-  return [current, operations.filter(([, { change: edits }]) => edits.length > 0)];
+  return [current, operations.filter((each) => each[0] !== ":change-content" || each[1].change.length > 0)];
 }
