@@ -22,6 +22,7 @@ import { hashToken } from "@service/storage/secrets";
 import type { Store } from "@service/storage/store";
 import { collaboratorsOf, grants } from "./access";
 import {
+  draftsAround,
   entriesAt,
   firstDraftId,
   isSameLevel,
@@ -140,6 +141,24 @@ function notifyOfNewcomer(service: Service, account: Account, invitation: Invita
   notify(service, { ...level, kind: "collab-joined", "performer-id": account.id }, told);
 }
 
+/**
+ * Older and weaker grants further in would hold back what was given for the whole. They are raised as far as the
+ * inviter could give them, but for those that an admin has lowered.
+ */
+function raiseNearer(store: Store, accountId: string, invitation: Invitation): void {
+  const { role } = invitation.info;
+  const nearer = draftsAround(store, levelOf(invitation)).flatMap(({ id, "script-id": scriptId }) => [
+    { "draft-id": id },
+    { "script-id": scriptId },
+  ]);
+  for (const place of nearer)
+    for (const own of grantsOf(store, accountId, place)) {
+      const isHeldBack = !own["revoked-at"] && !own["reduced-at"] && !implies(own.role, role);
+      if (isHeldBack && implies(roleAt(store, invitation["created-by"], place), "admin"))
+        store.put(":collaborators", own.id, { ...own, role });
+    }
+}
+
 function grant(service: Service, account: Account, invitation: Invitation): void {
   const { store } = service;
   const level = levelOf(invitation);
@@ -155,6 +174,7 @@ function grant(service: Service, account: Account, invitation: Invitation): void
     info: { color: colorFor(store, account.id, level), ...(isGuest(account) && { "guest?": true }) },
   };
   store.put(":collaborators", record.id, { ...record, role });
+  raiseNearer(store, account.id, invitation);
   if (!existing) notifyOfNewcomer(service, account, invitation);
   writeAuditLog(
     { store },

@@ -99,6 +99,21 @@ test("a project's members and those who share one of its scripts are told apart 
   expect(new Set([...colors.values()].flatMap((own) => [...own])).size).toBe(3);
 });
 
+test("a role for a whole project holds in a script that was shared for reading before, but not over an admin", async () => {
+  const { script } = await newScript(ada);
+  const project = {
+    "project-id": given(await ada.mutate(":projects/create", { name: "Birds" }), "project-id"),
+  };
+  await ada.mutate(":scripts/move-to-project", { "script-id": script, ...project });
+  const [toRead, toEdit] = [await link({ "script-id": script, role: "readonly" }), await link(project)];
+  await accept(bea, toRead);
+  await accept(bea, toEdit);
+  await accept(cleo, await link({ "script-id": script }));
+  await ada.mutate(":collaborators/set-role", { ...(await grantOf(cleo, script)), role: "readonly" });
+  await accept(cleo, toEdit);
+  expect([await roleIn(bea, script), await roleIn(cleo, script)]).toEqual(["author", "readonly"]);
+});
+
 test("an old link neither takes rights away nor brings back those that were taken", async () => {
   const { script, draft } = await newScript(ada);
   await accept(ada, await link({ "draft-id": draft, role: "readonly" }));

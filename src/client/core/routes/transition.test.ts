@@ -101,6 +101,14 @@ test.each<[string, Transition, State | undefined, readonly string[]]>([
   expect(visited).toEqual(expected);
 });
 
+test("Back doesn't lead to the form of a login that is done", () => {
+  const replaces = (state: State) =>
+    getIn(go({ topic: draft }, { topic: topic(":login"), ...state }).effect("set-browser-path"), [
+      ":replace?",
+    ]);
+  expect([replaces({ "current-account": { id: "a" } }), replaces({})]).toEqual([true, undefined]);
+});
+
 test("a draft without an id leaves the writer where they are", () => {
   const system = go({ topic: receivedTopic(":drafts", null) });
   expect(system.state.topic).toEqual(desk);

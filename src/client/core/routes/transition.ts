@@ -39,6 +39,10 @@ const tagOf = (payload: Transition, isDesktop: boolean): string => {
 
 const storedAsLast = (target: Topic): Effects => ({ storage: { items: dict([["last-topic", target]]) } });
 
+/** Back must not lead to the form of a login that is done. */
+const hasSignedIn = ({ topic: left, "current-account": account }: State): boolean =>
+  (left?.[0] === ":login" || left?.[0] === ":signup") && Boolean(account?.id);
+
 function enter(context: HandlerContext, methodState: State, target: Topic, payload: Transition): Effects {
   const { state } = context;
   const method = topicMethod(target[0], "transition");
@@ -61,7 +65,9 @@ function enter(context: HandlerContext, methodState: State, target: Topic, paylo
   return mergeEffects(
     { "set-title": appName },
     left,
-    isFirst && path ? { ...entered, "set-browser-path": { ...path, "replace?": true } } : entered,
+    path && (isFirst || hasSignedIn(state))
+      ? { ...entered, "set-browser-path": { ...path, "replace?": true } }
+      : entered,
     { dispatch: [...(payload.dispatch ?? []), event(":transition/done")], "apply-ops": operations },
     isRemembered ? storedAsLast(target) : undefined,
     payload.then ? { "dispatch-after": [payload.then] } : undefined,
