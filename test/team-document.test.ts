@@ -61,6 +61,8 @@ test("a document is written, cited, corrected, reviewed and sent as a Word file"
   const reviewer = await bob.open(new URL(link).pathname);
   await button(reviewer, "Start commenting").click(patient);
   await button(reviewer, "OK").click(patient);
+  await reviewer.locator("#page-container .footnote").first().hover();
+  await sees(reviewer, "Not all of them");
   await reviewer
     .locator(".page .paragraph-text", { hasText: "Old maps" })
     .dblclick({ position: { x: 8, y: 8 } });

@@ -1,4 +1,5 @@
 import { useApp, useQuery } from "@client/core/views/view";
+import { Tooltip } from "@client/ui/overlays/Tooltip";
 import { themeColor } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
 import type { ContainerRef } from "@model/document/rich-text";
@@ -21,7 +22,16 @@ function Tag({ id }: { readonly id: string }) {
 
 function Footnote({ id }: { readonly id: string }) {
   const citation = useQuery(":richtext/citation", id);
-  return citation ? <cite>{` ${citation}`}</cite> : "*";
+  const annotation = useQuery(":richtext/annotation", id);
+  const mayWrite = useQuery(":write-access?");
+  if (citation) return <cite>{` ${citation}`}</cite>;
+  if (mayWrite || !annotation) return "*";
+  // Writers have a menu there. Reviewers have no other place that shows them footnotes.
+  return (
+    <Tooltip label={annotation} wrap staysOnPress>
+      <span>*</span>
+    </Tooltip>
+  );
 }
 
 function Container({ target }: { readonly target: ContainerRef }) {
