@@ -75,8 +75,10 @@ export const forgetCredentials = formChanges(":login-form", {
 const wrongCredentials = (text: HandlerContext["text"]) =>
   text("errors/wrong-credentials", "Wrong email or password.");
 
-export const serviceFailure = (text: HandlerContext["text"]) =>
-  text("errors/our-end", "Something went wrong on our end, please try again later.");
+export const serviceFailure = (text: HandlerContext["text"], reply?: { readonly status?: number }) =>
+  reply?.status === 0
+    ? text("errors/unreachable", "The service can't be reached. Please check your connection and try again.")
+    : text("errors/our-end", "Something went wrong on our end, please try again later.");
 
 handle(":login/update-form", (_, fields) => ({ "apply-ops": change(fields) }));
 
@@ -136,7 +138,7 @@ handle(":login/fail", ({ state, text }, { reply }) => {
     if (!isAtLogin) return text("errors/login-failed", "Login failed.");
     if (reply?.status === 401) return wrongCredentials(text);
     if (getIn(reply?.response, [":wrong-otp?"])) return text("errors/wrong-otp", "Wrong one-time-password");
-    return needsOtp ? null : serviceFailure(text);
+    return needsOtp ? null : serviceFailure(text, reply);
   };
   return {
     "apply-ops": change({ "loading?": false, error: error(), ...(needsOtp && { "otp-required?": true }) }),

@@ -79,11 +79,13 @@ function ContinueInBrowser() {
   const form = useQuery(":login-form");
   const isWaiting = useQuery(":signin-requested?") || form?.["loading?"];
   const isDesktop = useQuery(":system/desktop?");
-  // The browser's link doesn't come back on every system.
+  // The browser's link doesn't come back on every system. While it is waited for, the form would take nothing.
+  const signInHere = () => {
+    dispatch(event(":app/auth-waited"));
+    dispatch(event(":ui/toggle-on", { flag: ":session/sign-in-here?" }));
+  };
   const footer = isDesktop && (
-    <OtherWay onClick={() => dispatch(event(":ui/toggle-on", { flag: ":session/sign-in-here?" }))}>
-      {text("session/sign-in-here", "Sign in here instead")}
-    </OtherWay>
+    <OtherWay onClick={signInHere}>{text("session/sign-in-here", "Sign in here instead")}</OtherWay>
   );
   return (
     <SignInFrame footer={footer}>

@@ -104,6 +104,6 @@ const reasonAt = (text: Text, body: unknown, ...path: readonly `:${string}`[]) =
 
 handle(":signup/fail", ({ text }, { reply }) => {
   const email = reasonAt(text, reply?.response, ":errors", ":email");
-  const error = reasonAt(text, reply?.response, ":error") ?? (email ? null : serviceFailure(text));
+  const error = reasonAt(text, reply?.response, ":error") ?? (email ? null : serviceFailure(text, reply));
   return { "apply-ops": change({ "submitted?": false, error, errors: email ? { email } : null }) };
 });
