@@ -87,11 +87,18 @@ const accountsOf = (records: readonly Collaborator[]) => [
   ...new Set(records.map((record) => record["account-id"])),
 ];
 
+const idsOfDraft = (state: State, id: DraftId): readonly string[] =>
+  idsAt(state, ":draft-infos", id) ?? idsAt(state, ":edit", ":draft") ?? [];
+
+/** Every draft has somebody who made it. */
+export const hasCollaborators = (state: State, id: DraftId): boolean =>
+  recordsOf(state, idsOfDraft(state, id)).length > 0;
+
 export function collaboratorOps(state: State): readonly PathOperation[] {
   const { draft, loading } = state.edit ?? {};
   const id = draft?.id;
   if (!id) return [];
-  const ids = idsAt(state, ":draft-infos", id) ?? idsAt(state, ":edit", ":draft") ?? [];
+  const ids = idsOfDraft(state, id);
   const records = recordsOf(state, ids).filter((record) => (record["draft-id"] ?? id) === id);
   const ofScript = recordsOf(state, idsAt(state, ":scripts", draft["script-id"] ?? "") ?? []);
   const of = (account: AccountId | undefined) => records.filter((record) => record["account-id"] === account);

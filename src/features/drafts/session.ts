@@ -29,6 +29,7 @@ import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
 import type { EditedDraft } from "./queries";
+import { missingRecords } from "./set-up";
 
 type SnapshotLoading = ":pending" | ":error";
 
@@ -224,6 +225,8 @@ function onConnect(state: State): Effects {
     dispatch: [
       event(":sync/send-left-work", { topic }),
       state.edit?.loading === ":cache" ? event(":drafts/open", { topic }) : event(":rejoin"),
+      // Asked for while there was no line, they didn't come.
+      ...(state.edit?.["opened?"] ? missingRecords(state) : []),
     ],
   };
 }

@@ -16,7 +16,7 @@ import { dict, equal, getIn, lookup, type Path } from "@model/data";
 import { mainOrder } from "@model/document/paragraph";
 import type { TemplateFormat } from "@model/document/structure-template";
 import { appName } from "@model/product/build";
-import { collaboratorOps } from "./collaborators";
+import { collaboratorOps, hasCollaborators } from "./collaborators";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -56,14 +56,21 @@ function settingsOfFormat(state: State, scriptId: string): readonly AppEvent[] {
 
 const NARROW = 1024;
 
-function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)[] {
+/** A copy from this device knows neither its collaborators nor what has become of its script. */
+export function missingRecords(state: State): readonly AppEvent[] {
   const { id, "script-id": scriptId } = state.edit?.draft ?? {};
+  if (!id || !scriptId) return [];
+  const isKnown = getIn(state, [":draft-infos", id, ":id"]) && hasCollaborators(state, id);
+  return isKnown ? [] : [fetchScript(scriptId, event(":drafts/index-collabs"))];
+}
+
+function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)[] {
+  const scriptId = state.edit?.draft?.["script-id"];
   const storeOffline = event(":db.wip/init-if-not-connected", {
     topic,
     context: ":editor.events.drafts/loaded",
   });
   const isOnline = isChannelConnected(state);
-  const hasRecords = Boolean(getIn(state, [":draft-infos", id ?? "", ":id"]));
   return [
     event(":welcome/ensure-complete"),
     event(":spellcheck/init"),
@@ -72,8 +79,7 @@ function eventsOfLoad(state: State, topic: Topic): readonly (AppEvent | Delayed)
     event(":snapshots/draft-loaded"),
     event(":templates/fetch", { "if-old?": true }),
     event(":drafts/index-script"),
-    // A copy from this device knows neither its collaborators nor what has become of its script.
-    ...(hasRecords ? [] : [fetchScript(scriptId!, event(":drafts/index-collabs"))]),
+    ...missingRecords(state),
     event(":sync/send-left-work", { topic }),
     isOnline ? event(":rejoin") : { event: storeOffline, "delay-ms": 9000 },
     ...((windowDimensions(state)?.[0] ?? Number.POSITIVE_INFINITY) <= NARROW
