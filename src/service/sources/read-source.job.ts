@@ -1,5 +1,5 @@
 import { defineJob } from "@engines/jobs/define-job";
-import { readPrintedDocument } from "@model/files/import/printed-document";
+import { readPrintedDocument, wholeWords } from "@model/files/import/printed-document";
 import { UnreadableFile } from "@model/files/import/read-file";
 import { Readability } from "@mozilla/readability";
 import { printedFile } from "@service/imports/pdf-text";
@@ -24,8 +24,9 @@ const tidy = (text: string | null | undefined): string => (text ?? "").replace(/
 async function readPdf({ bytes, address }: Material): Promise<SourceText> {
   const { pages, info } = await printedFile(bytes, MOST_PAGES);
   // Page by page, so that every quotation knows where it stands.
+  const words = wholeWords(pages);
   const pieces = pages.flatMap((page, index) =>
-    readPrintedDocument([page], { keepsMarkers: true }).paragraphs.map(({ content }) => ({
+    readPrintedDocument([page], { keepsMarkers: true, words }).paragraphs.map(({ content }) => ({
       text: tidy(content?.t),
       page: index + 1,
     })),

@@ -27,13 +27,44 @@ function widthOfFirstWord({ cells: [first] }: PrintedRow): number {
   return ((right - x) * text.split(" ", 1)[0]!.length) / text.length;
 }
 
+/** A word that was broken at the end of a line; prose is set that way. */
+const BROKEN = /([\p{L}\p{M}]+)([-\u2010\u00ad])$/u;
+
+/** The words that stand whole in some line. */
+export function wholeWords(pages: readonly PrintedPage[]): ReadonlySet<string> {
+  const words = new Set<string>();
+  let isRest = false;
+  for (const text of pages.flatMap((page) => rowsOf(page).map(rowText))) {
+    const found = text.toLowerCase().match(/[\p{L}\p{M}]+(?:-[\p{L}\p{M}]+)*(?![-\u2010\u00ad]$)/gu) ?? [];
+    for (const word of isRest ? found.slice(1) : found) words.add(word);
+    isRest = BROKEN.test(text.slice(-40));
+  }
+  return words;
+}
+
+/** Whether the hyphen belongs to the word is told by the rest of the text. */
+function withNextLine(before: string, after: string, words: ReadonlySet<string>): string {
+  const [, first = "", hyphen] = BROKEN.exec(before.slice(-40)) ?? [];
+  const [rest] = /^[\p{Ll}\p{M}]+/u.exec(after.slice(0, 40)) ?? [];
+  if (!hyphen || !rest) return joinedLines(before, after);
+  const start = first.toLowerCase();
+  const isCompound =
+    hyphen !== "\u00ad" &&
+    !words.has(start + rest) &&
+    (words.has(`${start}-${rest}`) || (words.has(start) && words.has(rest)));
+  return (isCompound ? before : before.slice(0, -1)) + after;
+}
+
 /**
  * Prose: headings are told by their size, paragraphs by the space above them, their indent, or a line before them that
  * had room for their first word.
  */
 export function readPrintedDocument(
   pages: readonly PrintedPage[],
-  { keepsMarkers }: { readonly keepsMarkers?: boolean } = {},
+  {
+    keepsMarkers,
+    words = wholeWords(pages),
+  }: { readonly keepsMarkers?: boolean; readonly words?: ReadonlySet<string> } = {},
 ): ReadFile {
   const rows = pages.flatMap((page) =>
     rowsOf(page)
@@ -58,7 +89,7 @@ export function readPrintedDocument(
     const { right = 0 } = above?.cells.at(-1) ?? {};
     const hadRoom = row.step > 0 && right + widthOfFirstWord(row) + 0.6 * size < edge;
     const isAlike = Math.abs(row.size - (above?.size ?? 0)) < 0.5 && !listKinds.has(kind);
-    if (last && isClose && isAlike && !isIndented && !hadRoom) last.t = joinedLines(last.t, text);
+    if (last && isClose && isAlike && !isIndented && !hadRoom) last.t = withNextLine(last.t, text, words);
     else drafts.push({ kind, t: listKinds.has(kind) && !keepsMarkers ? text.replace(/^\S+\s+/, "") : text });
   }
   return { paragraphs: drafts.map(({ kind, t }) => newParagraph(kind, { content: { t } })) };
