@@ -128,7 +128,8 @@ function leadersOf({ base, branch }: Versions, kinds: BranchChanges["kinds"]): B
   for (const [kind, document] of sides) {
     const { homes, orders } = placesIn(document);
     for (const [id, own] of kinds) {
-      const paragraph = lookup(document.paragraphs, id);
+      // What a removed container has left behind leads nothing.
+      const paragraph = homes.has(id) ? lookup(document.paragraphs, id) : undefined;
       for (const link of paragraph ? linksOf(paragraph) : [])
         if (kinds.get(link) === kind && !leaders.has(link)) leaders.set(link, id);
       const owner = own === kind && ownerOf(orders.get(homes.get(id)?.[0] ?? "")?.path);
