@@ -8,7 +8,7 @@ const ownKeys: Readonly<Record<OperationKind, readonly string[]>> = {
   ":no-op": [],
   ":insert-paragraphs-after": placed,
   ":remove-paragraphs-after": placed,
-  ":paragraphs/move": ["paragraph-ids", "from-path", "to-path", "from-id", "to-id"],
+  ":paragraphs/move": ["paragraph-ids", "from-path", "to-path", "from-id", "to-id", "holder"],
   ":set-fields": ["paragraph-id", "to", "from", "unset"],
   ":change-content": ["paragraph-id", "field", "change", "merged-from"],
   ":exchange": ["path", "after-paragraph-id", "old", "fresh"],

@@ -658,7 +658,8 @@ test("writers on bad lines end with one document and all their letters", { timeo
   // `npm run simulate` is the long run.
   const onceFailed = [
     1035151, 1035651, 3006137, 6021858, 12054676, 13056851, 21051249, 42057275, 52063189, 900001386,
-    910025125, 930035376, 1200010697, 1200010720, 3120043459, 771048664, 3924, 402222, 113523, 415513,
+    910025125, 930035376, 1200010697, 1200010720, 3120043459, 771048664, 3924, 402222, 113523, 415513, 115432,
+    120919, 131739,
   ];
   for (const seed of [...onceFailed, ...Array(500).keys()])
     expect(() => simulateSession(seed), `seed ${seed}`).not.toThrow();

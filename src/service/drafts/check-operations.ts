@@ -84,7 +84,8 @@ const KINDS: Readonly<Record<string, (params: Params) => boolean>> = {
     optional(isOrderPath, params["from-path"]) &&
     optional(isOrderPath, params["to-path"]) &&
     optional(isUuid, params["from-id"]) &&
-    optional(isUuid, params["to-id"]),
+    optional(isUuid, params["to-id"]) &&
+    optional((holder) => isRecord(holder) && isPlaced(holder, isParagraph), params["holder"]),
   ":set-fields": (params) => {
     const isAllowed = isNothing(params["paragraph-id"]) ? isDocumentField : isField;
     const unset = params["unset"] ?? [];

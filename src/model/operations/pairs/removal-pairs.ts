@@ -1,4 +1,4 @@
-import { type Dict, dict, entries, keys } from "@model/data";
+import { type Dict, dict, entries, keys, setIn } from "@model/data";
 import { isChildOrderField } from "@model/document/orders";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
@@ -140,11 +140,14 @@ export function removalAndOther(removal: Removal, other: DocumentOperation): Tra
     const [kind, params] = inverse(other) as typeof other;
     return [[[kind, { ...params, "restoring?": true }], removal], []];
   }
-  const isTakenOut = isKind(other, ":paragraphs/move") && !target;
-  return [
-    [inContainers(removal, [source, target], other)],
-    [isTakenOut ? [other[0], { ...other[1], "homeless?": true }] : other],
-  ];
+  const changed = [inContainers(removal, [source, target], other)];
+  if (!isKind(other, ":paragraphs/move")) return [changed, [other]];
+  if (!target) return [changed, [[other[0], { ...other[1], "homeless?": true }]]];
+  // A mere reference can't come back.
+  const paragraphs = removed.filter(({ id, kind }) => id === target && kind);
+  if (!isKind(removal, ":remove-paragraphs-after") || paragraphs.length === 0) return [changed, [other]];
+  const holder = { path: opOrderPath(removal[1]), "after-paragraph-id": null, paragraphs };
+  return [changed, [[other[0], { ...other[1], holder }]]];
 }
 
 export const containerOf = (
@@ -174,7 +177,21 @@ export function insertionAndOther(
   const containers = ordersOf(other).map((path) => containerOf(path, added));
   if ((!isKind(insertion, ":split") && insertion[1]["only-refs?"]) || !containers.some(Boolean))
     return undefined;
-  return [[inContainers(insertion, containers, other)], [other]];
+  const changed = inContainers(insertion, containers, other);
+  if (!isKind(other, ":paragraphs/move") || !other[1].holder) return [[changed], [other]];
+  const { holder, ...params } = other[1];
+  const move: DocumentOperation = [other[0], params];
+  if (containers[1]) return [[changed], [move]];
+  // One container comes back, and what it holds goes to the other one. That must not stay away then.
+  const [emptied] = holder.paragraphs.map((each) => setIn(each, [params["to-path"]!.at(3)!], []));
+  const revival: Insertion = [
+    ":insert-paragraphs-after",
+    { ...holder, paragraphs: [emptied!], "revived?": true },
+  ];
+  return [
+    [changed, withChanges(revival, emptied!.id, move)],
+    [revival, move],
+  ];
 }
 
 /** A container's order is set as a whole while something happens in it: that happens to the new order too. */

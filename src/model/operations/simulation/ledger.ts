@@ -190,6 +190,15 @@ export class Ledger {
     return new Set(rewordings.map(({ writer }) => writer)).size;
   }
 
+  /** Of a word that several have shortened and a further one removed, each of them keeps what they had left. */
+  private shorteningsOf(id: ParagraphId, letter: string): number {
+    const counts = this.entries
+      .filter(({ deleted }) => deleted.includes(letter))
+      .map((removal) => this.crossing(removal).filter(({ shortened }) => shortened.includes(id)))
+      .map((shortenings) => new Set(shortenings.map(({ writer }) => writer)).size);
+    return Math.max(0, ...counts);
+  }
+
   /** The paragraph, and those that the entry's writer split it from or joined to it. */
   private withOrigins(id: ParagraphId, { writer }: Entry): readonly ParagraphId[] {
     const own = this.entries.filter((entry) => entry.writer === writer).flatMap(({ links }) => links);
@@ -228,7 +237,8 @@ export class Ledger {
         ),
       )
       .map((cuts) => 1 + new Set(cuts.map(({ writer }) => writer)).size);
-    return Math.max(restored, ...parts, this.wordingsOf(typing!.added.get(letter)!));
+    const id = typing!.added.get(letter)!;
+    return Math.max(restored, ...parts, this.wordingsOf(id), this.shorteningsOf(id, letter));
   }
 
   /** Undoing takes out nobody else's text. */
