@@ -607,6 +607,24 @@ test("typing stays in a line that went through two notes while a co-writer remov
   expect(shownLetters(crossed(start, removing, moving))).toContain("lX");
 });
 
+test("a line that somebody took out of a note before it was removed isn't joined to one that went with it", () => {
+  const path = childOrder(note.id);
+  const second: Paragraph = { ...line, id: "k", content: { t: "k" } };
+  const start = applyDocumentOperations(scriptOf("a"), [
+    [":insert-paragraphs-after", { path: [":document", ":notes"], paragraphs: [note] }],
+    addLine("l"),
+    [":insert-paragraphs-after", { path, "after-paragraph-id": line.id, paragraphs: [second] }],
+  ]);
+  const exact = (operation: DocumentOperation) => exactOperations(start, [operation]);
+  const removing = exact([":remove-paragraphs-after", { path: [":document", ":notes"], paragraphs: [note] }]);
+  const places = { "from-path": path, "to-path": mainOrder, "to-id": "a" };
+  const moving = exact([":paragraphs/move", { "paragraph-ids": ["k"], ...places }]);
+  const [, moved] = transformOpLists(removing, moving);
+  const merge = { "base-id": line.id, "order-path": path, paragraph: second, insertion: [{ p: 1, i: "k" }] };
+  const served = crossed(start, [...removing, ...moved.flat()], exact([":merge", merge]));
+  expect(textsOf(served)).toBe("a|k");
+});
+
 test("what was typed into a document that has been replaced is a conflict, never dropped", () => {
   const [{ document }, typing] = edited(scriptOf("a"), "type a 0 X");
   expect(() => transformOpLists([[":start-with", { document }]], typing)).toThrow("replaced");

@@ -303,7 +303,10 @@ export function mergeAndArranging(merge: Merge, arranging: ArrangingOperation): 
   else if (takesPart) apart = to;
   else if (takesBase) apart = from;
   else if (isAfter(to, base)) apart = { path, after: last };
-  if (apart && isKind(arranging, ":paragraphs/move") && arranging[1]["restoring?"]) {
+  // Joined in a container that has been removed, the words would go with it.
+  const stays =
+    isKind(arranging, ":paragraphs/move") && (arranging[1]["restoring?"] || arranging[1]["homeless?"]);
+  if (apart && stays) {
     return [[], [inverse(merge), arranging]];
   }
   const rejoined: Merge = [":merge", { ...merge[1], "order-path": home.path }];
