@@ -1,3 +1,4 @@
+import { encode } from "@model/data";
 import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { startProduct } from "./browser";
@@ -88,6 +89,14 @@ describe("code that comes after the first screen", () => {
     await page.unrouteAll();
     await listed(page).click(patient);
     await writes();
+  });
+
+  test("brings the French texts, also when they are lost once", async () => {
+    const { page } = await visit();
+    await page.evaluate((french) => localStorage.setItem("locale", french), encode(":fr"));
+    await page.route("**/french-*", (route) => route.abort(), { times: 1 });
+    await page.goto("/login");
+    await button(page, "Se connecter").waitFor(patient);
   });
 
   test("is all fetched before anybody needs it", async () => {

@@ -2,9 +2,9 @@ import type { Keyword } from "@model/data";
 import { lookup } from "@model/data";
 import { inFlavourTerms } from "@model/product/flavour-terms";
 import { type Texts, textsOf } from "@model/texts/texts";
-import { log } from "../errors/log";
 import { component } from "../loop/components";
 import { effect } from "../loop/effects";
+import { loadLater } from "../start/later-code";
 import { tellTimesIn } from "./time-text";
 
 /** The text for a key in the writer's language; `args` fill "%1" to "%5". */
@@ -35,7 +35,7 @@ declare module "../loop/effects" {
 
 /** Languages other than English. A key that one of them lacks shows its English text. */
 const languages: Readonly<Record<string, () => Promise<Texts>>> = {
-  fr: async () => textsOf((await import("@model/texts/french.json")).default),
+  fr: () => loadLater(["french"], async () => textsOf((await import("@model/texts/french.json")).default)),
 };
 
 export function openTranslation(toFlavour: (text: string) => string): Translation {
@@ -82,20 +82,14 @@ export function openTranslation(toFlavour: (text: string) => string): Translatio
   };
 }
 
-/** Without a line the texts stay as they are; the next start tries again. */
-const show = (translation: Translation, locale: Keyword | null): void =>
-  void translation
-    .setLocale(locale)
-    .catch((error: unknown) => log.warn("editor.core", "No texts in this language", locale, error));
-
 component(":editor.system/translation", {
   uses: [":editor.system/storage"],
   start(parts) {
     const translation = openTranslation(inFlavourTerms);
     const locale = lookup(parts[":editor.system/storage"].startData, "locale");
-    if (locale) show(translation, locale as Keyword);
+    if (locale) void translation.setLocale(locale as Keyword);
     return translation;
   },
 });
 
-effect("locale/set", (locale, system) => show(system[":editor.system/translation"], locale));
+effect("locale/set", (locale, system) => void system[":editor.system/translation"].setLocale(locale));
