@@ -1,10 +1,20 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vitest/config";
+import type { Reporter } from "vitest/node";
 import { alias } from "./scripts/aliases.js";
 import { constants, flavourNamed } from "./scripts/flavours.js";
 
-// Timing is real in many tests. The report marks one that needed another try: look for the race behind it.
+// Timing is real in many tests. The report names one that needed another try, and why: look for the race behind it.
 const retry = process.env["CI"] ? 2 : 0;
+
+const secondTries: Reporter = {
+  onTestCaseResult(test) {
+    const { state, errors = [] } = test.result();
+    if (state !== "passed") return;
+    for (const { message, stack } of errors)
+      console.log(`"${test.fullName}" needed another try:\n${stack ?? message}`);
+  },
+};
 
 export default defineConfig({
   plugins: [react()],
@@ -13,6 +23,7 @@ export default defineConfig({
   define: constants(flavourNamed(), "test"),
   test: {
     silent: "passed-only",
+    reporters: ["default", secondTries],
     expect: { poll: { timeout: 15_000 } },
     projects: [
       {
