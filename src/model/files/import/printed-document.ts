@@ -1,6 +1,7 @@
 import type { Keyword } from "@model/data";
 import { listKinds } from "@model/document/element-kinds";
 import { newParagraph } from "@model/document/new-paragraph";
+import { regionsOf } from "./printed-columns";
 import {
   commonest,
   endsSentence,
@@ -10,6 +11,7 @@ import {
   type PrintedRow,
   rowsOf,
   rowText,
+  type TextPiece,
 } from "./printed-rows";
 import type { ReadFile } from "./read-file";
 
@@ -27,6 +29,14 @@ function widthOfFirstWord({ cells: [first] }: PrintedRow): number {
   return ((right - x) * text.split(" ", 1)[0]!.length) / text.length;
 }
 
+/** A page's number stands in its first or last line. */
+function withoutNumber(page: PrintedPage): PrintedPage {
+  const rows = rowsOf(page);
+  const numbers = [rows[0], rows.at(-1)].filter((row) => row && isPageNumber(rowText(row)));
+  const isNumber = ({ y, size }: TextPiece) => numbers.some((row) => Math.abs(y - row!.y) < 0.4 * size);
+  return numbers.length > 0 ? { ...page, pieces: page.pieces.filter((piece) => !isNumber(piece)) } : page;
+}
+
 /** A word that was broken at the end of a line; prose is set that way. */
 const BROKEN = /([\p{L}\p{M}]+)([-\u2010\u00ad])$/u;
 
@@ -34,7 +44,7 @@ const BROKEN = /([\p{L}\p{M}]+)([-\u2010\u00ad])$/u;
 export function wholeWords(pages: readonly PrintedPage[]): ReadonlySet<string> {
   const words = new Set<string>();
   let isRest = false;
-  for (const text of pages.flatMap((page) => rowsOf(page).map(rowText))) {
+  for (const text of pages.flatMap(regionsOf).flatMap((region) => rowsOf(region).map(rowText))) {
     const found = text.toLowerCase().match(/[\p{L}\p{M}]+(?:-[\p{L}\p{M}]+)*(?![-\u2010\u00ad]$)/gu) ?? [];
     for (const word of isRest ? found.slice(1) : found) words.add(word);
     isRest = BROKEN.test(text.slice(-40));
@@ -66,19 +76,26 @@ export function readPrintedDocument(
     words = wholeWords(pages),
   }: { readonly keepsMarkers?: boolean; readonly words?: ReadonlySet<string> } = {},
 ): ReadFile {
-  const rows = pages.flatMap((page) =>
-    rowsOf(page)
-      .filter((row, index, all) => (index > 0 && index < all.length - 1) || !isPageNumber(rowText(row)))
-      .map((row, index, all) => ({
+  const rows = pages
+    .map(withoutNumber)
+    .flatMap(regionsOf)
+    .flatMap((region) =>
+      rowsOf(region).map((row, index, all) => ({
         ...row,
         x: row.cells[0]!.x,
         step: index > 0 ? row.y - all[index - 1]!.y : 0,
+        isColumn: region.isColumn,
       })),
-  );
+    );
   const size = commonest(rows.map((row) => row.size)) || 12;
-  const edges = rows.flatMap((row) => (Math.abs(row.size - size) < 1 ? [row.cells.at(-1)!.right] : []));
   /** Where lines are broken, but for a few things that are wider. */
-  const edge = edges.sort((a, b) => a - b)[Math.floor(0.9 * edges.length)] ?? 0;
+  const edgeOf = (ofColumns: boolean): number => {
+    const edges = rows.flatMap((row) =>
+      row.isColumn === ofColumns && Math.abs(row.size - size) < 1 ? [row.cells.at(-1)!.right] : [],
+    );
+    return edges.sort((a, b) => a - b)[Math.floor(0.9 * edges.length)] ?? 0;
+  };
+  const [edge, columnEdge] = [edgeOf(false), edgeOf(true)];
   const step = Math.min(2.4 * size, commonest(rows.map((row) => row.step).filter(Boolean)) ?? size);
   const drafts: { kind: Keyword; t: string }[] = [];
   for (const [index, row] of rows.entries()) {
@@ -87,7 +104,8 @@ export function readPrintedDocument(
     const isClose = row.step > 0 ? row.step < (1.25 * step * row.size) / size : !endsSentence(last?.t ?? "");
     const isIndented = last?.kind === ":general" && row.x > (above?.x ?? 0) + size && endsSentence(last.t);
     const { right = 0 } = above?.cells.at(-1) ?? {};
-    const hadRoom = row.step > 0 && right + widthOfFirstWord(row) + 0.6 * size < edge;
+    const hadRoom =
+      row.step > 0 && right + widthOfFirstWord(row) + 0.6 * size < (row.isColumn ? columnEdge : edge);
     const isAlike = Math.abs(row.size - (above?.size ?? 0)) < 0.5 && !listKinds.has(kind);
     if (last && isClose && isAlike && !isIndented && !hadRoom) last.t = withNextLine(last.t, text, words);
     else drafts.push({ kind, t: listKinds.has(kind) && !keepsMarkers ? text.replace(/^\S+\s+/, "") : text });
