@@ -152,14 +152,18 @@ function Replaced({ count }: { readonly count: number }) {
   );
 }
 
+/** A whole paragraph may have been pasted into the field. */
+const MOST_LETTERS = 80;
+
 function NoResults({ term }: { readonly term: string }) {
   const { text } = useApp();
   const tab = useSearch("active-tab");
   const hasOthers = Boolean(useSearch("filtered")?.["total-count"]);
   const label = searchContainers(flavourId).find(({ type }) => type === tab)?.label;
+  const shown = term.length > MOST_LETTERS ? `${term.slice(0, MOST_LETTERS)}…` : term;
   return (
     <div className="search-message" role="status">
-      {text("search/no-results", "No %1 results for '%2'.", [label ? text(...label) : " ", term])}
+      {text("search/no-results", "No %1 results for '%2'.", [label ? text(...label) : " ", shown])}
       <MaskControl />
       {tab && hasOthers && (
         <LinkButton fontSize="f7" onClick={event(":search/set-tab", { tab: null })}>
