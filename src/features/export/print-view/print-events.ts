@@ -153,20 +153,21 @@ handle(":print-view/failed", ({ text }, { kind, message }) => ({
   "error-tracker": { "error-msg": "export--export-error", severity: "warning", params: { kind, message } },
 }));
 
-/** The element as a page of its own, with the window's styles. */
-function pageOf({ document }: Window, elementId: string): string {
+/** The element as a page of its own, with the window's styles. Its title is offered as the name of a file. */
+function pageOf({ document }: Window, elementId: string, name: string): string {
   const styles = Array.from(
     document.querySelectorAll("style, link[rel=stylesheet]"),
     (each) => each.outerHTML,
   );
   const base = Object.assign(document.createElement("base"), { href: document.baseURI }).outerHTML;
+  const title = Object.assign(document.createElement("title"), { textContent: name }).outerHTML;
   const body = document.getElementById(elementId)?.outerHTML ?? "";
-  return `<!doctype html><meta charset="utf-8">${base}${styles.join("")}<body>${body}</body>`;
+  return `<!doctype html><meta charset="utf-8">${title}${base}${styles.join("")}<body>${body}</body>`;
 }
 
 effect("print-element", ({ "element-id": elementId, filename, ...rest }, { platform: { window } }) => {
   if (window.desktopHost)
-    return sendToHost(window, [":app/print-element", { ...rest, html: pageOf(window, elementId) }]);
+    return sendToHost(window, [":app/print-element", { ...rest, html: pageOf(window, elementId, filename) }]);
   // The printer's dialog offers the page's title as the name of a file. It blocks, so it waits for the event's end.
   window.setTimeout(() => {
     const { title } = window.document;
@@ -176,6 +177,7 @@ effect("print-element", ({ "element-id": elementId, filename, ...rest }, { platf
   });
 });
 
-effect("element-to-pdf", ({ "element-id": elementId, ...rest }, { platform: { window } }) =>
-  sendToHost(window, [":app/html-to-pdf", { ...rest, html: pageOf(window, elementId) }]),
-);
+effect("element-to-pdf", ({ "element-id": elementId, ...rest }, { platform: { window } }) => {
+  const name = rest.filename.replace(/\.pdf$/, "");
+  sendToHost(window, [":app/html-to-pdf", { ...rest, html: pageOf(window, elementId, name) }]);
+});
