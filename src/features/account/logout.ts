@@ -1,8 +1,9 @@
 import { type Effects, effect } from "@client/core/loop/effects";
-import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { type Topic, topic } from "@client/core/routes/topics";
 import { isOutboxEmpty, isWipPersisted } from "@client/core/state/accessors";
 import { type Account, isGuest } from "@client/core/state/account";
+import type { State } from "@client/core/state/state";
 import type { DatabaseResult } from "@client/core/storage/database-commands";
 import type { Text } from "@client/core/views/translation";
 import { keywordOf } from "@model/data";
@@ -76,19 +77,12 @@ export const unsyncedPrompt = (text: Text, then: AppEvent): AppEvent =>
   });
 
 /** Whoever is thrown out in the middle of their work is told so, and finds back to it. */
-const endedOps = ({ state, text }: HandlerContext, account: Account | null): readonly PathOperation[] =>
-  account && state.topic && !isGuest(account)
-    ? [
-        { p: [":session", ":left-at"], set: { "account-id": account.id, topic: state.topic } },
-        {
-          p: [":login-form", ":error"],
-          set: text("session/ended", "You have been signed out. Sign in to go on where you were."),
-        },
-      ]
+const endedOps = ({ topic: left }: State, account: Account | null): readonly PathOperation[] =>
+  account && left && !isGuest(account)
+    ? [{ p: [":session", ":left-at"], set: { "account-id": account.id, topic: left } }]
     : [];
 
-handle(":logout", (context, logout = {}) => {
-  const { state } = context;
+handle(":logout", ({ state }, logout = {}) => {
   const account = state["current-account"] ?? null;
   // Nobody is signed in. Stored work belongs to another tab, or to a writer who is about to sign in again.
   if (!account?.id && !state["auth-token"]) return { "db/clear": { "cache-only?": true } };
@@ -100,7 +94,7 @@ handle(":logout", (context, logout = {}) => {
   ];
   if (logout["force?"] && !logout["discard?"]) {
     return {
-      "apply-ops": endedOps(context, account),
+      "apply-ops": endedOps(state, account),
       "drop-typing": true,
       "dispatch-first": [...stored, event(":logout/complete", { "keep-work?": true })],
       ...readWork(account, event(":logout/rescue-work", { account })),

@@ -31,6 +31,8 @@ declare module "@client/core/views/queries" {
     ":continue-at": () => string | null | undefined;
     ":session/query-param": (name: string) => string | undefined;
     ":session/logging-out?": () => boolean | undefined;
+    /** Set while the login page follows a login that the service has ended. */
+    ":session/left-at": () => object | null | undefined;
     ":session/password-reset": () => PasswordReset | undefined;
     ":welcome": () => Welcome | undefined;
     ":welcome/current-question": () => AskedQuestion | null | undefined;
@@ -55,6 +57,7 @@ pathQueries({
   ":continue-at": [":continue-at"],
   ":session/query-param": (name) => [":session", ":query", name],
   ":session/logging-out?": [":session", ":logging-out?"],
+  ":session/left-at": [":session", ":left-at"],
   ":session/password-reset": [":password-reset"],
   ":welcome": [":welcome"],
   ":welcome/current-question": [":welcome", ":current-question"],

@@ -39,6 +39,7 @@ export function LoginForm({ target = anywhere }: { readonly target?: LoginTarget
   const { dispatch, text, transition } = useApp();
   const form = useQuery(":login-form") ?? {};
   const leadsOn = useQuery(":continue-at");
+  const hasEnded = useQuery(":session/left-at");
   const isDesktop = useQuery(":system/desktop?");
   const isRequested = useQuery(":signin-requested?");
   const errorId = form.error && "login-error";
@@ -52,6 +53,11 @@ export function LoginForm({ target = anywhere }: { readonly target?: LoginTarget
     <Form onSubmit={() => dispatch(event(":login/submit", target))}>
       {leadsOn && (
         <Note kind="info">{text("session/will-redirect", "We will redirect you after login")}</Note>
+      )}
+      {hasEnded && (
+        <Note kind="info">
+          {text("session/ended", "You have been signed out. Sign in to go on where you were.")}
+        </Note>
       )}
       {form.error && (
         <Note kind="error" id="login-error">
