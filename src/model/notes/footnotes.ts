@@ -1,4 +1,4 @@
-import { getIn, values } from "@model/data";
+import { getIn, isRecord, values } from "@model/data";
 import { type Alike, formatCitations, textAt } from "@model/document/citations/citations";
 import { newParagraph, newParagraphOfKind } from "@model/document/new-paragraph";
 import {
@@ -43,6 +43,13 @@ export const webpageReference = (metadata: unknown, locator = ""): Paragraph =>
     "reference/kind": ":webpage",
     metadata,
   });
+
+/** A source's work under the title that its writers see and mend: many files have a wrong one. */
+export function sourceMetadata({ metadata, title }: Paragraph): unknown {
+  const csljson = getIn(metadata, [":csljson"]);
+  const name = title?.t.trim();
+  return isRecord(csljson) && name ? { csljson: { ...csljson, title: name } } : metadata;
+}
 
 /** "12", or "12-15". */
 export function locatorOf(pages: unknown): string {

@@ -7,7 +7,7 @@ import { writableBeside } from "@client/editing/focus/focus-ops";
 import { getIn } from "@model/data";
 import { type OrderPath, orderIds, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import { locatorOf, webpageReference, zoteroReference } from "@model/notes/footnotes";
+import { locatorOf, sourceMetadata, webpageReference, zoteroReference } from "@model/notes/footnotes";
 import {
   appendOps,
   copyBlock,
@@ -54,7 +54,7 @@ function referencesOf(state: State, citation: Paragraph): readonly Paragraph[] {
   const item = libraryItem(state["zotero/items"], source);
   const locator = locatorOf(citation.pages);
   if (item) return [zoteroReference(item, locator)];
-  return getIn(source.metadata, [":csljson"]) ? [webpageReference(source.metadata, locator)] : [];
+  return getIn(source.metadata, [":csljson"]) ? [webpageReference(sourceMetadata(source), locator)] : [];
 }
 
 handle(":citations/drop", ({ state }, { "paragraph-id": id, offset }) => {

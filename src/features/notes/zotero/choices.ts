@@ -2,7 +2,7 @@
 import { type Dict, getIn, lookup, values } from "@model/data";
 import { textAt } from "@model/document/citations/citations";
 import type { Paragraph } from "@model/document/paragraph";
-import { shortCitation } from "@model/notes/footnotes";
+import { shortCitation, sourceMetadata } from "@model/notes/footnotes";
 import type { ZoteroItem } from "@model/notes/types";
 import type { Choice } from "../parts";
 
@@ -44,7 +44,7 @@ export const sourceChoices = (library: Library, sources: readonly Paragraph[]): 
     .filter((source) => !libraryItem(library, source))
     .map((source) => {
       const subtext = source.title?.t ?? "";
-      const label = shortCitation(getIn(source.metadata, [":csljson"])) ?? subtext;
+      const label = shortCitation(getIn(sourceMetadata(source), [":csljson"])) ?? subtext;
       return {
         id: source.id,
         label,
