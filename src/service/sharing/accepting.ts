@@ -143,11 +143,13 @@ function notifyOfNewcomer(service: Service, account: Account, invitation: Invita
 
 /**
  * Older and weaker grants further in would hold back what was given for the whole. They are raised as far as the
- * inviter could give them, but for those that an admin has lowered.
+ * inviter could give them, but for those that an admin has lowered. A branch copy has people and roles of its own.
  */
 function raiseNearer(store: Store, accountId: string, invitation: Invitation): void {
   const { role } = invitation.info;
-  const nearer = draftsAround(store, levelOf(invitation)).flatMap(({ id, "script-id": scriptId }) => [
+  const level = levelOf(invitation);
+  const mains = level["draft-id"] ? [] : draftsAround(store, level).filter(({ master }) => master);
+  const nearer = mains.flatMap(({ id, "script-id": scriptId }) => [
     { "draft-id": id },
     { "script-id": scriptId },
   ]);

@@ -114,6 +114,26 @@ test("a role for a whole project holds in a script that was shared for reading b
   expect([await roleIn(bea, script), await roleIn(cleo, script)]).toEqual(["author", "readonly"]);
 });
 
+test("a role in a branch copy and one in its script don't change each other", async () => {
+  const { script, draft } = await newScript(ada);
+  const copyWith = async (role: string) => {
+    const copy = given(await ada.mutate(":drafts/fork", { "draft-id": draft }), "copy-id");
+    await accept(bea, await link({ "draft-id": copy, role }));
+  };
+  const { id } = await bea.ask([":current-account"]);
+  const roles = async () =>
+    recordsIn<Collaborator>((await ada.query(":scripts", script)).body, ":collaborators")
+      .filter((grant) => grant["account-id"] === id)
+      .map((grant) => `${grant["script-id"] ? "script" : "copy"}: ${grant.role}`)
+      .sort();
+  await accept(bea, await link({ "script-id": script, role: "readonly" }));
+  await copyWith("comment");
+  await copyWith("author");
+  expect(await roles()).toEqual(["copy: author", "copy: comment", "script: readonly"]);
+  await accept(bea, await link({ "script-id": script }));
+  expect(await roles()).toEqual(["copy: author", "copy: comment", "script: author"]);
+});
+
 test("an old link neither takes rights away nor brings back those that were taken", async () => {
   const { script, draft } = await newScript(ada);
   await accept(ada, await link({ "draft-id": draft, role: "readonly" }));
