@@ -21,7 +21,6 @@ export type PromptKey =
 
 export type ReferenceKind = ":zotero" | ":webpage";
 
-/** An item of a writer's Zotero library. */
 declare module "@model/product/service-facts" {
   interface ServiceFacts {
     /** Writers can approve the access to their library on Zotero's own page. */
@@ -29,6 +28,7 @@ declare module "@model/product/service-facts" {
   }
 }
 
+/** An item of a writer's Zotero library. */
 export type ZoteroItem = {
   readonly key: string;
   readonly version: number;

@@ -41,7 +41,9 @@ function gutterOf(lines: readonly Line[]): number | undefined {
   const fills = (column: readonly Line[], width: number) =>
     column.reduce((sum, line) => sum + line.right - line.x, 0) > 0.6 * width * column.length;
   let best: { readonly x: number; readonly across: number } | undefined;
-  for (let x = left + 0.25 * (right - left); x < left + 0.75 * (right - left); x += 3) {
+  // Words may stand far outside of the paper.
+  const step = Math.max(3, (right - left) / 200);
+  for (let x = left + 0.25 * (right - left); x < left + 0.75 * (right - left); x += step) {
     const before = lines.filter((line) => line.right <= x);
     const after = lines.filter((line) => line.x >= x);
     const across = lines.length - before.length - after.length;

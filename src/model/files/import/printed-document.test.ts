@@ -3,6 +3,11 @@ import { readPrintedDocument } from "./printed-document";
 
 test.each([
   ["a broken word is whole again", ["It was aban-", "doned at last."], "It was abandoned at last."],
+  [
+    "the parts of other broken words don't make it a compound",
+    ["A national interv-", "ention, and inter-", "national law."],
+    "A national intervention, and international law.",
+  ],
   ["a soft hyphen goes", ["They co\u00ad", "operated."], "They cooperated."],
   [
     "a compound keeps its hyphen where the text has its parts",
@@ -42,4 +47,10 @@ test("a paper in columns is read column by column, under what spans them", () =>
     "lower 0 lower 1 lower 2 lower 3 lower end.",
     "last 0 last 1 last 2 last 3 last end.",
   ]);
+});
+
+test("words that stand far outside of the paper don't hold up the reading", () => {
+  const pieces = [72, 1e20].map((x) => ({ text: "Far", x, y: 100, width: 20, size: 12 }));
+  const { paragraphs } = readPrintedDocument([{ pieces, width: 612, height: 792 }]);
+  expect(paragraphs.map(({ content }) => content?.t)).toEqual(["Far Far"]);
 });

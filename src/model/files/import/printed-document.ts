@@ -45,9 +45,10 @@ export function wholeWords(pages: readonly PrintedPage[]): ReadonlySet<string> {
   const words = new Set<string>();
   let isRest = false;
   for (const text of pages.flatMap(regionsOf).flatMap((region) => rowsOf(region).map(rowText))) {
-    const found = text.toLowerCase().match(/[\p{L}\p{M}]+(?:-[\p{L}\p{M}]+)*(?![-\u2010\u00ad]$)/gu) ?? [];
-    for (const word of isRest ? found.slice(1) : found) words.add(word);
-    isRest = BROKEN.test(text.slice(-40));
+    const found = text.toLowerCase().match(/[\p{L}\p{M}]+(?:-[\p{L}\p{M}]+)*/gu) ?? [];
+    const isBroken = BROKEN.test(text.slice(-40));
+    for (const word of found.slice(isRest ? 1 : 0, isBroken ? -1 : undefined)) words.add(word);
+    isRest = isBroken;
   }
   return words;
 }
