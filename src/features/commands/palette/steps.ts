@@ -2,15 +2,15 @@ import { errorNotice } from "@client/core/errors/error-notice";
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { topic } from "@client/core/routes/topics";
-import { isUiToggled } from "@client/core/state/accessors";
+import { isDocumentFlavour, isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { definePaletteStep, openStep, stepWords } from "@client/shell/palette-steps";
 import { findArticles } from "@features/help/support/HelpSearch";
 import { fetchIndex, topicDraftId } from "@features/snapshots/records";
 import { snapshotName } from "@features/snapshots/texts";
 import { lookup, values } from "@model/data";
-import { orderParagraphs } from "@model/document/paragraph";
-import { beatOrder } from "@model/outline/outline";
+import { mainOrder, orderParagraphs, type Paragraph } from "@model/document/paragraph";
+import { beatOrder, linkedParagraph } from "@model/outline/outline";
 import { newestFirst } from "@model/snapshots/snapshots";
 import { bestScript, knownScripts, openScript, scriptTitle } from "./scripts";
 import { PALETTE_FLAG, paletteQuery } from "./state";
@@ -73,13 +73,33 @@ handle(":commands.step/open-project", ({ text }, { "step-info": info }) => ({
   dispatch: [openStep({ ...stepWords(text, info), name: ":projects" })],
 }));
 
+/** A document's chapters are its headings, whether or not a beat stands for them. */
+function chapters(state: State): readonly Paragraph[] {
+  if (!isDocumentFlavour(state)) return [];
+  const linked = new Set(beatOrder(state).map((id) => linkedParagraph(state, id)?.id));
+  const headings = orderParagraphs(state, null, state.edit?.analysis?.["outline-order"] ?? []);
+  return headings.filter(({ id, content }) => content?.t.trim() && !linked.has(id));
+}
+
 definePaletteStep(":beats", {
-  choices: ({ state, text }) =>
-    orderParagraphs(state, null, beatOrder(state)).map(({ id, title }) => ({
+  choices: ({ state, text }) => [
+    ...orderParagraphs(state, null, beatOrder(state)).map(({ id, title }) => ({
       label: title?.t.trim() || text("untitled", "Untitled"),
-      icon: ":ui/block",
+      icon: ":ui/block" as const,
       event: event(":outline/open-item", { id, "in-script?": true }),
     })),
+    ...chapters(state).map(({ id, content }) => ({
+      label: content!.t.trim(),
+      icon: ":sidebar/contents" as const,
+      event: event(":focus/scroll-to", {
+        "paragraph-id": id,
+        "order-path": mainOrder,
+        block: "start",
+        "conservative?": false,
+        "focus?": true,
+      }),
+    })),
+  ],
 });
 
 handle(":commands.step/go-to-beat", ({ text }) => ({
