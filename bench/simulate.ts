@@ -1,5 +1,5 @@
 import { parseArgs } from "node:util";
-import { dualWorld } from "@model/operations/simulation/random-duals";
+import { dualWorld, mixedWorld } from "@model/operations/simulation/random-duals";
 import { simulateSession } from "@model/operations/simulation/session";
 import { simulateSchedule } from "@model/schedule/test-simulation";
 
@@ -10,12 +10,16 @@ const { values } = parseArgs({
     seed: { type: "string" },
     /** Only writers who put speeches side by side. */
     duals: { type: "boolean" },
+    /** These beside writers who work with notes and cards. */
+    mixed: { type: "boolean" },
   },
 });
 
 /** Each seed is a session of writers and one of schedulers. */
-const simulate = (seed: number): number =>
-  values.duals ? simulateSession(seed, dualWorld) : simulateSession(seed) + simulateSchedule(seed);
+function simulate(seed: number): number {
+  if (values.mixed) return simulateSession(seed, mixedWorld);
+  return values.duals ? simulateSession(seed, dualWorld) : simulateSession(seed) + simulateSchedule(seed);
+}
 
 if (values.seed !== undefined) {
   console.log(`${simulate(Number(values.seed))} conflicts, no fault`);

@@ -19,7 +19,7 @@ import { inverseOf } from "./inverse";
 import { withOwnParams } from "./own-params";
 import { splitParagraphOp } from "./paragraph-ops";
 import { shownLetters } from "./simulation/ledger";
-import { dualWorld } from "./simulation/random-duals";
+import { dualWorld, mixedWorld } from "./simulation/random-duals";
 import type { Holder } from "./simulation/random-edits";
 import { simulateSession } from "./simulation/session";
 import { type OperationList, squashOpLists } from "./squash";
@@ -667,10 +667,16 @@ test("whoever deletes a dual dialogue that has given way since gets back what is
   expect(shown(applyDocumentOperations(state, operations))).toBe("a|NORA|Late.Again.|(low)|IVO|n|YTwice.|g");
 });
 
-test("writers who make and break up dual dialogues at once end with one document and all their letters", () => {
-  for (const seed of Array(150).keys())
-    expect(() => simulateSession(seed, dualWorld), `seed ${seed}`).not.toThrow();
-});
+test.each([
+  ["alone", dualWorld],
+  ["beside notes and cards", mixedWorld],
+])(
+  "writers who make and break up dual dialogues %s end with one document and all their letters",
+  (_, world) => {
+    for (const seed of Array(150).keys())
+      expect(() => simulateSession(seed, world), `seed ${seed}`).not.toThrow();
+  },
+);
 
 test("writers on bad lines end with one document and all their letters", { timeout: 120_000 }, () => {
   // `npm run simulate` is the long run.

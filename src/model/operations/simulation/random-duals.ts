@@ -1,4 +1,4 @@
-import { dictById } from "@model/data";
+import { dictById, values } from "@model/data";
 import {
   mainOrder,
   orderIds,
@@ -7,14 +7,14 @@ import {
   paragraphById,
 } from "@model/document/paragraph";
 import { fieldValue } from "@model/document/paragraph-text";
-import { emptyRichText, splitRichText } from "@model/document/rich-text";
+import { emptyRichText, type ParagraphId, splitRichText } from "@model/document/rich-text";
 import { breakDualDialogue, dualFields, makeDualDialogue } from "@model/document/screenplay/dual-dialogue";
 import { exchangeDualOps } from "../dual-ops";
 import { exactOperations } from "../exact-operations";
 import type { Random } from "../random";
 import { deletionOf, insertionOf } from "../text/text-change";
 import type { DocumentOperation } from "../types";
-import { type Holder, randomChange, type Source, type World } from "./random-edits";
+import { type Holder, plainWorld, randomChange, type Source, type World } from "./random-edits";
 
 const kinds = [":character", ":dialogue", ":character", ":dialogue", ":parens", ":action"] as const;
 
@@ -122,5 +122,43 @@ export const dualWorld: World = {
       if (operations.length > 0 && (operations.length > 1 || isWanted(operations[0]!)))
         return exactOperations(state, operations);
     }
+  },
+};
+
+/** The application never cuts or joins a dual dialogue, nor takes it out of the script. */
+function fitsDuals(state: Holder, [kind, params]: DocumentOperation): boolean {
+  const isDual = (id: ParagraphId | null | undefined) => paragraphById(state, id)?.kind === ":dual";
+  switch (kind) {
+    case ":paragraphs/move":
+      return params["to-path"] === mainOrder || !params["paragraph-ids"].some(isDual);
+    case ":split":
+    case ":change-content":
+    case ":set-fields":
+      return !isDual(params["paragraph-id"]);
+    case ":merge":
+      return !isDual(params["base-id"]) && !isDual(params.paragraph.id);
+    default:
+      return true;
+  }
+}
+
+/** The same beside notes and cards. */
+export const mixedWorld: World = {
+  randomDocument(random, source) {
+    const { document } = plainWorld.randomDocument(random, source);
+    const speeches = randomDocument(random, source).document;
+    return {
+      document: {
+        ...document,
+        paragraphs: dictById([...values(document.paragraphs), ...values(speeches.paragraphs)]),
+        "paragraph-order": [...(speeches["paragraph-order"] ?? []), ...(document["paragraph-order"] ?? [])],
+      },
+    };
+  },
+  randomStep(random, state, source, isWanted = () => true) {
+    if (random.once(2)) return dualWorld.randomStep(random, state, source, isWanted);
+    return plainWorld.randomStep(random, state, source, (operation) => {
+      return isWanted(operation) && fitsDuals(state, operation);
+    });
   },
 };
