@@ -132,7 +132,7 @@ scheduleQuery(":schedule/upgradable-boards", (shown) =>
 scheduleQuery(":schedule/scripts", (shown) =>
   scriptIdsInEpisodeOrder(shown).map((id) => ({
     id,
-    title: lookup(shown.scripts, id)?.title?.trim() || "Untitled script",
+    title: lookup(shown.scripts, id)?.title?.trim() ?? "",
     episode: scriptEpisode(shown, id),
   })),
 );

@@ -11,7 +11,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { type KeyboardEvent, useEffect, useRef } from "react";
 import { inboxEntries, separator } from "../board/row-menus";
 import { boardName } from "../versions/VersionMenu";
-import { useItem, useMayWrite } from "../views/use-item";
+import { useItem, useMayWrite, useScheduledScripts } from "../views/use-item";
 import { type BoardViewKind, newViewTitle } from "../views/view-events";
 import { kindOfMode } from "../views/view-state";
 import { TargetNavigator } from "./assignments";
@@ -123,7 +123,7 @@ function ResourceHeader() {
 function SheetHeader() {
   const { text } = useApp();
   const scriptId = useQuery(":schedule/active-view")["script-id"];
-  const scripts = useQuery(":schedule/scripts");
+  const scripts = useScheduledScripts();
   const script = scripts.find(({ id }) => id === scriptId);
   const title = text("schedule/sheets", "Sheets");
   if (!script) return <Title>{title}</Title>;

@@ -7,7 +7,7 @@ import { classes } from "@client/ui/styles/colors";
 import type { ViewKind } from "@model/schedule/views/views";
 import type { ReactNode } from "react";
 import { CategoryLabel } from "../resources/parts";
-import { useItem, useMayWrite } from "../views/use-item";
+import { useItem, useMayWrite, useScheduledScripts } from "../views/use-item";
 
 type EntryProps = {
   /** Without one the entry is indented. */
@@ -93,7 +93,7 @@ export function ViewsList() {
 
 export function SheetsList() {
   const { text } = useApp();
-  const scripts = useQuery(":schedule/scripts");
+  const scripts = useScheduledScripts();
   const scriptId = useQuery(":schedule/active-view")["script-id"];
   return (
     <div className="schedule-list">

@@ -8,14 +8,14 @@ import { entryChoices, entryLabel } from "../bars/parts";
 import type { ScheduledScript } from "../queries";
 import { ShootingSettings } from "../versions/ShootingSettings";
 import { boardName } from "../versions/VersionMenu";
-import { useItem, useMayWrite } from "../views/use-item";
+import { useItem, useMayWrite, useScheduledScripts } from "../views/use-item";
 import { Fact, Section } from "./parts";
 
 type OfBoard = { readonly board: Board };
 
 function UpdateMenu({ board }: OfBoard) {
   const { text } = useApp();
-  const scripts = useQuery(":schedule/scripts");
+  const scripts = useScheduledScripts();
   const versions = useAnswers(
     ":schedule/script-entries",
     scripts.map(({ id }) => id),
@@ -78,7 +78,7 @@ export function BoardInspector({ board }: OfBoard) {
         title={text("schedule/linked-scripts", "Linked Scripts")}
         tools={mayWrite && <UpdateMenu board={board} />}
       >
-        {useQuery(":schedule/scripts").map((script) => (
+        {useScheduledScripts().map((script) => (
           <LinkedScript key={script.id} board={board} script={script} />
         ))}
       </Section>

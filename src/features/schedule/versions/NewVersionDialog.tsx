@@ -8,6 +8,7 @@ import { classes } from "@client/ui/styles/colors";
 import { lookup } from "@model/data";
 import { ChoiceMenu, entryChoices, entryLabel } from "../bars/parts";
 import type { ScheduledScript } from "../queries";
+import { useScheduledScripts } from "../views/use-item";
 import { ShootingSettings } from "./ShootingSettings";
 
 const form = ":schedule/new-board";
@@ -61,7 +62,7 @@ function Card({ values }: OfForm) {
         }
       />
       <ul className="version-scripts">
-        {useQuery(":schedule/scripts").map((script) => (
+        {useScheduledScripts().map((script) => (
           <ScriptRow key={script.id} script={script} values={values} />
         ))}
       </ul>

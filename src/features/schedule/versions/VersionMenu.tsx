@@ -8,6 +8,7 @@ import { useOpen } from "@client/ui/overlays/open-flag";
 import { useAnswers } from "@client/ui/use-answers";
 import { lookup } from "@model/data";
 import type { Board } from "@model/schedule/types";
+import { useScheduledScripts } from "../views/use-item";
 
 const flag = ":schedule/version-menu-open?";
 
@@ -22,7 +23,7 @@ export function VersionMenu() {
   const items = useAnswers(":schedule/item", useQuery(":schedule/board-ids"));
   const boards = items.filter((item) => item?.kind === ":schedule/board");
   const mayWrite = useQuery(":write-access?");
-  const scripts = useQuery(":schedule/scripts");
+  const scripts = useScheduledScripts();
   const published = useQuery(":schedule/document-scripts");
   if (!shownId) return null;
   const versions = boards.map(

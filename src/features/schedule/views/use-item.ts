@@ -1,4 +1,4 @@
-import { useQuery } from "@client/core/views/view";
+import { useApp, useQuery } from "@client/core/views/view";
 import { lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { Derived } from "@model/schedule/derivation/result";
@@ -6,6 +6,7 @@ import { type RowValues, rowValues, type Scene } from "@model/schedule/row-value
 import type { ScheduleItem, ScheduleSettings, Sheet, Strip } from "@model/schedule/types";
 import { slugColorStyle } from "@model/schedule/views/slug-colors";
 import type { View } from "@model/schedule/views/views";
+import type { ScheduledScript } from "../queries";
 
 type MaybeId = ParagraphId | null | undefined;
 
@@ -35,4 +36,12 @@ export function useScene(item: Strip | Sheet): Scene & { readonly values: RowVal
 export function slugStyle(view: View, { "slug-key": key }: RowValues) {
   const color = key && lookup(view["slug-colors"], key);
   return color ? slugColorStyle(color) : undefined;
+}
+
+/** The scripts of the schedule, each with a name to show. */
+export function useScheduledScripts(): readonly ScheduledScript[] {
+  const { text } = useApp();
+  return useQuery(":schedule/scripts").map((script) =>
+    script.title ? script : { ...script, title: text("untitled-script", "Untitled script") },
+  );
 }
