@@ -1,4 +1,4 @@
-import { type Dict, dict, entries, keys, setIn } from "@model/data";
+import { type Dict, dict, entries, keys } from "@model/data";
 import { isChildOrderField } from "@model/document/orders";
 import type { OrderPath, Paragraph } from "@model/document/paragraph";
 import { type Field, isRichText, type ParagraphId } from "@model/document/rich-text";
@@ -183,15 +183,20 @@ export function insertionAndOther(
   const move: DocumentOperation = [other[0], params];
   if (containers[1]) return [[changed], [move]];
   // One container comes back, and what it holds goes to the other one. That must not stay away then.
-  const [emptied] = holder.paragraphs.map((each) => setIn(each, [params["to-path"]!.at(3)!], []));
-  const revival: Insertion = [
-    ":insert-paragraphs-after",
-    { ...holder, paragraphs: [emptied!], "revived?": true },
-  ];
+  const revival: Insertion = [":insert-paragraphs-after", { ...holder, "revived?": true }];
   return [
-    [changed, withChanges(revival, emptied!.id, move)],
+    [changed, withChanges(revival, holder.paragraphs[0]!.id, move)],
     [revival, move],
   ];
+}
+
+/** The operation with what the other one does to the container that it may have to bring back. */
+export function withHolder(operation: DocumentOperation, other: DocumentOperation): DocumentOperation {
+  if (!isKind(operation, ":paragraphs/move") || !operation[1].holder) return operation;
+  const { holder } = operation[1];
+  const containers = ordersOf(other).map((path) => containerOf(path, holder.paragraphs));
+  const insertion: Insertion = [":insert-paragraphs-after", holder];
+  return [operation[0], { ...operation[1], holder: inContainers(insertion, containers, other)[1] }];
 }
 
 /** A container's order is set as a whole while something happens in it: that happens to the new order too. */

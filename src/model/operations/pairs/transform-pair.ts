@@ -7,7 +7,13 @@ import { isArranging, type TransformedPair, transformArrangements } from "./arra
 import { exchangeAndExchange, exchangeAndOther } from "./exchange-pairs";
 import { fieldsAndCut, fieldsAndFields, fieldsAndText } from "./field-pairs";
 import { isContent, isKind, textAndText } from "./pair-basics";
-import { fieldsAndOrder, insertionAndOther, removalAndOther, writingAndRemoval } from "./removal-pairs";
+import {
+  fieldsAndOrder,
+  insertionAndOther,
+  removalAndOther,
+  withHolder,
+  writingAndRemoval,
+} from "./removal-pairs";
 import { restoredTwice } from "./restored-pairs";
 import {
   mergeAndArranging,
@@ -72,10 +78,11 @@ function inEitherRole(
 
 /** Each operation as it applies after the other; `a` came first. */
 export function transformPair(
-  a: DocumentOperation,
-  b: DocumentOperation,
+  earlier: DocumentOperation,
+  later: DocumentOperation,
   options?: TransformOptions,
 ): TransformedPair {
+  const [a, b] = [withHolder(earlier, later), withHolder(later, earlier)];
   if (isKind(a, ":change-content") && isKind(b, ":change-content")) {
     const isSame = a[1]["paragraph-id"] === b[1]["paragraph-id"] && isSameField(a[1].field, b[1].field);
     return isSame ? textAndText(a, b, options) : [[a], [b]];
