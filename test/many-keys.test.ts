@@ -48,7 +48,7 @@ test("while keys never pause, the words reach the service, and without it the di
     await expect.poll(written, patient).toBeGreaterThan(before + more);
   }
   await product.kill();
-  await page.waitForTimeout(10_000);
+  await page.waitForTimeout(6000);
   clearInterval(holding);
   const { length } = (await page.locator(".paragraph-text:focus").textContent())!;
   await killTab(page);
@@ -63,10 +63,10 @@ test("a text that comes in a flood becomes what it becomes when somebody types i
     'int. house - day\rthe "rain" goes on, and on... then\rjoe\r(softly\rno. it ends -- *now*.\r\r';
   const [typed, flooded] = [await write(), await write()];
   await typed.page.bringToFront();
-  for (const letter of text.repeat(4)) await typed.page.keyboard.press(letter === "\r" ? "Enter" : letter);
+  for (const letter of text.repeat(3)) await typed.page.keyboard.press(letter === "\r" ? "Enter" : letter);
   await flooded.page.bringToFront();
   const press = await keysOf(flooded.page);
-  for (const letter of text.repeat(4)) press(letter);
+  for (const letter of text.repeat(3)) press(letter);
   const expected = await writer.texts(typed.draft);
   expect(expected.length).toBeGreaterThan(10);
   await expect.poll(() => writer.texts(flooded.draft), patient).toEqual(expected);

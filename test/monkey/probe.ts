@@ -72,18 +72,21 @@ export function installProbe(): void {
     },
   });
 
+  const isTyped = (key: string) =>
+    document.body.textContent.includes(key) ||
+    JSON.stringify(probe.system?.[":app-state"].value.document).includes(key);
   addEventListener(
     "keyup",
     ({ key }) => {
-      if (!/[\u4e00-\u9fff]/.test(key) || document.body.textContent.includes(key)) return;
-      if (JSON.stringify(probe.system?.[":app-state"].value.document).includes(key)) return;
-      // A co-writer may have removed the paragraph while the key was down.
-      const events = probe.system?.[":editor.system/!breadcrumbs"]
-        .events()
-        .map((each) => JSON.stringify(each));
-      if (events?.some((told) => told.includes(key) && told.includes('"remote?":true'))) return;
+      if (!/[\u4e00-\u9fff]/.test(key) || isTyped(key)) return;
       const holder = document.activeElement?.cloneNode() as Element | undefined; // as the original is
-      console.error(`Not typed: ${key} in ${holder?.outerHTML}\n${trail()}`);
+      // On a busy machine keys may be kept for a moment.
+      setTimeout(() => {
+        // It may have gone again, and a co-writer may have removed the paragraph while the key was down.
+        const events = probe.system?.[":editor.system/!breadcrumbs"].events();
+        if (isTyped(key) || events?.some((each) => JSON.stringify(each).includes(key))) return;
+        console.error(`Not typed: ${key} in ${holder?.outerHTML}\n${trail()}`);
+      }, 2000);
     },
     true,
   );

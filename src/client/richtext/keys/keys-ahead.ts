@@ -11,7 +11,7 @@ import { mountedEditors } from "../mounted-editors";
 const IDLE_MS = 10;
 /** Everything else has waited behind so many keys for so long. */
 const MOST_KEYS = 5;
-const MOST_MS = 300;
+const MOST_MS = 1000;
 /** From then on the kept keys and the others take turns. */
 const KEYS_MS = 200;
 const OTHERS_MS = 50;
