@@ -124,6 +124,15 @@ test("writing goes on at the caret after the bar's menus", async () => {
   await saved().toBe("Rain falls");
 });
 
+test("writing goes on at the caret after a reload", async () => {
+  const { page, saved } = await writing();
+  await page.keyboard.press("Home");
+  await page.reload();
+  await page.locator("[contenteditable=true]:focus").waitFor(patient);
+  await page.keyboard.type("More ");
+  await saved().toBe("More Rain");
+});
+
 test("without a database a lost line stops the writing, and no longer than it is lost", async () => {
   const { page, saved } = await writing();
   await page.addInitScript(() => Object.defineProperty(window, "indexedDB", { value: undefined }));

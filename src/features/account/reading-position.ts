@@ -14,6 +14,7 @@ import type { State } from "@client/core/state/state";
 import { keywordOf, lookup, type Path } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import { caretBeforeReload } from "./caret-before-reload";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -95,6 +96,7 @@ handle(":settings/focus-last", ({ state }) => {
   if (!target) return;
   const focus = event(":focus/set", {
     "paragraph-id": target,
+    ...caretBeforeReload(state, id),
     "main-order?": true,
     "scroll?": true,
     "scroll-mode": ":conservatively",
@@ -102,7 +104,10 @@ handle(":settings/focus-last", ({ state }) => {
   const now = event(":settings/focus-last-now", { "draft-id": id, focus });
   // A new draft has nothing to scroll to, and its writer's fingers are on the keys.
   const isNew = !remembered && !lookup(state.document?.paragraphs, target)?.content?.t;
-  return { dispatch: [isNew ? now : { event: now, "delay-ms": 300 }] };
+  return {
+    "apply-ops": [{ p: [], unset: ":caret-before-reload" }],
+    dispatch: [isNew ? now : { event: now, "delay-ms": 300 }],
+  };
 });
 
 // A writer who was quicker keeps their caret, or the title page that they have opened.

@@ -13,7 +13,7 @@ import { kindIcon, menuOpener } from "../beats/beat-menus";
 import { BeatCard, useHeadingKind } from "../cards/BeatCard";
 import { CardField } from "../cards/CardField";
 import { cardElementId } from "../cards/card-events";
-import { CardButton, DropGap, NoteButton, SuggestionButtons } from "../cards/card-parts";
+import { CardButton, DropGap, HiddenBeats, NoteButton, SuggestionButtons } from "../cards/card-parts";
 import { NameInput } from "../cards/NameInput";
 import { useFirstScreen } from "../cards/use-first-screen";
 import { carry, dropZone, isOutlineDrag, KIND_TYPE } from "../drags";
@@ -164,7 +164,8 @@ function Beats({ column, index }: Props) {
   const hidden = useQuery(":outline/hidden-beats");
   const selected = useQuery(":board/beat-selection")?.selected;
   const isDropPlace = useQuery(":outline/drop-place?", ":list", id);
-  const cards = column["beat-ids"].slice(useIsBlock(column) ? 1 : 0);
+  const isBlock = useIsBlock(column);
+  const cards = column["beat-ids"].slice(isBlock ? 1 : 0);
   const listed = useFirstScreen(cards.filter((beat) => !hidden.includes(beat)));
   const draftId = episode?.["draft-id"];
   const drops = dropZone(
@@ -175,6 +176,7 @@ function Beats({ column, index }: Props) {
   );
   return (
     <div className="column-beats" {...(isEditable && drops)}>
+      {isBlock && <HiddenBeats under={id} />}
       {listed.map((beat) => (
         <BeatCard
           key={beat}

@@ -20,6 +20,7 @@ import {
   CardButton,
   DropGap,
   ElementRow,
+  HiddenBeats,
   hueStyle,
   ImagesButton,
   NoteButton,
@@ -330,7 +331,7 @@ function AddBelow({ beat, isOpen, isInInbox }: Shown) {
 /** A beat on the board or in the inbox. It asks for itself, so a letter redraws it alone. */
 export const BeatCard = memo(function BeatCard(props: Props) {
   const { id, draftId, isInInbox, columnIndex } = props;
-  const { dispatch, text } = useApp();
+  const { dispatch } = useApp();
   const beat = useQuery(":cards/known", id);
   const info = useQuery(":paragraph/edit-info", id);
   const isEditable = useQuery(":outline/editable?") && !draftId;
@@ -342,7 +343,6 @@ export const BeatCard = memo(function BeatCard(props: Props) {
 
   const isOpen = Boolean(info?.["card-open?"]) && info?.["editing-in"] === ":board" && matches;
   const shown = { ...props, beat, isEditable, isOpen };
-  const hidden = info?.board?.["hidden-sub-beats"]?.length;
   const drops = dropZone(
     dispatch,
     "beat",
@@ -368,15 +368,7 @@ export const BeatCard = memo(function BeatCard(props: Props) {
       )}
       {beat.sequence && !isInInbox && <SequenceHeader {...shown} />}
       <Paper {...shown} matches={matches} />
-      {hidden ? (
-        <button
-          type="button"
-          className="hidden-beats"
-          onClick={() => dispatch(event(":outline.beats/toggle-sub-beats", { "beat-id": id }))}
-        >
-          {text("board/sub-beats-hidden", "%1 sub-beats hidden", [hidden])}
-        </button>
-      ) : null}
+      <HiddenBeats under={id} />
       {isEditable ? <AddBelow {...shown} /> : <div className="card-space" />}
       <DropGap isOpen={isDropPlace} />
       {!isInInbox && <MoveSlot beatId={id} draftId={draftId} columnIndex={columnIndex} />}

@@ -218,6 +218,22 @@ export function SuggestionButtons({ beatId }: { readonly beatId: ParagraphId }) 
   );
 }
 
+/** Tells of the sub-beats that are hidden under a beat, and shows them again. */
+export function HiddenBeats({ under: id }: { readonly under: ParagraphId }) {
+  const { dispatch, text } = useApp();
+  const count = useQuery(":paragraph/edit-info", id)?.board?.["hidden-sub-beats"]?.length;
+  if (!count) return null;
+  return (
+    <button
+      type="button"
+      className="hidden-beats"
+      onClick={() => dispatch(event(":outline.beats/toggle-sub-beats", { "beat-id": id }))}
+    >
+      {text("board/sub-beats-hidden", "%1 sub-beats hidden", [count])}
+    </button>
+  );
+}
+
 export const DropGap = ({ isOpen }: { readonly isOpen: boolean }) => (
   <div className={classes("drop-gap", isOpen && "is-open")} />
 );

@@ -88,6 +88,8 @@ function Panel({ search }: { readonly search: CardSearch }) {
     const timer = setTimeout(() => input.current?.focus());
     return () => clearTimeout(timer);
   }, []);
+  // Whoever tags a card may type "#" before each name, as for the first.
+  const nameIn = (typed: string) => (search["note-link?"] ? typed : typed.replace(/^#/, ""));
   const keyDown = (pressed: KeyboardEvent) => {
     const asked = {
       Escape: cancel,
@@ -99,6 +101,8 @@ function Panel({ search }: { readonly search: CardSearch }) {
     pressed.preventDefault();
     pressed.stopPropagation();
     dispatch(asked);
+    // The panel stays open for the next one, whose name takes the place of this one's.
+    if (pressed.key === "Enter") input.current?.select();
   };
   return (
     <div className="card-search">
@@ -115,7 +119,9 @@ function Panel({ search }: { readonly search: CardSearch }) {
           aria-label={placeholder}
           placeholder={placeholder}
           autoComplete="off"
-          onChange={({ target }) => dispatch(event(":cards/autocompleter-query", { query: target.value }))}
+          onChange={({ target }) =>
+            dispatch(event(":cards/autocompleter-query", { query: nameIn(target.value) }))
+          }
           onKeyDown={keyDown}
         />
         {search["filter?"] && (

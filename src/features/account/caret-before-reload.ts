@@ -1,0 +1,86 @@
+// The account knows the top of the view, up to half a minute old. Whoever reloads while they write goes on at the caret.
+
+import { log } from "@client/core/errors/log";
+import { event, handle } from "@client/core/loop/events";
+import { isUiToggled, openDraftId } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
+import { listenOnPage } from "@client/core/window/page-listeners";
+import { focusedId, focusPosition } from "@client/editing/focus/focus-ops";
+import { decode, encode } from "@model/data";
+import { type DraftId, paragraphById } from "@model/document/paragraph";
+import type { ParagraphId } from "@model/document/rich-text";
+
+type Caret = {
+  readonly "draft-id": DraftId;
+  readonly "paragraph-id": ParagraphId;
+  readonly offset: number;
+};
+
+declare module "@client/core/loop/events" {
+  interface Events {
+    ":settings/caret-found": { readonly caret: Caret };
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface State {
+    readonly "caret-before-reload"?: Caret | null;
+  }
+}
+
+const KEY = "caret-before-reload";
+
+handle(":settings/caret-found", (_, { caret }) => ({
+  "apply-ops": [{ p: [":caret-before-reload"], set: caret }],
+}));
+
+/** Nothing while the writer is somewhere else than in the text of the open draft. */
+export function caretToKeep(state: State): Caret | undefined {
+  const [draftId, id] = [openDraftId(state), focusedId(state)];
+  if (!draftId || !id || isUiToggled(state, ":outline/board?")) return undefined;
+  const { offset, field = ":content" } = focusPosition(state, id) ?? {};
+  const isInText = state.document?.["paragraph-order"].includes(id) && field === ":content";
+  return isInText && typeof offset === "number"
+    ? { "draft-id": draftId, "paragraph-id": id, offset }
+    : undefined;
+}
+
+/** Where it was, as far as a co-writer has left the words. */
+export function caretBeforeReload(state: State, draftId: DraftId | undefined) {
+  const caret = state["caret-before-reload"];
+  const paragraph = caret?.["draft-id"] === draftId && paragraphById(state, caret?.["paragraph-id"]);
+  if (!caret || !paragraph || !state.document?.["paragraph-order"].includes(paragraph.id)) return undefined;
+  return {
+    "paragraph-id": paragraph.id,
+    offset: Math.min(caret.offset, paragraph.content?.t.length ?? 0),
+  };
+}
+
+/** Who has scrolled away from the caret is reading there. */
+const isInView = ({ document, innerHeight }: Window): boolean => {
+  const box = document.activeElement?.closest("[data-text-of]")?.getBoundingClientRect();
+  return box !== undefined && box.bottom > 0 && box.top < innerHeight;
+};
+
+listenOnPage((system) => {
+  const { window } = system.platform;
+  try {
+    const kept = window.sessionStorage.getItem(KEY);
+    window.sessionStorage.removeItem(KEY);
+    // Safe: only the listener below writes it.
+    if (kept) system.dispatch(event(":settings/caret-found", { caret: decode(kept) as Caret }));
+  } catch (error) {
+    log.warn("editor.settings", "The tab's storage can't be used", error);
+  }
+  const keep = () => {
+    const caret = isInView(window) && caretToKeep(system[":app-state"].value);
+    try {
+      if (caret) window.sessionStorage.setItem(KEY, encode(caret));
+      else window.sessionStorage.removeItem(KEY);
+    } catch (error) {
+      log.warn("editor.settings", "The tab's storage can't be used", error);
+    }
+  };
+  // Before the draft is put away.
+  window.addEventListener("pagehide", keep, { capture: true });
+});
