@@ -136,7 +136,8 @@ export class TestClient {
 
   async connected(): Promise<void> {
     this.connect();
-    await this.next(":backend/connected");
+    // One from before may be left.
+    while (!this.channel!.isOpen()) await this.next(":backend/connected");
   }
 
   close(): void {
