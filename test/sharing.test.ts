@@ -1,4 +1,4 @@
-import { field, mailsTo } from "@service/test-client";
+import { field, mailsTo, thenOf } from "@service/test-client";
 import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { startProduct } from "./browser";
@@ -326,4 +326,20 @@ test.each([
   await sees(page, "Lower sent unsent");
   await saved(page.url().split("/").at(-1)!, bob).toEqual(["Lower sent unsent"]);
   if (change !== "left without the script") await saved(draft).toEqual(["Upper", "Lower sent"]);
+});
+
+test("a sentence that is being typed as its copy is archived ends there, and nothing of it in the main draft", async () => {
+  const draft = await newDraft();
+  const copy = String(thenOf(await ada.client.mutate(":drafts/fork", { "draft-id": draft }))["copy-id"]);
+  for (const shared of [draft, copy]) await ada.share(shared, bob);
+  const page = await bob.open(`/drafts/${copy}`);
+  await typeAtEndOf(page, "Lower", " one");
+  await Promise.all([
+    page.keyboard.type(" and all that follows it", { delay: 60 }),
+    ada.client.mutate(":drafts/toggle-archived", { "draft-id": copy }),
+  ]);
+  await sees(page, "This branch copy was archived.");
+  expect(new URL(page.url()).pathname).toBe(`/drafts/${draft}`);
+  await saved(copy).toEqual(["Upper", "Lower one and all that follows it"]);
+  await saved(draft).toEqual(["Upper", "Lower"]);
 });

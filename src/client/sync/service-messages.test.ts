@@ -1,5 +1,5 @@
 import "@client/core/errors/crash-events";
-import { event } from "@client/core/loop/events";
+import { type AppEvent, event } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import type { State } from "@client/core/state/state";
 import { testSystem } from "@client/core/test-system";
@@ -49,7 +49,11 @@ test("only the open draft's being archived leads to the main draft, and only tho
   const archived = (id: string) => event(":backend/draft-archived", { "script-id": "s", "draft-id": id });
   const left = (...ids: string[]) => {
     const scripts = dict([["s", { "master-id": "main", "draft-ids": ids }]]);
-    const ran = after(setIn(inDraft, [":scripts"], scripts), archived("other"), archived("copy"));
+    const app = testSystem({ state: setIn(inDraft, [":scripts"], scripts) });
+    for (const id of ["copy", "other"]) app.dispatch(archived(id));
+    const waiting = app.effects.filter(([name]) => name === "after-typing");
+    for (const [, then] of waiting) app.dispatch(then as AppEvent);
+    const ran = (id: string) => app.events().flatMap(([name, payload]) => (name === id ? [payload] : []));
     return [ran(":transition"), ran(":notifications/show").length];
   };
   expect(left("main", "copy")).toMatchObject([[{ topic: [":drafts", "main"] }], 0]);

@@ -2,6 +2,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { hasDraft, type ScriptId } from "@client/core/records/script-records";
 import { type Topic, topic } from "@client/core/routes/topics";
 import { pathContains } from "@client/core/state/accessors";
+import type { State } from "@client/core/state/state";
 import { question } from "@client/core/views/queries";
 import type { PromptButton } from "@client/ui/overlays/prompt";
 import { equal, getIn, isTruthy, lookup, type Path, print } from "@model/data";
@@ -22,6 +23,8 @@ export type BackendMessage = {
 };
 
 type OfDraft = { readonly "script-id": ScriptId; readonly "draft-id": DraftId };
+/** `own?`: by this account. */
+type ArchivedDraft = OfDraft & { readonly "own?"?: boolean };
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -37,8 +40,8 @@ declare module "@client/core/loop/events" {
     ":backend/update-recommended": object;
     ":backend/draft-updated": OfDraft;
     ":backend/script-updated": { readonly "script-id": ScriptId };
-    /** `own?`: by this account. */
-    ":backend/draft-archived": OfDraft & { readonly "own?"?: boolean };
+    ":backend/draft-archived": ArchivedDraft;
+    ":drafts/leave-archived": ArchivedDraft;
     ":backend/bible-generated": { readonly entries?: readonly (readonly [Path, object])[] };
   }
 }
@@ -127,25 +130,26 @@ handle(":backend/draft-updated", ({ state }, { "script-id": scriptId, "draft-id"
 
 handle(":backend/script-updated", (_, { "script-id": id }) => ({ dispatch: [fetchScript(id)] }));
 
-handle(":backend/draft-archived", ({ state, text }, archived) => {
-  const updated = event(":backend/draft-updated", archived);
-  if (!equal(state.topic?.slice(0, 2), [":drafts", archived["draft-id"]]))
-    return { "dispatch-after": [updated] };
+const isOpen = ({ topic: open }: State, { "draft-id": id }: OfDraft): boolean =>
+  equal(open?.slice(0, 2), [":drafts", id]);
+
+handle(":backend/draft-archived", ({ state }, archived) => ({
+  "dispatch-after": [event(":backend/draft-updated", archived)],
+  // The copy still takes words: a sentence that is being typed there isn't cut off.
+  ...(isOpen(state, archived) && { "after-typing": event(":drafts/leave-archived", archived) }),
+}));
+
+handle(":drafts/leave-archived", ({ state, text }, archived) => {
+  if (!isOpen(state, archived)) return undefined;
   const message = text("drafts/copy-archived", "This branch copy was archived.");
   const told = archived["own?"] ? [] : [event(":notifications/show", { kind: ":info", message })];
   const script = lookup(state.scripts, archived["script-id"]);
   const mainId = script?.["master-id"];
   // Who was given only the copy has nowhere to go, and can go on in it.
   if (script && !hasDraft(script, mainId))
-    return {
-      "apply-ops": [{ p: [":edit", ":draft", ":archived?"], set: true }],
-      "dispatch-after": [updated, ...told],
-    };
+    return { "apply-ops": [{ p: [":edit", ":draft", ":archived?"], set: true }], dispatch: told };
   const next = mainId ? topic(":drafts", mainId) : topic(":desk");
-  return {
-    "drop-typing": true,
-    "dispatch-after": [updated, event(":transition", { topic: next, dispatch: told })],
-  };
+  return { "dispatch-after": [event(":transition", { topic: next, dispatch: told })] };
 });
 
 handle(":backend/bible-generated", ({ now }, { entries = [] }) => {

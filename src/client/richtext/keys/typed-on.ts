@@ -1,12 +1,15 @@
 // A draft may be taken from its writer in the middle of a sentence. What they go on typing belongs neither into the
 // next screen's text nor to its shortcuts.
 import { effect } from "@client/core/loop/effects";
+import type { AppEvent } from "@client/core/loop/events";
 import { listenOnPage } from "@client/core/window/page-listeners";
 
 declare module "@client/core/loop/effects" {
   interface Effects {
     /** The text that the writer may be typing in goes away by itself: the rest of the words goes with it. */
     readonly "drop-typing"?: true;
+    /** Comes when the writer pauses, for a text that they may go on with but shouldn't stay in. */
+    readonly "after-typing"?: AppEvent;
   }
 }
 
@@ -30,6 +33,14 @@ effect("drop-typing", (_, { platform }) => {
   isDropping = isGoingOn(platform.window.performance.now());
 });
 
+effect("after-typing", (then, { dispatch, platform: { window } }) => {
+  const look = () => {
+    if (isGoingOn(window.performance.now())) window.setTimeout(look, 100);
+    else dispatch(then);
+  };
+  look();
+});
+
 listenOnPage(({ platform: { window } }) => {
   const take = (pressed: KeyboardEvent) => {
     if (shifting.has(pressed.key)) return;
@@ -47,6 +58,7 @@ listenOnPage(({ platform: { window } }) => {
     "pointerdown",
     () => {
       isDropping = false;
+      typedAt = Number.NEGATIVE_INFINITY;
     },
     { capture: true },
   );
