@@ -1,5 +1,6 @@
 import { dict, entries, isKeyword, type Path, removeIn, setIn } from "@model/data";
 import { assistantAccountId } from "@model/product/assistant";
+import { removeLater } from "@service/accounts/closing/removals";
 import { allowedDraft, refuseAccess } from "@service/drafts/editing";
 import type { Draft } from "@service/drafts/records";
 import { notify } from "@service/notifications/notify";
@@ -141,8 +142,8 @@ serveAction(":scripts/delete", (request, params) => {
   const drafts = store.find(":drafts", "script-id", id);
   store.transaction(() => {
     noteWriters(request, script, drafts);
-    // Only hidden: the words of a script that was deleted by mistake are still in the data folder.
     store.put(":scripts", id, { ...script, "deleted-at": new Date() });
+    removeLater(request, id);
   });
   for (const draft of drafts)
     for (const window of [...presence.watchers(draft.id)])

@@ -5,7 +5,7 @@ import { GIF, imported } from "@service/imports/test-files";
 import { belongings, furtherBelongings } from "@service/test-belongings";
 import { newScript, share, signedUp, TestClient, testService, thenOf } from "@service/test-client";
 import Database from "libsql";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 
 let service: Awaited<ReturnType<typeof testService>>;
 let bob: TestClient;
@@ -119,6 +119,17 @@ test("pictures go with the last script that shows them", async () => {
   expect(files()).toHaveLength(2);
   await gil.mutate(":accounts/delete", {});
   await expect.poll(files, { timeout: 20_000 }).toEqual([ids[1]]);
+});
+
+test("a deleted script can still be found in the data folder for half a year", async () => {
+  const ian = await signedUp(service, "Ian");
+  const { script } = await newScript(ian, { title: "Manderley" });
+  await ian.mutate(":scripts/delete", { "script-id": script });
+  ian.close();
+  expect(await storedTexts()).toContain("Manderley");
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 181 * 24 * 60 * 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await expect.poll(storedTexts, { timeout: 20_000 }).not.toContain("Manderley");
 });
 
 test("old pictures that nothing names go at a start; one in a draft or in handed-over work stays", async () => {

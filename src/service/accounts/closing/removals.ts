@@ -14,7 +14,13 @@ import { forgetRecordsOf } from "../forgetting";
 declare module "@service/storage/store" {
   interface Records {
     /** By script, or by draft when only its log is left. The one list outlives a restart. */
-    ":removals": { readonly "script-id"?: string; readonly "draft-id"?: string; readonly list: "waiting" };
+    ":removals": {
+      readonly "script-id"?: string;
+      readonly "draft-id"?: string;
+      readonly list: "waiting";
+      /** Not before then. */
+      readonly due?: Date;
+    };
   }
 }
 
@@ -72,14 +78,22 @@ export function queueRemoval(service: Service, script: Script): void {
   }
 }
 
+/** The words of a script that was deleted by mistake are still in the data folder for so long. */
+const KEPT_MS = 180 * 24 * 60 * 60_000;
+
+export function removeLater({ store }: Service, scriptId: string): void {
+  const due = new Date(Date.now() + KEPT_MS);
+  store.put(":removals", scriptId, { "script-id": scriptId, list: "waiting", due });
+}
+
 async function removeAll(
   service: Service,
   each: "script-id" | "draft-id",
   remove: typeof removeScript | typeof removeLog,
 ) {
   const { store } = service;
-  for (const { [each]: id } of store.find(":removals", "list", "waiting")) {
-    if (!id) continue;
+  for (const { [each]: id, due } of store.find(":removals", "list", "waiting")) {
+    if (!id || (due && due.getTime() > Date.now())) continue;
     await othersTurn();
     if (store.isClosed()) return;
     try {
