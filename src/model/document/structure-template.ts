@@ -316,7 +316,7 @@ export function copyDocumentWithIds(state: HoldsScript, options: StructureOption
     : undefined;
   const lines = text?.map(copyLine);
   const footnotes = orderParagraphs(state, null, [...new Set(footnoteIds(text ?? []))]).map((footnote) => {
-    const copied = copy(footnote);
+    const copied = copyLine(footnote);
     const references = orderParagraphs(state, childOrder(footnote.id)).map((reference) => ({
       ...select(reference, REFERENCE_FIELDS),
       id: copyId(reference.id),

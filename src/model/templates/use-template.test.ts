@@ -91,7 +91,8 @@ test("a text keeps its footnotes and citations in a template, and no marker that
   const metadata = { csljson: { title: "Ebb" } };
   const reference = newParagraph(":reference", { metadata, locator: { t: "5" } });
   const citation = newParagraph(":footnote", { "paragraph-order": [reference.id] });
-  const note = newParagraph(":footnote", { content: { t: "Ask {{ name }}." } });
+  const written = { start: 0, end: 3, marks: { by: newId(), ins: true } } as const;
+  const note = newParagraph(":footnote", { content: { t: "Ask {{ name }}.", ms: [written] } });
   const line = newParagraph(":general", {
     content: {
       t: "Fog***.",
@@ -109,6 +110,7 @@ test("a text keeps its footnotes and citations in a template, and no marker that
   };
   const structure = copyDocumentWithIds({ document: source }, { "include-main-order?": true });
   expect(structure["mustache-data"]).toEqual(dict([["name", ""]]));
+  expect(structure.footnotes?.flatMap(({ content }) => content?.ms ?? [])).toEqual([]);
   const data = dict([["name", "Ann"]]);
   const { document } = use(use(empty, structure).document, structure, { data, app: "plumetta" });
   expect(new Set(document.footnotes).size).toBe(4);
