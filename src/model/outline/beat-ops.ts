@@ -1,5 +1,6 @@
 import { entries, type Keyword } from "@model/data";
 import { beatLinksOf } from "@model/document/beat-links";
+import { upperCaseKinds } from "@model/document/document-format";
 import { headingKindOrder } from "@model/document/element-kinds";
 import { type NewFields, newParagraph } from "@model/document/new-paragraph";
 import {
@@ -142,10 +143,12 @@ export function newBeatsForParagraphs(state: HoldsOutline, ids: Ids): Operations
   return orderParagraphs(state, null, ids).flatMap((paragraph) => {
     if (paragraph.del || beatHeadedBy(state, paragraph.id)) return [];
     const isNamed = paragraph.kind === ":scene" || isHeadingKind(paragraph.kind);
+    const name = (isNamed && paragraph.content?.t) || "";
     const isColumn = hasBlockColumns(state) && paragraph.kind === ":heading-1";
     const { beat, ops } = newBeatOps(state, {
       fields: {
-        title: { t: (isNamed && paragraph.content?.t) || "" },
+        // As the script shows it, however it was typed.
+        title: { t: upperCaseKinds.has(paragraph.kind) ? name.toUpperCase() : name },
         ...(isColumn && { "act-name": "New column" }),
       },
     });

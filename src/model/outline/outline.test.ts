@@ -1,11 +1,19 @@
 import { analyseDocument } from "@model/document/analysis/analyse-document";
 import { mergeAnalysis } from "@model/document/analysis/merge-analysis";
+import { newParagraph } from "@model/document/new-paragraph";
 import { childOrder, mainOrder, orderIds, paragraphById } from "@model/document/paragraph";
 import { applyDocumentOperations } from "@model/operations/document-operations";
 import { exactOperations } from "@model/operations/exact-operations";
 import { inverse } from "@model/operations/inverse";
 import { expect, test } from "vitest";
-import { type HoldsOutline, insertOp, newBeatOps, removeBeatsOps, removeOps } from "./beat-ops";
+import {
+  type HoldsOutline,
+  insertOp,
+  newBeatOps,
+  newBeatsForParagraphs,
+  removeBeatsOps,
+  removeOps,
+} from "./beat-ops";
 import { type BeatDrop, dropBeatsOps, dropColumnOps } from "./board-drops";
 import { beatsPath, setFieldOps } from "./cards";
 import { dropContentsItemOps } from "./contents-drops";
@@ -115,6 +123,12 @@ test("nothing lands above a document's title", () => {
   const added = newBeatOps(state, { "previous-beat-id": id("X"), "connect?": true }).ops;
   expect(scriptOf(after(state, added))).toBe("T _ A1 A2 B1 B2");
   expect(scriptOf(after(state, dropColumnOps(state, id("B"), null)))).toBe("T B1 B2 A1 A2");
+});
+
+test("a beat made from a scene is named as the script shows it", () => {
+  const lines = [newParagraph(":scene", { content: { t: "Int. house" } })];
+  const script = after(outline("A"), [insertOp(mainOrder, id("A2"), lines)]);
+  expect(boardOf(after(script, newBeatsForParagraphs(script, [lines[0]!.id])))).toBe("A INT. HOUSE");
 });
 
 test("the first link counts and a link without a beat is none, in the analysis too", () => {
