@@ -17,6 +17,7 @@ import { exchangeDualOps } from "./dual-ops";
 import { exactOperations } from "./exact-operations";
 import { inverseOf } from "./inverse";
 import { withOwnParams } from "./own-params";
+import { removedParagraphs } from "./pairs/removal-pairs";
 import { splitParagraphOp } from "./paragraph-ops";
 import { shownLetters } from "./simulation/ledger";
 import { dualWorld, mixedWorld } from "./simulation/random-duals";
@@ -605,6 +606,36 @@ test("typing stays in a line that went through two notes while a co-writer remov
   ]);
   expect(shownLetters(crossed(start, moving, removing))).toContain("lX");
   expect(shownLetters(crossed(start, removing, moving))).toContain("lX");
+});
+
+test("a line that went back behind one in another note stays when both notes are removed and one returns", () => {
+  const notes = [":document", ":notes"] as const;
+  const other: Paragraph = { ...note, id: "m", title: { t: "m" } };
+  const [path, otherLines] = [childOrder(note.id), childOrder(other.id)];
+  const add = (order: OrderPath, id: string): DocumentOperation => [
+    ":insert-paragraphs-after",
+    { path: order, paragraphs: [{ ...line, id, content: { t: id } }] },
+  ];
+  const start = applyDocumentOperations(scriptOf("a"), [
+    [":insert-paragraphs-after", { path: notes, paragraphs: [note, other] }],
+    add(path, "p"),
+    add(otherLines, "l"),
+  ]);
+  const places = { "from-path": otherLines, "to-path": path, "to-id": "p" };
+  const paragraph: Paragraph = { ...line, id: "q" };
+  const moving = exactOperations(start, [
+    [":paragraphs/move", { "paragraph-ids": ["l"], ...places, "restoring?": true }],
+    [":split", { "paragraph-id": "p", "order-path": path, paragraph, deletion: [] }],
+  ]);
+  const removing = exactOperations(start, [
+    [":remove-paragraphs-after", { path: notes, paragraphs: [note, other] }],
+  ]);
+  const back: DocumentOperation = [
+    ":insert-paragraphs-after",
+    { path: notes, paragraphs: removedParagraphs(removing[0]!).slice(1), "revived?": true },
+  ];
+  expect(shownLetters(crossed(start, [...removing, back], moving))).toBe("aplm");
+  expect(shownLetters(crossed(start, moving, [...removing, back]))).toBe("aplm");
 });
 
 test("a line that somebody took out of a note before it was removed isn't joined to one that went with it", () => {
