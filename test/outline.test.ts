@@ -79,6 +79,8 @@ describe("the outline of a screenplay", () => {
 
     await page.getByRole("button", { name: "Arc view" }).click();
     await expect.poll(() => page.locator(".arc-label text").allTextContents()).toEqual(["C", "A", "B"]);
+    await page.reload();
+    await page.locator(".arc-label").first().waitFor(patient);
     await page.locator("nav, header").getByText("Outline", { exact: true }).first().click();
     await titles(page, ".treatment-text").toBe("About C About A About B");
   });

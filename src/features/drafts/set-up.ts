@@ -5,7 +5,12 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { editedScript } from "@client/core/records/script-records";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
-import { isChannelConnected, isNarrowWindow, windowDimensions } from "@client/core/state/accessors";
+import {
+  isChannelConnected,
+  isDocumentFlavour,
+  isNarrowWindow,
+  windowDimensions,
+} from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { docInfosOf } from "@client/editing/doc-infos";
 import { forkEffects } from "@client/sync/forks";
@@ -193,10 +198,12 @@ function firstView(state: State): AppEvent | false {
   }
   if (view === "outline" || view === ":treatment")
     return event(":outline/show-board", { layout: ":treatment" });
+  const isArc = view === "arc" || view === ":arc";
+  const hasArc = !isDocumentFlavour(state) && !state.edit?.["bible?"];
   const needsBoard = state.edit?.["bible?"] || excerpt?.["script?"] === false;
   return (
-    Boolean(needsBoard || view === "board" || view === ":columns" || view === ":arc") &&
-    event(":outline/show-board")
+    Boolean(needsBoard || isArc || view === "board" || view === ":columns") &&
+    event(":outline/show-board", { layout: isArc && hasArc ? ":arc" : null })
   );
 }
 

@@ -9,10 +9,11 @@ import { introductionTo } from "@features/help/videos/introductions";
 import { beatLinksOf } from "@model/document/beat-links";
 import { mainOrder } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
+import type { BoardLayout } from "./state";
 
 declare module "@client/core/loop/events" {
   interface Events {
-    ":outline/show-board": { readonly layout?: ":treatment" | null };
+    ":outline/show-board": { readonly layout?: BoardLayout | null };
     ":outline/hide-board": {
       /** For whoever takes the page to another place than the one it was left at. */
       readonly "keep-scroll?"?: boolean;
@@ -30,7 +31,7 @@ const closeBoard = event(":ui/toggle", { flag, "close?": true });
 handle(":outline/show-board", ({ state }, payload) => {
   const layout = payload?.layout;
   const { "scroll-top": scrollTop, "top-paragraph-id": topId } = state.edit?.["page/window"] ?? {};
-  const view = layout === ":treatment" ? "outline" : "board";
+  const view = { ":treatment": "outline", ":arc": "arc", ":columns": "board" }[layout ?? ":columns"];
   return {
     "apply-ops": scrollTop ? [{ p: [...pageWindowPath, ":board-scroll-top"], set: scrollTop }] : [],
     "dispatch-after": eventList(

@@ -170,10 +170,7 @@ function BoardTools() {
           icon=":sidebar/track"
           label={text("board/arc-view", "Arc view")}
           active={layout === ":arc"}
-          onClick={event(":ui/set-value", {
-            setting: ":board-layout",
-            value: layout === ":arc" ? ":columns" : ":arc",
-          })}
+          onClick={event(":outline/show-board", { layout: layout === ":arc" ? ":columns" : ":arc" })}
         />
       )}
       {isEditable && <MoreMenu />}
