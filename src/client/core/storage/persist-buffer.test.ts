@@ -1,3 +1,4 @@
+import { mainOrder } from "@model/document/paragraph";
 import type { OperationList } from "@model/operations/squash";
 import { expect, test } from "vitest";
 import { topic } from "../routes/topics";
@@ -11,6 +12,15 @@ const type = (p: number, i: string, where = draft): PersistMessage => ({
   topic: where,
   ops: change({ p, i }),
 });
+const insertion: PersistMessage = {
+  topic: draft,
+  ops: [
+    [
+      ":insert-paragraphs-after",
+      { path: mainOrder, paragraphs: [{ id: "p1", kind: ":action", content: { t: "" } }] },
+    ],
+  ],
+};
 const clean: PersistMessage = { event: [":db/clean-wip", { topic: draft }] };
 
 /** The commands and events that the messages lead to; the command at `failing` fails. */
@@ -46,6 +56,11 @@ test.each<[string, PersistMessage[], string]>([
     "a wrong message is told and stops nothing else",
     [{ topic: draft, "op-lists": [] }, clean],
     ":errored clean",
+  ],
+  [
+    "so is an edit that fits no text, also when it waited behind others",
+    [type(0, "a"), insertion, type(5, "b"), clean, type(0, "c")],
+    "add add :errored clean add",
   ],
 ])("%s", async (_, messages, expected) => {
   expect(await stored(messages)).toBe(expected);

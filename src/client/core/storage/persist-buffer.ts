@@ -54,6 +54,17 @@ const resets: ReadonlySet<DatabaseCommandKind> = new Set([
 /** The row that the next edits of its topic may still change. */
 type Row = { readonly topic: Topic; readonly ops: OperationList; readonly id: number };
 
+/** Both as one list; nothing when they stay apart. */
+function squashed(ops: OperationList, later: OperationList): OperationList | undefined {
+  try {
+    const lists = squashOpLists(ops, later);
+    return lists.length === 1 ? lists[0] : undefined;
+  } catch {
+    // A faulty edit is told when its own turn comes. Thrown here, it would end the storing of all that follows.
+    return undefined;
+  }
+}
+
 type Answer = { readonly isStored: true; readonly value: unknown } | { readonly isStored: false };
 
 function listsOf(message: PersistMessage): readonly OperationList[] {
@@ -159,9 +170,10 @@ export function openPersistBuffer(
     if (!first || !("ops" in first)) return first;
     let { ops } = first;
     for (let [other] = queue; other && "ops" in other && equal(other.topic, first.topic); [other] = queue) {
-      const lists = squashOpLists(ops, other.ops);
-      if (first.then || other.then || first["on-error"] || other["on-error"] || lists.length !== 1) break;
-      ops = lists[0]!;
+      if (first.then || other.then || first["on-error"] || other["on-error"]) break;
+      const one = squashed(ops, other.ops);
+      if (!one) break;
+      ops = one;
       queue.shift();
     }
     return { ...first, ops };
