@@ -7,7 +7,8 @@ const FIELD_MS = 1000;
 const FRAME_MS = 16;
 const modifiers: ReadonlySet<string> = new Set(["Control", "Shift", "Alt", "AltGraph", "Meta"]);
 
-export const isModifier = ({ key }: KeyboardEvent): boolean => modifiers.has(key);
+/** Also of the nameless keys with which a browser fills in a form. */
+export const isModifier = ({ key }: KeyboardEvent): boolean => !key || modifiers.has(key);
 
 /** What a browser does with a key that nobody else has used, as far as a line of text needs it. */
 export function pressAgain(document: Document, pressed: KeyboardEvent): void {

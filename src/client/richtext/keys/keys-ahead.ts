@@ -72,8 +72,12 @@ listenOnPage(({ platform: { window } }) => {
   const takeTurn = () => {
     isKeeping = kept.length > 0;
     if (!isKeeping) return;
-    writeFor(KEYS_MS);
-    window.setTimeout(takeTurn, OTHERS_MS);
+    try {
+      writeFor(KEYS_MS);
+    } finally {
+      // One key may fail. Without another turn, all that follow would be kept for good.
+      window.setTimeout(takeTurn, OTHERS_MS);
+    }
   };
 
   const take = (pressed: KeyboardEvent) => {

@@ -43,7 +43,8 @@ effect("after-typing", (then, { dispatch, platform: { window } }) => {
 
 listenOnPage(({ platform: { window } }) => {
   const take = (pressed: KeyboardEvent) => {
-    if (shifting.has(pressed.key)) return;
+    // A browser that fills in a form, such as the login's, sends keys without a name.
+    if (!pressed.key || shifting.has(pressed.key)) return;
     isDropping &&= isTyped(pressed) && isGoingOn(pressed.timeStamp);
     const isText = isDropping || (pressed.target as HTMLElement).isContentEditable;
     // Not the key's own time: what took the text away may have kept the window busy since then.
