@@ -185,6 +185,10 @@ describe("a desk with scripts", () => {
     await expect.poll(() => titles(page)).toEqual([":low-water"]);
     await button(page.locator("#desk-sidebar"), ":low-water").click();
     await page.waitForURL("/drafts/*");
+    await page.goto("/desk/starred");
+    await choose(row(page, ":low-water"), "Delete");
+    await answer(page, "delete :low-water");
+    await page.getByText("You currently have no scripts pinned").waitFor();
   });
 
   test("scripts are kept in a project's folders and outlive both", async () => {

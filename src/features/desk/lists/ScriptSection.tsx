@@ -45,14 +45,15 @@ export function ScriptSection(props: Props) {
   const { view, title, noFilters } = props;
   const { text } = useApp();
   const isEmpty = useQuery(":desk/script-count") === 0;
-  const [anyPinned] = useQuery(":settings")?.["pinned-script-ids"] ?? [];
+  // The settings also name pinned scripts that were deleted since.
+  const hasPinned = useQuery(":desk/filtered-scripts", ":starred", true).scripts.length > 0;
   return (
     <section className="desk-section">
       {title && <h2>{title}</h2>}
       {!props.hideSearch && <ScriptSearch view={view} />}
       {!noFilters && <ArchiveNotice />}
       {!noFilters && <ListControls view={view} />}
-      {view === ":starred" && !anyPinned ? (
+      {view === ":starred" && !hasPinned ? (
         <EmptyState
           icon=":phosphor/push-pin"
           title={text(
