@@ -638,6 +638,27 @@ test("a line that went back behind one in another note stays when both notes are
   expect(shownLetters(crossed(start, moving, [...removing, back]))).toBe("aplm");
 });
 
+test("undoing goes on below a line that can't come back because its note is gone", () => {
+  const notes = [":document", ":notes"] as const;
+  const start = applyDocumentOperations(scriptOf("a b c"), [
+    [":insert-paragraphs-after", { path: notes, paragraphs: [note] }],
+  ]);
+  const path = childOrder(note.id);
+  const moving = exactOperations(start, [
+    [":paragraphs/move", { "paragraph-ids": ["b", "c"], "from-path": mainOrder, "to-path": path }],
+  ]);
+  const moved = applyDocumentOperations(start, moving);
+  const paragraphs = [paragraphById(moved, "c")!];
+  const removing = exactOperations(moved, [[":remove-paragraphs-after", { path, paragraphs }]]);
+  const cut = applyDocumentOperations(moved, removing);
+  const gone = exactOperations(cut, [[":remove-paragraphs-after", { path: notes, paragraphs: [note] }]]);
+  const state = applyDocumentOperations(cut, gone);
+  const { operations, remote } = undoStep(state, removing, gone);
+  expect(operations).toEqual([]);
+  const undone = applyDocumentOperations(state, undoStep(state, moving, remote).operations);
+  expect(orderIds(undone)).toEqual(["a", "b"]);
+});
+
 test("a line that somebody took out of a note before it was removed isn't joined to one that went with it", () => {
   const path = childOrder(note.id);
   const second: Paragraph = { ...line, id: "k", content: { t: "k" } };

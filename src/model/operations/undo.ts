@@ -15,19 +15,22 @@ export type Undoing = {
 };
 
 /**
- * Without what would come back into a note that a co-writer has removed. Nobody would see it there, nor what others
+ * What would come back into a note that a co-writer has removed, to stay there. Nobody would see it, nor what others
  * write in it.
  */
-function withoutLostPlaces(state: unknown, operations: Operations): Operations {
+function withoutPlace(state: unknown, operations: Operations): Operations {
   const made = new Set<unknown>();
-  return operations.filter((operation) => {
-    const [kind, params] = operation;
-    if (kind !== ":insert-paragraphs-after") return true;
+  return operations.filter(([kind, params], k) => {
+    if (kind !== ":insert-paragraphs-after") return false;
+    const ids = params.paragraphs.map(({ id }) => id);
     const path = opOrderPath(params);
     const holder = path[1] === ":paragraphs" ? path.slice(0, 3) : undefined;
-    if (holder && !made.has(holder[2]) && getIn(state, holder) === undefined) return false;
-    for (const { id } of params.paragraphs) made.add(id);
-    return true;
+    const isLost = holder && !made.has(holder[2]) && getIn(state, holder) === undefined;
+    const movesOn = ([next, later]: DocumentOperation) =>
+      next === ":paragraphs/move" && later["paragraph-ids"].some((id) => ids.includes(id));
+    if (isLost && !operations.slice(k + 1).some(movesOn)) return true;
+    for (const id of ids) made.add(id);
+    return false;
   });
 }
 
@@ -38,8 +41,13 @@ function withoutLostPlaces(state: unknown, operations: Operations): Operations {
 export function undoStep(state: unknown, change: Operations, remote: Operations): Undoing {
   const [after, lists] = transformOpLists(remote, inverseOf(change), { "undoes?": true });
   const left = lists.flat().filter(([kind]) => kind !== ":no-op");
-  const operations = exactOperations(state, withoutLostPlaces(state, left));
+  const lost = withoutPlace(state, left);
+  const operations = exactOperations(
+    state,
+    left.filter((operation) => !lost.includes(operation)),
+  );
   // A conflict must show here, before half of the step is undone.
   applyDocumentOperations(state, operations);
-  return { operations, remote: after };
+  // For the entries below it is as if a co-writer had removed that too.
+  return { operations, remote: [...after, ...inverseOf(lost)] };
 }
