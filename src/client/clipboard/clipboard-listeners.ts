@@ -197,7 +197,11 @@ listenOnPage((system) => {
   };
   for (const type of ["copy", "cut"] as const) {
     document.addEventListener(type, beforeEditor, true);
-    document.addEventListener(type, (copy) => added && addContents(copy, added));
+    document.addEventListener(type, (copy) => {
+      if (added) addContents(copy, added);
+      // It would keep the whole state of this moment until the next copy.
+      added = undefined;
+    });
   }
   document.addEventListener("paste", (paste) => {
     if (!isMacro(system[":app-state"].value) || isInOtherField(paste) || !paste.clipboardData) return;
