@@ -18,7 +18,6 @@ export type ScriptsView = {
 export type FilteredScripts = {
   readonly scripts: readonly Script[];
   readonly "total-count": number;
-  readonly "hidden-count": number;
 };
 
 /** What the lists sort and find a script without a title by. */
@@ -104,13 +103,9 @@ export function filteredScripts(inputs: Inputs): FilteredScripts {
   }
   const sort = isAll ? undefined : view.sort;
   const order = sort === ":episode" ? byEpisode : sort === ":title" ? byTitle : byLastEdit;
-  const total = candidates.length;
-  const archived = candidates.filter((script) => script["archived?"]).length;
-  const hidden = total - shown.length - (view["filter-id"] === ":archived" ? 0 : archived);
   return {
     // The best match comes first, whatever the order of the list.
     scripts: text ? shown : shown.toSorted((a, b) => order(a, b) || byLastEdit(a, b)),
-    "total-count": total,
-    "hidden-count": Math.max(0, hidden),
+    "total-count": candidates.length,
   };
 }

@@ -1,4 +1,3 @@
-import { UNTITLED } from "../lists/filtered-scripts";
 // What a script's row and its card have in common.
 
 import { event } from "@client/core/loop/events";
@@ -18,6 +17,7 @@ import type { IconId } from "@client/ui/icons/Icon";
 import { lookup } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { DragEvent } from "react";
+import { UNTITLED } from "../lists/filtered-scripts";
 import { scriptDrag } from "../projects/folder-drags";
 
 export type ScriptItemProps = {

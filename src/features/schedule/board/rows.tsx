@@ -1,5 +1,5 @@
-import { longDayText } from "@client/core/views/time-text";
 // The rows of the board and of the inbox.
+import { longDayText } from "@client/core/views/time-text";
 import { useApp, useQuery } from "@client/core/views/view";
 import { RichTextLine } from "@client/ui/displays/RichTextLine";
 import { classes, themeColor } from "@client/ui/styles/colors";
