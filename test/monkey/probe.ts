@@ -79,6 +79,7 @@ export function installProbe(): void {
     "keyup",
     ({ key }) => {
       if (!/[\u4e00-\u9fff]/.test(key) || isTyped(key)) return;
+      if (document.activeElement?.closest("[aria-modal]")) return; // a question waits for its answer
       const holder = document.activeElement?.cloneNode() as Element | undefined; // as the original is
       // On a busy machine keys may be kept for a moment.
       setTimeout(() => {
