@@ -144,7 +144,8 @@ export function look() {
   return {
     path: location.pathname,
     alarm: all(".crash-screen, .interruption")[0]?.textContent,
-    isSaved: all("#connection-status.is-ok").length > 0,
+    // A phone's writing bar covers the mark, and only warns.
+    isSaved: all("#connection-status.is-ok, .is-formats:not(:has(.sync-warning))").length > 0,
     isBlank: all("#page-container .page-space").some(isInView),
     order: state?.document?.["paragraph-order"] ?? [],
     drawn: all("#page-container .paragraph").map(({ dataset }) => [dataset["paragraphId"], dataset["kind"]]),
