@@ -133,6 +133,18 @@ test("writing goes on at the caret after a reload", async () => {
   await saved().toBe("More Rain");
 });
 
+test("keys that wait for a field are in the text when the page is reloaded before it comes", async () => {
+  const { page, saved } = await writing();
+  await page.route(/\/late-.*\.js$/, () => {});
+  await page.reload();
+  await page.locator("[contenteditable=true]:focus").waitFor(patient);
+  await page.keyboard.press("Control+f");
+  await page.keyboard.type(" falls, and falls");
+  await page.unroute(/\/late-.*\.js$/);
+  await page.reload();
+  await saved().toBe("Rain falls, and falls");
+});
+
 test("without a database a lost line stops the writing, and no longer than it is lost", async () => {
   const { page, saved } = await writing();
   await page.addInitScript(() => Object.defineProperty(window, "indexedDB", { value: undefined }));

@@ -74,7 +74,7 @@ export function installProbe(): void {
 
   const isTyped = (key: string) =>
     document.body.textContent.includes(key) ||
-    JSON.stringify(probe.system?.[":app-state"].value.document).includes(key);
+    JSON.stringify(probe.system?.[":app-state"].value.document)?.includes(key);
   addEventListener(
     "keyup",
     ({ key }) => {

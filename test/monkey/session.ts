@@ -72,9 +72,10 @@ function miscounted(document: Document, steps: readonly Step[], offers: string):
     actions.flatMap((action) => (action[0] === "type" || action[0] === "compose" ? action[1].trim() : [])),
   );
   const count = (letter: string) => text.split(letter).length - 1;
+  const lost = runs.filter((run) => [...run].some((letter) => count(letter) === 0));
+  if (lost.length > 0) return `Letters lost: of ${lost.join(", ")}`;
   for (const run of runs) {
     const letters = [...run];
-    if (letters.some((letter) => count(letter) === 0)) return `Letters lost: of ${run}`;
     if (letters.some((letter) => offers.includes(letter))) continue;
     if (letters.some((letter) => count(letter) > 1)) return `Letters doubled: of ${run}`;
     const places = letters.map((letter) => text.indexOf(letter));

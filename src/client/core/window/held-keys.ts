@@ -21,10 +21,15 @@ export function pressAgain(document: Document, pressed: KeyboardEvent): void {
   else if ([...key].length === 1) document.execCommand("insertText", false, key);
 }
 
-let holders = 0;
+/** Each gives up its keys, those that still wait for a field only when it is asked for them. */
+const holders = new Set<(evenWaiting: boolean) => readonly KeyboardEvent[]>();
 
 /** Keys wait for a field at present. */
-export const areKeysHeld = (): boolean => holders > 0;
+export const areKeysHeld = (): boolean => holders.size > 0;
+
+/** The keys whose turn would come too late, for whoever types them at once. */
+export const takeHeldKeys = (evenWaiting: boolean): readonly KeyboardEvent[] =>
+  [...holders].flatMap((giveUp) => giveUp(evenWaiting));
 
 /**
  * Keeps the pressed keys. The returned function gives them, in their order, to the field that takes the keyboard from
@@ -40,7 +45,9 @@ export function holdKeys(window: Window): () => void {
     pressed.stopImmediatePropagation();
     held.push(pressed);
   };
+  let isReplaying = false;
   const replay = () => {
+    isReplaying = true;
     const pressed = held.shift();
     if (!pressed) return holding.abort();
     pressAgain(document, pressed);
@@ -62,13 +69,17 @@ export function holdKeys(window: Window): () => void {
     giveBack(before);
   };
   const { signal } = holding;
-  holders += 1;
-  signal.addEventListener("abort", () => {
-    holders -= 1;
-  });
+  const giveUp = (evenWaiting: boolean) => {
+    if (!isReplaying && !evenWaiting) return [];
+    holding.abort();
+    return held.splice(0);
+  };
+  holders.add(giveUp);
+  signal.addEventListener("abort", () => holders.delete(giveUp));
   window.addEventListener("keydown", hold, { capture: true, signal });
-  // Whoever presses somewhere means to write there.
-  window.addEventListener("pointerdown", () => release(0), { capture: true, signal });
+  // Whoever presses somewhere means to write there. The keyboard goes there after this event.
+  const press = () => window.setTimeout(release, 0, 0);
+  window.addEventListener("pointerdown", press, { capture: true, signal });
   window.setTimeout(release, MOST_MS, 0);
   return () => release(FIELD_MS);
 }

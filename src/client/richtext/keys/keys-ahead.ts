@@ -2,7 +2,7 @@
 // types), no timer, no answer of the service and no write of the disk would get its turn until they pause. So such
 // keys are kept for a moment, and what they write comes into the text in longer pieces.
 
-import { areKeysHeld, isModifier, pressAgain } from "@client/core/window/held-keys";
+import { areKeysHeld, isModifier, pressAgain, takeHeldKeys } from "@client/core/window/held-keys";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { flushSync } from "react-dom";
 import { mountedEditors } from "../mounted-editors";
@@ -26,7 +26,8 @@ const editorOf = (target: unknown) => {
   return undefined;
 };
 
-const isText = ({ key }: KeyboardEvent): boolean => [...key].length === 1;
+const isText = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
+  [...key].length === 1 && !(ctrlKey || altKey || metaKey);
 
 /** The browser alone knows what its other keys do. */
 const canWait = (pressed: KeyboardEvent): boolean =>
@@ -40,8 +41,8 @@ function write(document: Document, keys: KeyboardEvent[], until: number): void {
   while (keys.length > 0 && !areKeysHeld() && performance.now() < until) {
     const pressed = keys.shift()!;
     const editor = editorOf(document.activeElement);
-    if (!editor) pressAgain(document, pressed);
-    else if (editor.view.dom.dispatchEvent(new KeyboardEvent("keydown", pressed)) && isText(pressed)) {
+    if (!editor || !isText(pressed)) pressAgain(document, pressed);
+    else if (editor.view.dom.dispatchEvent(new KeyboardEvent("keydown", pressed))) {
       editor.type(pressed.key);
       const isWord = word.test(pressed.key);
       isBehindSpace = pressed.key === " " || (isBehindSpace && isWord);
@@ -103,6 +104,14 @@ listenOnPage(({ platform: { window } }) => {
     } else writeFor(Number.POSITIVE_INFINITY);
   };
   window.addEventListener("keydown", take, { capture: true });
+  // What was typed before these has to be in the text by then.
+  const writeAll = ({ type }: Event) => {
+    kept.push(...takeHeldKeys(type === "pagehide"));
+    kept.sort((a, b) => a.timeStamp - b.timeStamp);
+    writeFor(Number.POSITIVE_INFINITY);
+    // What another field's keys hold up has its turn later.
+    if (!isKeeping) takeTurn();
+  };
   for (const type of ["pointerdown", "compositionstart", "pagehide"])
-    window.addEventListener(type, () => writeFor(Number.POSITIVE_INFINITY), { capture: true });
+    window.addEventListener(type, writeAll, { capture: true });
 });
