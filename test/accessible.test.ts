@@ -116,13 +116,13 @@ test.each(["kestrane", "plumetta"] as const)(
     await writer.edit(copy, [":insert-paragraphs-after", { paragraphs: [newParagraph(heading)] }]);
     await goTo("merge", `/merge/${copy}`, ".merge-sheet");
     if (flavour === "kestrane") {
-      await page.goto(`/drafts/${draft}?view=board`);
-      await click("arc", page.getByRole("button", { name: "Arc view" }));
       await page.goto(`/drafts/${draft}`);
       await fromProductionMenu(page, "Shot List Mode");
       await click("shot", button(page, "Add shot"));
       await button(page, "View shot list").click();
       await click("storyboard", button(page, "Storyboard"));
+      await page.goto(`/drafts/${draft}?view=board`);
+      await click("arc", page.getByRole("button", { name: "Arc view" }));
       const { schedule } = await publishedSchedule(writer, [
         ["INT. PIER - DAY", "MARA"],
         ["EXT. BOAT - NIGHT", "JON"],
