@@ -68,6 +68,7 @@ import "./sharing/collaborators";
 import "./sharing/invitations";
 import "./sharing/publishing";
 import "./sharing/records";
+import "./sharing/subjects";
 import "./notifications/actions";
 import "./notifications/mails";
 import "./notifications/records";

@@ -5,10 +5,7 @@ import { isSnapshotTopic } from "@client/shell/frame-queries";
 import { type Dict, dict, getIn } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { PathOperation } from "@model/operations/types";
-
-/** Strongest first; each role implies the weaker ones. */
-export const roles = ["owner", "admin", "author", "comment", "readonly"] as const;
-export type Role = (typeof roles)[number];
+import { nearestGrant, type Role, roles } from "@model/sharing/roles";
 
 /** What an account may do in a project, a script or one draft. */
 export type Collaborator = {
@@ -51,14 +48,12 @@ declare module "@client/core/loop/events" {
   }
 }
 
-/** Of one account's records the closest one. */
+/** Of one account's records the one that counts in a draft. */
 export const collabForDraft = (
   records: readonly Collaborator[],
   draftId: DraftId,
 ): Collaborator | undefined =>
-  records.find((record) => record["draft-id"] === draftId) ??
-  records.find((record) => record["script-id"]) ??
-  records.find((record) => record["project-id"]);
+  nearestGrant(records.filter((record) => (record["draft-id"] ?? draftId) === draftId));
 
 /** Of one account's records the strongest, the widest among equals; a grant on the named draft comes first. */
 export function effectiveCollab(

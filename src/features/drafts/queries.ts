@@ -7,7 +7,7 @@ import type { Outbox, OutboxStatus } from "@client/sync/outbox";
 import { getIn, isEmptyMap, isTruthy, setOf, type ValueSet } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ExcerptConfig } from "@model/merge/excerpt";
-import type { Role } from "./collaborators";
+import type { Role } from "@model/sharing/roles";
 
 export type EditedDraft = {
   readonly id?: DraftId;

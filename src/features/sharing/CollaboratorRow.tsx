@@ -9,8 +9,9 @@ import { PopoverAround } from "@client/ui/overlays/Popover";
 import { PalettePicker } from "@client/ui/pickers/ColorPicker";
 import { usePending } from "@client/ui/use-pending";
 import { type Collaborator, collabForDraft } from "@features/drafts/collaborators";
+import { implies } from "@model/sharing/roles";
 import { colorFlag, roleChangeKey } from "./collaborator-changes";
-import { givenRoles, roleAtLeast, roleLabel } from "./roles";
+import { givenRoles, roleLabel } from "./roles";
 import { DraftLabel, LevelLabel, RoleSelect, ShareRow, SmallSpinner } from "./share-parts";
 
 const colors = ["blue", "red", "green", "magenta", "purple", "brown", "teal", "taupe"] as const;
@@ -57,8 +58,7 @@ export function CollaboratorRow({ grants, isProject, canManage }: RowProps) {
   const grant = applying || grants[0];
   const others = grants.filter(
     (other) =>
-      other !== grant &&
-      (!roleAtLeast(grant.role, other.role) || (other["draft-id"] && !other.info?.["auto?"])),
+      other !== grant && (!implies(grant.role, other.role) || (other["draft-id"] && !other.info?.["auto?"])),
   );
   const items = canManage || isOwn ? menuItems(text, grant, isOwn, canManage) : [];
   return (

@@ -5,11 +5,12 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import { LoadingDots } from "@client/ui/displays/Dots";
 import type { Collaborator } from "@features/drafts/collaborators";
 import { assistantAccountId } from "@model/product/assistant";
+import { implies } from "@model/sharing/roles";
 import { CollaboratorRow } from "./CollaboratorRow";
 import { HiddenDraftNote } from "./HiddenDraftNote";
 import { InviteLinkForm, InviteLinkRow } from "./InviteLinks";
 import { InviteForm, PendingInvitationRow } from "./InvitePeople";
-import { roleAtLeast, shareTargetLabel } from "./roles";
+import { shareTargetLabel } from "./roles";
 import { shareModalFlag } from "./share-modal";
 
 const close = event(":share-modal/toggle", { "close?": true });
@@ -31,7 +32,7 @@ function ShareModal() {
   const isLoading = useQuery(":projects/collabs", projectId ?? "")?.["remote/loading?"];
   if (!shown) return null;
   const { target } = shown;
-  const canManage = roleAtLeast(shown["my-role"], "admin");
+  const canManage = implies(shown["my-role"], "admin");
   return (
     <div id="share-modal" className="dialog-panel share-modal">
       <header>

@@ -1,8 +1,8 @@
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { topic } from "@client/core/routes/topics";
-import type { Role } from "@features/drafts/collaborators";
 import { type Dict, type Keyword, lookup, print } from "@model/data";
+import type { Role } from "@model/sharing/roles";
 import { failureNotice } from "./invite";
 
 type Grant = { readonly "collaborator-id": string };

@@ -5,7 +5,7 @@ import { isUiToggled, uiSetting } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import type { PersonEntry } from "@client/ui/displays/people";
 import { type Dict, dict, getIn, type Path, ValueSet } from "@model/data";
-import type { Level } from "./roles";
+import type { Level } from "@model/sharing/roles";
 
 type InvitationRequest = Level & {
   readonly role?: unknown;

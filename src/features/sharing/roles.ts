@@ -1,19 +1,9 @@
 import type { App } from "@client/core/views/view";
-import { type Role, roles } from "@features/drafts/collaborators";
+import type { Level, Role } from "@model/sharing/roles";
 
 type Text = App["text"];
 
-/** What is shared: a project, a script or one draft. */
-export type Level = {
-  readonly "project-id"?: string | undefined;
-  readonly "script-id"?: string | undefined;
-  readonly "draft-id"?: string | undefined;
-};
-
 export const givenRoles = ["admin", "author", "readonly"] as const satisfies readonly Role[];
-
-export const roleAtLeast = (role: Role | null | undefined, least: Role): boolean =>
-  roles.slice(0, roles.indexOf(least) + 1).some((strong) => strong === role);
 
 export function roleLabel(text: Text, role: string | undefined): string {
   switch (role) {

@@ -4,7 +4,7 @@ import { isUiToggled } from "@client/core/state/accessors";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { fetchScript } from "@client/sync/service-messages";
-import type { Level } from "./roles";
+import type { Level } from "@model/sharing/roles";
 import { type ShareModalState, shareModalState } from "./share-target";
 
 declare module "@client/core/loop/events" {

@@ -5,9 +5,9 @@ import { MenuButton } from "@client/ui/overlays/MenuButton";
 import { Select } from "@client/ui/pickers/Select";
 import { classes } from "@client/ui/styles/colors";
 import { usePending } from "@client/ui/use-pending";
-import type { Role } from "@features/drafts/collaborators";
+import type { Level, Role } from "@model/sharing/roles";
 import type { ReactNode } from "react";
-import { givenRoles, type Level, roleDescription, roleLabel, shareTargetLabel } from "./roles";
+import { givenRoles, roleDescription, roleLabel, shareTargetLabel } from "./roles";
 
 export function SmallSpinner({ className = "w1 h1" }: { readonly className?: string }) {
   const { text } = useApp();

@@ -1,7 +1,7 @@
 import type { State } from "@client/core/state/state";
-import type { Collaborator, Role } from "@features/drafts/collaborators";
+import type { Collaborator } from "@features/drafts/collaborators";
 import { getIn } from "@model/data";
-import { type Level, roleAtLeast } from "./roles";
+import { implies, type Level, type Role } from "@model/sharing/roles";
 
 /** A link that anybody may accept, or with an address a mail to one person. */
 export type Invitation = Level & {
@@ -96,12 +96,12 @@ export function shareModalState(state: State, projectId: string | undefined): Sh
   const atProject = own.find((record) => record["project-id"]);
   const atScript = projectId ? atProject : (own.find((record) => record["script-id"]) ?? atProject);
   const role = (own.find((record) => draftId && record["draft-id"] === draftId) ?? atScript)?.role ?? null;
-  const isAdmin = roleAtLeast(role, "admin");
+  const isAdmin = implies(role, "admin");
 
   const isVisible = (invitation: Invitation): boolean => {
     if (!isAdmin || (invitation.email && invitation["accepted-at"])) return false;
     if (draftId) return invitation["draft-id"] === draftId;
-    return !invitation["project-id"] || roleAtLeast(atProject?.role, "admin");
+    return !invitation["project-id"] || implies(atProject?.role, "admin");
   };
   const invitations = recordsAt<Invitation>(state, ":invitations", source.inviteIds).filter(isVisible);
   const hiddenIds = sharedAt(state, ":draft-infos", draftId)["hidden-collab-ids"];

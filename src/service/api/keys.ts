@@ -1,16 +1,9 @@
 import { dict, type Path, setIn } from "@model/data";
 import { forgetWith } from "@service/accounts/forgetting";
 import { projectEntries, projectFor } from "@service/desk/projects";
-import type { Project } from "@service/desk/records";
-import { type SignedIn, serveAction, serveQuery } from "@service/requests/registry";
-import {
-  type Fields,
-  fieldsOf,
-  notFound,
-  optionalText,
-  refused,
-  requiredId,
-} from "@service/requests/request-checks";
+import { type SignedIn, serveAction, serveQuery, serveSubject } from "@service/requests/registry";
+import { fieldsOf, notFound, optionalText, refused, requiredId } from "@service/requests/request-checks";
+import { projectRole } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import { hashToken, randomToken } from "@service/storage/secrets";
@@ -52,16 +45,13 @@ function keyEntries({ store }: Service, projectId: string): Entry[] {
   ];
 }
 
-const namedProject = (request: SignedIn, fields: Fields): Project =>
-  projectFor(request, request.account.id, requiredId(fields, "project-id"), "admin");
+serveQuery(":api-keys/for-project-id", (request, params) => {
+  const id = requiredId(fieldsOf(params), "project-id");
+  return dict(keyEntries(request, projectFor(request, request.account.id, id, "admin").id));
+});
 
-serveQuery(":api-keys/for-project-id", (request, params) =>
-  dict(keyEntries(request, namedProject(request, fieldsOf(params)).id)),
-);
-
-serveAction(":api-keys/create", (request, params) => {
+serveAction(":api-keys/create", (request, _, { project }) => {
   const { store, account } = request;
-  const project = namedProject(request, fieldsOf(params));
   if (!offersApi(request)) throw refused("The API is switched off on this server.");
   const id = newId();
   const secret = `key_${randomToken()}`;
@@ -83,20 +73,29 @@ serveAction(":api-keys/create", (request, params) => {
   };
 });
 
-function changeKey(request: SignedIn, fields: Fields, changes: Partial<ApiKey>) {
-  const { store, account } = request;
+declare module "@service/requests/registry" {
+  interface Subjects {
+    ":api-key": { readonly key: ApiKey };
+  }
+}
+
+serveSubject(":api-key", ({ store, account }, fields) => {
   const key = store.get(":api-keys", requiredId(fields, "api-key-id"));
-  if (!key) throw notFound();
-  projectFor(request, account.id, key["project-id"], "admin");
+  const role = key && projectRole(store, account.id, key["project-id"]);
+  if (!key || !role) throw notFound();
+  return { key, role };
+});
+
+function changeKey(request: SignedIn, key: ApiKey, changes: Partial<ApiKey>) {
+  const { store } = request;
   if (!key["revoked-at"]) store.put(":api-keys", key.id, { ...key, ...changes });
   return { updates: dict(keyEntries(request, key["project-id"])) };
 }
 
-serveAction(":api-keys/set-label", (request, params) => {
-  const fields = fieldsOf(params);
-  return changeKey(request, fields, { label: optionalText(fields, "label", 200).trim() });
-});
+serveAction(":api-keys/set-label", (request, params, { key }) =>
+  changeKey(request, key, { label: optionalText(fieldsOf(params), "label", 200).trim() }),
+);
 
-serveAction(":api-keys/revoke", (request, params) =>
-  changeKey(request, fieldsOf(params), { "revoked-at": new Date() }),
+serveAction(":api-keys/revoke", (request, _, { key }) =>
+  changeKey(request, key, { "revoked-at": new Date() }),
 );

@@ -3,12 +3,12 @@
 import { entries, lookup } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import type { FlavourId } from "@model/product/build";
+import { implies } from "@model/sharing/roles";
 import { foreignDocument, soundDocument } from "@service/imports/imported-document";
 import { type SignedIn, serveAction } from "@service/requests/registry";
 import { fieldsOf, optionalId, optionalText, receive, refused } from "@service/requests/request-checks";
 import { copiedInfo, createScript, textFieldsOf } from "@service/scripts/new-script";
 import { draftFor } from "@service/sharing/access";
-import { implies } from "@service/sharing/records";
 
 function readDocument(text: unknown, flavour: FlavourId): Document {
   try {

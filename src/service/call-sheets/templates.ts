@@ -1,9 +1,9 @@
 // Reading, renaming and deleting the templates of a schedule's call sheets.
 import { builtInTemplate } from "@model/call-sheets/records";
 import { dict, getIn, type Path, removeIn } from "@model/data";
-import { scriptOfDistributions } from "@service/production/distributions";
+import { wholeScript } from "@service/production/distributions";
 import { tellFacts } from "@service/requests/facts";
-import { type SignedIn, serveAction, serveQuery } from "@service/requests/registry";
+import { type SignedIn, serveAction, serveQuery, serveSubject } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -12,7 +12,16 @@ import {
   refused,
   requiredId,
 } from "@service/requests/request-checks";
-import { announce, defaultIdPath, infoEntry, listEntry, listedTemplates, TEMPLATES } from "./records";
+import type { Script } from "@service/scripts/records";
+import {
+  announce,
+  defaultIdPath,
+  infoEntry,
+  listEntry,
+  listedTemplates,
+  type StoredTemplate,
+  TEMPLATES,
+} from "./records";
 
 export const LONGEST_TITLE = 300;
 
@@ -22,11 +31,21 @@ export function titleIn(fields: Fields): string {
   return title;
 }
 
-function templateFor(request: SignedIn, id: string, least: "readonly" | "author") {
+declare module "@service/requests/registry" {
+  interface Subjects {
+    ":call-sheet-template": { readonly template: StoredTemplate; readonly script: Script };
+  }
+}
+
+function templateFor(request: SignedIn, id: string) {
   const template = request.store.get(TEMPLATES, id);
   if (!template) throw notFound();
-  return { template, script: scriptOfDistributions(request, template["script-id"], least) };
+  return { template, ...wholeScript(request, template["script-id"]) };
 }
+
+serveSubject(":call-sheet-template", (request, fields) =>
+  templateFor(request, requiredId(fields, "template-id")),
+);
 
 tellFacts(({ settings }) => ({ "weather-icon-base": settings.weatherIcons }));
 
@@ -38,7 +57,7 @@ serveQuery(":schedule.call-sheet/default-templates", () =>
 );
 
 serveQuery(":schedule.call-sheet/script-templates", (request, scriptId) => {
-  const { id } = scriptOfDistributions(request, String(scriptId), "readonly");
+  const { id } = wholeScript(request, String(scriptId)).script;
   return dict([
     listEntry(request, id),
     ...listedTemplates(request, id).map((each) => infoEntry(request, each)),
@@ -46,19 +65,17 @@ serveQuery(":schedule.call-sheet/script-templates", (request, scriptId) => {
 });
 
 serveQuery(":schedule.call-sheet/info", (request, id) =>
-  dict([infoEntry(request, templateFor(request, String(id), "readonly").template)]),
+  dict([infoEntry(request, templateFor(request, String(id)).template)]),
 );
 
-serveAction(":schedule.call-sheet/rename-template", (request, params) => {
-  const fields = fieldsOf(params);
-  const { template, script } = templateFor(request, requiredId(fields, "template-id"), "author");
-  const renamed = request.store.put(TEMPLATES, template.id, { ...template, title: titleIn(fields) });
+serveAction(":schedule.call-sheet/rename-template", (request, params, { template, script }) => {
+  const title = titleIn(fieldsOf(params));
+  const renamed = request.store.put(TEMPLATES, template.id, { ...template, title });
   return { updates: announce(request, script.id, [infoEntry(request, renamed)]) };
 });
 
-serveAction(":schedule.call-sheet/delete-template", (request, params) => {
+serveAction(":schedule.call-sheet/delete-template", (request, _, { template, script }) => {
   const { store } = request;
-  const { template, script } = templateFor(request, requiredId(fieldsOf(params), "template-id"), "author");
   store.transaction(() => {
     store.remove(TEMPLATES, template.id);
     if (getIn(script.info, defaultIdPath) === template.id)

@@ -6,13 +6,15 @@ import {
   withMember,
   withReaction,
 } from "@model/comments/records";
-import type { Keyword, Path } from "@model/data";
+import type { Path } from "@model/data";
 import { dict } from "@model/data";
 import { emptyRichText } from "@model/document/rich-text";
+import type { ActionOn } from "@model/sharing/rights";
+import { implies, type Role } from "@model/sharing/roles";
 import type { Draft } from "@service/drafts/records";
 import { notify, refreshNotifications } from "@service/notifications/notify";
 import type { SignedIn } from "@service/requests/registry";
-import { serveAction, serveQuery } from "@service/requests/registry";
+import { serveAction, serveQuery, serveSubject } from "@service/requests/registry";
 import type { Fields } from "@service/requests/request-checks";
 import {
   fieldsOf,
@@ -25,8 +27,6 @@ import {
 import { reviewFor } from "@service/reviews/access";
 import type { StoredReview } from "@service/reviews/records";
 import { draftFor } from "@service/sharing/access";
-import type { Role } from "@service/sharing/records";
-import { implies } from "@service/sharing/records";
 import { audienceOf } from "./add-comment";
 import { loadAnchors, removeAnchors } from "./anchors";
 import { checkedContent, checkedFlag, checkedMentions, checkedTags, checkedVisibility } from "./checks";
@@ -34,7 +34,7 @@ import { isOfOwnReview, reviewNews, withoutMentions } from "./in-reviews";
 import { pushInDraft, saveAndPush } from "./push";
 import type { StoredComment } from "./records";
 import { lastMark, nextMark, pairKey, repliesTo, rootOf } from "./records";
-import { commentFor, commentReader, commentsShownIn, draftsShowing, seesComment } from "./visibility";
+import { commentReader, commentsShownIn, commentWithRole, draftsShowing, seesComment } from "./visibility";
 
 function newsOfDraft(request: SignedIn, draft: Draft, since: number) {
   const { store, account } = request;
@@ -68,16 +68,19 @@ serveQuery(":comments/for-draft", (request, params) => {
 
 type Change = (request: SignedIn, comment: StoredComment, fields: Fields, role: Role) => void;
 
-function serveChange(id: Keyword, change: Change): void {
-  serveAction(id, (request, params) => {
-    const fields = fieldsOf(params);
-    const { comment, role } = commentFor(
-      request,
-      request.account.id,
-      requiredId(fields, "comment-id"),
-      "comment",
-    );
-    request.store.transaction(() => change(request, comment, fields, role));
+declare module "@service/requests/registry" {
+  interface Subjects {
+    ":comment": { readonly comment: StoredComment };
+  }
+}
+
+serveSubject(":comment", (request, fields) =>
+  commentWithRole(request, request.account.id, requiredId(fields, "comment-id")),
+);
+
+function serveChange(id: ActionOn<":comment">, change: Change): void {
+  serveAction(id, (request, params, { comment, role }) => {
+    request.store.transaction(() => change(request, comment, fieldsOf(params), role));
     return {};
   });
 }
@@ -163,11 +166,9 @@ serveChange(":comments/toggle-reaction", (request, comment, fields) => {
   ]);
 });
 
-serveAction(":comments/mark-read", (request, params) => {
+serveAction(":comments/mark-read", (request, params, { comment }) => {
   const { store, account, presence } = request;
   const fields = fieldsOf(params);
-  const comment = store.get(":comments", requiredId(fields, "comment-id"));
-  if (!comment || !seesComment(request, account.id, comment)) throw notFound();
   const root = rootOf(store, comment);
   const key = pairKey(account.id, root.id);
   const before = store.get(":comment-readings", key)?.serial ?? 0;

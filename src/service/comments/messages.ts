@@ -68,7 +68,7 @@ function readReviewComment(service: Service, accountId: string, fields: Fields, 
   const common = { draft, "account-id": accountId, topic, content, info: { "temp-id": tempId } };
   const rootId = optionalId(fields, "reply-to");
   if (rootId !== undefined) {
-    const root = commentFor(service, accountId, rootId, "comment").comment;
+    const root = commentFor(service, accountId, rootId);
     if (root["review-id"] !== review.id || root["reply-to"]) throw notFound();
     return { ...common, root };
   }
@@ -146,7 +146,7 @@ const LONGEST_DESCRIPTION = 500;
 serveMessage(":editor/comment-edit", (service, connection, payload) => {
   const account = signedInAccount(service, connection);
   const fields = fieldsOf(payload);
-  const { comment } = commentFor(service, account.id, requiredId(fields, "comment-id"), "comment");
+  const comment = commentFor(service, account.id, requiredId(fields, "comment-id"));
   if (!isChat(comment)) throw notFound();
   const description = optionalText(fields, "chat-description").slice(0, LONGEST_DESCRIPTION);
   saveAndPush(service, { ...comment, info: { ...comment.info, "chat-description": description } });
@@ -164,7 +164,7 @@ serveMessage(":editor/comment-typing", (service, connection, payload) => {
   const hasEnded = fields["empty?"] === true;
   if (hasEnded ? toldAt === undefined : Date.now() - (toldAt ?? 0) < TYPING_PAUSE) return;
   const account = signedInAccount(service, connection);
-  const { comment } = commentFor(service, account.id, requiredId(fields, "comment-id"), "comment");
+  const comment = commentFor(service, account.id, requiredId(fields, "comment-id"));
   if (hasEnded) typingToldAt.delete(connection);
   else typingToldAt.set(connection, Date.now());
   pushTyping(service, rootOf(service.store, comment), account.id, hasEnded ? 0 : TYPING_LASTS);

@@ -3,8 +3,8 @@
 import { tagColors } from "@model/comments/records";
 import type { Path } from "@model/data";
 import { dict } from "@model/data";
-import type { SignedIn, StateUpdates } from "@service/requests/registry";
-import { serveAction } from "@service/requests/registry";
+import type { StateUpdates } from "@service/requests/registry";
+import { serveAction, serveSubject } from "@service/requests/registry";
 import type { Fields } from "@service/requests/request-checks";
 import { fieldsOf, notFound, optionalText, refused, requiredId } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
@@ -45,10 +45,8 @@ function saveTag({ store, presence }: Service, tag: StoredTag): StateUpdates {
   return updates;
 }
 
-serveAction(":comments/create-tag", (request, params) => {
-  const fields = fieldsOf(params);
-  const { script } = draftFor(request.store, request.account.id, requiredId(fields, "draft-id"), "comment");
-  const label = labelOf(fields);
+serveAction(":comments/create-tag", (request, params, { script }) => {
+  const label = labelOf(fieldsOf(params));
   const tags = tagsOfScript(request.store, script.id);
   const known = tagNamed(tags, label);
   if (!known && tags.length >= MOST_TAGS) throw refused("This script has too many tags.");
@@ -57,19 +55,22 @@ serveAction(":comments/create-tag", (request, params) => {
   return { updates: saveTag(request, tag), then: { "tag-id": tag.id } };
 });
 
-/** Who writes in the main draft may change the tags. */
-function ownTag({ store, account }: SignedIn, fields: Fields): StoredTag {
+declare module "@service/requests/registry" {
+  interface Subjects {
+    ":comment-tag": { readonly tag: StoredTag };
+  }
+}
+
+/** It is as good as a part of the main draft. */
+serveSubject(":comment-tag", ({ store, account }, fields) => {
   const tag = store.get(":custom-tags", requiredId(fields, "tag-id"));
   const script = store.get(":scripts", tag?.["script-id"]);
   if (!tag || !script) throw notFound();
-  draftFor(store, account.id, script["master-id"], "author");
-  return tag;
-}
+  return { tag, role: draftFor(store, account.id, script["master-id"], "readonly").role };
+});
 
-serveAction(":comments/update-tag", (request, params) => {
-  const fields = fieldsOf(params);
-  const tag = ownTag(request, fields);
-  const changes = fieldsOf(fields["changes"]);
+serveAction(":comments/update-tag", (request, params, { tag }) => {
+  const changes = fieldsOf(fieldsOf(params)["changes"]);
   const label = "label" in changes ? labelOf(changes) : tag.label;
   const namesake = tagNamed(tagsOfScript(request.store, tag["script-id"]), label);
   if (namesake && namesake.id !== tag.id) throw refused("There is a tag of this name already.");
@@ -78,7 +79,6 @@ serveAction(":comments/update-tag", (request, params) => {
   return { updates: saveTag(request, { ...tag, label, color }) };
 });
 
-serveAction(":comments/delete-custom-tag", (request, params) => {
-  const tag = ownTag(request, fieldsOf(params));
-  return { updates: saveTag(request, { ...tag, "deleted-at": tag["deleted-at"] ?? new Date() }) };
-});
+serveAction(":comments/delete-custom-tag", (request, _, { tag }) => ({
+  updates: saveTag(request, { ...tag, "deleted-at": tag["deleted-at"] ?? new Date() }),
+}));

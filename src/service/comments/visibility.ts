@@ -3,10 +3,10 @@
 import type { CommentNews, CommentRecord } from "@model/comments/records";
 import { byArrival, copiesOf, isChat, rootIdOf } from "@model/comments/records";
 import { has } from "@model/data";
+import { implies, type Role } from "@model/sharing/roles";
 import type { Draft } from "@service/drafts/records";
-import { notFound } from "@service/requests/request-checks";
-import { draftFor, draftRole } from "@service/sharing/access";
-import { implies, type Role } from "@service/sharing/records";
+import { notFound, tooWeak } from "@service/requests/request-checks";
+import { draftRole } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import type { Store } from "@service/storage/store";
 import { isOfOwnReview, isWithheld } from "./in-reviews";
@@ -120,11 +120,19 @@ export function openThreadIds(service: Service, accountId: string, drafts: reado
   return open.filter((root) => readers.some((reader) => reader.sees(root))).map(({ id }) => id);
 }
 
-/** The comment, if the account sees it and has at least this role in the draft where it was written, or as its reviewer. */
-export function commentFor(service: Service, accountId: string, id: string, least: Role) {
+/** A comment that the account sees, with its role in the draft where it was written, or as its reviewer. */
+export function commentWithRole(service: Service, accountId: string, id: string) {
   const comment = service.store.get(":comments", id);
   if (!comment || !seesComment(service, accountId, comment)) throw notFound();
-  if (implies("comment", least) && isOfOwnReview(service.store, accountId, comment))
-    return { comment, role: "comment" as const };
-  return { comment, role: draftFor(service.store, accountId, comment["draft-id"], least).role };
+  const role: Role = isOfOwnReview(service.store, accountId, comment)
+    ? "comment"
+    : (roleInDraft(service.store, accountId, comment["draft-id"]) ?? "readonly");
+  return { comment, role };
+}
+
+/** The same for who may take part in its thread. */
+export function commentFor(service: Service, accountId: string, id: string): StoredComment {
+  const { comment, role } = commentWithRole(service, accountId, id);
+  if (!implies(role, "comment")) throw tooWeak();
+  return comment;
 }

@@ -1,8 +1,16 @@
 import { type ContactAttributes, contactFields } from "@model/contacts/contacts";
 import { dict } from "@model/data";
+import type { ActionOn } from "@model/sharing/rights";
 import { emailOf } from "@service/accounts/accounts";
 import { projectFor } from "@service/desk/projects";
-import { type ActionReply, type SignedIn, serveAction, serveQuery } from "@service/requests/registry";
+import type { Project } from "@service/desk/records";
+import {
+  type ActionReply,
+  type SignedIn,
+  serveAction,
+  serveQuery,
+  serveSubject,
+} from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -11,6 +19,7 @@ import {
   refused,
   requiredId,
 } from "@service/requests/request-checks";
+import { projectRole } from "@service/sharing/access";
 import { newId } from "@service/storage/ids";
 import { announcing, indexEntry, infoEntry, insertionTime, recordFor, recordsOf } from "./address-book";
 import type { StoredContact, StoredGroup } from "./records";
@@ -18,6 +27,29 @@ import type { StoredContact, StoredGroup } from "./records";
 const MOST_RECORDS = 5000;
 const MOST_MEMBERS = 1000;
 const MOST_LETTERS = 1000;
+
+declare module "@service/requests/registry" {
+  interface Subjects {
+    ":contact": { readonly record: StoredContact };
+    ":contact-group": { readonly record: StoredGroup };
+  }
+}
+
+const withRole = <Of extends StoredContact | StoredGroup>(request: SignedIn, record: Of) => ({
+  record,
+  role: projectRole(request.store, request.account.id, record["project-id"]),
+});
+
+serveSubject(":contact", (request, fields) =>
+  withRole(request, recordFor(request, request.account.id, ":contacts", requiredId(fields, "contact-id"))),
+);
+
+serveSubject(":contact-group", (request, fields) =>
+  withRole(
+    request,
+    recordFor(request, request.account.id, ":contact-groups", requiredId(fields, "group-id")),
+  ),
+);
 
 for (const kind of [":contacts", ":contact-groups"] as const) {
   serveQuery(`${kind}/index`, (request, projectId) => {
@@ -27,20 +59,17 @@ for (const kind of [":contacts", ":contact-groups"] as const) {
   });
 
   serveQuery(`${kind}/info`, (request, id) => {
-    const record = recordFor(request, request.account.id, kind, String(id), "readonly");
+    const record = recordFor(request, request.account.id, kind, String(id));
     return dict([infoEntry(kind, record.id, record)]);
   });
 
-  serveAction(`${kind}/delete`, (request, params) => {
-    const id = requiredId(fieldsOf(params), kind === ":contacts" ? "contact-id" : "group-id");
-    const projectId = recordFor(request, request.account.id, kind, id, "author")["project-id"];
+  serveAction(`${kind}/delete`, (request, _, { record: { id, "project-id": projectId } }) => {
     request.store.remove(kind, id);
     return announcing(request, projectId, [indexEntry(request, kind, projectId), infoEntry(kind, id, {})]);
   });
 }
 
-function newRecord(request: SignedIn, kind: ":contacts" | ":contact-groups", fields: Fields) {
-  const { id } = projectFor(request, request.account.id, requiredId(fields, "project-id"), "author");
+function newRecord(request: SignedIn, kind: ":contacts" | ":contact-groups", { id }: Project) {
   if (recordsOf(request, kind, id).length >= MOST_RECORDS)
     throw refused("This project's address book is full.");
   return { id: newId(), "project-id": id, "inserted-at": insertionTime(request, kind, id) };
@@ -61,23 +90,14 @@ function keepContact(request: SignedIn, contact: StoredContact): ActionReply {
   ]);
 }
 
-serveAction(":contacts/create", (request, params) => {
-  const fields = fieldsOf(params);
-  const contact = { ...newRecord(request, ":contacts", fields), ...attributesOf(fields) };
+serveAction(":contacts/create", (request, params, { project }) => {
+  const contact = { ...newRecord(request, ":contacts", project), ...attributesOf(fieldsOf(params)) };
   return { ...keepContact(request, contact), then: { "contact-id": contact.id } };
 });
 
-serveAction(":contacts/update", (request, params) => {
-  const fields = fieldsOf(params);
-  const contact = recordFor(
-    request,
-    request.account.id,
-    ":contacts",
-    requiredId(fields, "contact-id"),
-    "author",
-  );
-  return keepContact(request, { ...contact, ...attributesOf(fields) });
-});
+serveAction(":contacts/update", (request, params, { record }) =>
+  keepContact(request, { ...record, ...attributesOf(fieldsOf(params)) }),
+);
 
 function keepGroup(request: SignedIn, group: StoredGroup): ActionReply {
   const kind = ":contact-groups";
@@ -94,27 +114,19 @@ function nameIn(fields: Fields): string {
   return name;
 }
 
-serveAction(":contact-groups/create", (request, params) => {
-  const fields = fieldsOf(params);
-  const group = { ...newRecord(request, ":contact-groups", fields), name: nameIn(fields), members: [] };
+serveAction(":contact-groups/create", (request, params, { project }) => {
+  const name = nameIn(fieldsOf(params));
+  const group = { ...newRecord(request, ":contact-groups", project), name, members: [] };
   return { ...keepGroup(request, group), then: { "group-id": group.id } };
 });
 
 function changeGroup(
-  id: `:contact-groups/${string}`,
+  id: ActionOn<":contact-group">,
   change: (group: StoredGroup, fields: Fields) => Partial<StoredGroup>,
 ): void {
-  serveAction(id, (request, params) => {
-    const fields = fieldsOf(params);
-    const group = recordFor(
-      request,
-      request.account.id,
-      ":contact-groups",
-      requiredId(fields, "group-id"),
-      "author",
-    );
-    return keepGroup(request, { ...group, ...change(group, fields) });
-  });
+  serveAction(id, (request, params, { record }) =>
+    keepGroup(request, { ...record, ...change(record, fieldsOf(params)) }),
+  );
 }
 
 changeGroup(":contact-groups/rename", (_, fields) => ({ name: nameIn(fields) }));

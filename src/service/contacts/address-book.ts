@@ -3,24 +3,22 @@ import { projectFor } from "@service/desk/projects";
 import type { ActionReply, SignedIn } from "@service/requests/registry";
 import { notFound } from "@service/requests/request-checks";
 import { projectRole } from "@service/sharing/access";
-import type { Role } from "@service/sharing/records";
 import type { Service } from "@service/start";
 import type { Records } from "@service/storage/store";
 
 type Kind = ":contacts" | ":contact-groups";
 export type Entry = readonly [Path, unknown];
 
-/** A contact or group, if the account has this role in the project that it belongs to. */
+/** A contact or group, if the account may see the project that it belongs to. */
 export function recordFor<Of extends Kind>(
   service: Service,
   accountId: string,
   kind: Of,
   id: string,
-  least: Role,
 ): Records[Of] {
   const record = service.store.get(kind, id);
   if (!record) throw notFound();
-  projectFor(service, accountId, record["project-id"], least);
+  projectFor(service, accountId, record["project-id"], "readonly");
   return record;
 }
 

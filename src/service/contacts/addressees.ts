@@ -15,7 +15,7 @@ export function addresseesOf(
 ): readonly Addressee[] | undefined {
   const [contactId, groupId] = [optionalId(entry, "contact-id"), optionalId(entry, "group-id")];
   const people = groupId
-    ? recordFor(service, accountId, ":contact-groups", groupId, "readonly").members
-    : contactId && [recordFor(service, accountId, ":contacts", contactId, "readonly")];
+    ? recordFor(service, accountId, ":contact-groups", groupId).members
+    : contactId && [recordFor(service, accountId, ":contacts", contactId)];
   return people ? people.map(({ name = "", email = "" }) => ({ name, email })) : undefined;
 }

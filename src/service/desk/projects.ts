@@ -1,19 +1,25 @@
 import { dict, type Path } from "@model/data";
+import { implies, type Role } from "@model/sharing/roles";
 import { takeTagsAlong } from "@service/production/moved-tags";
-import { type ActionReply, type SignedIn, serveAction, serveQuery } from "@service/requests/registry";
+import {
+  type ActionReply,
+  type SignedIn,
+  serveAction,
+  serveQuery,
+  serveSubject,
+} from "@service/requests/registry";
 import {
   fieldsOf,
   notFound,
   optionalId,
-  Refusal,
   refused,
   requiredId,
   requiredText,
+  tooWeak,
 } from "@service/requests/request-checks";
 import { scriptEntries } from "@service/scripts/views";
-import { pendingInvitations, projectRole, scriptFor } from "@service/sharing/access";
+import { pendingInvitations, projectRole } from "@service/sharing/access";
 import { endProjectGrants } from "@service/sharing/collaborators";
-import { implies, type Role } from "@service/sharing/records";
 import type { Service } from "@service/start";
 import { statusEntries } from "@service/statuses/stored-statuses";
 import { newId } from "@service/storage/ids";
@@ -26,8 +32,7 @@ export function projectFor({ store }: Service, accountId: string, id: string, le
   const project = store.get(":projects", id);
   const role = project && !project["deleted-at"] ? projectRole(store, accountId, id) : undefined;
   if (!project || !role) throw notFound();
-  if (!implies(role, least))
-    throw new Refusal(422, { "backend.mutations/error": "You don't have the rights to do this." });
+  if (!implies(role, least)) throw tooWeak();
   return project;
 }
 
@@ -74,35 +79,46 @@ const withProject = (request: SignedIn, project: Project, others: readonly Entry
   updates: dict([...projectEntries(request, request.account.id, project), ...others]),
 });
 
+declare module "@service/requests/registry" {
+  interface Subjects {
+    ":project": { readonly project: Project };
+    ":folder": { readonly folder: Folder; readonly project: Project };
+  }
+}
+
+const projectWithRole = (request: SignedIn, id: string) => ({
+  project: projectFor(request, request.account.id, id, "readonly"),
+  role: projectRole(request.store, request.account.id, id),
+});
+
+serveSubject(":project", (request, fields) => projectWithRole(request, requiredId(fields, "project-id")));
+
+serveSubject(":folder", (request, fields) => {
+  const folder = request.store.get(":folders", requiredId(fields, "folder-id"));
+  if (!folder) throw notFound();
+  return { folder, ...projectWithRole(request, folder["project-id"]) };
+});
+
 serveQuery(":projects", (request, id) => {
   const project = projectFor(request, request.account.id, String(id), "readonly");
   return dict(projectEntries(request, request.account.id, project));
 });
 
-serveAction(":projects/rename", (request, params) => {
-  const fields = fieldsOf(params);
-  const project = projectFor(request, request.account.id, requiredId(fields, "project-id"), "author");
-  const name = requiredText(fields, "name", 500).trim();
+serveAction(":projects/rename", (request, params, { project }) => {
+  const name = requiredText(fieldsOf(params), "name", 500).trim();
   if (name === "") throw refused("Please enter a name.");
   return withProject(request, request.store.put(":projects", project.id, { ...project, name }));
 });
 
 for (const id of [":projects/archive", ":projects/unarchive"] as const) {
-  serveAction(id, (request, params) => {
-    const project = projectFor(
-      request,
-      request.account.id,
-      requiredId(fieldsOf(params), "project-id"),
-      "admin",
-    );
+  serveAction(id, (request, _, { project }) => {
     const changed = { ...project, "archived?": id === ":projects/archive" };
     return withProject(request, request.store.put(":projects", project.id, changed));
   });
 }
 
-serveAction(":projects/delete", (request, params) => {
-  const { store, account } = request;
-  const project = projectFor(request, account.id, requiredId(fieldsOf(params), "project-id"), "owner");
+serveAction(":projects/delete", (request, _, { project }) => {
+  const { store } = request;
   store.transaction(() => {
     endProjectGrants(request, project.id);
     store.put(":projects", project.id, { ...project, "deleted-at": new Date() });
@@ -138,15 +154,8 @@ function withNumber(service: Service, folder: Folder): Folder {
   return named;
 }
 
-function folderFor(request: SignedIn, id: string): { readonly folder: Folder; readonly project: Project } {
-  const folder = request.store.get(":folders", id);
-  if (!folder) throw notFound();
-  return { folder, project: projectFor(request, request.account.id, folder["project-id"], "author") };
-}
-
-serveAction(":folders/add", (request, params) => {
+serveAction(":folders/add", (request, params, { project }) => {
   const fields = fieldsOf(params);
-  const project = projectFor(request, request.account.id, requiredId(fields, "project-id"), "author");
   const parentId = optionalId(fields, "parent-id") ?? null;
   if (parentId && request.store.get(":folders", parentId)?.["project-id"] !== project.id) throw notFound();
   const folder = {
@@ -159,19 +168,15 @@ serveAction(":folders/add", (request, params) => {
   return { ...withProject(request, project), then: { "folder-id": id } };
 });
 
-serveAction(":folders/rename", (request, params) => {
-  const fields = fieldsOf(params);
-  const { folder, project } = folderFor(request, requiredId(fields, "folder-id"));
-  const renamed = { ...folder, label: requiredText(fields, "label", 500) };
+serveAction(":folders/rename", (request, params, { folder, project }) => {
+  const renamed = { ...folder, label: requiredText(fieldsOf(params), "label", 500) };
   request.store.put(":folders", folder.id, { ...renamed, label: freeLabel(request, renamed, folder.id) });
   return withProject(request, project);
 });
 
-serveAction(":folders/move", (request, params) => {
+serveAction(":folders/move", (request, params, { folder, project }) => {
   const { store } = request;
-  const fields = fieldsOf(params);
-  const { folder, project } = folderFor(request, requiredId(fields, "folder-id"));
-  const parentId = optionalId(fields, "parent-id") ?? null;
+  const parentId = optionalId(fieldsOf(params), "parent-id") ?? null;
   if (parentId && store.get(":folders", parentId)?.["project-id"] !== project.id) throw notFound();
   for (let above = parentId; above; above = store.get(":folders", above)?.["parent-id"] ?? null) {
     if (above === folder.id) throw refused("A folder can't be moved into itself.");
@@ -181,9 +186,8 @@ serveAction(":folders/move", (request, params) => {
   return withProject(request, project);
 });
 
-serveAction(":folders/delete", (request, params) => {
+serveAction(":folders/delete", (request, _, { folder, project }) => {
   const { store } = request;
-  const { folder, project } = folderFor(request, requiredId(fieldsOf(params), "folder-id"));
   const scripts = store
     .find(":scripts", "project-id", project.id)
     .filter((script) => script["folder-id"] === folder.id);
@@ -204,23 +208,17 @@ serveAction(":folders/delete", (request, params) => {
   };
 });
 
-serveAction(":scripts/set-folder", (request, params) => {
+serveAction(":scripts/set-folder", (request, params, { script }) => {
   const { store, account } = request;
-  const fields = fieldsOf(params);
-  const { script } = scriptFor(store, account.id, requiredId(fields, "script-id"), "author");
-  const folderId = optionalId(fields, "folder-id") ?? null;
+  const folderId = optionalId(fieldsOf(params), "folder-id") ?? null;
   if (folderId && store.get(":folders", folderId)?.["project-id"] !== script["project-id"]) throw notFound();
   const moved = store.put(":scripts", script.id, { ...script, "folder-id": folderId });
   return { updates: dict(scriptEntries(request, account.id, moved)) };
 });
 
-serveAction(":scripts/move-to-project", (request, params) => {
+serveAction(":scripts/move-to-project", (request, params, { script }) => {
   const { store, account } = request;
-  const fields = fieldsOf(params);
-  const { script, role } = scriptFor(store, account.id, requiredId(fields, "script-id"), "readonly");
-  if (!implies(role, "admin") && script["created-by"] !== account.id)
-    throw new Refusal(422, { "backend.mutations/error": "You don't have the rights to do this." });
-  const project = projectFor(request, account.id, requiredId(fields, "project-id"), "author");
+  const project = projectFor(request, account.id, requiredId(fieldsOf(params), "project-id"), "author");
   if (script["project-id"] === project.id) return {};
   const moved = store.transaction(() => {
     const change = { scriptId: script.id, from: script["project-id"], to: project.id, accountId: account.id };

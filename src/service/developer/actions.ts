@@ -2,18 +2,15 @@
 import { orderParagraphs } from "@model/document/paragraph";
 import { isStaff } from "@service/accounts/view";
 import { type SignedIn, serveAction } from "@service/requests/registry";
-import { fieldsOf, optionalText, refused, requiredId } from "@service/requests/request-checks";
-import { draftFor } from "@service/sharing/access";
+import { fieldsOf, optionalText, refused } from "@service/requests/request-checks";
 
 function requireStaff(request: SignedIn): void {
   if (!isStaff(request, request.account)) throw refused("Only administrators can do this.");
 }
 
-serveAction(":dev/check-text", (request, params) => {
+serveAction(":dev/check-text", (request, params, { draft }) => {
   requireStaff(request);
-  const fields = fieldsOf(params);
-  const { draft } = draftFor(request.store, request.account.id, requiredId(fields, "draft-id"), "readonly");
-  const text = optionalText(fields, "text", 1_000_000);
+  const text = optionalText(fieldsOf(params), "text", 1_000_000);
   const [first] = orderParagraphs(request.documents.head(draft.id));
   return { then: { "equal?": (first?.content?.t ?? "") === text } };
 });

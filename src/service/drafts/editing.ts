@@ -3,6 +3,7 @@ import { isOrderPath } from "@model/document/orders";
 import type { Document } from "@model/document/paragraph";
 import { documentHash } from "@model/operations/document-hash";
 import type { DocumentOperation } from "@model/operations/types";
+import type { Role } from "@model/sharing/roles";
 import { hasLiveEdits } from "@service/ai/edits/live-sessions";
 import { writeAuditLog } from "@service/audit-log/write";
 import { noteWriting } from "@service/journal/journal";
@@ -19,7 +20,6 @@ import {
 } from "@service/requests/request-checks";
 import { draftInfo, scriptEntries, scriptView, updatesOf } from "@service/scripts/views";
 import { draftFor } from "@service/sharing/access";
-import type { Role } from "@service/sharing/records";
 import type { Service } from "@service/start";
 import { checkOperationLists } from "./check-operations";
 import type { LoggedChange } from "./documents";

@@ -3,6 +3,7 @@ import { dict, isUuid, setOf, ValueSet } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import type { ExcerptConfig } from "@model/merge/excerpt";
 import { linkedParagraph } from "@model/outline/outline";
+import { implies, type Role } from "@model/sharing/roles";
 import { accountByEmail } from "@service/accounts/accounts";
 import { writeAuditLog } from "@service/audit-log/write";
 import { createCopy } from "@service/drafts/copies";
@@ -16,14 +17,12 @@ import {
   optionalId,
   optionalText,
   refused,
-  requiredId,
 } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
-import { collaboratorsOf, draftFor, draftRole, scriptRole } from "@service/sharing/access";
+import { collaboratorsOf, draftRole, scriptRole } from "@service/sharing/access";
 import { invite, inviteesOf, mayInvite, wasMailed } from "@service/sharing/invitations";
 import { grantable, tellDesks, tellWriters } from "@service/sharing/levels";
-import { implies, type Role } from "@service/sharing/records";
 import { snapshotIn } from "@service/snapshots/index";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
@@ -84,14 +83,10 @@ export function grant({ store }: Service, draft: Draft, accountId: string, role:
   return store.put(":collaborators", id, { ...record, info: { "auto?": true } }).id;
 }
 
-serveAction(":drafts/fork", async (request, params) => {
+serveAction(":drafts/fork", async (request, params, found) => {
   const { store, documents, account } = request;
   const fields = fieldsOf(params);
-  const {
-    draft: main,
-    script,
-    role: ownRole,
-  } = draftFor(store, account.id, requiredId(fields, "draft-id"), "author");
+  const { draft: main, script, role: ownRole } = found;
   if (!main.master) throw refused("Branch copies are made of the main draft.");
   const snapshotId = optionalId(fields, "snapshot-id");
   const changeId = (snapshotId ? snapshotIn(request, main, snapshotId) : documents.head(main.id))[
@@ -157,19 +152,11 @@ serveAction(":drafts/fork", async (request, params) => {
 
 function changeDraft(
   request: SignedIn,
-  params: unknown,
-  change: (draft: Draft) => Partial<Draft>,
+  { draft, script }: { readonly draft: Draft; readonly script: Script },
+  change: Partial<Draft>,
 ): ActionReply {
   const { store, account, presence, connections } = request;
-  const { draft, script, role } = draftFor(
-    store,
-    account.id,
-    requiredId(fieldsOf(params), "draft-id"),
-    "readonly",
-  );
-  if (!implies(role, draft["created-by"] === account.id ? "author" : "admin"))
-    throw refused("Only who made a draft, or an admin, can change it.");
-  const changed = store.put(":drafts", draft.id, { ...draft, ...change(draft) });
+  const changed = store.put(":drafts", draft.id, { ...draft, ...change });
   announceDraft(request, changed, script);
   if (changed["archived?"] && !draft["archived?"]) {
     const own = connections.ofAccount(account.id);
@@ -183,17 +170,13 @@ function changeDraft(
   return { updates: dict(scriptEntries(request, account.id, script)) };
 }
 
-serveAction(":drafts/rename", (request, params) =>
-  changeDraft(request, params, () => ({ description: nameIn(fieldsOf(params)) })),
+serveAction(":drafts/rename", (request, params, found) =>
+  changeDraft(request, found, { description: nameIn(fieldsOf(params)) }),
 );
 
-serveAction(":drafts/toggle-archived", (request, params) =>
-  changeDraft(request, params, (draft) => {
-    if (draft.master) throw refused("The main draft can't be archived.");
-    return { "archived?": !draft["archived?"] };
-  }),
-);
+serveAction(":drafts/toggle-archived", (request, _, found) => {
+  if (found.draft.master) throw refused("The main draft can't be archived.");
+  return changeDraft(request, found, { "archived?": !found.draft["archived?"] });
+});
 
-serveAction(":drafts/unarchive", (request, params) =>
-  changeDraft(request, params, () => ({ "archived?": false })),
-);
+serveAction(":drafts/unarchive", (request, _, found) => changeDraft(request, found, { "archived?": false }));

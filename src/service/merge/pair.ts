@@ -1,7 +1,7 @@
+import type { Role } from "@model/sharing/roles";
 import type { Draft } from "@service/drafts/records";
 import { notFound } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
-import type { Role } from "@service/sharing/records";
 import type { Service } from "@service/start";
 
 export type MergePair = { readonly copy: Draft; readonly main: Draft };

@@ -3,6 +3,7 @@ import { type Dict, dict, entries, isUuid, lookup, type Path, putAll } from "@mo
 import type { ParagraphId } from "@model/document/rich-text";
 import { differingTexts } from "@model/merge/changes";
 import { type Decision, type DecisionKey, type Decisions, mergeActions } from "@model/merge/decisions";
+import type { Role } from "@model/sharing/roles";
 import { forgetWith } from "@service/accounts/forgetting";
 import { afterPublish, allowedDraft } from "@service/drafts/editing";
 import { applyAtHead } from "@service/drafts/head-edits";
@@ -21,7 +22,6 @@ import {
   wholeNumber,
 } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
-import type { Role } from "@service/sharing/records";
 import { indexUpdates, snapshotDataEntry } from "@service/snapshots/index";
 import type { Service } from "@service/start";
 import { recordKind } from "@service/storage/store";

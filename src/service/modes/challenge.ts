@@ -17,8 +17,6 @@ import { forgetWith } from "@service/accounts/forgetting";
 import { afterLastLeaves, afterPublish, allowedDraft } from "@service/drafts/editing";
 import { log } from "@service/log";
 import { serveAction, serveQuery } from "@service/requests/registry";
-import { fieldsOf, requiredId } from "@service/requests/request-checks";
-import { scriptFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { recordKind } from "@service/storage/store";
 
@@ -104,9 +102,8 @@ const answer = (service: Service, accountId: string) =>
 
 serveQuery(":nanowrimo", (request) => answer(request, request.account.id));
 
-serveAction(":nanowrimo/set-script", (request, params) => {
+serveAction(":nanowrimo/set-script", (request, _, { script }) => {
   const { store, account } = request;
-  const { script } = scriptFor(store, account.id, requiredId(fieldsOf(params), "script-id"), "author");
   const before = store.get(":challenges", account.id);
   if (before?.["script-id"] !== script.id) {
     const { month, length } = dateOf(request, account.id);

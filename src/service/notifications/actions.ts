@@ -1,4 +1,4 @@
-import { dict, type Keyword } from "@model/data";
+import { dict } from "@model/data";
 import { newestFirst } from "@model/notifications/kinds";
 import { serveAction, serveQuery } from "@service/requests/registry";
 import { type Fields, fieldsOf, isText } from "@service/requests/request-checks";
@@ -33,7 +33,10 @@ function save(store: Store, notification: StoredNotification): void {
 type Change = (notification: StoredNotification, fields: Fields) => StoredNotification;
 
 /** Changes those of the named ones that are the account's own, and tells all its windows. */
-function serveChange(id: Keyword, change: Change): void {
+function serveChange(
+  id: `:notifications/${"archive" | "mark-seen" | "toggle-bookmark"}`,
+  change: Change,
+): void {
   serveAction(id, ({ store, connections, account }, params) => {
     const fields = fieldsOf(params);
     const changed = namedIds(fields)

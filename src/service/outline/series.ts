@@ -16,16 +16,15 @@ import { type BoardColumn, type Episode, seasonColumns } from "@model/outline/se
 import { allParagraphsOf, travellingBeats } from "@model/outline/travelling-beats";
 import { projectEntries, projectFor } from "@service/desk/projects";
 import { firstDocument } from "@service/drafts/first-document";
-import { draftIdOf } from "@service/drafts/topic";
 import { inTurns } from "@service/in-turns";
-import { type SignedIn, serveAction, serveQuery } from "@service/requests/registry";
+import { type SignedIn, serveAction, serveQuery, serveSubject } from "@service/requests/registry";
 import { fieldsOf, notFound, optionalId, refused } from "@service/requests/request-checks";
 import { createScript } from "@service/scripts/new-script";
 import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
 import { draftFor, draftRole, scriptFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
-import { changeOutline, outlineOf, writableDraft } from "./drafts";
+import { changeOutline, outlineOf } from "./drafts";
 
 const MOST_EPISODES = 1000;
 
@@ -139,10 +138,9 @@ function createEpisode(
 }
 
 // A column leaves the season outline as it becomes a script, so a repeat finds nothing to do.
-serveAction(":scripts.new/create-episodes", (request, params) => {
+serveAction(":scripts.new/create-episodes", (request, params, { draft, script: bible }) => {
   const { store, account } = request;
   const fields = fieldsOf(params);
-  const { draft, script: bible } = writableDraft(request, account.id, draftIdOf(fields["topic"]));
   if (!bible.info["bible?"] || !bible["project-id"]) throw notFound();
   if (!draft.master) throw refused("Episode scripts are made from the main draft of the season outline.");
   const project = projectFor(request, account.id, bible["project-id"], "author");
@@ -177,10 +175,23 @@ export function tellSeasonChanged({ presence }: Service, bibleDraftId: string): 
   for (const watcher of presence.watchers(bibleDraftId)) watcher.send(":outline/refresh-bible", null);
 }
 
-serveAction(":scripts/set-episode-order", (request, params) => {
+declare module "@service/requests/registry" {
+  interface Subjects {
+    ":episodes": { readonly episodes: readonly (readonly [Script, index: unknown])[] };
+  }
+}
+
+serveSubject(":episodes", ({ store, account }, fields) => ({
+  episodes: Array.from(
+    entriesOf(fields["episode-indexes"]),
+    ([id, index]) => [scriptFor(store, account.id, String(id), "author").script, index] as const,
+  ),
+  role: "author",
+}));
+
+serveAction(":scripts/set-episode-order", (request, _, { episodes }) => {
   const { store, account } = request;
-  const changed = Array.from(entriesOf(fieldsOf(params)["episode-indexes"]), ([id, episode]) => {
-    const { script } = scriptFor(store, account.id, String(id), "author");
+  const changed = episodes.map(([script, episode]) => {
     if (typeof episode !== "number" || !Number.isInteger(episode) || episode < 1 || episode > MOST_EPISODES)
       throw refused("This is no number of an episode.");
     return { ...script, info: { ...script.info, episode } };

@@ -3,6 +3,7 @@ import { dict, getIn, isKeyword, isRecord, type Path } from "@model/data";
 import { type ExportForm, exportDefaults, markingRequest } from "@model/files/export-form";
 import { changelogBetween, type Distribution } from "@model/production/distribution";
 import { sheetPage } from "@service/accounts/sheet-page";
+import type { Draft } from "@service/drafts/records";
 import { takeSnapshot } from "@service/drafts/snapshots";
 import { type BuiltFile, buildExport, buildSides } from "@service/exports/build-export";
 import { checkedRequest } from "@service/exports/checked-request";
@@ -15,6 +16,7 @@ import {
   serveAction,
   serveQuery,
   serveRoute,
+  serveSubject,
 } from "@service/requests/registry";
 import {
   type Fields,
@@ -33,16 +35,21 @@ import { keepPdf, readPdf, type StoredDistribution } from "./distribution-record
 
 type Entry = readonly [Path, unknown];
 
+declare module "@service/requests/registry" {
+  interface Subjects {
+    /** A script with its main draft, for who has a right to both. */
+    ":whole-script": { readonly script: Script; readonly draft: Draft };
+  }
+}
+
 /** Who shares only a branch copy doesn't see what was sent of the script. */
-export function scriptOfDistributions(
-  { store, account }: SignedIn,
-  scriptId: string | undefined,
-  least: "readonly" | "author",
-): Script {
+export function wholeScript({ store, account }: SignedIn, scriptId: string | undefined) {
   const script = store.get(":scripts", scriptId);
   if (!script || !scriptRole(store, account.id, script)) throw notFound();
-  return draftFor(store, account.id, script["master-id"], least).script;
+  return draftFor(store, account.id, script["master-id"], "readonly");
 }
+
+serveSubject(":whole-script", (request, fields) => wholeScript(request, requiredId(fields, "script-id")));
 
 const newestFirst = ({ store }: Service, scriptId: string) =>
   store
@@ -64,12 +71,12 @@ export function listEntries(service: Service, scriptId: string): readonly Entry[
 
 function distributionFor(request: SignedIn, id: unknown): StoredDistribution {
   const distribution = request.store.get(":distros", String(id));
-  scriptOfDistributions(request, distribution?.["script-id"], "readonly");
+  wholeScript(request, distribution?.["script-id"]);
   return distribution!;
 }
 
 serveQuery(":distros/for-script", (request, id) =>
-  dict(listEntries(request, scriptOfDistributions(request, String(id), "readonly").id)),
+  dict(listEntries(request, wholeScript(request, String(id)).script.id)),
 );
 
 serveQuery(":distros/info", (request, id) => dict([infoEntry(distributionFor(request, id))]));
@@ -117,10 +124,8 @@ function exportSettings(script: Script) {
   });
 }
 
-serveAction(":production.distro/prepare", async (request, params) => {
+serveAction(":production.distro/prepare", async (request, _, { script, draft }) => {
   const { store, documents, account } = request;
-  const script = scriptOfDistributions(request, requiredId(fieldsOf(params), "script-id"), "author");
-  const { draft } = draftFor(store, account.id, script["master-id"], "author");
   const snapshot = takeSnapshot(request, draft, { accountId: account.id });
   const lastSent = newestFirst(request, script.id).find((each) => each["sent-at"] && each["snapshot-id"]);
   const base = store.get(":snapshots", lastSent?.["snapshot-id"]);
@@ -145,10 +150,10 @@ serveAction(":production.distro/prepare", async (request, params) => {
 
 async function preparedReport(
   request: SignedIn,
+  script: Script,
   fields: Fields,
   pdfOf: () => Promise<Uint8Array>,
 ): Promise<ActionReply> {
-  const script = scriptOfDistributions(request, requiredId(fields, "script-id"), "author");
   const { kind, date } = fields;
   const fileId = await keepPdf(
     request,
@@ -164,17 +169,17 @@ async function preparedReport(
   return prepared(request, script.id, { info });
 }
 
-serveAction(":production.distro/prepare-call-sheet", (request, params) =>
-  preparedReport(request, fieldsOf(params), async () => {
+serveAction(":production.distro/prepare-call-sheet", (request, params, { script }) =>
+  preparedReport(request, script, fieldsOf(params), async () => {
     const content = request.file?.content;
     if (content?.toString("latin1", 0, 5) !== "%PDF-") throw refused("Only a PDF can be distributed.");
     return content;
   }),
 );
 
-serveAction(":production.distro/prepare-sides", (request, params) => {
+serveAction(":production.distro/prepare-sides", (request, params, { script }) => {
   const fields = fieldsOf(params);
-  return preparedReport(request, { ...fields, kind: ":sides" }, async () => {
+  return preparedReport(request, script, { ...fields, kind: ":sides" }, async () => {
     const sides = await buildSides(
       request,
       request.account.id,

@@ -7,10 +7,8 @@ import {
   storedRevisions,
 } from "@model/production/revisions";
 import { serveAction } from "@service/requests/registry";
-import { fieldsOf, requiredId } from "@service/requests/request-checks";
 import { tellOthers } from "@service/scripts/actions";
 import { scriptEntries } from "@service/scripts/views";
-import { scriptFor } from "@service/sharing/access";
 import type { Store } from "@service/storage/store";
 
 /** Files the snapshots that have a colour as the revisions of that colour, the oldest first. */
@@ -31,9 +29,9 @@ function linkSnapshots(store: Store, draftId: string, revisions: readonly Revisi
 }
 
 // One action, so that two windows can't make two lists.
-serveAction(":production/init-revision-order", (request, params) => {
+serveAction(":production/init-revision-order", (request, _, found) => {
   const { store, account } = request;
-  let { script } = scriptFor(store, account.id, requiredId(fieldsOf(params), "script-id"), "author");
+  let { script } = found;
   // Safe: `isSoundInfo` holds it to this shape.
   const production = script.info["production"] as ScriptProduction | undefined;
   if (!production?.["revision-order"]?.length) {

@@ -6,10 +6,11 @@ import { addresseesOf } from "@service/contacts/addressees";
 import { log } from "@service/log";
 import type { Mail } from "@service/outside/mail";
 import { hourlyLimit } from "@service/requests/limits";
-import { type SignedIn, serveAction } from "@service/requests/registry";
+import { type SignedIn, serveAction, serveSubject } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
+  notFound,
   optionalId,
   optionalText,
   refused,
@@ -20,7 +21,7 @@ import { coWriters } from "@service/sharing/invitations";
 import { isGuest } from "@service/sharing/records";
 import { hashToken, randomToken } from "@service/storage/secrets";
 import type { StoredDistribution } from "./distribution-records";
-import { listEntries, scriptOfDistributions } from "./distributions";
+import { listEntries, wholeScript } from "./distributions";
 
 const MAILS_AN_HOUR = 500;
 const mayMail = hourlyLimit(MAILS_AN_HOUR);
@@ -115,12 +116,21 @@ async function deliver(
   return failed;
 }
 
-serveAction(":production.distro/send", async (request, params) => {
+declare module "@service/requests/registry" {
+  interface Subjects {
+    ":distribution": { readonly distribution: StoredDistribution; readonly script: Script };
+  }
+}
+
+serveSubject(":distribution", (request, fields) => {
+  const distribution = request.store.get(":distros", requiredId(fields, "distro-id"));
+  if (!distribution) throw notFound();
+  return { distribution, ...wholeScript(request, distribution["script-id"]) };
+});
+
+serveAction(":production.distro/send", async (request, params, { distribution: unsent, script }) => {
   const { store, account } = request;
   const fields = fieldsOf(params);
-  const found = store.get(":distros", requiredId(fields, "distro-id"));
-  const script = scriptOfDistributions(request, found?.["script-id"], "author");
-  const unsent = found!;
   const answer = (failed: readonly string[]) => ({
     updates: dict(listEntries(request, script.id)),
     then: { failed },

@@ -3,7 +3,7 @@ import { dict, dictById, isUuid, lookup, mapValues, newId, put } from "@model/da
 import { defaultTags, isTagColor, sortProductionTags } from "@model/production/tags";
 import type { ProductionTag, ProjectProduction } from "@model/production/types";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
-import { type ActionReply, type SignedIn, serveAction, serveMessage } from "@service/requests/registry";
+import { serveAction, serveMessage } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -13,7 +13,7 @@ import {
   requiredId,
 } from "@service/requests/request-checks";
 import { scriptEntries } from "@service/scripts/views";
-import { draftFor, scriptFor } from "@service/sharing/access";
+import { draftFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
 import { projectProduction } from "./stored-tags";
 
@@ -65,19 +65,18 @@ serveMessage(":breakdown-mode/create-production-tags", (service, connection, pay
   });
 });
 
-function changeTags(
-  request: SignedIn,
-  params: unknown,
+function serveChange(
+  id: ":production/add-tag" | ":production/update-tag" | ":production/set-tag-shortcut",
   change: (production: ProjectProduction, fields: Fields) => ProjectProduction,
-): ActionReply {
-  const fields = fieldsOf(params);
-  const { script } = scriptFor(request.store, request.account.id, requiredId(fields, "script-id"), "author");
-  const projectId = script["project-id"];
-  if (!projectId) throw notFound();
-  request.store.transaction(() =>
-    storeProduction(request, projectId, change(ensureProductionTags(request, projectId), fields)),
-  );
-  return { updates: dict(scriptEntries(request, request.account.id, script)) };
+): void {
+  serveAction(id, (request, params, { script }) => {
+    const projectId = script["project-id"];
+    if (!projectId) throw notFound();
+    request.store.transaction(() =>
+      storeProduction(request, projectId, change(ensureProductionTags(request, projectId), fieldsOf(params))),
+    );
+    return { updates: dict(scriptEntries(request, request.account.id, script)) };
+  });
 }
 
 function namedTag({ tags }: ProjectProduction, fields: Fields): ProductionTag {
@@ -98,33 +97,27 @@ function changedFields(changes: Fields): Partial<ProductionTag> {
   };
 }
 
-serveAction(":production/add-tag", (request, params) =>
-  changeTags(request, params, (production, fields) => {
-    const id = fields["tag-id"];
-    const order = sortProductionTags(production).map((tag) => tag.id);
-    if (!isUuid(id) || order.includes(id)) throw notFound();
-    if (order.length >= MOST_TAGS) throw refused(`A project can have ${MOST_TAGS} categories at most.`);
-    const tag = { ...changedFields(fieldsOf(fields["info-changes"])), id, "created-at": new Date() };
-    return { ...production, tags: put(production.tags, id, tag), "tag-order": [...order, id] };
-  }),
-);
+serveChange(":production/add-tag", (production, fields) => {
+  const id = fields["tag-id"];
+  const order = sortProductionTags(production).map((tag) => tag.id);
+  if (!isUuid(id) || order.includes(id)) throw notFound();
+  if (order.length >= MOST_TAGS) throw refused(`A project can have ${MOST_TAGS} categories at most.`);
+  const tag = { ...changedFields(fieldsOf(fields["info-changes"])), id, "created-at": new Date() };
+  return { ...production, tags: put(production.tags, id, tag), "tag-order": [...order, id] };
+});
 
-serveAction(":production/update-tag", (request, params) =>
-  changeTags(request, params, (production, fields) => {
-    const tag = { ...namedTag(production, fields), ...changedFields(fieldsOf(fields["info-changes"])) };
-    return { ...production, tags: put(production.tags, tag.id, tag) };
-  }),
-);
+serveChange(":production/update-tag", (production, fields) => {
+  const tag = { ...namedTag(production, fields), ...changedFields(fieldsOf(fields["info-changes"])) };
+  return { ...production, tags: put(production.tags, tag.id, tag) };
+});
 
-serveAction(":production/set-tag-shortcut", (request, params) =>
-  changeTags(request, params, (production, fields) => {
-    const { id } = namedTag(production, fields);
-    const key = optionalText(fields, "shortcut-key", 1);
-    if (!/^[a-z]$/i.test(key)) throw refused("A shortcut is one letter from A to Z.");
-    const withKey = (tag: ProductionTag): ProductionTag => {
-      if (tag.id === id) return { ...tag, shortcut: { key } };
-      return tag.shortcut?.key === key ? { ...tag, shortcut: null } : tag;
-    };
-    return { ...production, tags: mapValues(production.tags, withKey) };
-  }),
-);
+serveChange(":production/set-tag-shortcut", (production, fields) => {
+  const { id } = namedTag(production, fields);
+  const key = optionalText(fields, "shortcut-key", 1);
+  if (!/^[a-z]$/i.test(key)) throw refused("A shortcut is one letter from A to Z.");
+  const withKey = (tag: ProductionTag): ProductionTag => {
+    if (tag.id === id) return { ...tag, shortcut: { key } };
+    return tag.shortcut?.key === key ? { ...tag, shortcut: null } : tag;
+  };
+  return { ...production, tags: mapValues(production.tags, withKey) };
+});

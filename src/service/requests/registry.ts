@@ -1,7 +1,10 @@
 import type { Dict, Keyword, Path } from "@model/data";
+import { type ActionId, allows, type PublicActionId, rightTo, type SubjectOf } from "@model/sharing/rights";
+import type { Role } from "@model/sharing/roles";
 import type { Account, Session } from "@service/accounts/records";
 import type { Service } from "@service/start";
 import type { Connection } from "./connections";
+import { type Fields, fieldsOf, tooWeak } from "./request-checks";
 
 /** What a client stores in its state: each value replaces what is at its path. */
 export type StateUpdates = Dict<Path, unknown>;
@@ -47,12 +50,51 @@ export function servePublicQuery(id: Keyword, run: Handler<Request, StateUpdates
   queries.set(id, { anonymous: true, run });
 }
 
-/** Runs an action of signed-in clients. The handler checks the right to every record that it names. */
-export function serveAction(id: Keyword, run: Handler<SignedIn, ActionReply>): void {
-  actions.set(id, { anonymous: false, run });
+/** What the actions on each kind of thing get of it. The folder that owns the kind declares it. */
+// biome-ignore lint/suspicious/noEmptyInterface: the folders fill it
+export interface Subjects {}
+
+type Subject<Found> = Found & { readonly role: Role | undefined; readonly "made-by"?: string | undefined };
+type Found<Id extends ActionId> =
+  SubjectOf<Id> extends keyof Subjects
+    ? Subjects[SubjectOf<Id>] & { readonly role: Role }
+    : Readonly<Record<never, never>>;
+
+const finders = new Map<Keyword, (request: SignedIn, fields: Fields) => Subject<object>>();
+
+/** Finds what an action names, with the account's role in it. Throws for what the account may not know of. */
+export function serveSubject<Of extends keyof Subjects & Keyword>(
+  of: Of,
+  find: (request: SignedIn, fields: Fields) => Subject<Subjects[Of]>,
+): void {
+  finders.set(of, find);
 }
 
-export function servePublicAction(id: Keyword, run: Handler<Request, ActionReply>): void {
+/** What the action is about, if the account has the right that the table asks for. */
+function allowedSubject(request: SignedIn, id: ActionId, params: unknown): object {
+  const right = rightTo(id);
+  if (right === ":own") return {};
+  const found = right && right !== ":anyone" && finders.get(right[0])?.(request, fieldsOf(params));
+  if (!found || !allows(right, found.role, found["made-by"] === request.account.id)) throw tooWeak();
+  return found;
+}
+
+/**
+ * Runs an action of signed-in clients, once the right to what it names has been checked. For every other record that it
+ * reads or changes the handler checks the right itself.
+ */
+export function serveAction<Id extends ActionId>(
+  id: Id,
+  run: (request: SignedIn, params: unknown, found: Found<Id>) => Result<ActionReply>,
+): void {
+  actions.set(id, {
+    anonymous: false,
+    // Safe: the finder of this action's kind has made it.
+    run: (request, params) => run(request, params, allowedSubject(request, id, params) as Found<Id>),
+  });
+}
+
+export function servePublicAction(id: PublicActionId, run: Handler<Request, ActionReply>): void {
   actions.set(id, { anonymous: true, run });
 }
 

@@ -20,6 +20,9 @@ export const refused = (reason: string): Refusal =>
 /** For what isn't there and for what this account may not know about; nobody can tell the two apart. */
 export const notFound = (): Refusal => new Refusal(404, { "backend.mutations/error": "Not found" });
 
+/** For who sees a thing but has too weak a role for what they ask. */
+export const tooWeak = (): Refusal => refused("You don't have the rights to do this.");
+
 const malformed = (what: string): Refusal =>
   new Refusal(400, { "backend.mutations/error": `Malformed ${what}` });
 

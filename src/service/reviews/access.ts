@@ -1,8 +1,8 @@
 // A reviewer has no grant. All that they may do follows from the review itself.
 
+import type { Role } from "@model/sharing/roles";
 import { notFound } from "@service/requests/request-checks";
 import { draftRole, scriptRole } from "@service/sharing/access";
-import type { Role } from "@service/sharing/records";
 import type { Store } from "@service/storage/store";
 import type { StoredReview } from "./records";
 

@@ -2,10 +2,10 @@ import { dict } from "@model/data";
 import { LONGEST_REVIEW_TEXT } from "@model/reviews/review";
 import { saveAndPush } from "@service/comments/push";
 import { notify, refreshNotifications } from "@service/notifications/notify";
-import { type ActionReply, type SignedIn, serveAction } from "@service/requests/registry";
+import { type ActionReply, type SignedIn, serveAction, serveSubject } from "@service/requests/registry";
 import { fieldsOf, notFound, refused, requiredId } from "@service/requests/request-checks";
 import { tellDesks, tellWriters } from "@service/sharing/levels";
-import { implies, isGuest } from "@service/sharing/records";
+import { isGuest } from "@service/sharing/records";
 import { newId } from "@service/storage/ids";
 import { isReviewer, letsIn, reviewFor, writerRole } from "./access";
 import { limitedText } from "./create";
@@ -89,12 +89,20 @@ serveAction(":reviews/conclude", async (request, params) => {
   return reply;
 });
 
-serveAction(":reviews/archive", (request, params) => {
-  const { store, account } = request;
-  const review = namedReview(request, params);
-  const role = writerRole(store, account.id, review);
-  if (!implies(role, review["requested-by"] === account.id ? "readonly" : "admin"))
-    throw refused("Only who asked for a review, or an admin, can archive it.");
+declare module "@service/requests/registry" {
+  interface Subjects {
+    ":review": { readonly review: StoredReview };
+  }
+}
+
+serveSubject(":review", (request, fields) => {
+  const review = namedReview(request, fields);
+  const role = writerRole(request.store, request.account.id, review);
+  return { review, role, "made-by": review["requested-by"] };
+});
+
+serveAction(":reviews/archive", (request, _, { review }) => {
+  const { store } = request;
   const archived = { "archived-at": review["archived-at"] ?? new Date() };
   const open = store.find(":reviews", "link-id", review.id).filter((started) => !started["resolved-at"]);
   return store.transaction(() => {

@@ -6,17 +6,9 @@ import type { Draft, Snapshot } from "@service/drafts/records";
 import { takeSnapshot } from "@service/drafts/snapshots";
 import { type SignedIn, serveAction } from "@service/requests/registry";
 import type { Fields } from "@service/requests/request-checks";
-import {
-  fieldsOf,
-  notFound,
-  optionalId,
-  optionalText,
-  refused,
-  requiredId,
-} from "@service/requests/request-checks";
+import { fieldsOf, notFound, optionalId, optionalText, refused } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
-import { draftFor } from "@service/sharing/access";
 import { mayInvite } from "@service/sharing/invitations";
 import { tellDesks, tellWriters } from "@service/sharing/levels";
 import { tellWindows } from "@service/snapshots/filing";
@@ -100,10 +92,9 @@ function infoOf(
   };
 }
 
-serveAction(":reviews/create", async (request, params) => {
+serveAction(":reviews/create", async (request, params, { draft, script }) => {
   const { store, account } = request;
   const fields = fieldsOf(params);
-  const { draft, script } = draftFor(store, account.id, requiredId(fields, "draft-id"), "author");
   if (!account["confirmed-at"]) throw refused("Please confirm your email address first.");
   const earlierId = optionalId(fields, "based-on");
   const earlier = earlierId ? reviewFor(store, account.id, earlierId, draft.id) : undefined;

@@ -1,8 +1,8 @@
 import { byArrival } from "@model/comments/records";
 import type { Path } from "@model/data";
 import type { Review } from "@model/reviews/review";
+import { implies } from "@model/sharing/roles";
 import type { StoredComment } from "@service/comments/records";
-import { implies } from "@service/sharing/records";
 import type { Store } from "@service/storage/store";
 import { isReviewer, letsIn, writerRole } from "./access";
 import type { StoredReview } from "./records";

@@ -14,7 +14,6 @@ import { fieldsOf, isText, notFound, optionalId, requiredId } from "@service/req
 import { createScript } from "@service/scripts/new-script";
 import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
-import { scriptFor } from "@service/sharing/access";
 import type { Service } from "@service/start";
 
 /** Nothing once it was deleted, or moved to another project. */
@@ -32,9 +31,8 @@ function ensureSchedule(service: Service, accountId: string, project: Project): 
   return script;
 }
 
-serveAction(":projects/create-schedule", (request, params) => {
+serveAction(":projects/create-schedule", (request, _, { project }) => {
   const { store, account } = request;
-  const project = projectFor(request, account.id, requiredId(fieldsOf(params), "project-id"), "author");
   return store.transaction(() => {
     const script = ensureSchedule(request, account.id, project);
     const tags = sortProductionTags(ensureProductionTags(request, project.id));
@@ -107,10 +105,9 @@ serveQuery(":project/schedule-status", (request, projectId) => {
 });
 
 // The move starts from the order that is shown, which also holds the categories that the stored one lacks.
-serveAction(":production/move-tag", (request, params) => {
+serveAction(":production/move-tag", (request, params, { script }) => {
   const { store, account } = request;
   const fields = fieldsOf(params);
-  const { script } = scriptFor(store, account.id, requiredId(fields, "script-id"), "author");
   const production = projectProduction(store, script["project-id"]);
   const order = sortProductionTags(production).map(({ id }) => id);
   const [id, afterId] = [requiredId(fields, "tag-id"), optionalId(fields, "after-id")];

@@ -14,7 +14,6 @@ import {
   optionalId,
   optionalText,
   refused,
-  requiredId,
   requiredUuid,
   wholeNumber,
 } from "@service/requests/request-checks";
@@ -28,10 +27,9 @@ function targetOf(fields: Fields): StripsTarget | undefined {
   return kind === ":new" || kind === ":none" ? { kind } : undefined;
 }
 
-serveAction(":schedule.sync/publish", (request, params) => {
+serveAction(":schedule.sync/publish", (request, params, { draft, script }) => {
   const { store, documents, account } = request;
   const fields = fieldsOf(params);
-  const { draft, script } = draftFor(store, account.id, requiredId(fields, "draft-id"), "author");
   const project = store.get(":projects", script["project-id"]);
   if (!project || project["deleted-at"]) throw refused("Schedule publishing requires a project");
   const scheduleId = draftFor(store, account.id, scheduleOf(request, project)?.["master-id"] ?? "", "author")

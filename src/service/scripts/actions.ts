@@ -11,7 +11,7 @@ import {
   serveQuery,
   serveRoute,
 } from "@service/requests/registry";
-import { type Fields, fieldsOf, notFound, Refusal, requiredId } from "@service/requests/request-checks";
+import { fieldsOf, notFound, Refusal } from "@service/requests/request-checks";
 import { collaboratorsOf, scriptFor, scriptsOf } from "@service/sharing/access";
 import { noteLastSeen } from "@service/sharing/unsent-words";
 import { accountsWithScript } from "@service/statuses/audience";
@@ -75,35 +75,25 @@ function changeInfo(info: Script["info"], changes: unknown): Script["info"] {
   return changed;
 }
 
-/** Changes one script under the right that the action asks for. */
-function changeScript(
-  request: SignedIn,
-  params: unknown,
-  least: "author" | "admin",
-  change: (script: Script, fields: Fields) => Script,
-): ActionReply {
-  const { store, account } = request;
-  const fields = fieldsOf(params);
-  const { script } = scriptFor(store, account.id, requiredId(fields, "script-id"), least);
-  const changed = store.put(":scripts", script.id, change(script, fields));
+function save(request: SignedIn, script: Script): ActionReply {
+  request.store.put(":scripts", script.id, script);
   tellOthers(request, script.id);
-  return { updates: dict(scriptEntries(request, account.id, changed)) };
+  return { updates: dict(scriptEntries(request, request.account.id, script)) };
 }
 
 // Some forms send this with every keystroke; an answer would put an older text over a newer one.
-serveAction(":scripts/update", (request, params) => {
-  changeScript(request, params, "author", (script, { fields, "info-changes": infoChanges }) => ({
+serveAction(":scripts/update", (request, params, { script }) => {
+  const { fields, "info-changes": infoChanges } = fieldsOf(params);
+  save(request, {
     ...script,
     ...(fields !== undefined && fields !== null && textFieldsOf(fieldsOf(fields))),
     info: changeInfo(script.info, infoChanges),
-  }));
+  });
   return {};
 });
 
-serveAction(":scripts/add-image", async (request, params) => {
-  const { store, account, file } = request;
-  const { script } = scriptFor(store, account.id, requiredId(fieldsOf(params), "script-id"), "author");
-  const { id, size } = await keepImage(request, file);
+serveAction(":scripts/add-image", async (request, _, { script }) => {
+  const { id, size } = await keepImage(request, request.file);
   return { then: { "image-id": id, "script-id": script.id, dimensions: size } };
 });
 
@@ -111,19 +101,15 @@ serveRoute("GET /scripts/:script/:image", (request) => sendFile(request, request
   "any-session?": true,
 });
 
-serveAction(":scripts/archive", (request, params) =>
-  changeScript(request, params, "admin", (script) => ({ ...script, "archived?": true })),
-);
+serveAction(":scripts/archive", (request, _, { script }) => save(request, { ...script, "archived?": true }));
 
-serveAction(":scripts/unarchive", (request, params) =>
-  request.store.transaction(() =>
-    changeScript(request, params, "admin", (script) => {
-      const cause = { "performer-id": request.account.id, "script-id": script.id };
-      if (script["archived?"])
-        notify(request, { ...cause, kind: "script-unarchived" }, accountsWithScript(request.store, script));
-      return { ...script, "archived?": false };
-    }),
-  ),
+serveAction(":scripts/unarchive", (request, _, { script }) =>
+  request.store.transaction(() => {
+    const cause = { "performer-id": request.account.id, "script-id": script.id };
+    if (script["archived?"])
+      notify(request, { ...cause, kind: "script-unarchived" }, accountsWithScript(request.store, script));
+    return save(request, { ...script, "archived?": false });
+  }),
 );
 
 /** What a co-writer has written there and not yet sent is still theirs. */
@@ -133,12 +119,9 @@ function noteWriters(request: SignedIn, script: Script, drafts: readonly Draft[]
       if (allowedDraft(request, accountId, id, "author")) noteLastSeen(request, accountId, id);
 }
 
-serveAction(":scripts/delete", (request, params) => {
+serveAction(":scripts/delete", (request, _, { script }) => {
   const { store, account, presence } = request;
-  const id = requiredId(fieldsOf(params), "script-id");
-  const { script, role } = scriptFor(store, account.id, id, "readonly");
-  if (role !== "owner" && script["created-by"] !== account.id)
-    throw new Refusal(422, { "backend.mutations/error": "Only its owner can delete a script." });
+  const { id } = script;
   const drafts = store.find(":drafts", "script-id", id);
   store.transaction(() => {
     noteWriters(request, script, drafts);

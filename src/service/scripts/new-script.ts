@@ -1,4 +1,5 @@
 import type { Document } from "@model/document/paragraph";
+import { implies } from "@model/sharing/roles";
 import { firstDocument } from "@service/drafts/first-document";
 import type { Draft } from "@service/drafts/records";
 import { takeSnapshot } from "@service/drafts/snapshots";
@@ -15,7 +16,6 @@ import {
   refused,
 } from "@service/requests/request-checks";
 import { draftFor, projectRole, scriptFor } from "@service/sharing/access";
-import { implies } from "@service/sharing/records";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 import { keepUserSettings, startFromTemplate } from "@service/templates/script-from-template";

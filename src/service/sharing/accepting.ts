@@ -1,4 +1,5 @@
 import { dict, type Path } from "@model/data";
+import { implies, type Level } from "@model/sharing/roles";
 import { attempt, createAccount } from "@service/accounts/accounts";
 import type { Account } from "@service/accounts/records";
 import { writeAuditLog } from "@service/audit-log/write";
@@ -32,7 +33,7 @@ import {
   tellWriters,
   titleAt,
 } from "./levels";
-import { type Collaborator, colors, type Invitation, implies, isGuest, type Level } from "./records";
+import { type Collaborator, colors, type Invitation, isGuest } from "./records";
 
 const invitationByToken = (store: Store, token: string): Invitation | undefined =>
   store.find(":invitations", "token", token)[0] ??

@@ -1,8 +1,9 @@
+import { implies, nearestGrant, type Role } from "@model/sharing/roles";
 import type { Draft } from "@service/drafts/records";
-import { notFound, Refusal } from "@service/requests/request-checks";
+import { notFound, tooWeak } from "@service/requests/request-checks";
 import type { Script } from "@service/scripts/records";
 import type { Store } from "@service/storage/store";
-import { type Collaborator, type Invitation, implies, isPending, type Role, roles } from "./records";
+import { type Collaborator, type Invitation, isPending } from "./records";
 
 type LevelKey = "project-id" | "script-id" | "draft-id";
 
@@ -21,28 +22,26 @@ export const pendingInvitations = (
   id: string | null | undefined,
 ): Invitation[] => store.find(":invitations", key, id).filter(isPending).sort(oldestFirst);
 
-function grantTo(
-  store: Store,
-  accountId: string,
-  key: LevelKey,
-  id: string | null | undefined,
-): Role | undefined {
+function grantsTo(store: Store, accountId: string, key: LevelKey, id: string | null | undefined) {
   // Projects that were deleted by an older version still have their grants.
-  if (key === "project-id" && store.get(":projects", id ?? undefined)?.["deleted-at"]) return undefined;
-  const own = grants(store, key, id).filter((record) => record["account-id"] === accountId);
-  return roles.find((role) => own.some((record) => record.role === role));
+  if (key === "project-id" && store.get(":projects", id ?? undefined)?.["deleted-at"]) return [];
+  return grants(store, key, id).filter((record) => record["account-id"] === accountId);
 }
 
-export const projectRole = (store: Store, accountId: string, projectId: string): Role | undefined =>
-  grantTo(store, accountId, "project-id", projectId);
+export const projectRole = (
+  store: Store,
+  accountId: string,
+  projectId: string | null | undefined,
+): Role | undefined => nearestGrant(grantsTo(store, accountId, "project-id", projectId))?.role;
 
-/** The nearest grant counts, also when one further out is stronger. */
 export const scriptRole = (store: Store, accountId: string, script: Script): Role | undefined =>
-  grantTo(store, accountId, "script-id", script.id) ??
-  grantTo(store, accountId, "project-id", script["project-id"]);
+  nearestGrant([
+    ...grantsTo(store, accountId, "script-id", script.id),
+    ...grantsTo(store, accountId, "project-id", script["project-id"]),
+  ])?.role;
 
 export function draftRole(store: Store, accountId: string, draft: Draft, script: Script): Role | undefined {
-  const own = grantTo(store, accountId, "draft-id", draft.id);
+  const own = nearestGrant(grantsTo(store, accountId, "draft-id", draft.id))?.role;
   if (draft.master) return own ?? scriptRole(store, accountId, script);
   const hidden = draft["hidden-collab-ids"]?.some(
     (id) => store.get(":collaborators", id)?.["account-id"] === accountId,
@@ -61,9 +60,6 @@ const guestRole = (store: Store, accountId: string, script: Script): Role | unde
     .some((draft) => draftRole(store, accountId, draft, script) !== undefined)
     ? "readonly"
     : undefined;
-
-const tooWeak = (): Refusal =>
-  new Refusal(422, { "backend.mutations/error": "You don't have the rights to do this." });
 
 type Allowed<Record_> = Record_ & { readonly role: Role };
 
@@ -132,7 +128,7 @@ export function invitationsOf(
     implies(role, "admin") ? pendingInvitations(store, key, id) : [];
   const projectId = script["project-id"];
   return [
-    ...at("project-id", projectId, grantTo(store, accountId, "project-id", projectId)),
+    ...at("project-id", projectId, projectRole(store, accountId, projectId)),
     ...at("script-id", script.id, scriptRole(store, accountId, script)),
     ...drafts.flatMap((draft) => at("draft-id", draft.id, draftRole(store, accountId, draft, script))),
   ];

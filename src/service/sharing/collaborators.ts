@@ -1,4 +1,5 @@
 import { dict, type Path } from "@model/data";
+import { implies } from "@model/sharing/roles";
 import { writeAuditLog } from "@service/audit-log/write";
 import { projectEntries, projectFor } from "@service/desk/projects";
 import { allowedDraft, refuseAccess } from "@service/drafts/editing";
@@ -9,6 +10,7 @@ import {
   serveAction,
   serveMessage,
   serveQuery,
+  serveSubject,
 } from "@service/requests/registry";
 import { type Fields, fieldsOf, notFound, refused, requiredId } from "@service/requests/request-checks";
 import { scriptView } from "@service/scripts/views";
@@ -23,7 +25,7 @@ import {
   tellDesks,
   tellWriters,
 } from "./levels";
-import { type Collaborator, colors, implies } from "./records";
+import { type Collaborator, colors } from "./records";
 import { noteLastSeen } from "./unsent-words";
 
 serveQuery(":projects/collabs", (request, id) => {
@@ -91,29 +93,32 @@ function namedGrant({ store }: SignedIn, fields: Fields): Collaborator {
   return grant;
 }
 
-function managedGrant(request: SignedIn, fields: Fields): Collaborator {
-  const grant = namedGrant(request, fields);
-  requireAdmin(request, grant);
-  return grant;
+declare module "@service/requests/registry" {
+  interface Subjects {
+    ":grant": { readonly grant: Collaborator };
+  }
 }
 
-serveAction(":collaborators/set-role", (request, params) => {
-  const fields = fieldsOf(params);
-  const grant = managedGrant(request, fields);
-  if (grant.role === "owner") throw refused("The owner's role can't be changed.");
-  return changeGrant(request, grant, { role: grantable(fields["role"], grant.info["guest?"] === true) });
+serveSubject(":grant", (request, fields) => {
+  const grant = namedGrant(request, fields);
+  requireAdmin(request, grant);
+  return { grant, role: "admin" };
 });
 
-serveAction(":collaborators/set-color", (request, params) => {
-  const fields = fieldsOf(params);
-  const grant = managedGrant(request, fields);
-  const color = colors.find((known) => known === fields["color"]);
+serveAction(":collaborators/set-role", (request, params, { grant }) => {
+  if (grant.role === "owner") throw refused("The owner's role can't be changed.");
+  return changeGrant(request, grant, {
+    role: grantable(fieldsOf(params)["role"], grant.info["guest?"] === true),
+  });
+});
+
+serveAction(":collaborators/set-color", (request, params, { grant }) => {
+  const color = colors.find((known) => known === fieldsOf(params)["color"]);
   if (!color) throw refused("This color can't be given.");
   return changeGrant(request, grant, { info: { ...grant.info, color } });
 });
 
-serveAction(":collaborators/remove", (request, params) => {
-  const grant = managedGrant(request, fieldsOf(params));
+serveAction(":collaborators/remove", (request, _, { grant }) => {
   if (grant.role === "owner") throw refused("The owner can't be removed.");
   return request.store.transaction(() => {
     const cause = { ...levelOf(grant), "performer-id": request.account.id };

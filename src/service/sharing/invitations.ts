@@ -1,10 +1,11 @@
 import { dict, getIn, type Path, ValueSet } from "@model/data";
+import type { Level } from "@model/sharing/roles";
 import { accountByEmail, emailOf } from "@service/accounts/accounts";
 import { type Addressee, addresseesOf } from "@service/contacts/addressees";
 import { log } from "@service/log";
 import { notify } from "@service/notifications/notify";
 import { hourlyLimit } from "@service/requests/limits";
-import { type SignedIn, serveAction, serveQuery } from "@service/requests/registry";
+import { type SignedIn, serveAction, serveQuery, serveSubject } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -30,7 +31,7 @@ import {
   tellWriters,
   titleAt,
 } from "./levels";
-import { type Invitation, isPending, type Level } from "./records";
+import { type Invitation, isPending } from "./records";
 
 const MOST_INVITEES = 100;
 export const mayInvite = hourlyLimit(300);
@@ -140,16 +141,34 @@ export async function wasMailed(
   }
 }
 
-serveAction(":invitations/create", async (request, params) => {
-  const { store, account } = request;
-  const fields = fieldsOf(params);
-  if (!account["confirmed-at"]) throw refused("Please confirm your email address first.");
+declare module "@service/requests/registry" {
+  interface Subjects {
+    ":shared": { readonly level: Level };
+    ":invitation": { readonly invitation: Invitation };
+  }
+}
+
+serveSubject(":shared", (request, fields) => {
   const level = levelOf({
     "project-id": optionalId(fields, "project-id"),
     "script-id": optionalId(fields, "script-id"),
     "draft-id": optionalId(fields, "draft-id"),
   });
   requireAdmin(request, level);
+  return { level, role: "admin" };
+});
+
+serveSubject(":invitation", (request, fields) => {
+  const invitation = request.store.get(":invitations", requiredId(fields, "id"));
+  if (!invitation) throw notFound();
+  requireAdmin(request, invitation);
+  return { invitation, role: "admin" };
+});
+
+serveAction(":invitations/create", async (request, params, { level }) => {
+  const { store, account } = request;
+  const fields = fieldsOf(params);
+  if (!account["confirmed-at"]) throw refused("Please confirm your email address first.");
   const isLink = fields["link?"] === true;
   const isCopy = fields["copy?"] === true;
   const isGuest = fields["guests?"] === true && !isLink && !isCopy;
@@ -193,11 +212,8 @@ serveAction(":invitations/create", async (request, params) => {
   return { updates: dict(entriesAt(request, level)), then: { "not-mailed": notMailed } };
 });
 
-serveAction(":invitations/revoke", (request, params) => {
+serveAction(":invitations/revoke", (request, _, { invitation }) => {
   const { store } = request;
-  const invitation = store.get(":invitations", requiredId(fieldsOf(params), "id"));
-  if (!invitation) throw notFound();
-  requireAdmin(request, invitation);
   store.put(":invitations", invitation.id, { ...invitation, "revoked-at": new Date() });
   tellWriters(request, invitation);
   return { updates: dict([...entriesAt(request, invitation), [[":invitations", invitation.id], null]]) };

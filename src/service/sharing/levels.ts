@@ -1,4 +1,5 @@
 import type { Path } from "@model/data";
+import { implies, isRole, type Level, type Role } from "@model/sharing/roles";
 import { projectEntries, projectFor } from "@service/desk/projects";
 import type { Draft } from "@service/drafts/records";
 import type { SignedIn } from "@service/requests/registry";
@@ -8,7 +9,6 @@ import { scriptEntries } from "@service/scripts/views";
 import type { Service } from "@service/start";
 import type { Store } from "@service/storage/store";
 import { draftFor, draftRole, projectRole, scriptFor, scriptRole } from "./access";
-import { implies, isRole, type Level, type Role } from "./records";
 
 export type Entry = readonly [Path, unknown];
 

@@ -1,22 +1,12 @@
 import { dict } from "@model/data";
 import { notify } from "@service/notifications/notify";
 import { serveAction } from "@service/requests/registry";
-import { fieldsOf, refused, requiredId } from "@service/requests/request-checks";
 import { scriptEntries } from "@service/scripts/views";
-import { collaboratorsOf, draftFor, draftRole } from "./access";
+import { collaboratorsOf, draftRole } from "./access";
 import { tellDesks, tellWriters } from "./levels";
-import { implies } from "./records";
 
-serveAction(":drafts/publish", (request, params) => {
+serveAction(":drafts/publish", (request, _, { draft, script }) => {
   const { store, account } = request;
-  const { draft, script, role } = draftFor(
-    store,
-    account.id,
-    requiredId(fieldsOf(params), "draft-id"),
-    "readonly",
-  );
-  if (draft["created-by"] !== account.id && !implies(role, "admin"))
-    throw refused("Only who made a branch copy, or an admin, can publish it.");
   if (!draft.master && !draft["published?"]) {
     store.transaction(() => {
       const published = store.put(":drafts", draft.id, { ...draft, "published?": true });

@@ -1,25 +1,10 @@
+import type { Level, Role } from "@model/sharing/roles";
 import type { Account } from "@service/accounts/records";
 import { recordKind } from "@service/storage/store";
-
-/** Strongest first; each role implies the weaker ones. */
-export const roles = ["owner", "admin", "author", "comment", "readonly"] as const;
-export type Role = (typeof roles)[number];
-
-export const isRole = (value: unknown): value is Role => roles.includes(value as Role);
-
-export const implies = (role: Role | undefined, least: Role): boolean =>
-  role !== undefined && roles.indexOf(role) <= roles.indexOf(least);
 
 export const colors = ["blue", "teal", "magenta", "green", "purple", "brown", "red", "taupe"] as const;
 
 export const isGuest = (account: Account): boolean => account.info["guest?"] === true;
-
-/** What is shared: exactly one of the three is named. */
-export type Level = {
-  readonly "project-id"?: string;
-  readonly "script-id"?: string;
-  readonly "draft-id"?: string;
-};
 
 export type Collaborator = Level & {
   readonly id: string;

@@ -4,13 +4,11 @@ import { snapshotsOf } from "@service/drafts/snapshots";
 import { joinTyping } from "@service/history/join-typing";
 import { serveAction } from "@service/requests/registry";
 import { fieldsOf, requiredId } from "@service/requests/request-checks";
-import { askedDraft } from "./filing";
 import { snapshotDataEntry, snapshotIn } from "./index";
 
 // The saves that led to a snapshot, from the one before it, or with `manual?` from the named one before it.
-serveAction(":snapshots/nav-changes", async (request, params) => {
+serveAction(":snapshots/nav-changes", async (request, params, { draft }) => {
   const fields = fieldsOf(params);
-  const draft = askedDraft(request, fields, "readonly");
   const snapshot = snapshotIn(request, draft, requiredId(fields, "snapshot-id"));
   const older = snapshotsOf(request, draft.id).filter((each) => each["change-id"] < snapshot["change-id"]);
   const from = (fields["manual?"] === true ? (older.find(isNamed) ?? older.at(-1)) : older[0]) ?? snapshot;

@@ -8,7 +8,7 @@ import { snapshotsOf, takeSnapshot } from "@service/drafts/snapshots";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { copyIdOf, isMergeTopic, mergePair } from "@service/merge/pair";
 import { message } from "@service/requests/connections";
-import { type SignedIn, serveAction, serveMessage } from "@service/requests/registry";
+import { serveAction, serveMessage } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -20,12 +20,8 @@ import {
   wholeNumber,
 } from "@service/requests/request-checks";
 import { draftFor } from "@service/sharing/access";
-import type { Role } from "@service/sharing/records";
 import type { Service } from "@service/start";
 import { indexUpdates, snapshotIn } from "./index";
-
-export const askedDraft = ({ store, account }: SignedIn, fields: Fields, least: Role): Draft =>
-  draftFor(store, account.id, requiredId(fields, "draft-id"), least).draft;
 
 function colorOf(fields: Fields): string | undefined {
   const color = optionalText(fields, "revision-color", 100);
@@ -103,8 +99,7 @@ serveMessage(":snapshots/save-change", (service, connection, payload) => {
 });
 
 // The newest snapshot stands for the current version in a comparison, so readers may take one too.
-serveAction(":snapshots/of-head", async (request, params) => {
-  const draft = askedDraft(request, fieldsOf(params), "readonly");
+serveAction(":snapshots/of-head", async (request, _, { draft }) => {
   const changeId = request.documents.head(draft.id)["change-id"];
   takeSnapshot(request, draft, { accountId: request.account.id, changeId });
   return { updates: await indexUpdates(request, draft) };
@@ -123,9 +118,8 @@ function withInfo(snapshot: Snapshot, fields: Fields): Snapshot {
   };
 }
 
-serveAction(":snapshots/update-info", async (request, params) => {
+serveAction(":snapshots/update-info", async (request, params, { draft }) => {
   const fields = fieldsOf(params);
-  const draft = askedDraft(request, fields, "author");
   const snapshot = withInfo(snapshotIn(request, draft, requiredId(fields, "snapshot-id")), fields);
   const keepsBase = fields["keep-marks?"] === true && draft["tracking-base-id"];
   request.store.transaction(() => {
@@ -137,9 +131,8 @@ serveAction(":snapshots/update-info", async (request, params) => {
   return { updates: await indexUpdates(request, draft), then: { "tracking-base-id": baseId } };
 });
 
-serveAction(":drafts/set-tracking-base", (request, params) => {
+serveAction(":drafts/set-tracking-base", (request, params, { draft }) => {
   const fields = fieldsOf(params);
-  const draft = askedDraft(request, fields, "author");
   const id = optionalId(fields, "snapshot-id");
   const all = snapshotsOf(request, draft.id);
   const forkPoint =

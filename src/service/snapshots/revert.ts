@@ -19,7 +19,7 @@ import {
   wholeNumber,
 } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
-import { askedDraft, tellWindows } from "./filing";
+import { tellWindows } from "./filing";
 import { snapshotIn } from "./index";
 
 type Operations = readonly DocumentOperation[];
@@ -69,10 +69,9 @@ serveMessage(":revert-mode/revert!", (service, connection, payload) => {
 });
 
 // One transaction, so that no word comes between the snapshot that keeps the text and the reset.
-serveAction(":revert-mode/reset", (request, params) => {
+serveAction(":revert-mode/reset", (request, params, { draft }) => {
   const { store, documents, account } = request;
   const fields = fieldsOf(params);
-  const draft = askedDraft(request, fields, "author");
   const target = snapshotIn(request, draft, requiredId(fields, "snapshot-id"));
   const description = optionalText(fields, "description", 2100);
   const wanted = documents.at(draft.id, target["change-id"]);

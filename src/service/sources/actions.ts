@@ -1,12 +1,12 @@
 import { isRecord } from "@model/data";
 import { textAt } from "@model/document/citations/citations";
 import { UnreadableFile } from "@model/files/import/read-file";
+import type { Draft } from "@service/drafts/records";
 import { draftIdOf, signedInAccount } from "@service/drafts/topic";
 import { type Author, authorIn, tell } from "@service/notes/writing";
 import { fetchPublicPage } from "@service/outside/public-web";
 import { type SignedIn, serveAction, serveMessage } from "@service/requests/registry";
 import {
-  type Fields,
   fieldsOf,
   notFound,
   optionalText,
@@ -22,8 +22,7 @@ import { isPdf } from "./source-text";
 
 const FETCH_MS = 30_000;
 
-const authorOf = (request: SignedIn, fields: Fields): Author =>
-  authorIn(request, request.account.id, requiredId(fields, "draft-id"));
+const authorOf = (request: SignedIn, draft: Draft): Author => authorIn(request, request.account.id, draft.id);
 
 const withoutEnding = (name: string): string => name.replace(/\.pdf$/i, "").slice(0, 500);
 
@@ -41,9 +40,9 @@ function importFile(author: Author, request: Omit<SourceImport, "type">) {
   return {};
 }
 
-serveAction(":sources/upload", (request, params) => {
+serveAction(":sources/upload", (request, params, { draft }) => {
   const fields = fieldsOf(params);
-  const author = authorOf(request, fields);
+  const author = authorOf(request, draft);
   const { file } = request;
   if (!file || !isPdf(file.content)) throw refused("Only a PDF can be imported as a source.");
   return importFile(author, {
@@ -53,9 +52,9 @@ serveAction(":sources/upload", (request, params) => {
   });
 });
 
-serveAction(":sources/import-zotero-item", (request, params) => {
+serveAction(":sources/import-zotero-item", (request, params, { draft }) => {
   const fields = fieldsOf(params);
-  const author = authorOf(request, fields);
+  const author = authorOf(request, draft);
   const item = mirroredItem(request, author.accountId, requiredId(fields, "zotero-key"));
   if (!item) throw notFound();
   const { csljson } = mirroredItem(request, author.accountId, item.data["parent-item"]) ?? item;

@@ -19,7 +19,6 @@ import {
   optionalText,
   Refusal,
   refused,
-  requiredId,
   wholeNumber,
 } from "@service/requests/request-checks";
 import { scriptFor, scriptRole } from "@service/sharing/access";
@@ -63,10 +62,9 @@ function assigneesIn(
   return [...new Set(given)].filter((id) => present.has(id));
 }
 
-serveAction(":scripts/set-status", (request, params) => {
+serveAction(":scripts/set-status", (request, params, { script }) => {
   const { store, account } = request;
   const fields = fieldsOf(params);
-  const { script } = scriptFor(store, account.id, requiredId(fields, "script-id"), "author");
   const { step } = fields;
   const entry = isKeyword(step) ? findStatus(scriptStatuses(store, script), ":script", step) : undefined;
   if (!isNothing(step) && !entry) throw refused("This status has been removed.");

@@ -1,6 +1,8 @@
 // Each action changes one entry of the stored table, so that two admins don't undo each other.
 
 import { dict, isKeyword, type Keyword } from "@model/data";
+import type { ActionOn } from "@model/sharing/rights";
+import { implies } from "@model/sharing/roles";
 import {
   cutStatusName,
   findStatus,
@@ -14,20 +16,21 @@ import {
   withStatus,
   withStatusOrder,
 } from "@model/statuses/statuses";
-import { projectFor } from "@service/desk/projects";
-import { type ActionReply, type SignedIn, serveAction } from "@service/requests/registry";
+import type { Project } from "@service/desk/records";
+import { type ActionReply, type SignedIn, serveAction, serveSubject } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
+  notFound,
   optionalId,
   optionalText,
   Refusal,
   refused,
   requiredId,
 } from "@service/requests/request-checks";
+import type { Script } from "@service/scripts/records";
 import { scriptEntries } from "@service/scripts/views";
 import { projectRole, scriptFor } from "@service/sharing/access";
-import { implies } from "@service/sharing/records";
 import { accountsAroundProject, accountsWithScript, windowsOf } from "./audience";
 import { projectStatuses, scriptStatuses, statusEntries } from "./stored-statuses";
 
@@ -35,9 +38,28 @@ const MOST_OF_A_KIND = 100;
 
 type Change = (statuses: Statuses) => Statuses;
 
-function changeInProject(request: SignedIn, projectId: string, change: Change): ActionReply {
-  const { store, account } = request;
-  const project = projectFor(request, account.id, projectId, "admin");
+declare module "@service/requests/registry" {
+  interface Subjects {
+    /** A script without a project has its own. */
+    ":statuses": { readonly project: Project } | { readonly script: Script };
+  }
+}
+
+serveSubject(":statuses", ({ store, account }, fields) => {
+  const scriptId = optionalId(fields, "script-id");
+  const found = scriptId ? scriptFor(store, account.id, scriptId, "readonly") : undefined;
+  const projectId = found ? found.script["project-id"] : requiredId(fields, "project-id");
+  // Whoever may write in a script without a project decides on its statuses.
+  if (found && !projectId)
+    return { script: found.script, role: implies(found.role, "author") ? "admin" : found.role };
+  const project = store.get(":projects", projectId ?? undefined);
+  const role = project && projectRole(store, account.id, project.id);
+  if (!project || project["deleted-at"] || (!found && !role)) throw notFound();
+  return { project, role };
+});
+
+function changeInProject(request: SignedIn, project: Project, change: Change): ActionReply {
+  const { store } = request;
   const statuses = change(projectStatuses(project));
   store.put(":projects", project.id, { ...project, info: { ...project.info, statuses } });
   const updates = dict(statusEntries(store, project.id));
@@ -46,15 +68,8 @@ function changeInProject(request: SignedIn, projectId: string, change: Change): 
   return { updates };
 }
 
-function changeOfScript(request: SignedIn, scriptId: string, change: Change): ActionReply {
+function changeOfScript(request: SignedIn, script: Script, change: Change): ActionReply {
   const { store, account } = request;
-  const projectId = scriptFor(store, account.id, scriptId, "readonly").script["project-id"];
-  if (projectId) {
-    if (!implies(projectRole(store, account.id, projectId), "admin"))
-      throw refused("Only an admin of the project can change its statuses.");
-    return changeInProject(request, projectId, change);
-  }
-  const { script } = scriptFor(store, account.id, scriptId, "author");
   const statuses = change(scriptStatuses(store, script));
   const changed = store.put(":scripts", script.id, { ...script, info: { ...script.info, statuses } });
   for (const window of windowsOf(request, accountsWithScript(store, script)))
@@ -63,18 +78,17 @@ function changeOfScript(request: SignedIn, scriptId: string, change: Change): Ac
 }
 
 function serveChange(
-  id: Keyword,
+  id: ActionOn<":statuses">,
   change: (statuses: Statuses, kind: StatusKind, fields: Fields) => Statuses,
 ) {
-  serveAction(id, (request, params) => {
+  serveAction(id, (request, params, found) => {
     const fields = fieldsOf(params);
     const kind = statusKinds.find((known) => known === fields["kind"]);
     if (!kind) throw new Refusal(400);
     const changed: Change = (statuses) => change(statuses, kind, fields);
-    const scriptId = optionalId(fields, "script-id");
-    return scriptId
-      ? changeOfScript(request, scriptId, changed)
-      : changeInProject(request, requiredId(fields, "project-id"), changed);
+    return "script" in found
+      ? changeOfScript(request, found.script, changed)
+      : changeInProject(request, found.project, changed);
   });
 }
 

@@ -1,8 +1,8 @@
-import type { Keyword } from "@model/data";
+import type { ActionOn } from "@model/sharing/rights";
 import { accountByEmail, emailOf } from "@service/accounts/accounts";
 import { onForget } from "@service/accounts/forgetting";
 import { mailPasswordReset } from "@service/accounts/password-reset";
-import { type ActionReply, type SignedIn, serveAction } from "@service/requests/registry";
+import { type ActionReply, type SignedIn, serveAction, serveSubject } from "@service/requests/registry";
 import {
   type Fields,
   fieldsOf,
@@ -26,17 +26,34 @@ type Group = Team | Organization;
 type Outcome = ActionReply["then"] | undefined;
 type Run<Of> = (request: SignedIn, group: Of, fields: Fields) => Outcome | Promise<Outcome>;
 
-const serveForManaged =
-  <Of>(key: string, managed: (request: SignedIn, id: string) => Of) =>
-  (id: Keyword, run: Run<Of>): void =>
-    serveAction(id, async (request, params) => {
-      const fields = fieldsOf(params);
-      const then = await run(request, managed(request, requiredId(fields, key)), fields);
-      return { updates: groupUpdates(request), then };
-    });
+declare module "@service/requests/registry" {
+  interface Subjects {
+    ":team": { readonly team: Team };
+    ":organization": { readonly organization: Organization };
+  }
+}
 
-const serveTeamAction = serveForManaged("team-id", managedTeam);
-const serveOrganizationAction = serveForManaged("organization-id", managedOrganization);
+serveSubject(":team", (request, fields) => ({
+  team: managedTeam(request, requiredId(fields, "team-id")),
+  role: "admin",
+}));
+
+serveSubject(":organization", (request, fields) => ({
+  organization: managedOrganization(request, requiredId(fields, "organization-id")),
+  role: "admin",
+}));
+
+const serveTeamAction = (id: ActionOn<":team">, run: Run<Team>): void =>
+  serveAction(id, async (request, params, { team }) => {
+    const then = await run(request, team, fieldsOf(params));
+    return { updates: groupUpdates(request), then };
+  });
+
+const serveOrganizationAction = (id: ActionOn<":organization">, run: Run<Organization>): void =>
+  serveAction(id, async (request, params, { organization }) => {
+    const then = await run(request, organization, fieldsOf(params));
+    return { updates: groupUpdates(request), then };
+  });
 
 /** What the account may manage, and which templates it has, may have changed. */
 function tellMember(service: Service, accountId: string | undefined): void {

@@ -6,19 +6,17 @@ import { createProject } from "@service/desk/new-project";
 import { firstDocument } from "@service/drafts/first-document";
 import { notify } from "@service/notifications/notify";
 import { serveAction } from "@service/requests/registry";
-import { fieldsOf, refused, requiredId } from "@service/requests/request-checks";
+import { fieldsOf, refused } from "@service/requests/request-checks";
 import { createScript } from "@service/scripts/new-script";
-import { draftFor } from "@service/sharing/access";
 import { invite, mayInvite, wasMailed } from "@service/sharing/invitations";
 import { tellDesks } from "@service/sharing/levels";
 import { addressesIn } from "./addresses";
 import { teamFlags } from "./membership";
 
-serveAction(":projects/create-assignment", async (request, params) => {
-  const { store, documents, settings, account } = request;
+serveAction(":projects/create-assignment", async (request, params, { draft, script }) => {
+  const { documents, settings, account } = request;
   const fields = fieldsOf(params);
   if (!teamFlags(request, account)["teacher?"]) throw refused("Only teachers can create assignments.");
-  const { draft, script } = draftFor(store, account.id, requiredId(fields, "draft-id"), "author");
   const { valid, invalid } = addressesIn(fields);
   if (valid.length === 0) throw refused(":no-valid-emails");
   if (!valid.every(() => mayInvite(account.id)))

@@ -9,7 +9,6 @@ import type { State } from "@client/core/state/state";
 import type { PersonEntry } from "@client/ui/displays/people";
 import { formOf } from "@client/ui/forms";
 import { isSeen } from "@client/ui/seen";
-import type { Role } from "@features/drafts/collaborators";
 import { failureNotice } from "@features/sharing/invite";
 import type { OfSnapshot } from "@features/snapshots/records";
 import { type BranchCopyForm, unsentWorkNotice } from "@features/snapshots/taking/taking";
@@ -18,6 +17,7 @@ import { getIn, lookup, setOf, type ValueSet } from "@model/data";
 import { type DraftId, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import { branchExcerptConfig, type ExcerptChoices, type ExcerptConfig } from "@model/merge/excerpt";
+import type { Role } from "@model/sharing/roles";
 import { createElement } from "react";
 import { COPY_ADVICE, CopyAdvice } from "./CopyAdvice";
 

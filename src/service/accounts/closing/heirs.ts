@@ -1,7 +1,9 @@
 // Who keeps what a closing account had.
+
+import { type Level, type Role, roles } from "@model/sharing/roles";
 import type { Script } from "@service/scripts/records";
 import { collaboratorsOf, grants, scriptRole } from "@service/sharing/access";
-import { type Collaborator, isGuest, type Level, type Role, roles } from "@service/sharing/records";
+import { type Collaborator, isGuest } from "@service/sharing/records";
 import { newId } from "@service/storage/ids";
 import type { Store } from "@service/storage/store";
 

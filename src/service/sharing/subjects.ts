@@ -1,0 +1,25 @@
+// Finds the script or draft that an action names, with the asking account's role in it.
+import type { Draft } from "@service/drafts/records";
+import { draftIdOf } from "@service/drafts/topic";
+import { serveSubject } from "@service/requests/registry";
+import { optionalId, requiredId } from "@service/requests/request-checks";
+import type { Script } from "@service/scripts/records";
+import { draftFor, scriptFor } from "./access";
+
+declare module "@service/requests/registry" {
+  interface Subjects {
+    ":script": { readonly script: Script };
+    ":draft": { readonly draft: Draft; readonly script: Script };
+  }
+}
+
+serveSubject(":script", ({ store, account }, fields) => {
+  const found = scriptFor(store, account.id, requiredId(fields, "script-id"), "readonly");
+  return { ...found, "made-by": found.script["created-by"] };
+});
+
+serveSubject(":draft", ({ store, account }, fields) => {
+  const id = optionalId(fields, "draft-id") ?? draftIdOf(fields["topic"]);
+  const found = draftFor(store, account.id, id, "readonly");
+  return { ...found, "made-by": found.draft["created-by"] };
+});
