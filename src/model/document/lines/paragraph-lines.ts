@@ -11,7 +11,7 @@ import {
 } from "../rich-text";
 import { measureLineWords } from "./measure-lines";
 import { hasWide } from "./wide-characters";
-import { wrapByChars } from "./wrap-lines";
+import { growsInCapitals, wrapByChars } from "./wrap-lines";
 
 /** Describes the view that lines are for; without it they are the lines of the printed page. */
 export type EditorInfo = {
@@ -133,6 +133,8 @@ export function paragraphLines(paragraph: Paragraph, format: DocumentFormat): re
     });
   }
   const shown = text.ms ? richTextDisplayText(text, { citations }) : text.t;
-  if (shown.length + firstIndent <= chars && !shown.includes("\n") && !hasWide(shown)) return [shown];
-  return wrapByChars(shown, chars, firstIndent);
+  const isUpperCase = Boolean(own["upper-case?"]);
+  const mayGrow = hasWide(shown) || (isUpperCase && growsInCapitals(shown));
+  if (shown.length + firstIndent <= chars && !shown.includes("\n") && !mayGrow) return [shown];
+  return wrapByChars(shown, chars, firstIndent, isUpperCase);
 }

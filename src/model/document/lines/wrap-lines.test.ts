@@ -28,7 +28,7 @@ test.each<[string, string, number, number, string[]]>([
     0,
     ["a ", "bcdef", "ghijk", "lm n"],
   ],
-  ["a letter keeps its accent there", "abcde\u0301f", 5, 0, ["abcd", "e\u0301f"]],
+  ["an accent takes no room and stays with its letter", "abcde\u0301f", 5, 0, ["abcde\u0301", "f"]],
   ["three wide characters fill five cells", "一二三四𠮷六七", 5, 0, ["一二三", "四𠮷六", "七"]],
   ["a stop starts no line and a bracket ends none", "一二三。四「五」", 5, 0, ["一二", "三。四", "「五」"]],
   ["a Latin word among them stays whole", "一二abc三", 5, 0, ["一二", "abc三"]],
@@ -54,6 +54,12 @@ test("dialogue and parentheticals wrap in their own columns", () => {
   expect(linesOf(":dialogue", "語".repeat(22))).toEqual(["語".repeat(21), "語"]);
   expect(linesOf(":parens", "(looking at her shoe now)")).toHaveLength(1);
   expect(linesOf(":parens", "(looking at her shoes now)")).toHaveLength(2);
+});
+
+test("capitals write some letters with two", () => {
+  const street = "Die Elfte Straße führt zur großen Brücke";
+  expect(linesOf(":character", street.slice(0, 38))).toHaveLength(2);
+  expect(linesOf(":action", `${"a".repeat(59)}ß`)).toHaveLength(1);
 });
 
 test("dual dialogue is as tall as its taller column", () => {

@@ -93,7 +93,20 @@ type CountCells = (start: number, end: number) => number;
 
 const countPlain: CountCells = (start, end) => end - start;
 
-function cellCounter(text: string): CountCells {
+/** Accents and signs that stand on, under or in the letter before them, and controls that draw nothing. */
+const unseen = /[\p{Mn}\p{Me}\p{Cf}]/u;
+const hasUnseen = (text: string): boolean => /\u00ad|[\u0300-\uffff]/.test(text) && unseen.test(text);
+/** Letters such as "ß", which capitals write with several. */
+const growing = /[ßŉǰΐΰևẖ-ẚﬀ-ﬗ]/;
+
+export const growsInCapitals = (text: string): boolean => growing.test(text);
+
+function cellsOf(character: string, isUpperCase: boolean): number {
+  if (unseen.test(character)) return 0;
+  return isUpperCase && growing.test(character) ? character.toUpperCase().length : character.length;
+}
+
+function cellCounter(text: string, isUpperCase: boolean): CountCells {
   // Sums up to each offset. In thirds of a cell, since a wide character takes five of them.
   const [thirds, marks] = [new Int32Array(text.length + 1), new Int32Array(text.length + 1)];
   let at = 0;
@@ -101,7 +114,11 @@ function cellCounter(text: string): CountCells {
     const isWide = hasWide(character);
     const isSymbol = !isWide && symbolLength(character, 0) > 0;
     const end = at + character.length;
-    thirds.fill(thirds[at]! + (isWide ? 5 : isSymbol ? 0 : 3 * character.length), at + 1, end + 1);
+    thirds.fill(
+      thirds[at]! + (isWide ? 5 : isSymbol ? 0 : 3 * cellsOf(character, isUpperCase)),
+      at + 1,
+      end + 1,
+    );
     marks.fill(marks[at]! + (isSymbol ? 1 : 0), at + 1, end + 1);
     at = end;
   }
@@ -119,9 +136,10 @@ function inkEnd(text: string, start: number, end: number): number {
  * Wraps on the character grid. Spaces at the end of a line take no room, a word longer than the line starts a line
  * and is broken where that is full, and joined the lines give the text back.
  */
-export function wrapByChars(text: string, maxChars: number, firstIndent = 0): string[] {
+export function wrapByChars(text: string, maxChars: number, firstIndent = 0, isUpperCase = false): string[] {
   const isWide = hasWide(text);
-  const cells = isWide || hasSymbol(text) ? cellCounter(text) : countPlain;
+  const isUneven = isWide || hasSymbol(text) || hasUnseen(text) || (isUpperCase && growsInCapitals(text));
+  const cells = isUneven ? cellCounter(text, isUpperCase) : countPlain;
   const lines: string[] = [];
   let lineStart = 0;
   let wordStart = 0;
