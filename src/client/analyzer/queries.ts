@@ -1,6 +1,11 @@
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { type AnalysedPlaces, pageEntriesOf, pageOf } from "@model/document/analysis/analysis-readers";
+import {
+  type AnalysedPlaces,
+  firstPageLabel,
+  pageEntriesOf,
+  pageOf,
+} from "@model/document/analysis/analysis-readers";
 import { pageLabelAt } from "@model/document/analysis/page-label";
 import type { PageEntry } from "@model/document/lines/paginate-paragraph";
 import type { Document, NumberRecord } from "@model/document/paragraph";
@@ -23,7 +28,7 @@ declare module "@client/core/views/queries" {
     ":analysis/pages": () => number | undefined;
     ":analysis/word-count": () => number | undefined;
     /** What the first page is numbered by in a script with locked pages. */
-    ":analysis/first-page-lock": () => NumberRecord | null | undefined;
+    ":analysis/first-page-lock": () => NumberRecord | undefined;
     /** The page that a paragraph belongs to as it is printed: among locked pages that is "3A", not the page's position. */
     ":analysis/page-label": (id: ParagraphId) => string | undefined;
     /** The page breaks in or before a paragraph, with their numbers as they are printed. */
@@ -39,7 +44,6 @@ pathQueries({
   ":analysis/edited-lines": (id) => [...analysisPath, ":edited-lines", id],
   ":analysis/pages": [...analysisPath, ":pages"],
   ":analysis/word-count": [...analysisPath, ":word-count"],
-  ":analysis/first-page-lock": [...analysisPath, ":first-page-lock"],
 });
 
 const placeKeys = [
@@ -47,6 +51,7 @@ const placeKeys = [
   "sections",
   "pages",
   "first-pid",
+  "first-page-lock",
   "last-page-revision",
   "nav-items",
   "nav-items-order",
@@ -61,6 +66,12 @@ query(":analysis/places", () => ({
     parts[placeKeys.indexOf("sections")]
       ? (Object.fromEntries(placeKeys.map((key, index) => [key, parts[index]])) as unknown as DraftPlaces)
       : undefined,
+}));
+
+query(":analysis/first-page-lock", () => ({
+  inputs: [question(":analysis/places")],
+  derive: (analysis: DraftPlaces | undefined) => analysis && firstPageLabel(analysis),
+  "check-equals?": true,
 }));
 
 query(":analysis/page-label", (id) => ({

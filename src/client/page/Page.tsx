@@ -71,7 +71,7 @@ function SpaceBelow() {
 }
 
 function FirstHead() {
-  return <FirstPageHead lockedPage={useQuery(":analysis/first-page-lock") ?? undefined} />;
+  return <FirstPageHead lockedPage={useQuery(":analysis/first-page-lock")} />;
 }
 
 /** What this device keeps is there before the words show. */

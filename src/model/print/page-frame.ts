@@ -1,6 +1,6 @@
 // What surrounds the rows of a page: header, footer, and the signs that a scene or a speech goes on.
 import { lookup } from "@model/data";
-import { pageRevisions } from "@model/document/analysis/analysis-readers";
+import { firstPageLabel, pageRevisions } from "@model/document/analysis/analysis-readers";
 import { marginSections, placeSections, sectionNames } from "@model/document/lines/headers-footers";
 import { scriptTexts, seamNumbers } from "@model/document/lines/page-seams";
 import type { NumberRecord } from "@model/document/paragraph";
@@ -13,7 +13,7 @@ const isSides = ({ settings }: PrintFacts): boolean => Boolean(settings["export-
 
 function seamBefore({ document, analysis }: Layout, page: LaidPage, facts?: PrintFacts) {
   const isLocked = Boolean(document.production?.["page-lock-level"]);
-  const seam = page.entry ?? { page: 0, "page*": analysis["first-page-lock"] ?? undefined };
+  const seam = page.entry ?? { page: 0, "page*": firstPageLabel(analysis) };
   return seamNumbers(seam, facts?.script.info?.page, isLocked);
 }
 

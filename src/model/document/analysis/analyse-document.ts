@@ -23,6 +23,7 @@ import {
   type AnalysedSection,
   analyseSection,
   type Context,
+  LOOKAHEAD,
   type Surroundings,
   sceneNumberOptions,
   startOfOrder,
@@ -227,18 +228,18 @@ const locksOf = (measured: readonly MeasuredParagraph[]): NumberRecord[] => {
 const hasNumber = ({ paragraph }: MeasuredParagraph): boolean =>
   Boolean(paragraph["scene-number"] || paragraph["scene-number?"]);
 
-/** The two paragraphs after a section, which decide what may end its last page. */
+/** The paragraphs after a section that decide what may end its last page. */
 function paragraphsAfter(drafts: readonly Measured[], index: number): readonly MeasuredParagraph[] {
   const following: MeasuredParagraph[] = [];
-  for (let i = index + 1; i < drafts.length && following.length < 2; i++)
-    following.push(...drafts[i]!.measured.slice(0, 2 - following.length));
+  for (let i = index + 1; i < drafts.length && following.length < LOOKAHEAD; i++)
+    following.push(...drafts[i]!.measured.slice(0, LOOKAHEAD - following.length));
   return following;
 }
 
-/** The first section that has the one at `index` among the two paragraphs after it. */
+/** The first section that is followed by the one at `index` closely enough to be decided by it. */
 function firstAffectedBy(drafts: readonly Measured[], index: number): number {
   let first = index;
-  for (let between = 0; first > 0 && between < 2; ) between += drafts[--first]!.measured.length;
+  for (let between = 0; first > 0 && between < LOOKAHEAD; ) between += drafts[--first]!.measured.length;
   return first;
 }
 

@@ -109,20 +109,43 @@ function storedEntry(
   });
 }
 
-/** Whether the paragraph stays on the page that it begins on, as far as what follows it is concerned. */
-function mayStayBefore(
+/** How many paragraphs after one can decide whether it may end a page: shots, a heading, a cue, its parenthetical. */
+export const LOOKAHEAD = 6;
+
+/** The paragraphs that the current one leads to, up to the first that may end a page. */
+function ledTo(
   current: MeasuredParagraph,
-  linesAfter: number,
-  next: MeasuredParagraph | undefined,
-  afterNext: MeasuredParagraph | undefined,
+  upcoming: (steps: number) => MeasuredParagraph | undefined,
+  beginsOwnPage: (next: MeasuredParagraph) => boolean,
+): readonly MeasuredParagraph[] {
+  const led: MeasuredParagraph[] = [];
+  let last = current;
+  while (led.length <= LOOKAHEAD) {
+    // A cue is never left alone with its parenthetical.
+    const isOfCue =
+      led.length === 1 && current.paragraph.kind === ":character" && last.paragraph.kind === ":parens";
+    if (last.format["may-be-last?"] && !isOfCue) return led;
+    const next = upcoming(led.length + 1);
+    if (!next || beginsOwnPage(next)) return led;
+    led.push(next);
+    last = next;
+  }
+  // A long row of headings has to break somewhere.
+  return led.slice(0, 1);
+}
+
+/** Whether they all stand in the lines; the last may go on overleaf. */
+function fitTogether(
+  paragraphs: readonly MeasuredParagraph[],
+  lines: number,
   format: DocumentFormat,
 ): boolean {
-  const fits = (other: MeasuredParagraph | undefined, lines: number) =>
-    fitsInLines(other?.paragraph, lines, format, other?.lines);
-  if (!current.format["may-be-last?"] && !fits(next, linesAfter)) return false;
-  // A cue is never left alone with its parenthetical.
-  if (current.paragraph.kind !== ":character" || next?.paragraph.kind !== ":parens") return true;
-  return fits(afterNext, linesAfter - next.height);
+  let left = lines;
+  return paragraphs.every(({ paragraph, format: own, lines: shown, height }) => {
+    const fits = fitsInLines(paragraph, left, format, shown);
+    left -= (own.top ?? 0) + height;
+    return fits;
+  });
 }
 
 /** Larger type and padding take room on the screen, which the page window has to keep free for them. */
@@ -131,7 +154,7 @@ const extraOnScreen = ({ format, lines }: MeasuredParagraph): number =>
   (format["padding-top"] ?? 0) +
   (format["padding-bottom"] ?? 0);
 
-/** Analyses a run of paragraphs; `following` are the two after it, which decide what may end a page. */
+/** Analyses a run of paragraphs; `following` are those after it that decide what may end a page. */
 export function analyseSection(
   id: SectionId,
   measured: readonly MeasuredParagraph[],
@@ -172,8 +195,8 @@ export function analyseSection(
   const meetsNewLock = ({ "locked-page": lock }: Paragraph): boolean =>
     Boolean(pageLockLevel && lock && !equal(lock, storedLock));
   /** Then nothing is won by moving on with it: both would get a page of their own. */
-  const beginsOwnPage = (next: MeasuredParagraph | undefined): boolean => {
-    if (!next || next.format["page-break?"]) return next !== undefined;
+  const beginsOwnPage = (next: MeasuredParagraph): boolean => {
+    if (next.format["page-break?"]) return true;
     const lock = meetsNewLock(next.paragraph) ? lockedPages[locks] : undefined;
     return lock !== undefined && !equal(lock, lockedPage);
   };
@@ -181,8 +204,8 @@ export function analyseSection(
 
   for (let index = 0; index < measured.length; index++) {
     const current = measured[index]!;
-    const next = measured[index + 1] ?? following[index + 1 - measured.length];
-    const afterNext = measured[index + 2] ?? following[index + 2 - measured.length];
+    const upcoming = (steps: number) => measured[index + steps] ?? following[index + steps - measured.length];
+    const next = upcoming(1);
     const { paragraph, format: own } = current;
     const { kind, id: paragraphId } = paragraph;
     const isScene = kind === ":scene";
@@ -252,6 +275,7 @@ export function analyseSection(
     content.add(current, outlineId, beatId);
 
     const linesAfter = linesLeft - height;
+    const led = hasPageBreaks ? ledTo(current, upcoming, beginsOwnPage) : [];
     const isImageOnTop = isFirst && kind === ":image";
     const stays =
       !hasPageBreaks ||
@@ -260,7 +284,9 @@ export function analyseSection(
         (isFirst ||
           (!own["page-break?"] &&
             !startsLock &&
-            (beginsOwnPage(next) || mayStayBefore(current, linesAfter, next, afterNext, format)))));
+            (fitTogether(led, linesAfter, format) ||
+              // What doesn't fit on a page of its own either isn't moved there.
+              !fitTogether(led, pageLines - current.height, format)))));
 
     let { lines } = current;
     // On the screen a list inside a list follows without a free line.

@@ -21,6 +21,7 @@ export type AnalysedPlaces = Pick<
   | "sections"
   | "pages"
   | "first-pid"
+  | "first-page-lock"
   | "last-page-revision"
   | "nav-items"
   | "nav-items-order"
@@ -83,6 +84,26 @@ export function pagesOf(analysis: Known, id: ParagraphId): readonly number[] {
   return entries[0]?.offset === 0 ? covered : [page, ...covered];
 }
 
+/** The label of a page as the page breaks have stored it; nothing without locked pages. */
+function storedLabelAt(analysis: AnalysedPlaces, page: number): NumberRecord | undefined {
+  const record = lookup(analysis.paragraphs, pageBreaks(analysis)[page] ?? "");
+  if (!record?.["page-entries"]) return undefined;
+  const { page: start } = startOf(analysis, record.section);
+  return record["page-entries"].find((entry) => entry.page + start === page)?.["page*"];
+}
+
+/** The last page before a gap in the locked numbers also stands for those that no page has any more. */
+function withGap(label: NumberRecord, next: NumberRecord | undefined): NumberRecord {
+  const missing = next?.["locked?"] ? (next.base ?? 0) - (label.base ?? -1) - 1 : 0;
+  return missing > 0 ? { ...label, missing } : label;
+}
+
+/** What the first page is numbered by in a script with locked pages. */
+export function firstPageLabel(analysis: AnalysedPlaces): NumberRecord | undefined {
+  const label = analysis["first-page-lock"];
+  return label ? withGap(label, storedLabelAt(analysis, 1)) : undefined;
+}
+
 const entryAt = (
   analysis: AnalysedPlaces,
   entry: StoredPageEntry,
@@ -92,12 +113,14 @@ const entryAt = (
   const { "current-scene-id": sceneId, ...rest } = entry;
   const page = entry.page + start;
   const previousPage = entry["prev-page"] + start;
+  const label = entry["page*"];
+  const previousLabel = entry["prev-page*"] ?? before?.["page*"];
   return {
     ...rest,
     page,
     "prev-page": previousPage,
-    "page*": entry["page*"] ?? { base: page },
-    "prev-page*": entry["prev-page*"] ?? before?.["page*"] ?? { base: previousPage },
+    "page*": label ? withGap(label, storedLabelAt(analysis, page + 1)) : { base: page },
+    "prev-page*": previousLabel ? withGap(previousLabel, label) : { base: previousPage },
     "current-scene-number":
       entry["current-scene-number"] ??
       (sceneId && lookup(tempSceneNumbersOf(analysis), sceneId)) ??

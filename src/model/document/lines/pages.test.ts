@@ -2,11 +2,18 @@ import { dictById, lookup } from "@model/data";
 import { describe, expect, test } from "vitest";
 import { analyseDocument } from "../analysis/analyse-document";
 import type { Analysis } from "../analysis/analysis";
-import { navigationItems, pageBreaks, pageEntriesOf, pageOf } from "../analysis/analysis-readers";
+import {
+  firstPageLabel,
+  navigationItems,
+  pageBreaks,
+  pageEntriesOf,
+  pageOf,
+} from "../analysis/analysis-readers";
 import { mergeAnalysis } from "../analysis/merge-analysis";
 import { defaultFormat } from "../document-format";
 import { newParagraph } from "../new-paragraph";
-import type { Document, Paragraph } from "../paragraph";
+import type { Document, NumberRecord, Paragraph } from "../paragraph";
+import { formatSceneNumber } from "../screenplay/scene-number";
 import { splitSentences } from "./paginate-paragraph";
 import { paragraphLines } from "./paragraph-lines";
 
@@ -55,6 +62,27 @@ describe("pages of a screenplay", () => {
     const heading = p(":scene", "INT. HOUSE - DAY");
     expect(starts(analyse([...many(26, action), heading]))).toEqual([1]);
     expect(starts(analyse([...many(26, action), heading, action()]))).toEqual([1, 27]);
+  });
+
+  const cue = () => p(":character", "JOHN");
+  const speech = () => p(":dialogue", "and on ".repeat(20).trim());
+  const heading = () => p(":scene", "INT. HOUSE - NIGHT");
+  test.each([
+    ["a heading whose scene opens with a cue", 24, [heading(), cue(), speech()], 25],
+    ["a shot before a cue", 24, [p(":shot", "CLOSE ON THE DOOR"), cue(), speech()], 25],
+    ["a heading before another one", 25, [heading(), heading(), action()], 26],
+    ["with a parenthetical, too", 24, [heading(), cue(), p(":parens", "(low)"), speech()], 25],
+    ["what fits stays", 23, [heading(), cue(), p(":dialogue", "Yes.")], undefined],
+    ["a row of headings fills its pages", 0, many(60, heading), 27],
+  ])("nothing that belongs to the next page is left behind: %s", (_, before, paragraphs, start) => {
+    const written = analyse([...many(before, action), ...paragraphs, ...many(2, action)]);
+    expect(starts(written)[1]).toBe(start);
+  });
+
+  test("a speech that no page can hold begins under its cue", () => {
+    const written = analyse([...many(20, action), cue(), p(":dialogue", "and on ".repeat(400).trim())]);
+    expect(starts(written)).toEqual([1, 22, 22]);
+    expect(breakOf(written, -1)).toEqual({ offset: 13 * 35 - 1, lost: 0 });
   });
 
   test("a paragraph breaks after a sentence, and two lines move on", () => {
@@ -166,6 +194,21 @@ describe("pages of a screenplay", () => {
     expect(labels).toEqual([[12, 0], [12, 1], [13]]);
     expect(written.analysis["page-lock"]).toEqual({ locked: 1, unlocked: 2 });
   });
+});
+
+test.each([
+  ["the page itself", [1, 3], ["1-2", "3"]],
+  ["the last of its pages", [1, 1, 3], ["1", "1A-2", "3"]],
+  ["of several", [1, 2, 2, 2, 4], ["1", "2", "2A", "2B-3", "4"]],
+])("a locked page that is gone is told by the one before the gap: %s", (_, locks, labels) => {
+  const paragraphs = locks.flatMap((number) =>
+    many(26, () => p(":action", "He waits.", { "locked-page": { base: number - 1 } })),
+  );
+  const { analysis } = analyse(paragraphs, { production: { "page-lock-level": 1 } });
+  const label = (number: NumberRecord | undefined) => formatSceneNumber({ ...number, "inc-base?": true });
+  const entries = paragraphs.flatMap(({ id }) => pageEntriesOf(analysis, id));
+  expect([label(firstPageLabel(analysis)), ...entries.map((entry) => label(entry["page*"]))]).toEqual(labels);
+  expect(entries.map((entry) => label(entry["prev-page*"]))).toEqual(labels.slice(0, -1));
 });
 
 describe("navigation", () => {

@@ -127,7 +127,11 @@ function splitPoint(
     const staying = (fitting - split["lost-lines"]) * lineHeight;
     return { ...split, "lost-lines": Math.max(0, linesLeft - (own.top ?? 0) - staying) };
   }
-  if (split.offset > 0 || !isUntouched || fitting === 0 || fitting >= lines.length) return split;
+  // A speech that no page can hold begins under its cue, which would be left alone otherwise.
+  const isEndlessSpeech =
+    paragraph.kind === ":dialogue" && fitting > 1 && lines.length * lineHeight > format.page.lines - 1;
+  if (split.offset > 0 || !(isUntouched || isEndlessSpeech) || fitting === 0 || fitting >= lines.length)
+    return split;
   return { offset: charCount(lines.slice(0, fitting)) - 1, "lost-lines": 0 };
 }
 
@@ -195,7 +199,7 @@ export function paginateParagraph(
       "lost-lines": split["lost-lines"],
       page: previousPage + 1,
       "prev-page": previousPage,
-      "page*": missing === undefined ? label : { ...label, missing },
+      "page*": label,
       "prev-page*":
         options["prev-page*"] ??
         (lockInForce ? { base: previousPage, "locked?": true } : { base: previousPage }),

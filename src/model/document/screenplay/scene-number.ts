@@ -30,8 +30,10 @@ export function formatSceneNumber(number: NumberRecord, sceneFormat?: ElementFor
 
   const value = (base ?? 0) + (isLettersFirst ? 1 : 0) + (number["inc-base?"] ? 1 : 0);
   const digits = String(value).padStart(number["min-digits"] ?? 0, "0");
-  const range = missing > 0 ? `${value}-${value + missing}` : `${number.prefix ?? ""}${digits}`;
-  return isLettersFirst ? letters + range : range + letters;
+  const shown = `${number.prefix ?? ""}${digits}`;
+  // The missing numbers follow the whole one: "1A-2" is page 1A, which also stands for page 2.
+  const range = missing > 0 ? `-${value + missing - (isLettersFirst ? 1 : 0)}` : "";
+  return (isLettersFirst ? letters + shown : shown + letters) + range;
 }
 
 /**
