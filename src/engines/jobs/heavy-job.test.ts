@@ -11,13 +11,14 @@ test("more jobs than threads are all answered, also beside one that throws", asy
   await failing;
 });
 
-test("one job waits for no flood of somebody else's", async () => {
-  let answered = 0;
-  const flood = Array.from({ length: 20 }, () => run("answer", "eve").then(() => answered++));
+test("one job waits for none of somebody else's, however long they take", async () => {
+  const patient = heavyJob<typeof job>("engines/jobs/test-limits", { seconds: 5, megabytes: 128 });
+  let ended = 0;
+  const flood = Array.from({ length: 3 }, () => patient("loop", "eve").catch(() => ended++));
   await run("answer", "ada");
-  expect(answered).toBeLessThan(10);
+  expect(ended).toBe(0);
   await Promise.all(flood);
-});
+}, 30_000);
 
 test("a job that takes too much memory is ended, and the next one runs", async () => {
   await expect(run("hoard")).rejects.toMatchObject({ limit: "memory" });

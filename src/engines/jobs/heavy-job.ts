@@ -5,7 +5,7 @@ import { dirname, join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { Worker } from "node:worker_threads";
 import { JOB_THREAD, type Job, type JobReply } from "./define-job";
-import { fairQueue } from "./fair-queue";
+import { fairTurns } from "./fair-turns";
 
 type JobLimits = { readonly seconds: number; readonly megabytes: number };
 
@@ -17,6 +17,8 @@ export class JobLimitError extends Error {
 }
 
 const MOST_AT_ONCE = 3;
+/** So that a file that takes a minute never holds up everybody else's. */
+const MOST_OF_ONE = 2;
 /** Of one account. */
 const MOST_WAITING = 200;
 /** A thread that has loaded its libraries is kept this long for the next job of its kind. */
@@ -38,20 +40,11 @@ export async function jobFile(name: string): Promise<string> {
   return bundle.file;
 }
 
-let running = 0;
-const waiting = fairQueue<() => void>();
+const turns = fairTurns(MOST_AT_ONCE, MOST_OF_ONE);
 
 async function inTurn<Result>(accountId: string, work: () => Promise<Result>): Promise<Result> {
-  if (running < MOST_AT_ONCE) running++;
-  else if (waiting.count(accountId) >= MOST_WAITING) throw new JobLimitError("queue");
-  else await new Promise<void>((resolve) => waiting.add(accountId, resolve));
-  try {
-    return await work();
-  } finally {
-    const next = waiting.next();
-    if (next) next();
-    else running--;
-  }
+  if (turns.countWaiting(accountId) >= MOST_WAITING) throw new JobLimitError("queue");
+  return turns.run(accountId, work);
 }
 
 /** Rejects when the thread has failed or must be ended. */
