@@ -20,3 +20,22 @@ export async function encodeInTurns(value: object): Promise<string> {
   for await (const piece of inTurns(encodeInPieces(value))) pieces.push(piece);
   return pieces.join("");
 }
+
+/** Works the steps off, between which others are answered, and gives what comes out. */
+export async function finishInTurns<Result>(steps: Generator<undefined, Result>): Promise<Result> {
+  for (let since = performance.now(); ; ) {
+    const step = steps.next();
+    if (step.done) return step.value;
+    if (performance.now() - since < LONGEST_STEP_MS) continue;
+    await othersTurn();
+    since = performance.now();
+  }
+}
+
+/** The same without a pause. */
+export function finishAtOnce<Result>(steps: Generator<undefined, Result>): Result {
+  for (;;) {
+    const step = steps.next();
+    if (step.done) return step.value;
+  }
+}

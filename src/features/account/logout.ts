@@ -59,7 +59,7 @@ export const readWork = (account: Account | null, then: AppEvent): Effects => ({
 export const hasWork = (data: StoredWork | undefined): boolean => Boolean(data?.wips?.length);
 
 const upload = (data: StoredWork | undefined, account: Account | null | undefined) =>
-  ({ method: ":post", uri: "/wips", params: { ...data, account } }) as const;
+  ({ method: ":post", uri: "/wips", params: { ...data, account: account?.id ?? null } }) as const;
 
 /** Asks before a step that gives up what the service doesn't have yet. */
 export const unsyncedPrompt = (text: Text, then: AppEvent): AppEvent =>

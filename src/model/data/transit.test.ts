@@ -1,6 +1,6 @@
 import transit from "transit-js";
 import { expect, test } from "vitest";
-import { decode, dict, encode, encodeInPieces, equal, print, read, setOf, Tagged } from ".";
+import { decode, decodeForeign, dict, encode, encodeInPieces, equal, print, read, setOf, Tagged } from ".";
 
 /** A small generator of its own, so that a failing seed can be tried again. */
 function random(seed: number) {
@@ -52,6 +52,24 @@ test("random values come back from Transit and from the printed form", () => {
     expect(equal(decode(encode(value)), value), `seed ${seed}: ${print(value)}`).toBe(true);
     expect(equal(read(print(value)), value), `seed ${seed}: ${print(value)}`).toBe(true);
   }
+});
+
+test("a long foreign text gives in steps what it gives at once", () => {
+  const next = random(7);
+  const many = <Item>(make: (k: number) => Item) => Array.from({ length: 3000 }, (_, k) => make(k));
+  const value = {
+    list: many(() => randomValue(next)),
+    set: setOf(many((k) => [k])),
+    texts: dict(many((k) => [`text ${k}`, randomValue(next)] as const)),
+    "by-place": dict(many((k) => [[k, "~x"], { kind: ":a", ms: [] }] as const)),
+    record: Object.fromEntries(many((k) => [`key-${k}`, k])),
+  };
+  const steps = decodeForeign(encode(value), 1_000_000);
+  let step = steps.next();
+  let count = 0;
+  for (; !step.done; step = steps.next()) count++;
+  expect(count).toBeGreaterThan(10);
+  expect(equal(step.value, value)).toBe(true);
 });
 
 test("the text equals the one of the reference implementation", () => {

@@ -253,28 +253,81 @@ function parseString(text: string): unknown {
 /** Our own texts stay far below: a code stands for a key, and a value follows it. */
 const MOST_GROWTH = 16;
 const MOST_WITH_ONE_HASH = 32;
+/** A level of values takes up to two brackets, and what is stored has 60 at most. */
+const MOST_BRACKETS = 130;
 
 /** Each member would be compared with all the others of its hash. Among texts the map guards itself. */
-function refuseCollisions(members: readonly unknown[]): void {
-  if (members.length <= MOST_WITH_ONE_HASH) return;
+function collisionGuard(): (members: Iterable<unknown>) => void {
   const counts = new Map<number, number>();
-  for (const member of members) {
-    if (typeof member === "string") continue;
-    const code = hashValue(member);
-    const count = (counts.get(code) ?? 0) + 1;
-    if (count > MOST_WITH_ONE_HASH) throw new SyntaxError("Too many keys have one hash");
-    counts.set(code, count);
+  return (members) => {
+    for (const member of members) {
+      if (typeof member === "string") continue;
+      const code = hashValue(member);
+      const count = (counts.get(code) ?? 0) + 1;
+      if (count > MOST_WITH_ONE_HASH) throw new SyntaxError("Too many keys have one hash");
+      counts.set(code, count);
+    }
+  };
+}
+
+/** Counts what a text holds before anything is built from it, which costs far more than to read it through. */
+function refuseCostly(text: string, mostValues: number): void {
+  let values = 0;
+  let brackets = 0;
+  for (let at = 0; at < text.length; at++) {
+    const sign = text.charCodeAt(at);
+    if (sign === 34) {
+      for (at++; at < text.length && text.charCodeAt(at) !== 34; at++) if (text.charCodeAt(at) === 92) at++;
+    } else if (sign === 44) values++;
+    else if (sign === 91 || sign === 123) {
+      values++;
+      if (++brackets > MOST_BRACKETS) throw new SyntaxError("Nested too deeply");
+    } else if (sign === 93 || sign === 125) brackets--;
+    if (values > mostValues) throw new SyntaxError("Too many values");
   }
 }
 
-/**
- * Reads Transit JSON; throws a `SyntaxError` when the text is none. A foreign text is also refused when it is
- * made to cost far more than its length.
- */
-export function decode(text: string, { isForeign = false } = {}): unknown {
+type Pair = readonly [unknown, unknown];
+type Fields = Record<string, unknown>;
+
+function setField(record: Fields, name: string, item: unknown): void {
+  // A plain assignment of this one name would change the prototype instead.
+  if (name === "__proto__") Object.defineProperty(record, name, { value: item, enumerable: true });
+  else record[name] = name === "ms" ? marksOf(item) : item;
+}
+
+const pairsOfRecord = (record: Fields | undefined): Pair[] =>
+  Object.entries(record ?? {}).map(([name, item]) => [`:${name}`, item]);
+
+const pairsOf = (items: readonly unknown[]): Pair[] => {
+  const pairs: Pair[] = [];
+  for (let i = 0; i < items.length; i += 2) pairs.push([items[i], items[i + 1]]);
+  return pairs;
+};
+
+/** So much is read in one step. */
+const VALUES_PER_STEP = 2000;
+
+function isSmall(json: Json): boolean {
+  let rest = VALUES_PER_STEP;
+  const count = (item: Json): void => {
+    if (typeof item !== "object" || item === null) return;
+    rest -= item.length;
+    for (let i = 0; i < item.length && rest >= 0; i++) count(item[i]!);
+  };
+  count(json);
+  return rest >= 0;
+}
+
+function* inParts<Item>(items: readonly Item[]): Generator<readonly Item[]> {
+  for (let at = 0; at < items.length; at += VALUES_PER_STEP) yield items.slice(at, at + VALUES_PER_STEP);
+}
+
+/** Reads the parts of one text, in their order. */
+function reader(text: string, isForeign: boolean) {
   let room = isForeign ? MOST_GROWTH * text.length : Number.POSITIVE_INFINITY;
-  const dictionary = (pairs: readonly (readonly [unknown, unknown])[]): PersistentMap => {
-    if (isForeign) refuseCollisions(pairs.map(([key]) => key));
+  const dictionary = (pairs: readonly Pair[]): PersistentMap => {
+    if (isForeign) collisionGuard()(pairs.map(([key]) => key));
     return PersistentMap.from(pairs);
   };
   const cache: Cached[] = [];
@@ -311,51 +364,37 @@ export function decode(text: string, { isForeign = false } = {}): unknown {
     if (!first.startsWith("~#")) return undefined;
     return first.length > 3 ? keep(first).tag : first.slice(2);
   };
+  const keyOf = (raw: string): Pick<Cached, "value" | "name"> => {
+    if (isCode(raw)) return cached(raw);
+    if (raw.length > 3) return keep(raw);
+    return { value: parseString(raw), name: raw.startsWith("~:") ? raw.slice(2) : undefined };
+  };
   const map = (items: readonly Json[]): unknown => {
-    let record: Record<string, unknown> | undefined;
-    let others: [unknown, unknown][] | undefined;
+    let record: Fields | undefined;
+    let others: Pair[] | undefined;
     for (let i = 1; i < items.length; i += 2) {
-      const raw = items[i] as string;
-      let key: unknown;
-      let name: string | undefined;
-      if (raw.length > 3 || isCode(raw)) {
-        const entry = isCode(raw) ? cached(raw) : keep(raw);
-        key = entry.value;
-        name = entry.name;
-      } else {
-        key = parseString(raw);
-        name = raw.startsWith("~:") ? raw.slice(2) : undefined;
-      }
-      const item = items[i + 1]!;
+      const { value: key, name } = keyOf(items[i] as string);
+      const item = take(items[i + 1]!);
       if (name === undefined) {
         others ??= [];
-        others.push([key, take(item)]);
-        continue;
+        others.push([key, item]);
+      } else {
+        record ??= {};
+        setField(record, name, item);
       }
-      record ??= {};
-      // A plain assignment of this one name would change the prototype instead.
-      if (name === "__proto__") Object.defineProperty(record, name, { value: take(item), enumerable: true });
-      else record[name] = name === "ms" ? marksOf(take(item)) : take(item);
     }
-    if (!others) return record ?? {};
-    for (const name in record) others.push([`:${name}`, record[name]]);
-    return dictionary(others);
+    return others ? dictionary(others.concat(pairsOfRecord(record))) : (record ?? {});
   };
-  const tagged = (tag: string, rep: Json): unknown => {
-    const value = take(rep);
+  const tagged = (tag: string, value: unknown): unknown => {
     switch (tag) {
       case "'":
       case "list":
         return value;
       case "set":
-        if (isForeign) refuseCollisions(Array.from(value as unknown[]));
+        if (isForeign) collisionGuard()(value as unknown[]);
         return setOf(value as unknown[]);
-      case "cmap": {
-        const items = value as unknown[];
-        const pairs: [unknown, unknown][] = [];
-        for (let i = 0; i < items.length; i += 2) pairs.push([items[i], items[i + 1]]);
-        return dictionary(pairs);
-      }
+      case "cmap":
+        return dictionary(pairsOf(value as unknown[]));
       default:
         return new Tagged(tag, value);
     }
@@ -366,14 +405,75 @@ export function decode(text: string, { isForeign = false } = {}): unknown {
     if (json[0] === "^ ") return map(json);
     if (json.length === 2) {
       const tag = tagOf(json[0]);
-      if (tag !== undefined) return tagged(tag, json[1]!);
+      if (tag !== undefined) return tagged(tag, take(json[1]!));
       return [take(json[0]!), take(json[1]!)];
     }
     const out: unknown[] = new Array(json.length);
     for (let i = 0; i < json.length; i++) out[i] = take(json[i]!);
     return out;
   };
-  return take(JSON.parse(text) as Json);
+
+  function* dictionaryInSteps(pairs: readonly Pair[]): Generator<undefined, PersistentMap> {
+    const check = collisionGuard();
+    let all = PersistentMap.empty;
+    for (const part of inParts(pairs)) {
+      check(part.map(([key]) => key));
+      all = all.setAll(part);
+      yield;
+    }
+    return all;
+  }
+  function* mapInSteps(items: readonly Json[]): Generator<undefined, unknown> {
+    const record: Fields = {};
+    const others: Pair[] = [];
+    for (let i = 1; i < items.length; i += 2) {
+      const { value: key, name } = keyOf(items[i] as string);
+      const item = yield* takeInSteps(items[i + 1]!);
+      if (name === undefined) others.push([key, item]);
+      else setField(record, name, item);
+      yield;
+    }
+    return others.length > 0 ? yield* dictionaryInSteps(others.concat(pairsOfRecord(record))) : record;
+  }
+  function* takeInSteps(json: Json): Generator<undefined, unknown> {
+    if (isSmall(json)) return take(json);
+    // Safe: everything but a vector is small.
+    const items = json as Json[];
+    if (items[0] === "^ ") return yield* mapInSteps(items);
+    const tag = items.length === 2 ? tagOf(items[0]) : undefined;
+    if (tag === undefined) {
+      const out: unknown[] = [];
+      for (const item of items) {
+        out.push(typeof item === "object" ? yield* takeInSteps(item) : take(item));
+        yield;
+      }
+      return out;
+    }
+    const value = yield* takeInSteps(items[1]!);
+    if (tag === "cmap") return yield* dictionaryInSteps(pairsOf(value as unknown[]));
+    if (tag !== "set") return tagged(tag, value);
+    const check = collisionGuard();
+    let members = setOf<unknown>();
+    for (const part of inParts(value as unknown[])) {
+      check(part);
+      members = members.with(part);
+      yield;
+    }
+    return members;
+  }
+  return { take, takeInSteps };
+}
+
+/** Reads Transit JSON; throws a `SyntaxError` when the text is none. */
+export const decode = (text: string): unknown => reader(text, false).take(JSON.parse(text) as Json);
+
+/**
+ * The same for a foreign text, in steps between which other work can go on. It is also refused when it is made to
+ * cost far more than its length, or holds more than so many values.
+ */
+export function* decodeForeign(text: string, mostValues: number): Generator<undefined, unknown> {
+  refuseCostly(text, mostValues);
+  return yield* reader(text, true).takeInSteps(JSON.parse(text) as Json);
 }
 
 /** Mark ranges travel as a map keyed by `[start end]` and live in memory as a sorted array. */

@@ -19,6 +19,7 @@ const fromKey = (key: unknown): unknown => (key instanceof ValueKey ? key.value 
 /** The persistent map behind dictionaries. Only `data/` uses it directly; see `maps.ts`. */
 export class PersistentMap {
   static readonly empty = new PersistentMap(ImmutableMap<unknown, unknown>());
+  #code: number | undefined;
   private constructor(private readonly map: ImmutableMap<unknown, unknown>) {}
 
   static from(entries: Iterable<readonly [unknown, unknown]>): PersistentMap {
@@ -61,6 +62,14 @@ export class PersistentMap {
   *[Symbol.iterator](): IterableIterator<[unknown, unknown]> {
     for (const [key, value] of this.map) yield [fromKey(key), value];
   }
+  /** Kept, so that keys within keys aren't read again at every level. */
+  hashCode(): number {
+    if (this.#code !== undefined) return this.#code;
+    let code = 7;
+    for (const [key, item] of this) code = withEntry(code, key, item);
+    this.#code = code;
+    return code;
+  }
   private wrap(map: ImmutableMap<unknown, unknown>): PersistentMap {
     return map === this.map ? this : new PersistentMap(map);
   }
@@ -68,6 +77,7 @@ export class PersistentMap {
 
 /** An immutable set whose members are compared by value. */
 export class ValueSet<T> {
+  #code: number | undefined;
   private constructor(private readonly set: ImmutableSet<unknown>) {}
   private static readonly none = new ValueSet<never>(ImmutableSet<unknown>());
 
@@ -102,6 +112,13 @@ export class ValueSet<T> {
   }
   *[Symbol.iterator](): IterableIterator<T> {
     for (const member of this.set) yield fromKey(member) as T;
+  }
+  hashCode(): number {
+    if (this.#code !== undefined) return this.#code;
+    let code = 7;
+    for (const member of this) code = (code + hashValue(member)) | 0;
+    this.#code = code;
+    return code;
   }
   private wrap(set: ImmutableSet<unknown>): ValueSet<T> {
     return set === this.set ? this : new ValueSet<T>(set);
@@ -195,17 +212,12 @@ export function hashValue(value: unknown): number {
   }
   if (value instanceof Date) return hash(value.getTime());
   if (value instanceof Tagged) return (hash(value.tag) + hashValue(value.rep)) | 0;
+  if (value instanceof ValueSet || value instanceof PersistentMap) return value.hashCode();
+  if (!isRecord(value)) return hash(value);
   let code = 7;
-  if (value instanceof ValueSet) {
-    for (const member of value) code = (code + hashValue(member)) | 0;
-    return code;
-  }
-  const add = (key: unknown, item: unknown) => {
-    code = (code + Math.imul(hashValue(key), 17) + hashValue(item)) | 0;
-  };
-  if (value instanceof PersistentMap) for (const [key, item] of value) add(key, item);
-  else if (isRecord(value)) {
-    for (const key in value) if (value[key] !== undefined) add(`:${key}`, value[key]);
-  } else return hash(value);
+  for (const key in value) if (value[key] !== undefined) code = withEntry(code, `:${key}`, value[key]);
   return code;
 }
+
+const withEntry = (code: number, key: unknown, item: unknown): number =>
+  (code + Math.imul(hashValue(key), 17) + hashValue(item)) | 0;

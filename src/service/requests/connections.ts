@@ -7,7 +7,7 @@ import { log } from "@service/log";
 import type { Service } from "@service/start";
 import { storageTrouble } from "@service/storage/trouble";
 import { disconnected, messageOf } from "./registry";
-import { Refusal, receive } from "./request-checks";
+import { isLong, Refusal, receive, receiveInTurns } from "./request-checks";
 
 /** How the writers of a draft tell the windows of their co-writers apart. */
 export type SessionKey = readonly [accountId: string, connectionId: string];
@@ -88,9 +88,9 @@ export function openConnections(store: Service["store"]) {
 export type Connections = ReturnType<typeof openConnections>;
 
 /** Without an answer the window would wait for good. Told so, it keeps its work and says that something is wrong. */
-function readMessage(connection: Connection, text: string): unknown {
+function readMessage(connection: Connection, read: () => unknown): unknown {
   try {
-    return receive(text);
+    return read();
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     connection.send(":backend/crashed", { "crash-reason": "unreadable-message" });
@@ -98,8 +98,8 @@ function readMessage(connection: Connection, text: string): unknown {
   }
 }
 
-function handleMessage(service: Service, connection: Connection, text: string): void {
-  const received = readMessage(connection, text);
+function handleMessage(service: Service, connection: Connection, read: () => unknown): void {
+  const received = readMessage(connection, read);
   if (!Array.isArray(received) || !isKeyword(received[0])) return;
   const [id, payload] = received;
   try {
@@ -135,7 +135,7 @@ const LONG_MS = 250;
 /** After so long, what has been done goes to disk and is answered; the rest waits. */
 const TOGETHER_MS = 25;
 
-type Task = { readonly connection: Connection; readonly run: () => void };
+type Task = { readonly connection: Connection; readonly run: () => void; readonly handled?: () => void };
 
 /**
  * Takes what clients send, each one's in its order. Messages that come at the same time go to disk together,
@@ -159,7 +159,7 @@ export function openInbox(service: Service) {
     }, milliseconds).unref();
   }
 
-  function runOne({ connection, run }: Task): void {
+  function runOne({ connection, run, handled }: Task): void {
     const start = performance.now();
     try {
       store.transaction(run);
@@ -167,6 +167,7 @@ export function openInbox(service: Service) {
       if (error instanceof Refusal) log.info(`Refused a message with ${error.status}`);
       else log.error("A message could not be handled", error);
     }
+    handled?.();
     const took = performance.now() - start;
     if (took > LONG_MS) rest(connection.accountId, took);
   }
@@ -203,16 +204,49 @@ export function openInbox(service: Service) {
     plan();
   }
 
+  /** Of connections with a long message that is still being read. */
+  const reading = new Map<Connection, Promise<void>>();
+
+  /** Whatever comes from a connection waits behind its long messages. */
+  function addInOrder(task: Task, ready?: Promise<void>): void {
+    const { connection } = task;
+    const before = reading.get(connection);
+    if (!before && !ready) {
+      add(task);
+      return;
+    }
+    const turn = Promise.all([before, ready]).then(() => {
+      add(task);
+      if (reading.get(connection) === turn) reading.delete(connection);
+    });
+    reading.set(connection, turn);
+  }
+
   return {
-    receive: (connection: Connection, text: string): void =>
-      add({ connection, run: () => handleMessage(service, connection, text) }),
+    /** `handled` is called as soon as the text has left the memory. */
+    receive(connection: Connection, text: string, handled: () => void): void {
+      let read = () => receive(text);
+      const ready = isLong(text)
+        ? receiveInTurns(text, connection.accountId).then(
+            (value) => {
+              read = () => value;
+            },
+            (error: unknown) => {
+              read = () => {
+                throw error;
+              };
+            },
+          )
+        : undefined;
+      addInOrder({ connection, run: () => handleMessage(service, connection, read), handled }, ready);
+    },
     /** What still waits gets no answer, so its windows send it again. */
     close(): void {
       isClosed = true;
     },
     /** The last that comes from a connection. */
     end: (connection: Connection): void =>
-      add({
+      addInOrder({
         connection,
         run: () => {
           connections.remove(connection);

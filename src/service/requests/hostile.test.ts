@@ -1,9 +1,13 @@
 import { randomUUID } from "node:crypto";
-import { dict, setOf } from "@model/data";
+import { once } from "node:events";
+import { type IncomingMessage, request } from "node:http";
+import { dict, encode, setOf } from "@model/data";
 import type { Document } from "@model/document/paragraph";
+import { socketPath } from "@model/product/realtime-protocol";
 import { log } from "@service/log";
 import { randomToken } from "@service/storage/secrets";
 import { field, newScript, share, signedUp, TestClient, testService } from "@service/test-client";
+import { io, type Socket } from "socket.io-client";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { serveRoute } from "./registry";
 import { receive } from "./request-checks";
@@ -45,8 +49,90 @@ test.each([
     "a long key and its code over and over",
     [["^ ", "k".repeat(10_000), 1], ...many(1000, () => ["^ ", "^0", 1])],
   ],
+  [
+    "sets within sets",
+    many(2000, () => 0).reduce<unknown>((inner) => ["~#set", [...many(20, String), inner]], 1),
+  ],
 ])("a text with %s is refused", (_, json) => {
   expect(() => receive(JSON.stringify(json))).toThrow("400");
+});
+
+test("bodies of very many values, fields or parts are refused before they are built", async () => {
+  const statusOf = async (type: string, body: string) => {
+    const headers = {
+      "content-type": type,
+      "x-csrf-token": ada.csrfToken,
+      cookie: ada.cookie,
+      authorization: `Bearer ${ada.authToken}`,
+    };
+    return (await fetch(`${service.url}/data`, { method: "POST", headers, body })).status;
+  };
+  const part = '--b\r\nContent-Disposition: form-data; name="a"\r\n\r\n\r\n';
+  const start = performance.now();
+  expect([
+    await statusOf("application/transit+json", `[${"[],".repeat(5_000_000)}1]`),
+    await statusOf("application/x-www-form-urlencoded", "a&".repeat(5_000_000)),
+    await statusOf("multipart/form-data; boundary=b", `${part.repeat(300_000)}--b--`),
+  ]).toEqual([400, 413, 400]);
+  // Building them takes ten.
+  expect(performance.now() - start).toBeLessThan(4000);
+});
+
+test("a login that ends while its request is on the way can't be used any more", async () => {
+  const thief = new TestClient(service.url);
+  await thief.hello();
+  const login = { email: "ada@example.com", password: "Ada-secret" };
+  thief.authToken = field((await thief.post("/login", login)).body, "token") as string;
+  const asked = request(`${service.url}/data`, {
+    method: "POST",
+    headers: {
+      "content-type": "application/transit+json",
+      "x-csrf-token": thief.csrfToken,
+      cookie: thief.cookie,
+      authorization: `Bearer ${thief.authToken}`,
+    },
+  });
+  const body = encode({ mutation: [":account/login-token"] });
+  await new Promise((sent) => asked.write(body.slice(0, -1), sent));
+  await ada.mutate(":accounts/edit", { "old-password": "Ada-secret", password: "Ada-secret-2" });
+  asked.end(body.slice(-1));
+  const [answer] = (await once(asked, "response")) as [IncomingMessage];
+  answer.resume();
+  expect(answer.statusCode).toBe(401);
+});
+
+test("an account's unfinished messages have one room, and its finished ones leave it", async () => {
+  const own = await testService({ maxMessageBytes: 300_000 });
+  onTestFinished(own.close);
+  const eve = await signedUp(own, "Eve");
+  onTestFinished(() => eve.close());
+  await eve.connected();
+  const lines = many(3, () =>
+    io(own.url, {
+      path: socketPath,
+      transports: ["websocket"],
+      reconnection: false,
+      forceNew: true,
+      auth: { "csrf-token": eve.csrfToken, "auth-token": eve.authToken },
+      extraHeaders: { cookie: eve.cookie },
+    }),
+  );
+  onTestFinished(() => lines.forEach((line) => void line.disconnect()));
+  const isTaken = (line: Socket) =>
+    new Promise((resolve) => {
+      line.once("disconnect", () => resolve(false));
+      line.emit("piece", "x".repeat(120_000), () => resolve(true));
+    });
+  expect([await isTaken(lines[0]!), await isTaken(lines[1]!), await isTaken(lines[2]!)]).toEqual([
+    true,
+    true,
+    false,
+  ]);
+  lines[0]!.disconnect();
+  for (let k = 0; k < 5; k++) {
+    eve.send(":editor/open", { topic: ["x".repeat(100_000)] });
+    await eve.next(":backend/opened");
+  }
 });
 
 test("a visitor's body is small, except for work that is handed over", async () => {

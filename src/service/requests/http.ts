@@ -16,6 +16,7 @@ import type { Service } from "@service/start";
 import { randomToken } from "@service/storage/secrets";
 import { storageTrouble } from "@service/storage/trouble";
 import { bearerOf } from "./answers";
+import { isUpload, readBody, receiveBody } from "./body";
 import { factsOf, pageFactsOf } from "./facts";
 import {
   type ActionReply,
@@ -27,9 +28,8 @@ import {
   routeOf,
   type Served,
   type SignedIn,
-  type UploadedFile,
 } from "./registry";
-import { type Fields, fieldsOf, Refusal, receive } from "./request-checks";
+import { type Fields, fieldsOf, Refusal } from "./request-checks";
 import { openRoom } from "./room";
 import { applicationPage, sendStaticFile } from "./static-files";
 import { openTurns } from "./turns";
@@ -39,6 +39,8 @@ const TRANSIT = "application/transit+json";
 const CAPTCHA_ORIGIN = "https://challenges.cloudflare.com";
 /** Of a request without a login, or with an address that nobody has confirmed. */
 const MAX_STRANGER_BYTES = 256 * 1024;
+/** Shorter bodies are taken whatever else their sender has under way. */
+const SMALL_BYTES = 16 * 1024;
 const compress = promisify(gzip);
 
 const cookiesOf = (request: IncomingMessage): ReadonlyMap<string, string> =>
@@ -56,46 +58,6 @@ const headerOf = (request: IncomingMessage, name: string): string | undefined =>
   const value = request.headers[name];
   return Array.isArray(value) ? value[0] : value;
 };
-
-async function receiveBody(request: IncomingMessage, limit: number): Promise<readonly Buffer[]> {
-  if (Number(request.headers["content-length"]) > limit) throw new Refusal(413, { error: "Too large" });
-  const chunks: Buffer[] = [];
-  let size = 0;
-  for await (const chunk of request as AsyncIterable<Buffer>) {
-    size += chunk.length;
-    if (size > limit) throw new Refusal(413, { error: "Too large" });
-    chunks.push(chunk);
-  }
-  return chunks;
-}
-
-type Body = { readonly params: unknown; readonly file: UploadedFile | undefined };
-
-const isUpload = (type: string): boolean => type.startsWith("multipart/form-data");
-
-async function readParams(chunks: readonly Buffer[], type: string): Promise<Body> {
-  const body = Buffer.concat(chunks);
-  if (isUpload(type)) {
-    const form = await new Response(new Uint8Array(body), { headers: { "content-type": type } })
-      .formData()
-      .catch(() => {
-        throw new Refusal(400, { error: "Malformed upload" });
-      });
-    const file = form.get("file");
-    const params = form.get("body-params");
-    return {
-      params: typeof params === "string" && params !== "" ? receive(params) : {},
-      file:
-        file === null || typeof file === "string"
-          ? undefined
-          : { name: file.name, content: Buffer.from(await file.arrayBuffer()) },
-    };
-  }
-  const text = body.toString("utf8");
-  if (type.startsWith("application/x-www-form-urlencoded"))
-    return { params: Object.fromEntries(new URLSearchParams(text)), file: undefined };
-  return { params: text === "" ? {} : receive(text), file: undefined };
-}
 
 async function bytesOf(body: object): Promise<Buffer> {
   const pieces: Buffer[] = [];
@@ -150,6 +112,9 @@ export const isOwnOrigin = (settings: Settings, origin: string, host: string | u
   origin === `http://${host}` ||
   origin === `https://${host}`;
 
+export const senderAddress = ({ trustedProxies }: Settings, request: IncomingMessage): string =>
+  visitorAddress(request.socket.remoteAddress ?? "", headerOf(request, "x-forwarded-for"), trustedProxies);
+
 /** For the log. Some addresses hold a token that opens an account or a file. */
 const pathOf = ({ url = "" }: IncomingMessage): string => url.split("?")[0]!.replace(/[\w%-]{20,}/g, "…");
 
@@ -170,7 +135,9 @@ function failureOf(request: IncomingMessage, error: unknown): Pick<Refusal, "sta
 export function httpHandler(service: Service) {
   const { settings, store, csrf } = service;
   const turnOf = openTurns();
-  const roomFor = openRoom(2 * settings.maxUploadBytes);
+  // Any number of large bodies at once would leave the service without memory.
+  const roomOfAccounts = openRoom(2 * settings.maxUploadBytes);
+  const roomOfVisitors = openRoom(settings.maxBodyBytes);
 
   function allowOrigin(request: IncomingMessage, response: ServerResponse): void {
     const { origin } = request.headers;
@@ -270,35 +237,42 @@ export function httpHandler(service: Service) {
     if (request.method === "POST" && !route?.["plain-form?"]) requireOwnPage(request);
 
     const token = bearerOf(headerOf(request, "authorization"));
-    const session: Session | undefined = sessionOfToken(store, token);
-    if (token && !session && !route?.["any-session?"])
-      throw new Refusal(401, { "force-logout?": true, "backend.mutations/error": "Please sign in again." });
     const accountOf = (of: Session | undefined): Account | undefined =>
       store.get(":accounts", of?.["account-id"]);
+    const findAsker = () => {
+      const session = sessionOfToken(store, token);
+      if (token && !session && !route?.["any-session?"])
+        throw new Refusal(401, { "force-logout?": true, "backend.mutations/error": "Please sign in again." });
+      return { session, account: accountOf(session) };
+    };
 
-    const account = accountOf(session);
-    const address = visitorAddress(
-      request.socket.remoteAddress ?? "",
-      headerOf(request, "x-forwarded-for"),
-      settings.trustedProxies,
-    );
-    const isKnown = account !== undefined && isConfirmed(account);
-    const most = isKnown || route?.["any-size?"] ? Number.POSITIVE_INFINITY : MAX_STRANGER_BYTES;
-    const type = headerOf(request, "content-type") ?? "";
-    const limit = Math.min(most, isUpload(type) ? settings.maxUploadBytes : settings.maxBodyBytes);
-    const sender = account?.id ?? address;
-    const size = Math.min(limit, Number(headerOf(request, "content-length") ?? limit));
-    // Any number of large bodies at once would leave the service without memory.
-    if (request.method === "POST" && size > MAX_STRANGER_BYTES) await roomFor(sender, size, response);
-    const body = request.method === "POST" ? await receiveBody(request, limit) : undefined;
+    const address = senderAddress(settings, request);
+    const sender = findAsker().account;
+    const senderId = sender?.id ?? address;
+    let bytes: readonly Buffer[] = [];
+    let type = "";
+    if (request.method === "POST") {
+      route?.["before-body"]?.(senderId);
+      type = headerOf(request, "content-type") ?? "";
+      const isKnown = sender !== undefined && isConfirmed(sender);
+      const most = isKnown || route?.["any-size?"] ? Number.POSITIVE_INFINITY : MAX_STRANGER_BYTES;
+      const limit = Math.min(most, isUpload(type) ? settings.maxUploadBytes : settings.maxBodyBytes);
+      const size = Math.min(limit, Number(headerOf(request, "content-length") ?? limit));
+      const roomFor = isKnown ? roomOfAccounts : roomOfVisitors;
+      if (size > SMALL_BYTES) await roomFor(senderId, size, response);
+      bytes = await receiveBody(request, limit);
+    }
     // To read a large body may take longer than to answer it.
-    await turnOf(sender);
-    const { params, file } = body ? await readParams(body, type) : { params: {}, file: undefined };
+    await turnOf(senderId);
+    const isRead = bytes.length > 0 && !route?.["unread?"];
+    const { params, file } = isRead ? await readBody(bytes, type, senderId) : { params: {}, file: undefined };
     if (isTooOld && !isForSupport(fieldsOf(params))) throw upgradeRequired();
+    // Anew: a login may have ended while its body was on the way, which can take minutes.
+    const { session, account } = findAsker();
     const asked: Request = {
       ...service,
       session,
-      account: accountOf(session),
+      account,
       file,
       address,
       "user-agent": headerOf(request, "user-agent") ?? "",
@@ -308,6 +282,7 @@ export function httpHandler(service: Service) {
     const httpRequest: HttpRequest = {
       ...asked,
       params,
+      bytes,
       query: url.searchParams,
       authorization: headerOf(request, "authorization"),
       range: headerOf(request, "range"),

@@ -7,7 +7,8 @@ import { log } from "@service/log";
 import type { Service } from "@service/start";
 import { Server, type Socket } from "socket.io";
 import { openInbox } from "./connections";
-import { browserIdOf, isOwnOrigin } from "./http";
+import { browserIdOf, isOwnOrigin, senderAddress } from "./http";
+import { openAllowance } from "./room";
 
 const textOf = (value: unknown): string | undefined =>
   typeof value === "string" && value !== "" && value.length < 1000 ? value : undefined;
@@ -15,31 +16,52 @@ const textOf = (value: unknown): string | undefined =>
 /** A code unit takes at most three bytes, also when it is escaped. */
 const MAX_FRAME_BYTES = 4 * PIECE_LENGTH;
 
-/** Hands on whole messages. Who sends more than `most` bytes as one, or no text, is cut off. */
-function onMessages(socket: Socket, most: number, receive: (text: string) => void): void {
+type Allowance = ReturnType<typeof openAllowance>;
+
+/**
+ * Hands on whole messages. Who sends more than `most` bytes as one, or more on all their lines than is handled, or no
+ * text, is cut off.
+ */
+function onMessages(
+  socket: Socket,
+  {
+    sender,
+    most,
+    allowance,
+  }: { readonly sender: string; readonly most: number; readonly allowance: Allowance },
+  receive: (text: string, handled: () => void) => void,
+): void {
   let pieces: string[] = [];
   let bytes = 0;
   const add = (text: unknown): boolean => {
-    bytes += typeof text === "string" ? Buffer.byteLength(text) : Number.POSITIVE_INFINITY;
-    if (bytes <= most) pieces.push(String(text));
-    else socket.conn.close();
-    return bytes <= most;
+    const size = typeof text === "string" ? Buffer.byteLength(text) : Number.POSITIVE_INFINITY;
+    const isTaken = bytes + size <= most && allowance.take(sender, size);
+    if (isTaken) {
+      pieces.push(String(text));
+      bytes += size;
+    } else socket.conn.close();
+    return isTaken;
+  };
+  const takeAll = (): readonly [text: string, left: () => void] => {
+    const [text, size] = [pieces.join(""), bytes];
+    pieces = [];
+    bytes = 0;
+    return [text, () => allowance.leave(sender, size)];
   };
   socket.on("piece", (text: unknown, acknowledge: unknown) => {
     if (add(text) && typeof acknowledge === "function") acknowledge();
   });
   socket.on("message", (text: unknown) => {
-    if (!add(text)) return;
-    receive(pieces.join(""));
-    pieces = [];
-    bytes = 0;
+    if (add(text)) receive(...takeAll());
   });
+  socket.on("disconnect", () => takeAll()[1]());
 }
 
 /** The realtime channel: checks who connects and hands on what they send, in its order. */
 export function openRealtime(service: Service, server: HttpServer) {
   const { settings, store, csrf, connections } = service;
   const inbox = openInbox(service);
+  const allowance = openAllowance(settings.maxMessageBytes);
   const io = new Server(server, {
     path: socketPath,
     serveClient: false,
@@ -68,8 +90,10 @@ export function openRealtime(service: Service, server: HttpServer) {
     };
     const connection = connections.add(line, session);
     socket.on("disconnect", () => inbox.end(connection));
-    onMessages(socket, session ? settings.maxMessageBytes : PIECE_LENGTH, (text) =>
-      inbox.receive(connection, text),
+    const sender = connection.accountId || senderAddress(settings, socket.request);
+    const most = session ? settings.maxMessageBytes : PIECE_LENGTH;
+    onMessages(socket, { sender, most, allowance }, (text, handled) =>
+      inbox.receive(connection, text, handled),
     );
     if (token && !session) connection.send(":logout", { "force?": true });
     const version = textOf(handshake["app-version"]);

@@ -101,6 +101,8 @@ export function servePublicAction(id: PublicActionId, run: Handler<Request, Acti
 /** A request to an address of its own, beside "/data". */
 export type HttpRequest = Request & {
   readonly params: unknown;
+  /** The body as it came. */
+  readonly bytes: readonly Buffer[];
   readonly query: URLSearchParams;
   /** The parts of the path that the pattern names. */
   readonly named: Readonly<Record<string, string>>;
@@ -136,6 +138,10 @@ export type Route = {
   readonly "plain-form?"?: boolean;
   /** Takes large bodies from visitors too, such as the work of somebody whose login has ended. */
   readonly "any-size?"?: boolean;
+  /** Gets only the bytes of the body: to read a large one costs many times its length. */
+  readonly "unread?"?: boolean;
+  /** Throws when whoever sends this (an account's id, else an address) may not even send the body. */
+  readonly "before-body"?: (senderId: string) => void;
   readonly run: (request: HttpRequest) => Result<HttpAnswer>;
 };
 
@@ -145,7 +151,7 @@ const routes: Route[] = [];
 export function serveRoute(
   address: `${Route["method"]} /${string}`,
   run: Route["run"],
-  options: Pick<Route, "any-session?" | "plain-form?" | "any-size?"> = {},
+  options: Omit<Route, "method" | "pattern" | "run"> = {},
 ): void {
   const [method, path = ""] = address.split(" ");
   const pattern = new RegExp(`^${path.replace(/:(\w+)/g, "(?<$1>[^/]+)")}$`);

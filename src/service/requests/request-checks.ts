@@ -1,4 +1,6 @@
-import { decode, entries, isRecord, isUuid, Tagged, ValueSet } from "@model/data";
+import { fairTurns } from "@engines/jobs/fair-turns";
+import { decodeForeign, entries, isRecord, isUuid, Tagged, ValueSet } from "@model/data";
+import { finishAtOnce, finishInTurns } from "@service/in-turns";
 
 /**
  * A request that is turned down. The body is what the client acts on; 403 is only for a stale page token,
@@ -27,35 +29,58 @@ const malformed = (what: string): Refusal =>
   new Refusal(400, { "backend.mutations/error": `Malformed ${what}` });
 
 const MAX_DEPTH = 60;
+/** A script of 100,000 paragraphs, each with marks, holds three million. */
+const MOST_VALUES = 4_000_000;
 
-function checkValue(value: unknown, depth: number): void {
+function* checkInSteps(value: unknown, depth: number): Generator<undefined> {
   if (typeof value !== "object" || value === null || value instanceof Date) return;
   if (depth > MAX_DEPTH || value instanceof Tagged) throw malformed("data");
+  yield;
   if (Array.isArray(value) || value instanceof ValueSet) {
-    for (const item of value) checkValue(item, depth + 1);
+    for (const item of value) if (typeof item === "object") yield* checkInSteps(item, depth + 1);
   } else if (isRecord(value)) {
     // Copied key by key, such a map would get another prototype, and could never be written again.
     if (Object.hasOwn(value, "__proto__")) throw malformed("data");
-    for (const name in value) checkValue(value[name], depth + 1);
+    for (const name in value)
+      if (typeof value[name] === "object") yield* checkInSteps(value[name], depth + 1);
   } else {
     for (const [key, item] of entries(value as never) as Iterable<[unknown, unknown]>) {
-      checkValue(key, depth + 1);
-      checkValue(item, depth + 1);
+      yield* checkInSteps(key, depth + 1);
+      yield* checkInSteps(item, depth + 1);
     }
   }
 }
 
-/** Reads what a client sent. Unreadable text, unknown kinds of values and endless nesting are refused. */
-export function receive(text: string): unknown {
+function* receiveInSteps(text: string, mostValues: number): Generator<undefined, unknown> {
   let value: unknown;
   try {
-    value = decode(text, { isForeign: true });
+    value = yield* decodeForeign(text, mostValues);
   } catch {
     throw malformed("data");
   }
-  checkValue(value, 0);
+  yield* checkInSteps(value, 0);
   return value;
 }
+
+/**
+ * Reads what a client sent; only in a thread of its own may it be long. Unreadable text, unknown kinds of values and
+ * endless nesting are refused.
+ */
+export const receive = (text: string): unknown =>
+  finishAtOnce(receiveInSteps(text, Number.POSITIVE_INFINITY));
+
+/** A text of this length is read in some 10 ms, whatever it holds. */
+const LONGEST_AT_ONCE = 128 * 1024;
+export const isLong = (text: string): boolean => text.length > LONGEST_AT_ONCE;
+
+/** Their values would fill the memory together. */
+const longTexts = fairTurns(1);
+
+/** The same for a text of any length: others are answered meanwhile, and too many values are refused, too. */
+export const receiveInTurns = async (text: string, sender: string): Promise<unknown> =>
+  isLong(text)
+    ? longTexts.run(sender, () => finishInTurns(receiveInSteps(text, MOST_VALUES)))
+    : receive(text);
 
 /** What is stored travels again inside operations, envelopes and outboxes, which need levels of their own. */
 const MAX_STORED_DEPTH = 30;
@@ -63,7 +88,7 @@ const MAX_STORED_DEPTH = 30;
 /** Whether a client could send it back, when it is stored so many levels down. */
 export function isStorable(value: unknown, levelsDown = 0): boolean {
   try {
-    checkValue(value, MAX_DEPTH - MAX_STORED_DEPTH + levelsDown);
+    finishAtOnce(checkInSteps(value, MAX_DEPTH - MAX_STORED_DEPTH + levelsDown));
     return true;
   } catch (error) {
     if (error instanceof Refusal) return false;

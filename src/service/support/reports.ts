@@ -3,8 +3,8 @@ import { join } from "node:path";
 import { type Dict, dict, encode, entries, isMap, isRecord } from "@model/data";
 import { log } from "@service/log";
 import { hourlyLimit } from "@service/requests/limits";
-import { type Request, serveRoute } from "@service/requests/registry";
-import { type Fields, fieldsOf, Refusal } from "@service/requests/request-checks";
+import { serveRoute } from "@service/requests/registry";
+import { type Fields, Refusal } from "@service/requests/request-checks";
 import type { Service } from "@service/start";
 import { newId } from "@service/storage/ids";
 
@@ -89,18 +89,26 @@ type Report = Fields & { readonly account: string | null };
  * of somebody who was signed in stays for good, or is not taken when their room is full: then there is no file.
  * The rest shares a room of its own, where the new pushes out the old.
  */
-export function tryToKeepReport({ settings }: Service, kind: Kind, content: Report): string | undefined {
+export function tryToKeepReport(service: Service, kind: Kind, content: Report): string | undefined {
+  const owner = kind === "error" ? null : content.account;
+  return tryToKeep(service, kind, owner, Buffer.from(encode(withoutSecrets(content))));
+}
+
+function tryToKeep(
+  { settings }: Service,
+  kind: Kind,
+  owner: string | null,
+  content: Buffer,
+): string | undefined {
   const folder = join(settings.dataDir, "reports");
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const owner = kind === "error" ? null : content.account;
-  const text = encode(withoutSecrets(content));
-  if (owner && !hasLastingRoom(folder, owner, Buffer.byteLength(text), settings.maxKeptReportBytes)) {
+  if (owner && !hasLastingRoom(folder, owner, content.length, settings.maxKeptReportBytes)) {
     log.error(`No room for a report of account ${owner}: clear out ${folder} or raise MAX_KEPT_REPORT_BYTES`);
     return undefined;
   }
   const name = `${new Date().toISOString().replaceAll(":", "-")} ${kind} ${newId()}`;
   const file = join(folder, name + (owner ? ` ${owner}.json` : EXPENDABLE));
-  writeFileSync(file, text, { mode: 0o600 });
+  writeFileSync(file, content, { mode: 0o600 });
   if (!owner) makeRoom(folder, settings.maxReportBytes);
   return file;
 }
@@ -118,50 +126,43 @@ export function keepReport(service: Service, kind: Kind, content: Report): strin
   return file;
 }
 
-const mayReport = hourlyLimit(60);
-
 /** Visitors can send reports too, but not fill the disk with them. */
-export function refuseFlood({ account, address }: Request): void {
-  if (!mayReport(account?.id ?? address)) throw new Refusal(429);
+function floodGuard(): (senderId: string) => void {
+  const mayReport = hourlyLimit(60);
+  return (senderId) => {
+    if (!mayReport(senderId)) throw new Refusal(429);
+  };
 }
 
-// A forced sign-out sends these, so a login that has ended must not be answered with another one.
+export const refuseFlood = floodGuard();
+
+// A forced sign-out sends these, so a login that has ended must not be answered with another one. Only the client can
+// tell whose work it was then, and does so in the body.
 serveRoute(
   "POST /wips",
   (request) => {
-    refuseFlood(request);
-    const { wips, buffers, account: claimed }: Fields = fieldsOf(request.params);
-    // After a login has ended, only the client can tell whose work this is.
-    keepReport(request, "wip", {
-      account: request.account?.id ?? null,
-      "claimed-account": claimed,
-      wips,
-      buffers,
-    });
+    if (!tryToKeep(request, "wip", request.account?.id ?? null, Buffer.concat(request.bytes)))
+      throw new Refusal(507);
     return { body: {} };
   },
-  { "any-session?": true, "any-size?": true },
+  { "any-session?": true, "any-size?": true, "unread?": true, "before-body": refuseFlood },
 );
 
 serveRoute(
   "POST /debug/state",
   (request) => {
-    refuseFlood(request);
     keepReport(request, "state", { account: request.account?.id ?? null, state: request.params });
     return { body: {} };
   },
-  { "any-session?": true },
+  { "any-session?": true, "before-body": refuseFlood },
 );
-
-// Counted apart: a window that fails again and again must still be able to hand over its work.
-const mayReportError = hourlyLimit(60);
 
 serveRoute(
   "POST /debug/error",
   (request) => {
-    if (!mayReportError(request.account?.id ?? request.address)) throw new Refusal(429);
     keepReport(request, "error", { account: request.account?.id ?? null, error: request.params });
     return { body: {} };
   },
-  { "any-session?": true },
+  // Counted apart: a window that fails again and again must still be able to hand over its work.
+  { "any-session?": true, "before-body": floodGuard() },
 );

@@ -50,7 +50,7 @@ for (const id of [":support/send-message", ":support/create-request"] satisfies 
     const request = fieldsOf(params);
     if (textOf(request["body"]).length > MOST_CHARACTERS)
       throw refused("This message is too long. Please shorten it to 100,000 characters.");
-    refuseFlood(asked);
+    refuseFlood(asked.account.id);
     const file = keepReport(asked, "request", { account: asked.account.id, request });
     const mailed = await isMailed(asked, request);
     if (!mailed) log.info(`Somebody asks for support: ${file}`);

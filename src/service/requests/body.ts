@@ -1,0 +1,71 @@
+import type { IncomingMessage } from "node:http";
+import type { UploadedFile } from "./registry";
+import { Refusal, receiveInTurns } from "./request-checks";
+
+export type Body = { readonly params: unknown; readonly file: UploadedFile | undefined };
+
+export async function receiveBody(request: IncomingMessage, limit: number): Promise<readonly Buffer[]> {
+  if (Number(request.headers["content-length"]) > limit) throw new Refusal(413, { error: "Too large" });
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request as AsyncIterable<Buffer>) {
+    size += chunk.length;
+    if (size > limit) throw new Refusal(413, { error: "Too large" });
+    chunks.push(chunk);
+  }
+  return chunks;
+}
+
+/** Our pages send a file with its parameters, and forms of a few fields. */
+const MOST_PARTS = 10;
+const MOST_FORM_BYTES = 64 * 1024;
+
+export const isUpload = (type: string): boolean => type.startsWith("multipart/form-data");
+
+type Part = { readonly name: string; readonly filename: string | undefined; readonly content: Buffer };
+
+/** As browsers write it: in UTF-8, with percent signs for what would end it. */
+const quotedIn = (head: string, name: string): string | undefined =>
+  new RegExp(`[;\\s]${name}="([^"]*)"`, "i")
+    .exec(head)?.[1]
+    ?.replace(/%(0A|0D|22)/gi, (code) => decodeURIComponent(code));
+
+function partsOf(body: Buffer, type: string): Part[] {
+  const [, quoted, plain] = /;\s*boundary=(?:"([^"]+)"|([^;\s]+))/i.exec(type) ?? [];
+  const mark = `--${quoted ?? plain}`;
+  const malformed = () => new Refusal(400, { error: "Malformed upload" });
+  const parts: Part[] = [];
+  let at = body.indexOf(mark) + mark.length;
+  if (at < mark.length) throw malformed();
+  while (body.toString("latin1", at, at + 2) !== "--") {
+    const headEnd = body.indexOf("\r\n\r\n", at);
+    const end = body.indexOf(`\r\n${mark}`, headEnd + 2);
+    if (headEnd < 0 || end < 0 || parts.length === MOST_PARTS) throw malformed();
+    const head = body.toString("utf8", at, headEnd);
+    const content = body.subarray(headEnd + 4, end);
+    parts.push({ name: quotedIn(head, "name") ?? "", filename: quotedIn(head, "filename"), content });
+    at = end + 2 + mark.length;
+  }
+  return parts;
+}
+
+export async function readBody(chunks: readonly Buffer[], type: string, sender: string): Promise<Body> {
+  const body = Buffer.concat(chunks);
+  if (isUpload(type)) {
+    const parts = partsOf(body, type);
+    const file = parts.find(({ name, filename }) => name === "file" && filename !== undefined);
+    const params = parts.find(({ name }) => name === "body-params")?.content.toString("utf8");
+    return {
+      params: params ? await receiveInTurns(params, sender) : {},
+      file: file && { name: file.filename!, content: file.content },
+    };
+  }
+  if (type.startsWith("application/x-www-form-urlencoded")) {
+    if (body.length > MOST_FORM_BYTES) throw new Refusal(413, { error: "Too large" });
+    return { params: Object.fromEntries(new URLSearchParams(body.toString("utf8"))), file: undefined };
+  }
+  return {
+    params: body.length === 0 ? {} : await receiveInTurns(body.toString("utf8"), sender),
+    file: undefined,
+  };
+}
