@@ -1,9 +1,11 @@
 // Lines are counted by a table of widths, so nothing waits for a font. A page in another font breaks elsewhere, though.
+
 import { component, kept } from "@client/core/loop/components";
 import { effect } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -38,7 +40,7 @@ handle(":analyzer.system.fonts/failed-load", ({ state, text }, { family }) => {
   // A rare face that is first needed without a line, or while the service starts, is no fault to tell support of.
   if (!isChannelConnected(state) || !isSecond)
     return {
-      "apply-ops": lacksFonts ? [] : [{ p: [":env-info", ":lacks-fonts?"], set: true }],
+      "apply-ops": lacksFonts ? [] : [setAt([":env-info", ":lacks-fonts?"], true)],
       "dispatch-after": [event(":analyzer.system.fonts/load-again")],
     };
   const warning = event(":track-warning", { "error-msg": "analyzer-fonts--failed-load", family });
@@ -49,7 +51,7 @@ handle(":analyzer.system.fonts/failed-load", ({ state, text }, { family }) => {
     message: text("notifications/contact-support", "Contact support"),
   });
   return {
-    "apply-ops": [{ p: [":env-info", ":font-failure-told?"], set: true }],
+    "apply-ops": [setAt([":env-info", ":font-failure-told?"], true)],
     dispatch: [warning, notice],
   };
 });
@@ -60,8 +62,8 @@ handle(":analyzer.system.fonts/load-again", ({ state }) =>
   isChannelConnected(state) && state["env-info"]?.["lacks-fonts?"]
     ? {
         "apply-ops": [
-          { p: [":env-info", ":lacks-fonts?"], set: false },
-          { p: [":env-info", ":fonts-asked-again?"], set: true },
+          setAt([":env-info", ":lacks-fonts?"], false),
+          setAt([":env-info", ":fonts-asked-again?"], true),
         ],
         "fonts/load-again": true,
       }

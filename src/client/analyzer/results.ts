@@ -1,4 +1,5 @@
 import { handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import { changedKeys, type Dict, equal, getIn, keywordOf, lookup } from "@model/data";
 import { emptyAnalysis, mergeAnalysis } from "@model/document/analysis/merge-analysis";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -23,7 +24,7 @@ function changeOps(before: DraftAnalysis, after: DraftAnalysis): readonly PathOp
 }
 
 handle(":analyzer/setup", (_, abilities) => ({
-  "apply-ops": [{ p: [":env-info", ":analyzer"], set: abilities }],
+  "apply-ops": [setAt([":env-info", ":analyzer"], abilities)],
 }));
 
 handle(":analyzer/first-pages", ({ state }, changes) => {
@@ -33,7 +34,7 @@ handle(":analyzer/first-pages", ({ state }, changes) => {
   // Counts, names and the outline of a part would be taken for those of the whole.
   const { paragraphs, lines, "edited-lines": flags, heights, sections } = mergeAnalysis(null, changes);
   const first = { ...emptyAnalysis, ...known, paragraphs, lines, "edited-lines": flags, heights, sections };
-  return { "apply-ops": [{ p: analysisPath, set: first }] };
+  return { "apply-ops": [setAt(analysisPath, first)] };
 });
 
 handle(":analyzer/result", ({ state }, result) => {
@@ -44,7 +45,7 @@ handle(":analyzer/result", ({ state }, result) => {
   const { then, ...rest } = analysis;
   const isAwaited = then && result["init?"];
   return {
-    "apply-ops": [{ p: analysisPath, set: isAwaited ? rest : analysis }],
+    "apply-ops": [setAt(analysisPath, isAwaited ? rest : analysis)],
     "dispatch-after": isAwaited ? [then] : [],
   };
 });
@@ -55,14 +56,14 @@ handle(":analyzer/paragraph", ({ state }, message) => {
   if (!analysis || !lookup(analysis.lines, id)) return;
   const operations: PathOperation[] = [];
   if (!equal(lookup(analysis.lines, id), lines))
-    operations.push({ p: [...analysisPath, ":lines", id], set: lines });
+    operations.push(setAt([...analysisPath, ":lines", id], lines));
   if (!equal(lookup(analysis["edited-lines"], id), flags))
-    operations.push({ p: [...analysisPath, ":edited-lines", id], set: flags });
+    operations.push(setAt([...analysisPath, ":edited-lines", id], flags ?? []));
   if (change)
-    operations.push({ p: [...analysisPath, ":word-count"], set: (analysis["word-count"] ?? 0) + change });
+    operations.push(setAt([...analysisPath, ":word-count"], (analysis["word-count"] ?? 0) + change));
   return { "apply-ops": operations };
 });
 
 handle(":analyzer.cheat/result", (_, tweak) => ({
-  "apply-ops": [{ p: [...analysisPath, ":cheats"], set: tweak }],
+  "apply-ops": [setAt([...analysisPath, ":cheats"], tweak)],
 }));

@@ -3,6 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { editedScriptId } from "@client/core/records/script-records";
 import { isProductionModeOpen } from "@client/core/state/production-modes";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { currentOrder, neighbourOf } from "@client/editing/focus/focus-ops";
@@ -127,15 +128,12 @@ handle(":clipboard/copy-paragraphs", ({ state }, payload = {}) => {
   return mergeEffects(
     {
       "apply-ops": [
-        {
-          p: [":edit", ":clipboard"],
-          set: {
-            text: plainText(state, paragraphs),
-            paragraphs,
-            "order-path": currentOrder(state),
-            "cut?": cuts,
-          },
-        },
+        setAt([":edit", ":clipboard"], {
+          text: plainText(state, paragraphs),
+          paragraphs,
+          "order-path": currentOrder(state),
+          "cut?": cuts,
+        }),
       ],
       "write-clipboard": Boolean(payload["system-clipboard?"]) && clipboardContents(state, paragraphs),
     },
@@ -147,4 +145,4 @@ handle(":clipboard/copy-paragraphs", ({ state }, payload = {}) => {
   );
 });
 
-handle(":clipboard/reset-cut", () => ({ "apply-ops": [{ p: cutPath, set: false }] }));
+handle(":clipboard/reset-cut", () => ({ "apply-ops": [setAt(cutPath, false)] }));

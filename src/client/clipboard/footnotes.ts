@@ -1,6 +1,8 @@
 // Text takes its footnotes along into another document.
+
 import { event, handle } from "@client/core/loop/events";
 import { isDocumentFlavour } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { encode, equal, isRecord, isUuid } from "@model/data";
 import { footnoteCitation } from "@model/document/citations/citations";
@@ -93,7 +95,7 @@ export function missingFootnoteOps(state: State, path: OrderPath, given: unknown
 // Undoing the paste takes them away again.
 handle(":clipboard/bring-footnotes", ({ state }, { footnotes, "order-path": path }) => {
   const operations = missingFootnoteOps(state, path, footnotes);
-  const joining = { p: [":edit", ":history", ":joins-next?"], set: true };
+  const joining = setAt([":edit", ":history", ":joins-next?"], true);
   return { "document-ops": operations, "apply-ops": operations.length > 0 ? [joining] : [] };
 });
 

@@ -3,6 +3,7 @@ import { type Events, event, type HandlerContext, handle } from "@client/core/lo
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isChannelConnected, isTrackingChanges } from "@client/core/state/accessors";
 import { isProductionModeOpen } from "@client/core/state/production-modes";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { rangeIn } from "@client/editing/focus/caret-follows";
 import { changeTextCommand, currentOrder, fieldFor, neighbourOf } from "@client/editing/focus/focus-ops";
@@ -137,7 +138,7 @@ function newParagraphs(state: State, paste: Paste, plain: Keyword, recorded?: re
 const movedMarkOps = (state: State, paragraphs: readonly Paragraph[]): readonly PathOperation[] =>
   isTrackingChanges(state)
     ? paragraphs.flatMap(({ id }) => [
-        { p: [...paragraphPath(id), ":mov"], set: true },
+        setAt([...paragraphPath(id), ":mov"], true),
         { p: [":edit", ":moved"], add: id },
       ])
     : [];

@@ -1,4 +1,5 @@
 import { handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import { type Dict, dict, type Keyword } from "@model/data";
 import type { DocInfo, DocKind } from "@model/document/containers";
 import {
@@ -31,7 +32,7 @@ export function docInfosOf(state: HoldsDocument): Dict<OrderPath, DocInfo> {
 handle(":document/update-doc-infos", ({ state }) => {
   const infos = docInfosOf(state);
   return {
-    "apply-ops": [{ p: [":doc-infos"], set: infos }],
+    "apply-ops": [setAt([":doc-infos"], infos)],
     analyzer: [[":analyzer/update-doc-infos", { "doc-infos": infos }]],
   };
 });

@@ -1,5 +1,6 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { closeOnEscape } from "@client/core/window/escape";
@@ -53,8 +54,8 @@ export function toggleDocMenuPanel(panel: PanelFlag, state: State, asked?: Panel
   const isOpen = how["open?"] ?? (!how["close?"] && !state.edit?.["doc-menu"]?.[panel]);
   return {
     "apply-ops": [
-      { p: [":edit", ":doc-menu", `:${panel}`], set: isOpen },
-      ...(how.tab ? [{ p: [":edit", ":doc-menu", ":settings-tab"], set: how.tab }] : []),
+      setAt([":edit", ":doc-menu", `:${panel}`], isOpen),
+      ...(how.tab ? [setAt([":edit", ":doc-menu", ":settings-tab"], how.tab)] : []),
     ],
     ...(isOpen && !how["keep-scroll?"] && { "scroll-into-view": { "scroll-top": 0 } }),
   };

@@ -3,6 +3,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type Events, event, handle } from "@client/core/loop/events";
 import { isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
 import {
@@ -244,8 +245,8 @@ handle(":format-menu/toggle", ({ state }, { "paragraph-id": id }) => ({
     ...(state.edit?.["format-menu/paragraph"]?.["paragraph-id"] === id
       ? []
       : [
-          { p: [...paragraphMenuPath, ":paragraph-id"], set: id },
-          { p: [...paragraphMenuPath, ":open?", id], set: true },
+          setAt([...paragraphMenuPath, ":paragraph-id"], id),
+          setAt([...paragraphMenuPath, ":open?", id], true),
         ]),
   ],
   dispatch: [event(":text-format-menu/close")],

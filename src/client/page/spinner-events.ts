@@ -1,8 +1,8 @@
 import { event, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { SpinnerPanel } from "@client/ui/displays/SpinnerPanel";
 import { mainModalContent } from "@client/ui/overlays/MainModal";
-import { getIn } from "@model/data";
 
 type Message = string | { readonly message: string; readonly "delay-ms"?: number };
 
@@ -16,6 +16,12 @@ type Spinner = {
   /** Tells the timer of the running cycle from that of an earlier one. */
   readonly "cycle-id"?: string;
 };
+
+declare module "@client/ui/interface-state" {
+  interface WindowInterface {
+    readonly spinner?: Spinner | null;
+  }
+}
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -33,10 +39,10 @@ declare module "@client/core/loop/events" {
 const MESSAGE_MS = 2000;
 const path = [":ui", ":spinner"] as const;
 
-const spinnerOf = (state: State) => (getIn(state, path) ?? {}) as Spinner; // only this file writes there
+const spinnerOf = (state: State): Spinner => state.ui?.spinner ?? {};
 const textOf = (entry: Message | undefined) => (typeof entry === "object" ? entry.message : entry);
 const show = (entry: Message | undefined) => event(":spinner/show-message", { message: textOf(entry) });
-const setMessages = (messages: readonly Message[]) => [{ p: [...path, ":messages"], set: messages }];
+const setMessages = (messages: readonly Message[]) => [setAt([...path, ":messages"], messages)];
 
 handle(":spinner/start", ({ newId }, spinner) => {
   const { messages = [], "loop?": loops } = spinner;
@@ -48,7 +54,7 @@ handle(":spinner/start", ({ newId }, spinner) => {
     messages: loops ? messages : messages.slice(1),
   };
   return {
-    "apply-ops": [{ p: path, set }],
+    "apply-ops": [setAt(path, set)],
     "dispatch-after": [
       loops ? event(":spinner/cycle", cycle) : show(messages[0]),
       ...(spinner["modal?"] ? [event(":main-modal/open", { component: ":spinner" })] : []),
@@ -60,7 +66,7 @@ handle(":spinner/set-messages", ({ state, newId }, { messages = [], "loop?": loo
   const cycle = { "cycle-id": newId() };
   return {
     "apply-ops": [
-      { p: path, set: { ...spinnerOf(state), ...cycle, "all-messages": messages, messages, "loop?": loops } },
+      setAt(path, { ...spinnerOf(state), ...cycle, "all-messages": messages, messages, "loop?": loops }),
     ],
     "dispatch-after": [event(":spinner/cycle", cycle)],
   };

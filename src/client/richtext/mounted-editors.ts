@@ -1,6 +1,7 @@
 import { effect } from "@client/core/loop/effects";
 import { afterAllEvents } from "@client/core/loop/event-loop";
 import { handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import type { FieldEditor } from "./editor/field-editor";
 
 declare module "@client/core/loop/events" {
@@ -18,10 +19,10 @@ declare module "@client/core/loop/effects" {
 
 handle(":richtext/composing", ({ state }, isOpen) => ({
   "apply-ops": [
-    {
-      p: [":edit", ":history", ":composing-after"],
-      set: isOpen ? (state.edit?.history?.undos?.length ?? 0) : null,
-    },
+    setAt(
+      [":edit", ":history", ":composing-after"],
+      isOpen ? (state.edit?.history?.undos?.length ?? 0) : null,
+    ),
   ],
   "server-events": isOpen ? ":hold" : ":release",
 }));

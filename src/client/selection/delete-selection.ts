@@ -3,6 +3,7 @@ import { type Events, event, type HandlerContext, handle } from "@client/core/lo
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isTrackingChanges } from "@client/core/state/accessors";
 import { isProductionModeOpen } from "@client/core/state/production-modes";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import {
   currentOrder,
@@ -139,9 +140,7 @@ function caretOf(state: State, { path, first, last, removed }: Cut, { typed, dir
 
 /** While changes are marked, pasted paragraphs show as new. */
 export const insertedMarkOps = (state: State, paragraphs: readonly Paragraph[]): readonly PathOperation[] =>
-  isTrackingChanges(state)
-    ? paragraphs.map(({ id }) => ({ p: [...paragraphPath(id), ":ins"], set: true }))
-    : [];
+  isTrackingChanges(state) ? paragraphs.map(({ id }) => setAt([...paragraphPath(id), ":ins"], true)) : [];
 
 function typingOps([paragraph, p]: Caret, typed = "", kind?: Keyword): readonly DocumentOperation[] {
   if (typed === "" || p === ":end") return [];

@@ -1,4 +1,5 @@
 import { event, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import type { ParagraphId } from "@model/document/rich-text";
 
 declare module "@client/core/loop/events" {
@@ -13,10 +14,9 @@ declare module "@client/core/loop/events" {
 }
 
 handle(":paragraphs/set-class", (_, { class: names, "paragraph-ids": ids, "remove?": removes }) => ({
-  "apply-ops": ids.map((id) => ({
-    p: [":edit", ":paragraphs", id, ":extra-class"],
-    set: removes ? null : names.join(" "),
-  })),
+  "apply-ops": ids.map((id) =>
+    setAt([":edit", ":paragraphs", id, ":extra-class"], removes ? null : names.join(" ")),
+  ),
 }));
 
 handle(":paragraphs/flash-class", (_, { "delay-ms": delay = 500, ...flash }) => ({

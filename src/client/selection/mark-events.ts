@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type Events, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isTrackingChanges } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { selectionFollows } from "@client/editing/focus/selection-follows";
@@ -80,7 +81,7 @@ const revising = (state: State, parts: readonly SelectedPart[], field?: Field): 
     ...markOps(part, { forcemark: state.edit?.["mark-author"] ?? "owner", "un-changemark": null }, field),
     ...(part[0]["un-marked?"] ? [setFieldsOp(part[0], [":un-marked?", null])] : []),
   ]),
-  "apply-ops": parts.map(([{ id }]) => ({ p: [...paragraphPath(id), ":edited?"], set: true })),
+  "apply-ops": parts.map(([{ id }]) => setAt([...paragraphPath(id), ":edited?"], true)),
 });
 
 function toggling(state: State, all: readonly SelectedPart[], request: Events[":selection/toggle-mark"]) {
@@ -115,7 +116,7 @@ handle(":selection/set-kind", ({ state }, { kind }) => {
   const operations = touched.flatMap(([paragraph]) => kindChangeOps(paragraph, kind));
   return {
     "document-ops": operations.length > 0 ? operations : undefined,
-    "apply-ops": [{ p: [":edit", ":element-mode"], set: {} }],
+    "apply-ops": [setAt([":edit", ":element-mode"], {})],
     // Brackets come and go with the kind.
     ...selectionFollows(state, operations),
   };

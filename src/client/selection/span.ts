@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isHidden } from "@client/core/state/page-mask";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import {
   caretEffects,
@@ -95,8 +96,8 @@ function spanOps(
   return [
     ...focusOps(state, path, headId, head.offset),
     // No field has an editor while the selection stands.
-    { p: [":edit", ":selection", ":focused"], set: dict() },
-    { p: [":edit", ":selection", ":selected"], set: putAll(run, [entryOf(fixed), entryOf(caret)]) },
+    setAt([":edit", ":selection", ":focused"], dict()),
+    setAt([":edit", ":selection", ":selected"], putAll(run, [entryOf(fixed), entryOf(caret)])),
     ...selectionOps(state, {
       "macro?": true,
       "anchor-id": anchorId,

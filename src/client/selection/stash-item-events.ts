@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import {
   currentOrder,
@@ -90,7 +91,7 @@ handle(":stash/return-to-script", ({ state, text }, { "stash-id": id }) => {
   if (!item || !isReturnable(state, item)) {
     const message = text("stash/not-returnable", "The stash can't be returned to its previous position.");
     return {
-      "apply-ops": [{ p: [":edit", ":stash", ":returnable?"], set: false }],
+      "apply-ops": [setAt([":edit", ":stash", ":returnable?"], false)],
       dispatch: [event(":notifications/show", { ...notice, message })],
     };
   }
@@ -146,7 +147,7 @@ handle(":stash/edit", ({ state }, payload = {}) => {
   const item = opens ? paragraphById(state, payload.id) : undefined;
   const path = item && childOrder(item.id);
   const last = path && !payload["no-focus?"] && orderParagraphs(state, path).findLast(takesCaret);
-  const flag = (id: ParagraphId, set: boolean) => ({ p: [":edit", ":paragraphs", id, ":stash-open?"], set });
+  const flag = (id: ParagraphId, set: boolean) => setAt([":edit", ":paragraphs", id, ":stash-open?"], set);
   const shown = {
     "editing?": Boolean(item),
     "edited-id": item?.id ?? null,
@@ -154,7 +155,7 @@ handle(":stash/edit", ({ state }, payload = {}) => {
   };
   return mergeEffects(before && equal(currentOrder(state), childOrder(before)) ? leaving(state) : undefined, {
     "apply-ops": [
-      { p: [":edit", ":stash"], set: shown },
+      setAt([":edit", ":stash"], shown),
       ...(before ? [flag(before, false)] : []),
       ...(item ? [flag(item.id, true)] : []),
     ],

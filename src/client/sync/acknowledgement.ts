@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { Topic } from "@client/core/routes/topics";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { equal, print, setOf } from "@model/data";
 import { applyDocumentOperations } from "@model/operations/document-operations";
@@ -107,13 +108,13 @@ handle(":backend/ack", ({ state, now, newId }, ack) => {
   return mergeEffects(
     {
       "apply-ops": [
-        { p: [":outbox"], set: { "in-flight": next, buffer: null, "base-id": changeId, "acked-at": time } },
-        { p: [":edit", ":base-document"], set: base },
-        { p: [":edit", ":outbox", ":last-acked-at"], set: time },
-        ...(next ? [] : [{ p: [":edit", ":outbox", ":in-flight"], set: false }]),
-        ...(ack["joined?"] ? [{ p: [":edit", ":subscribed?"], set: true }] : []),
-        ...(ack.sessions ? [{ p: [":edit", ":collab", ":sessions"], set: setOf(ack.sessions) }] : []),
-        ...(ack.meeting ? [{ p: [":edit", ":meeting"], set: ack.meeting }] : []),
+        setAt([":outbox"], { "in-flight": next, buffer: null, "base-id": changeId, "acked-at": time }),
+        setAt([":edit", ":base-document"], base),
+        setAt([":edit", ":outbox", ":last-acked-at"], time),
+        ...(next ? [] : [setAt([":edit", ":outbox", ":in-flight"], false)]),
+        ...(ack["joined?"] ? [setAt([":edit", ":subscribed?"], true)] : []),
+        ...(ack.sessions ? [setAt([":edit", ":collab", ":sessions"], setOf(ack.sessions))] : []),
+        ...(ack.meeting ? [setAt([":edit", ":meeting"], ack.meeting)] : []),
       ],
       "error-tracker": ack["send-crumbs?"] && { "error-msg": "backend--requested-crumbs" },
     },
@@ -132,17 +133,14 @@ handle(":backend/ack", ({ state, now, newId }, ack) => {
 // Whoever comes second waits together with the first.
 handle(":register-on-buffer-ack", ({ state }, { events }) => ({
   "apply-ops": [
-    {
-      p: [":edit", ":on-buffer-ack"],
-      set: {
-        "in-flight-envelope-id": state.outbox?.["in-flight"]?.["envelope-id"] ?? null,
-        events: [...(state.edit?.["on-buffer-ack"]?.events ?? []), ...events],
-      },
-    },
+    setAt([":edit", ":on-buffer-ack"], {
+      "in-flight-envelope-id": state.outbox?.["in-flight"]?.["envelope-id"] ?? null,
+      events: [...(state.edit?.["on-buffer-ack"]?.events ?? []), ...events],
+    }),
   ],
 }));
 
 handle(":run-on-buffer-ack", ({ state }) => ({
-  "apply-ops": [{ p: [":edit", ":on-buffer-ack"], set: null }],
+  "apply-ops": [setAt([":edit", ":on-buffer-ack"], null)],
   dispatch: state.edit?.["on-buffer-ack"]?.events ?? [],
 }));

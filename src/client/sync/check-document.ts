@@ -3,6 +3,7 @@ import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isTrackingChanges } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { regainCaretEvents } from "@client/editing/focus/caret-follows";
 import { dict, getIn, setIn } from "@model/data";
@@ -46,8 +47,8 @@ export function reloadEffects(state: State, reason: string): Effects {
   if (state.edit?.["reloaded-at-change"] === changeId) return {};
   return {
     "apply-ops": [
-      { p: [":edit", ":reloaded-at-change"], set: changeId },
-      { p: [":edit", ":exit", ":no-cache?"], set: true },
+      setAt([":edit", ":reloaded-at-change"], changeId),
+      setAt([":edit", ":exit", ":no-cache?"], true),
     ],
     "error-tracker": { "error-msg": reason, topic: state.topic, "change-id": changeId },
     dispatch: [event(":transition", { topic: state.topic!, "force?": true, "no-cache?": true })],
@@ -59,9 +60,7 @@ function pageWindowOps(state: State, { "paragraph-order": order }: Document): re
   const drawn = state.edit?.["page/window"]?.["rendered-ids"];
   if (!drawn) return [];
   const start = order.indexOf(drawn.find((id) => order.includes(id)) ?? order[0]!);
-  return [
-    { p: [":edit", ":page/window", ":rendered-ids"], set: order.slice(start, start + drawn.length + 1) },
-  ];
+  return [setAt([":edit", ":page/window", ":rendered-ids"], order.slice(start, start + drawn.length + 1))];
 }
 
 function checking(state: State, hash: string | undefined): Effects | undefined {
@@ -85,12 +84,12 @@ function checking(state: State, hash: string | undefined): Effects | undefined {
     : unsent;
   const from = { base: withOwnSettings(known, shown), ordered: [], unsent: onTop, shown };
   const { base, document, difference } = rebuildDocument(from);
-  const keepBase: PathOperation = { p: [":edit", ":base-document"], set: base };
+  const keepBase: PathOperation = setAt([":edit", ":base-document"], base);
   if (!difference) return base === known ? undefined : { "apply-ops": [keepBase] };
   return {
     "apply-ops": [
       keepBase,
-      { p: [":document"], set: document },
+      setAt([":document"], document),
       ...(isMarked ? [{ p: [":edit", ":diff"], unset: ":document" }] : []),
       ...(difference.keys.includes(":paragraph-order") ? pageWindowOps(state, document) : []),
     ],

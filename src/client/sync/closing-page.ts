@@ -4,6 +4,7 @@ import type { System } from "@client/core/loop/components";
 import { effect } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
+import { setAt } from "@client/core/state/set-at";
 import { isForeignWork, type LeftWork, replacesRecord } from "@client/core/storage/database-commands";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import type { DraftId } from "@model/document/paragraph";
@@ -159,8 +160,8 @@ handle(":sync/page-closing", (context, { "storing?": isStoring }) => {
     "apply-ops": [
       { p: [], unset: ":outbox" },
       { p: [":edit"], unset: ":wip" },
-      { p: [":edit", ":opened?"], set: false },
-      { p: [":edit", ":readonly?"], set: true },
+      setAt([":edit", ":opened?"], false),
+      setAt([":edit", ":readonly?"], true),
     ],
     "rescued-work/add": { works: [...left, rescueOf(context, hasRecord)], "hand-over?": true },
   };

@@ -2,6 +2,7 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { topicMethod, topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { lookup } from "@model/data";
 import { forkEffects } from "./forks";
@@ -34,7 +35,7 @@ handle(":backend/connected", ({ state }) =>
   mergeEffects(
     {
       "apply-ops": [
-        { p: connected, set: true },
+        setAt(connected, true),
         { p: [":edit"], unset: ":disconnect" },
         ...(state.edit?.standby?.["offline?"] ? [{ p: [":edit"], unset: ":standby" }] : []),
       ],
@@ -47,10 +48,7 @@ handle(":backend/connected", ({ state }) =>
 handle(":backend/disconnected", (context) =>
   mergeEffects(
     {
-      "apply-ops": [
-        { p: connected, set: false },
-        { p: [":edit", ":subscribed?"], set: false },
-      ],
+      "apply-ops": [setAt(connected, false), setAt([":edit", ":subscribed?"], false)],
     },
     topicMethod(context.state.topic?.[0], "on-disconnect")?.(context.state, context),
   ),
@@ -83,14 +81,14 @@ handle(":rejoin", (context) => {
   if (outbox.buffer?.length) {
     const envelope = { ...makeOpsEnvelope(newId(), outbox.buffer, baseId, topic), "join?": true };
     return mergeEffects(
-      { "apply-ops": [{ p: [":outbox"], set: { ...outbox, "in-flight": envelope, buffer: null } }] },
+      { "apply-ops": [setAt([":outbox"], { ...outbox, "in-flight": envelope, buffer: null })] },
       // Stored edits leave only once their record knows the envelope's id.
       isStored ? write : sendEffects(state, now, envelope),
     );
   }
   if (isStored) return { "dispatch-after": [event(":db.wip/release", { topic, "rejoin?": true })] };
   return {
-    "apply-ops": [{ p: [":edit", ":outbox", ":in-flight"], set: false }],
+    "apply-ops": [setAt([":edit", ":outbox", ":in-flight"], false)],
     backend: [[":editor/join", { topic, "base-id": baseId }]],
   };
 });
@@ -127,5 +125,5 @@ handle(":backend/warn-disconnect", ({ state, text }, { id, "force?": isForced })
       ),
     ],
   };
-  return { "apply-ops": [{ p: [":edit", ":standby"], set: standby }] };
+  return { "apply-ops": [setAt([":edit", ":standby"], standby)] };
 });

@@ -1,5 +1,6 @@
 import { event, handle } from "@client/core/loop/events";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { getIn } from "@model/data";
 import { usesTabStorage } from "./connection";
@@ -33,8 +34,8 @@ const attemptOf = (state: State): number => state["env-info"]?.db?.attempt ?? 1;
 
 handle(":db/opened", ({ state, state: { edit } }) => ({
   "apply-ops": [
-    { p: [":env-info", ":db", ":db-open?"], set: true },
-    { p: [":env-info", ":db", ":connection-closed?"], set: false },
+    setAt([":env-info", ":db", ":db-open?"], true),
+    setAt([":env-info", ":db", ":connection-closed?"], false),
   ],
   "rescued-work/store": ":all",
   // What was stored may have gone with the old database.
@@ -48,8 +49,8 @@ handle(":db/re-open", ({ state }) => {
   const attempt = attemptOf(state) + 1;
   return {
     "apply-ops": [
-      { p: [":env-info", ":db", ":attempt"], set: attempt },
-      { p: [":env-info", ":db", ":reopens?"], set: false },
+      setAt([":env-info", ":db", ":attempt"], attempt),
+      setAt([":env-info", ":db", ":reopens?"], false),
     ],
     db: [{ event: [":db/re-open", { attempt }] }],
   };
@@ -75,9 +76,9 @@ handle(":db/errored", ({ state, text }, error) => {
   });
   return {
     "apply-ops": [
-      { p: [":env-info", ":db", ":db-open?"], set: false },
-      { p: [":env-info", ":db", ":connection-closed?"], set: isClosing },
-      ...(reopens ? [{ p: [":env-info", ":db", ":reopens?"], set: true }] : []),
+      setAt([":env-info", ":db", ":db-open?"], false),
+      setAt([":env-info", ":db", ":connection-closed?"], isClosing),
+      ...(reopens ? [setAt([":env-info", ":db", ":reopens?"], true)] : []),
     ],
     "error-tracker": !isStandby && {
       ...error,

@@ -3,6 +3,7 @@ import { effect } from "@client/core/loop/effects";
 import { event } from "@client/core/loop/events";
 import { isMergeView } from "@client/core/state/accessors";
 import { applyToState } from "@client/core/state/app-state";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { Path } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
@@ -44,7 +45,7 @@ function bufferOps(system: System, state: State, operations: OperationList): voi
   const lists = isWriting ? pendingLists(state) : (state.outbox?.buffer ?? []);
   applyToState(system, [
     { p, set: [...lists.slice(0, -1), ...squashOpLists(lists.at(-1), operations)] },
-    ...(isStored ? [{ p: [":edit", ":wip", ":buffer-dirty?"], set: true }] : []),
+    ...(isStored ? [setAt([":edit", ":wip", ":buffer-dirty?"], true)] : []),
   ]);
   if (isStored) system[":editor.system/persist-buffer"]({ topic: state.topic!, ops: operations });
   system[":analyzer"].post([":analyzer/ops", operations]);
@@ -78,7 +79,7 @@ function markedDocumentOps(
 /** The marks that an edit gets at once are a guess; a comparison follows when the typing pauses. */
 function noteStaleMarks(system: System, { edit }: State): void {
   if (!edit?.diff?.info || edit.diff["stale?"]) return;
-  applyToState(system, [{ p: [":edit", ":diff", ":stale?"], set: true }]);
+  applyToState(system, [setAt([":edit", ":diff", ":stale?"], true)]);
   system.dispatch(event(":drafts/marks-stale"));
 }
 
@@ -94,7 +95,7 @@ effect("document-ops", (operations, system) => {
     applyToState(system, changes);
   } catch (error) {
     // Half of an edit would be shown and stored, yet never be sent.
-    applyToState(system, [{ p: [":document"], set: state.document }]);
+    applyToState(system, [setAt([":document"], state.document)]);
     throw error;
   }
   noteStaleMarks(system, state);

@@ -1,6 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { dict, equal } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
@@ -18,10 +19,7 @@ declare module "@client/core/loop/events" {
 
 /** Asks for a copy of the draft with the unsent edits in it. Asked twice, the service names the same copy. */
 export const forkEffects = (state: State): Effects => ({
-  "apply-ops": [
-    { p: [":edit", ":subscribed?"], set: false },
-    { p: [":edit", ":forking?"], set: true },
-  ],
+  "apply-ops": [setAt([":edit", ":subscribed?"], false), setAt([":edit", ":forking?"], true)],
   backend: [[":editor/fork", { topic: state.topic, outbox: wholeOutbox(state) }]],
 });
 
@@ -58,7 +56,7 @@ handle(":backend/forked", ({ state }, { "draft-id": id, topic }) => {
 });
 
 handle(":backend/open-forked-draft", (context, { "draft-id": id }) => ({
-  "apply-ops": [{ p: [":drafts", id], set: null }],
+  "apply-ops": [setAt([":drafts", id], null)],
   dispatch: [
     event(":transition", { topic: topicOf(":drafts", id), "force?": true }),
     conflictNotice(context),

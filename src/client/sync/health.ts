@@ -2,6 +2,7 @@ import type { System } from "@client/core/loop/components";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { isChannelConnected } from "@client/core/state/accessors";
 import { applyToState } from "@client/core/state/app-state";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { usesTabStorage } from "./connection";
 import { isWindowHidden } from "./database-events";
@@ -60,13 +61,11 @@ export function watchDelivery(system: System): void {
   if (edit?.["leader?"] === false) system.dispatch(event(":window/typed-in"));
   if (!edit?.["change-content-checkpoint"]) {
     const id = newId();
-    applyToState(system, [
-      { p: [":edit", ":change-content-checkpoint"], set: { id, time: new Date(now()) } },
-    ]);
+    applyToState(system, [setAt([":edit", ":change-content-checkpoint"], { id, time: new Date(now()) })]);
     later(checkpoint(id, now() + CHECK_AFTER), CHECK_AFTER);
   }
   if (!edit?.["delivery-watched?"]) {
-    applyToState(system, [{ p: [":edit", ":delivery-watched?"], set: true }]);
+    applyToState(system, [setAt([":edit", ":delivery-watched?"], true)]);
     later(event(":sync/store-if-slow", { since: new Date(now()) }), STORE_AFTER);
   }
 }
@@ -90,9 +89,7 @@ handle(":sync/store-if-slow", ({ state, now }, { since }) => {
 });
 
 handle(":backend/piece-received", ({ state, now }) =>
-  state.outbox
-    ? { "apply-ops": [{ p: [":edit", ":outbox", ":progress-at"], set: new Date(now) }] }
-    : undefined,
+  state.outbox ? { "apply-ops": [setAt([":edit", ":outbox", ":progress-at"], new Date(now))] } : undefined,
 );
 
 handle(":sync-checkpoint", ({ state, now }, { id, due }) => {
@@ -101,7 +98,7 @@ handle(":sync-checkpoint", ({ state, now }, { id, due }) => {
   const again = (delay: number) => ({ event: checkpoint(id, now + delay), "delay-ms": delay });
   // Edits that cancelled each other wait for no acknowledgement.
   const isStuck = isChannelConnected(state) && hasUnsentWork(state) && !isAckedSince(state, edit.time);
-  if (!isStuck) return { "apply-ops": [{ p: [":edit", ":change-content-checkpoint"], set: null }] };
+  if (!isStuck) return { "apply-ops": [setAt([":edit", ":change-content-checkpoint"], null)] };
   // A long envelope on a slow line would start from its beginning after every reconnection.
   if (Number(state.edit?.outbox?.["progress-at"]) > now - CHECK_AFTER)
     return { dispatch: [again(CHECK_AFTER)] };
@@ -109,7 +106,7 @@ handle(":sync-checkpoint", ({ state, now }, { id, due }) => {
   if (edit["problem-before?"]) return { dispatch: [event(":sync-shutdown-and-report")] };
   return {
     connect: true,
-    "apply-ops": [{ p: [":edit", ":change-content-checkpoint", ":problem-before?"], set: true }],
+    "apply-ops": [setAt([":edit", ":change-content-checkpoint", ":problem-before?"], true)],
     dispatch: [
       { event: event(":reconnect"), "delay-ms": 10_000 },
       { event: event(":reconnect"), "delay-ms": 40_000 },
@@ -123,7 +120,7 @@ handle(":sync-shutdown-and-report", ({ state, text }, failure = {}) => {
   if (edit?.standby?.["active?"]) return;
   const standby: Standby = { message: text("sync/error", "Sync error"), "active?": true };
   return {
-    "apply-ops": [{ p: [":edit", ":standby"], set: standby }],
+    "apply-ops": [setAt([":edit", ":standby"], standby)],
     "error-tracker": {
       "error-msg": failure["error-msg"] ?? "sync-shutdown",
       info: {

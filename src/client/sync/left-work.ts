@@ -4,6 +4,7 @@ import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { Topic } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { LeftWork, UnreadableWork } from "@client/core/storage/database-commands";
 import { type Dict, encode, equal, values } from "@model/data";
@@ -83,7 +84,7 @@ export function passRecordEffects(context: Pick<HandlerContext, "state" | "now" 
   const rescue = rescueOf(context, true);
   return {
     "apply-ops": [
-      { p: [":outbox"], set: { ...outbox, ...left, buffer: sent ? buffer : null } },
+      setAt([":outbox"], { ...outbox, ...left, buffer: sent ? buffer : null }),
       ...setWip(noRecord),
     ],
     "rescued-work/add": { works: [{ ...rescue, outbox: left }] },
@@ -111,7 +112,7 @@ export function leaveWorkEffects(context: Pick<HandlerContext, "state" | "now" |
   const rescue = rescueOf(context, hasRecord);
   const id = rescue["work-id"];
   const keeping: Effects = {
-    "apply-ops": [{ p: [":works-on-way-to-disk", id], set: rescue }],
+    "apply-ops": [setAt([":works-on-way-to-disk", id], rescue)],
     db: [{ event: [":db/flush"], then: event(":sync/work-on-disk", { "work-id": id }) }, unlock],
   };
   if (wip?.["outdated?"])

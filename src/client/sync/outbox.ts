@@ -1,5 +1,6 @@
 import type { Effects } from "@client/core/loop/effects";
 import type { Topic } from "@client/core/routes/topics";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { Document } from "@model/document/paragraph";
 import type { OperationList } from "@model/operations/squash";
@@ -76,17 +77,17 @@ export const hasUnsentWork = (state: State): boolean =>
 /** Closes the draft in this window once its unsent edits are kept elsewhere. */
 export const handOverOps: readonly PathOperation[] = [
   { p: [], unset: ":outbox" },
-  { p: [":edit", ":opened?"], set: false },
-  { p: [":edit", ":wip", ":pending-opss"], set: null },
-  { p: [":edit", ":wip", ":init-id"], set: null },
+  setAt([":edit", ":opened?"], false),
+  setAt([":edit", ":wip", ":pending-opss"], null),
+  setAt([":edit", ":wip", ":init-id"], null),
 ];
 
 export const markSentOps = (state: State, now: number): readonly PathOperation[] =>
   state.edit?.outbox?.["in-flight"]
     ? []
     : [
-        { p: [":edit", ":outbox", ":in-flight"], set: true },
-        { p: [":edit", ":outbox", ":in-flight-since"], set: new Date(now) },
+        setAt([":edit", ":outbox", ":in-flight"], true),
+        setAt([":edit", ":outbox", ":in-flight-since"], new Date(now)),
       ];
 
 export const sendEffects = (state: State, now: number, envelope: Envelope): Effects => ({

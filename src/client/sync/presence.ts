@@ -1,13 +1,23 @@
 import { event, handle } from "@client/core/loop/events";
 import type { TopicOf } from "@client/core/routes/topics";
 import type { AccountId } from "@client/core/state/account";
-import { lookup } from "@model/data";
+import { type Dict, lookup, type ValueSet } from "@model/data";
+import type { DraftId } from "@model/document/paragraph";
 
 /** One window of one writer. */
 export type SessionKey = readonly [accountId: AccountId, connectionId: string];
 
 type Session = { readonly "session-id": SessionKey };
 type AlternateSession = Session & { readonly "alt-topic": TopicOf<":drafts"> };
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    /** The windows that show the draft. */
+    readonly collab?: { readonly sessions?: ValueSet<SessionKey> };
+    /** Those of the script's other drafts. */
+    readonly "alt-draft-sessions"?: Dict<DraftId, ValueSet<SessionKey>>;
+  }
+}
 
 declare module "@client/core/loop/events" {
   interface Events {

@@ -1,6 +1,7 @@
 import type { System } from "@client/core/loop/components";
 import { afterEachEvent } from "@client/core/loop/event-loop";
 import { applyToState } from "@client/core/state/app-state";
+import { setAt } from "@client/core/state/set-at";
 import { makeOpsEnvelope, markSentOps } from "./outbox";
 
 /**
@@ -17,8 +18,8 @@ function publishOutbox(system: System): void {
   system[":channel"].publish([":editor/opss", envelope]);
   applyToState(system, [
     ...markSentOps(state, now()),
-    { p: [":outbox", ":in-flight"], set: envelope },
-    { p: [":outbox", ":buffer"], set: [] },
+    setAt([":outbox", ":in-flight"], envelope),
+    setAt([":outbox", ":buffer"], []),
   ]);
 }
 

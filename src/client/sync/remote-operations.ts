@@ -2,6 +2,7 @@ import type { Delayed, Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import type { Topic } from "@client/core/routes/topics";
 import type { AccountId } from "@client/core/state/account";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { type Dict, entries, equal, setOf } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
@@ -29,6 +30,8 @@ type RemoteOperations = {
 declare module "@client/core/state/state" {
   interface EditState {
     readonly "pending-import?"?: boolean;
+    /** What others did while the writer was away. */
+    readonly "catch-up"?: { readonly "open?": boolean } | null;
   }
 }
 
@@ -94,7 +97,7 @@ handle(":backend/remote-ops", ({ state }, payload) => {
   if (payload["base-id"] < baseId) return;
   // Something was missed; joining brings it.
   if (payload["base-id"] > baseId)
-    return { "apply-ops": [{ p: [":edit", ":subscribed?"], set: false }], dispatch: [event(":rejoin")] };
+    return { "apply-ops": [setAt([":edit", ":subscribed?"], false)], dispatch: [event(":rejoin")] };
   if (payload["far-behind?"])
     return { ...reloadEffects(state, "sync--far-behind"), "error-tracker": undefined };
   const ops = payload.opss.flat();
@@ -105,8 +108,8 @@ handle(":backend/remote-ops", ({ state }, payload) => {
   return {
     ...shown,
     "apply-ops": [
-      { p: [":outbox", ":base-id"], set: payload["change-id"] },
-      { p: [":edit", ":base-document"], set: base },
+      setAt([":outbox", ":base-id"], payload["change-id"]),
+      setAt([":edit", ":base-document"], base),
       ...(shown["apply-ops"] ?? []),
     ],
     "dispatch-after": [
@@ -125,16 +128,15 @@ handle(":backend/subscribed", ({ state }, payload) => {
     (payload["tracking-base-id"] ?? null) !== (state.edit.draft?.["tracking-base-id"] ?? null);
   return {
     "apply-ops": [
-      { p: [":edit", ":collab", ":sessions"], set: setOf(payload.sessions) },
-      { p: [":edit", ":catch-up"], set: { ...catchUp, "open?": Boolean(catchUp) } },
-      { p: [":edit", ":subscribed?"], set: true },
-      { p: [":edit", ":meeting"], set: payload.meeting ?? null },
-      { p: [":edit", ":pending-import?"], set: Boolean(payload["pending-import?"]) },
-      { p: [":edit", ":ai.edits/status"], set: payload["ai-edits-running?"] ? ":active" : null },
-      ...Array.from(entries(payload["alt-draft-sessions"]), ([id, sessions]) => ({
-        p: [":edit", ":alt-draft-sessions", id],
-        set: setOf(sessions),
-      })),
+      setAt([":edit", ":collab", ":sessions"], setOf(payload.sessions)),
+      setAt([":edit", ":catch-up"], { ...catchUp, "open?": Boolean(catchUp) }),
+      setAt([":edit", ":subscribed?"], true),
+      setAt([":edit", ":meeting"], payload.meeting ?? null),
+      setAt([":edit", ":pending-import?"], Boolean(payload["pending-import?"])),
+      setAt([":edit", ":ai.edits/status"], payload["ai-edits-running?"] ? ":active" : null),
+      ...Array.from(entries(payload["alt-draft-sessions"]), ([id, sessions]) =>
+        setAt([":edit", ":alt-draft-sessions", id], setOf(sessions)),
+      ),
     ],
     dispatch: payload["pending-import?"]
       ? [event(":ai.import-url/started")]

@@ -2,6 +2,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { hasDraft, type ScriptId } from "@client/core/records/script-records";
 import { type Topic, topic } from "@client/core/routes/topics";
 import { pathContains } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { question } from "@client/core/views/queries";
 import type { PromptButton } from "@client/ui/overlays/prompt";
@@ -73,7 +74,7 @@ handle(":backend/show-message", ({ state }, message) => {
   if (isDismissed || !needed.every((path) => isTruthy(getIn(state, path)))) return;
   if (forbidden.some((path) => isTruthy(getIn(state, path)))) return;
   return {
-    "apply-ops": [{ p: [":edit", ":backend-message"], set: message }],
+    "apply-ops": [setAt([":edit", ":backend-message"], message)],
     metrics: [["saw-backend-message", { "message-id": id, campaign }]],
     "dispatch-after": [event(":main-modal/open", { component: ":backend-message" })],
   };
@@ -86,7 +87,7 @@ handle(":backend/dismiss-message", ({ state }) => {
     ? event(":desk/dismiss", { item: message.id })
     : event(":account/dismiss", { "dismiss-key": message.id });
   return {
-    "apply-ops": [{ p: [":edit", ":backend-message"], set: null }],
+    "apply-ops": [setAt([":edit", ":backend-message"], null)],
     dispatch: [dismiss, event(":main-modal/close")],
   };
 });
@@ -98,8 +99,8 @@ handle(":backend/force-upgrade", ({ state, text }, { reason }) => {
   const message = text("app/reload-to-continue", "Reload to continue.");
   return {
     "apply-ops": [
-      { p: [":app-update", ":forced?"], set: true },
-      { p: [":app-update", ":reason"], set: reason ?? null },
+      setAt([":app-update", ":forced?"], true),
+      setAt([":app-update", ":reason"], reason ?? null),
     ],
     "host/events": isDesktop && [[":updates/check"]],
     dispatch: isDesktop ? [] : [event(":crashed", { title, message })],
@@ -107,7 +108,7 @@ handle(":backend/force-upgrade", ({ state, text }, { reason }) => {
 });
 
 handle(":backend/update-recommended", ({ state }) => ({
-  "apply-ops": [{ p: [":app-update", ":recommended?"], set: true }],
+  "apply-ops": [setAt([":app-update", ":recommended?"], true)],
   "host/events": state["env-info"]?.["desktop?"] && [[":updates/check"]],
 }));
 
@@ -147,7 +148,7 @@ handle(":drafts/leave-archived", ({ state, text }, archived) => {
   const mainId = script?.["master-id"];
   // Who was given only the copy has nowhere to go, and can go on in it.
   if (script && !hasDraft(script, mainId))
-    return { "apply-ops": [{ p: [":edit", ":draft", ":archived?"], set: true }], dispatch: told };
+    return { "apply-ops": [setAt([":edit", ":draft", ":archived?"], true)], dispatch: told };
   const next = mainId ? topic(":drafts", mainId) : topic(":desk");
   return { "dispatch-after": [event(":transition", { topic: next, dispatch: told })] };
 });
@@ -163,7 +164,7 @@ handle(":backend/bible-generated", ({ now }, { entries = [] }) => {
   return {
     "apply-ops": [
       ...entries.map(([p, value]) => ({ p, set: { ...value, ...fetched } })),
-      { p: [":edit", ":bible", ":generating?"], set: false },
+      setAt([":edit", ":bible", ":generating?"], false),
     ],
     "dispatch-after": [event(":bible/refresh-index")],
   };

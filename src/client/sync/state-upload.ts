@@ -3,8 +3,16 @@ import type { System } from "@client/core/loop/components";
 import { effect, runnerOf } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { recordedForm, reportableState } from "@client/core/loop/recorded-events";
+import { setAt } from "@client/core/state/set-at";
 import type { Notice } from "@client/ui/overlays/notice-events";
 import { encode, getIn, removeIn } from "@model/data";
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly "report-status"?: ":running" | ":done" | ":error" | ":refused";
+    readonly dev?: { readonly "upload-primed"?: boolean };
+  }
+}
 
 declare module "@client/core/loop/effects" {
   interface Effects {
@@ -51,7 +59,7 @@ effect("upload-state", ({ details, ...answers }, system) => {
 });
 
 const status = (set: ":running" | ":done" | ":error" | ":refused") => [
-  { p: [":edit", ":report-status"], set },
+  setAt([":edit", ":report-status"], set),
 ];
 
 /** Each takes the place of the one before. */
@@ -62,7 +70,7 @@ handle(":dev/upload-state", ({ state, text }, request) => {
   const { "force?": isForced, path } = request ?? {};
   const primed = [":edit", ":dev", ":upload-primed"] as const;
   if (!isForced && !getIn(state, primed))
-    return { "apply-ops": [{ p: primed, set: true }], "error-tracker": { "error-msg": "crumbs" } };
+    return { "apply-ops": [setAt(primed, true)], "error-tracker": { "error-msg": "crumbs" } };
   return {
     "apply-ops": status(":running"),
     dispatch: [tell({ kind: ":info", message: text("report/sending", "Sending report...") })],

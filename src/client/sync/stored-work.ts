@@ -4,6 +4,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { LoadedDraft } from "@client/core/routes/load-draft";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected, isTrackingChanges } from "@client/core/state/accessors";
+import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { type Dict, equal, getIn, lookup, type Path } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
@@ -28,7 +29,7 @@ export type WipRecord = {
   readonly "to-base"?: readonly PathOperation[];
 };
 
-type WipState = {
+export type WipState = {
   /** Set while a record is being written. */
   readonly "init-id"?: string | null;
   readonly contexts?: readonly WriteContext[] | false;
@@ -91,8 +92,7 @@ const WRITE_TIMEOUT = 15_000;
 const LOOK_AGAIN = 3000;
 const KEPT_CONTEXTS = 50;
 
-export const setWip = (changes: WipState): readonly PathOperation[] =>
-  Object.entries(changes).map(([name, set]) => ({ p: [":edit", ":wip", `:${name}`], set }));
+export const setWip = (changes: WipState): readonly PathOperation[] => setKeysAt([":edit", ":wip"], changes);
 
 export const noRecord: WipState = {
   "persisted?": false,
@@ -246,7 +246,7 @@ function endWrite(state: State, isStored: boolean): Effects {
   const buffer = wholeOutbox(state)?.buffer ?? [];
   return {
     "apply-ops": [
-      { p: [":outbox", ":buffer"], set: buffer },
+      setAt([":outbox", ":buffer"], buffer),
       ...setWip({
         "pending-opss": null,
         "init-id": null,

@@ -2,6 +2,7 @@ import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import type { Topic } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { equal } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
@@ -70,7 +71,7 @@ handle(":sync/record-held", ({ state }, { topic }) => {
   // It may have been opened here meanwhile, and then sends its edits itself.
   if (isOfThisWindow(state, topic)) return { dispatch: [left] };
   return {
-    "apply-ops": [{ p: [":records-in-hand", topic[1] as DraftId], set: true }],
+    "apply-ops": [setAt([":records-in-hand", topic[1] as DraftId], true)],
     "rescued-work/store": topic,
     "db/leave-record": { topic, then: left },
   };

@@ -1,6 +1,7 @@
 import { afterEachEvent } from "@client/core/loop/event-loop";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { type Topic, topic } from "@client/core/routes/topics";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { DraftId } from "@model/document/paragraph";
 import { hasUnsentWork } from "./outbox";
@@ -50,7 +51,7 @@ afterEachEvent((system) => {
 });
 
 handle(":sync/all-sent", ({ state }) => ({
-  "apply-ops": [{ p: [":edit", ":when-all-sent"], set: null }],
+  "apply-ops": [setAt([":edit", ":when-all-sent"], null)],
   db: (state.edit?.["when-all-sent"] ?? []).map((request) => {
     const open = state.topic?.[0] === ":drafts" ? [state.topic] : [];
     const topics = [...open, ...(request["draft-ids"] ?? []).map((id) => topic(":drafts", id))];

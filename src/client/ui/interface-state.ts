@@ -29,13 +29,14 @@ export type CursorGuide = {
 };
 
 /** The state of panels, menus and fields that others than their own view have to see. None of it is stored. */
-interface InterfaceState {
+export interface InterfaceState {
   readonly toggles?: Dict<Flag, boolean>;
   /** Flags that wait for a delayed change; one that comes at once takes the mark away. */
   readonly "pending-toggles"?: Dict<Flag, boolean>;
   readonly settings?: Dict<Setting, unknown>;
   readonly prompt?: PromptRequest | null;
   readonly "context-menu"?: ContextMenuState | null;
+  readonly window?: { readonly "last-scroll"?: number; readonly "scrolled?"?: boolean };
 }
 
 export interface WindowInterface {

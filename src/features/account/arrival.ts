@@ -2,6 +2,7 @@ import { component } from "@client/core/loop/components";
 import { event, handle } from "@client/core/loop/events";
 import { continueAt } from "@client/core/routes/addresses";
 import { pageInputs } from "@client/core/start/page-inputs";
+import { setAt } from "@client/core/state/set-at";
 import { lookup } from "@model/data";
 import { serviceFacts } from "@model/product/service-facts";
 
@@ -52,12 +53,9 @@ component(":login-hand-over", {
 });
 
 handle(":login/hand-over", (_, { "continue-at": address, token }) => ({
-  "apply-ops": [
-    { p: [":continue-at"], set: address },
-    { p: [":session", ":login-token"], set: token },
-  ],
+  "apply-ops": [setAt([":continue-at"], address), setAt([":session", ":login-token"], token)],
 }));
 
 handle(":login/provider-failed", ({ text }) => ({
-  "apply-ops": [{ p: [":login-form", ":error"], set: text("errors/login-failed", "Login failed.") }],
+  "apply-ops": [setAt([":login-form", ":error"], text("errors/login-failed", "Login failed."))],
 }));

@@ -3,6 +3,7 @@
 import { log } from "@client/core/errors/log";
 import { event, handle } from "@client/core/loop/events";
 import { isUiToggled, openDraftId } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { focusedId, focusPosition } from "@client/editing/focus/focus-ops";
@@ -31,7 +32,7 @@ declare module "@client/core/state/state" {
 const KEY = "caret-before-reload";
 
 handle(":settings/caret-found", (_, { caret }) => ({
-  "apply-ops": [{ p: [":caret-before-reload"], set: caret }],
+  "apply-ops": [setAt([":caret-before-reload"], caret)],
 }));
 
 /** Nothing while the writer is somewhere else than in the text of the open draft. */

@@ -1,6 +1,7 @@
 import type { HttpRequest } from "@client/core/channels/backend-request";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { dict, getIn } from "@model/data";
 import { serviceFacts } from "@model/product/service-facts";
@@ -45,14 +46,11 @@ const resume = (renewals: readonly Renewal[]): Effects => ({
   dispatch: renewals.flatMap(({ then }) => (then ? [then] : [])),
 });
 
-const idle = [
-  { p: [":session", ":csrf-fetching?"], set: false },
-  { p: [":session", ":csrf-waiting"], set: [] },
-];
+const idle = [setAt([":session", ":csrf-fetching?"], false), setAt([":session", ":csrf-waiting"], [])];
 
 handle(":login/hello", ({ state, now }, renewal = {}) => {
   const { session = {} } = state;
-  const wait = { p: [":session", ":csrf-waiting"], set: [...waitingOf(state), renewal] };
+  const wait = setAt([":session", ":csrf-waiting"], [...waitingOf(state), renewal]);
   if (session["csrf-fetching?"]) return { "apply-ops": [wait] };
 
   const attempts = session["csrf-attempts"] ?? 0;
@@ -69,8 +67,8 @@ handle(":login/hello", ({ state, now }, renewal = {}) => {
   return {
     "apply-ops": [
       wait,
-      { p: [":session", ":csrf-attempts"], set: attempts + 1 },
-      { p: [":session", ":csrf-fetching?"], set: true },
+      setAt([":session", ":csrf-attempts"], attempts + 1),
+      setAt([":session", ":csrf-fetching?"], true),
     ],
     http: {
       uri: "/hello",
@@ -87,10 +85,10 @@ handle(":login/csrf-token-received", ({ state, now }, { reply }) => {
   return {
     "apply-ops": [
       ...idle,
-      { p: [":csrf-token"], set: token },
-      { p: [":extra-data"], set: { ...serviceFacts(state["extra-data"]), ...serviceFacts(facts) } },
-      { p: [":session", ":csrf-fetched-at"], set: now },
-      { p: [":session", ":csrf-attempts"], set: 0 },
+      setAt([":csrf-token"], token),
+      setAt([":extra-data"], { ...serviceFacts(state["extra-data"]), ...serviceFacts(facts) }),
+      setAt([":session", ":csrf-fetched-at"], now),
+      setAt([":session", ":csrf-attempts"], 0),
     ],
     "csrf-token": token,
     // The pages of our own apps don't come from the service and bring no token with them.
@@ -105,7 +103,7 @@ handle(":login/csrf-token-failed", ({ state }) => ({
 }));
 
 handle(":session/reset-csrf", ({ state }, { attempts }) => ({
-  "apply-ops": [...idle, { p: [":session", ":csrf-attempts"], set: 0 }],
+  "apply-ops": [...idle, setAt([":session", ":csrf-attempts"], 0)],
   "error-tracker": { "error-msg": "csrf--reset", severity: "warning", attempts },
   dispatch: failuresOf(waitingOf(state)),
 }));

@@ -1,5 +1,6 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { type Topic, topic } from "@client/core/routes/topics";
+import { setAt } from "@client/core/state/set-at";
 import { dict } from "@model/data";
 
 declare module "@client/core/loop/events" {
@@ -20,7 +21,7 @@ declare module "@client/core/state/state" {
 
 // Stored as well: the way to an account may lead through a mail and another tab.
 export const keepIntent = (intent: AppEvent | null) => ({
-  "apply-ops": [{ p: [":auth-intent"], set: intent }],
+  "apply-ops": [setAt([":auth-intent"], intent)],
   storage: { items: dict([["auth-intent", intent]]) },
 });
 

@@ -3,6 +3,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { type Topic, topic } from "@client/core/routes/topics";
 import { isOutboxEmpty, isWipPersisted } from "@client/core/state/accessors";
 import { type Account, isGuest } from "@client/core/state/account";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { DatabaseResult } from "@client/core/storage/database-commands";
 import type { Text } from "@client/core/views/translation";
@@ -79,7 +80,7 @@ export const unsyncedPrompt = (text: Text, then: AppEvent): AppEvent =>
 /** Whoever is thrown out in the middle of their work is told so, and finds back to it. */
 const endedOps = ({ topic: left }: State, account: Account | null): readonly PathOperation[] =>
   account && left && !isGuest(account)
-    ? [{ p: [":session", ":left-at"], set: { "account-id": account.id, topic: left } }]
+    ? [setAt([":session", ":left-at"], { "account-id": account.id, topic: left })]
     : [];
 
 handle(":logout", ({ state }, logout = {}) => {
@@ -108,7 +109,7 @@ handle(":logout/wips-loaded", ({ state, text }, { data, "force?": isForced, "pro
   const complete = event(":logout/complete", { "keep-work?": !data && !isForced });
   if (isForced && hasWork(data)) {
     return {
-      "apply-ops": [{ p: [":session", ":logging-out?"], set: true }],
+      "apply-ops": [setAt([":session", ":logging-out?"], true)],
       http: { ...upload(data, state["current-account"]), then: complete, "on-error": complete },
     };
   }
@@ -131,10 +132,10 @@ handle(":logout/complete", ({ state }, payload) => {
     // The screen is left first: a draft stores its last edits on the way out.
     "dispatch-first": [event(":transition", { topic: topic(":login"), "app-ok?": true })],
     "apply-ops": [
-      { p: [":auth-token"], set: null },
-      { p: [":current-account"], set: null },
-      { p: [":auth-intent"], set: null },
-      { p: [":session", ":logging-out?"], set: false },
+      setAt([":auth-token"], null),
+      setAt([":current-account"], null),
+      setAt([":auth-intent"], null),
+      setAt([":session", ":logging-out?"], false),
     ],
     connect: { "auth-token": null },
     http: token ? { method: ":post", uri: "/logout", headers: { Authorization: `Bearer ${token}` } } : null,
@@ -170,6 +171,6 @@ handle(":logout/forget-records", ({ state }) => ({
     ...Object.keys(state)
       .filter((name) => !lasting.has(name))
       .map((name) => ({ p: [keywordOf(name)], set: null })),
-    { p: [":env-info", ":storage"], set: null },
+    setAt([":env-info", ":storage"], null),
   ],
 }));

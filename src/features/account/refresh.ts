@@ -1,6 +1,7 @@
 import { event, handle } from "@client/core/loop/events";
 import type { PathValues } from "@client/core/records/remote-data";
 import type { Account } from "@client/core/state/account";
+import { setAt } from "@client/core/state/set-at";
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -50,5 +51,5 @@ handle(":initial-account/refreshed", ({ state }) => {
 handle(":signed-in-start", ({ state }) => {
   const href = state["continue-at"];
   if (!href) return;
-  return { "apply-ops": [{ p: [":continue-at"], set: null }], "open-url": { href, "same-window?": true } };
+  return { "apply-ops": [setAt([":continue-at"], null)], "open-url": { href, "same-window?": true } };
 });

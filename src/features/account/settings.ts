@@ -7,6 +7,7 @@ import {
   type SettingsChange,
   settingsAction,
 } from "@client/core/state/account-settings";
+import { setAt } from "@client/core/state/set-at";
 import { dict, getIn, InvariantError, type Keyword, type Path, setIn } from "@model/data";
 
 /** `then` follows when the service has the change. */
@@ -66,7 +67,7 @@ handle(":settings/set", ({ state }, saving) => {
   if (!state["current-account"]?.id) return { "apply-ops": [local] };
   const unsaved = state["unsaved-settings"] ?? [];
   return {
-    "apply-ops": [local, { p: [":unsaved-settings"], set: [...unsaved, saving] }],
+    "apply-ops": [local, setAt([":unsaved-settings"], [...unsaved, saving])],
     ...(unsaved.length === 0 && send([saving])),
   };
 });
@@ -75,7 +76,7 @@ handle(":settings/sent", ({ state }, { count, "failed?": hasFailed }) => {
   const unsaved = state["unsaved-settings"] ?? [];
   const following = unsaved.slice(0, count).map((saving) => (hasFailed ? saving["on-error"] : saving.then));
   return {
-    "apply-ops": [{ p: [":unsaved-settings"], set: unsaved.slice(count) }],
+    "apply-ops": [setAt([":unsaved-settings"], unsaved.slice(count))],
     ...send(unsaved.slice(count)),
     dispatch: following.filter((next) => next !== undefined),
   };
@@ -123,7 +124,7 @@ handle(":settings/display-mode", ({ state }, { mode }) => {
 });
 
 handle(":settings/set-locale", (_, { locale }) => ({
-  "apply-ops": [{ p: [":env-info", ":locale"], set: locale }],
+  "apply-ops": [setAt([":env-info", ":locale"], locale)],
   storage: { items: dict([["locale", locale]]) },
   "locale/set": locale,
   "host/events": [[":app/changed-locale", { locale }]],

@@ -1,5 +1,6 @@
 import { event } from "@client/core/loop/events";
 import { onTopic, topic } from "@client/core/routes/topics";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { serviceFacts } from "@model/product/service-facts";
 import { forgetCredentials } from "./sign-in/login";
@@ -14,7 +15,7 @@ onTopic(":login", {
   exit: (_, entered) =>
     entered[0] === ":login"
       ? undefined
-      : { "apply-ops": [...forgetCredentials, { p: [":login-form", ":error"], set: null }] },
+      : { "apply-ops": [...forgetCredentials, setAt([":login-form", ":error"], null)] },
 });
 onTopic(":signup", {
   transition: (state, entered) => ({
@@ -26,7 +27,7 @@ onTopic(":invites", {
 });
 onTopic(":password-reset", {
   transition: () => ({
-    "apply-ops": [{ p: [":password-reset"], set: {} }],
+    "apply-ops": [setAt([":password-reset"], {})],
     "set-browser-path": { path: "/login", topic: topic(":password-reset") },
   }),
 });
@@ -34,7 +35,7 @@ onTopic(":session/oauth", {
   transition(state) {
     const token = state.session?.["login-token"];
     return {
-      "apply-ops": [{ p: [":session", ":login-token"], set: null }],
+      "apply-ops": [setAt([":session", ":login-token"], null)],
       // The token must not stay in the browser's history.
       "set-browser-path": { path: "/login", topic: topic(":login"), "replace?": true },
       dispatch: [

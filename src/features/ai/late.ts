@@ -1,6 +1,7 @@
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import { placeOverEditor, placeView } from "@client/shell/places";
 import { EditsTools } from "./edits/EditsTools";
 import { PromptModal } from "./edits/PromptModal";
@@ -27,10 +28,7 @@ handle(":ai/check-line", ({ state }) => {
   const isWaiting = state.edit?.ai?.tasks?.["loading?"] || state.edit?.["image-gen"];
   if (!isWaiting || isChannelConnected(state)) return undefined;
   return {
-    "apply-ops": [
-      { p: [...tasksPath, ":loading?"], set: false },
-      { p: generationPath, set: null },
-    ],
+    "apply-ops": [setAt([...tasksPath, ":loading?"], false), { p: generationPath, set: null }],
   };
 });
 

@@ -1,7 +1,9 @@
 // When the desktop host is to keep a copy, and what the writer hears of it.
+
 import { log } from "@client/core/errors/log";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { hasSkill } from "@client/editing/paragraphs/kind-events";
 import type { Notice } from "@client/ui/overlays/notice-events";
@@ -47,7 +49,7 @@ handle(":backup/create-maybe", ({ state }) => {
   if (!copy || !isDesktop(state) || equal(order, state.edit?.backup?.["last-order"])) return;
   log.info("editor.events.backup", ":editor.events.backup/backup", copy["draft-id"]);
   return {
-    "apply-ops": [{ p: [":edit", ":backup", ":last-order"], set: order }],
+    "apply-ops": [setAt([":edit", ":backup", ":last-order"], order)],
     "host/events": [backupRequest(state, copy)],
   };
 });
@@ -84,7 +86,7 @@ handle(":backup/prompt-path", ({ state, text }) => {
 handle(":backup/choose-path", () => ({ "host/events": [[":backups/choose-path", {}]] }));
 
 const setPath = (state: State, path: string | null | undefined): Effects => ({
-  "apply-ops": [{ p: BACKUPS, set: withPath(backupsOf(state), path) }],
+  "apply-ops": [setAt(BACKUPS, withPath(backupsOf(state), path))],
 });
 
 handle(":backup/path-chosen", ({ state }, { path }) => setPath(state, path));
@@ -94,10 +96,10 @@ handle(":backup/path-set", ({ state }, { path }) => ({
 }));
 
 handle(":backup/list", ({ state }, { path, list }) => ({
-  "apply-ops": [{ p: BACKUPS, set: withPath(withList(backupsOf(state), list), path) }],
+  "apply-ops": [setAt(BACKUPS, withPath(withList(backupsOf(state), list), path))],
 }));
 handle(":backup/created", ({ state }, { list }) => ({
-  "apply-ops": [{ p: BACKUPS, set: withList(backupsOf(state), list) }],
+  "apply-ops": [setAt(BACKUPS, withList(backupsOf(state), list))],
 }));
 
 const choiceNotice = ({ text }: HandlerContext, more: Notice): AppEvent =>

@@ -1,4 +1,5 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import type { KeyDescriptor } from "@client/richtext/keys/key-descriptor";
 import { matchShortcutsWith } from "@client/richtext/keys/key-listeners";
 import { eventsOf } from "./command-entry";
@@ -31,10 +32,7 @@ declare module "@client/core/state/state" {
 
 handle(":keyboard/compile-shortcut-table", ({ state }) => ({
   "apply-ops": [
-    {
-      p: [":env-info", ":shortcuts-table"],
-      set: compileShortcutTable(allEntries, state["env-info"]?.platform),
-    },
+    setAt([":env-info", ":shortcuts-table"], compileShortcutTable(allEntries, state["env-info"]?.platform)),
   ],
 }));
 
@@ -44,13 +42,13 @@ matchShortcutsWith((system, pressed, place) => {
   return entry && { events: eventsOf(state, entry), "hold-count": entry["hold-count"] };
 });
 
-const endHold = { "apply-ops": [{ p: [":held-key"], set: null }] };
+const endHold = { "apply-ops": [setAt([":held-key"], null)] };
 
 handle(":keyboard/run-command", ({ newId }, { key, command: { events, "hold-count": delay } }) => {
   if (!delay) return { dispatch: events };
   const id = newId();
   return {
-    "apply-ops": [{ p: [":held-key"], set: { key, "hold-id": id } }],
+    "apply-ops": [setAt([":held-key"], { key, "hold-id": id })],
     dispatch: [{ event: event(":keyboard/held", { "hold-id": id, events }), "delay-ms": delay }],
   };
 });

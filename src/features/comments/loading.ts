@@ -2,6 +2,7 @@
 
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import type { CommentNews, CommentRecord } from "@model/comments/records";
@@ -66,11 +67,8 @@ handle(":comments/reload-for-draft", ({ state }, asked) => {
   if (isSameDraft) return { dispatch: [fetch] };
   return {
     "apply-ops": [
-      { p: [":comments"], set: dict() },
-      {
-        p: [":edit", ":comments"],
-        set: { ...place, "wanted-id": commentsOf(state)["wanted-id"] },
-      },
+      setAt([":comments"], dict()),
+      setAt([":edit", ":comments"], { ...place, "wanted-id": commentsOf(state)["wanted-id"] }),
       { p: [":edit"], unset: ":chat" },
       { p: path, set: {} },
     ],
@@ -144,7 +142,7 @@ function takeNews(state: State, before: Dict<string, CommentRecord>, arrived: re
     ),
   );
   return {
-    operations: [{ p: [":comments"], set: comments }, ...commentsOps({ gone }), ...exchanges],
+    operations: [setAt([":comments"], comments), ...commentsOps({ gone }), ...exchanges],
     hasDropped: dropped.length > 0,
   };
 }
@@ -172,6 +170,6 @@ handle(":backend/comments", ({ state }, { comments, ...place }) => {
 });
 
 handle(":comments/add", (_, comment) => ({
-  "apply-ops": [{ p: [":comments", comment.id], set: comment }],
+  "apply-ops": [setAt([":comments", comment.id], comment)],
   "dispatch-after": [event(":comments/reindex")],
 }));

@@ -1,5 +1,6 @@
 import type { Topic } from "@client/core/routes/topics";
 import { isNarrowWindow, uiSetting } from "@client/core/state/accessors";
+import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { SidebarState } from "@client/shell/layout/layout-state";
 import type { CommentNews, CommentRecord, HighlightCopy, Visibility } from "@model/comments/records";
@@ -122,7 +123,7 @@ const nothing: CommentsState = {};
 export const commentsOf = (state: State): CommentsState => state.edit?.comments ?? nothing;
 
 export const commentsOps = (changes: CommentsState): readonly PathOperation[] =>
-  Object.entries(changes).map(([name, set]) => ({ p: [":edit", ":comments", `:${name}`], set }));
+  setKeysAt([":edit", ":comments"], changes);
 
 export const commentById = (state: State, id: string | null | undefined): CommentRecord | undefined =>
   id ? lookup(state.comments, id) : undefined;

@@ -5,6 +5,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import type { Topic } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { unsentCommentPrefix } from "@client/core/storage/local-storage";
 import type { CommentRecord } from "@model/comments/records";
@@ -49,7 +50,9 @@ declare module "@client/core/state/state" {
 const prefixOf = (accountId: string) => `${unsentCommentPrefix}${accountId}/`;
 
 const storing = (comment: CommentRecord, value: CommentRecord | null): Effects => ({
-  "apply-ops": [{ p: [":unsent-comments", comment.id], set: value ?? undefined }],
+  "apply-ops": [
+    value ? setAt([":unsent-comments", comment.id], value) : { p: [":unsent-comments"], unset: comment.id },
+  ],
   storage: { items: dict([[prefixOf(comment["account-id"]) + comment.id, value]]) },
 });
 
@@ -99,8 +102,8 @@ handle(":comments/unsent-found", ({ state }, { comments }) => {
   );
   return {
     "apply-ops": [
-      { p: [":unsent-comments"], set: unsent },
-      ...shown.map((comment) => ({ p: [":comments", comment.id], set: comment })),
+      setAt([":unsent-comments"], unsent),
+      ...shown.map((comment) => setAt([":comments", comment.id], comment)),
     ],
     dispatch: isChannelConnected(state) ? [deliverAfterEdits] : [],
   };

@@ -5,8 +5,9 @@ import type { MutationRequest } from "@client/core/records/mutate";
 import { action } from "@client/core/records/mutations";
 import { editedScript } from "@client/core/records/script-records";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { setKeysAt } from "@client/core/state/set-at";
 import type { Contact, ContactAttributes } from "@model/contacts/contacts";
-import { type Dict, keywordOf, lookup } from "@model/data";
+import { type Dict, lookup } from "@model/data";
 
 type OfProject = { readonly "project-id": string };
 type OfContact = { readonly "contact-id": string };
@@ -64,10 +65,7 @@ handle(":contacts/create", (context, { "project-id": projectId, attributes = {},
 );
 
 const writing = (id: string, attributes: ContactAttributes): Effects => ({
-  "apply-ops": Object.entries(attributes).map(([name, set]) => ({
-    p: [":contacts/info", id, keywordOf(name)],
-    set,
-  })),
+  "apply-ops": setKeysAt([":contacts/info", id], attributes),
 });
 
 handle(":contacts/update", (context, { "contact-id": id, attributes }) => {

@@ -7,10 +7,22 @@ import { draftToOpen, hasDraft, type Script } from "@client/core/records/script-
 import { type Topic, topic } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
 import type { AccountSettings } from "@client/core/state/account";
+import { setAt } from "@client/core/state/set-at";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { getIn, values } from "@model/data";
+import { type Dict, values } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
+
+declare module "./desk-state" {
+  interface DeskState {
+    readonly "db-index"?: {
+      /** The drafts with stored work. */
+      readonly wip?: readonly DraftId[];
+      /** The last change of each copy in the offline cache. */
+      readonly "state-cache"?: Dict<DraftId, number | null>;
+    };
+  }
+}
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -19,7 +31,10 @@ declare module "@client/core/loop/events" {
     ":desk/work-found": { readonly data?: readonly Topic[] };
     /** The offline cache may have another copy of the draft now. */
     ":db/add-cache": { readonly item: readonly [":drafts", DraftId] };
-    ":desk/cached-draft-read": { readonly "draft-id": DraftId; readonly data?: unknown };
+    ":desk/cached-draft-read": {
+      readonly "draft-id": DraftId;
+      readonly data?: { readonly "change-id"?: number } | null;
+    };
   }
 }
 
@@ -70,7 +85,12 @@ handle(":desk/index-database", ({ state }) => {
 handle(":desk/work-found", (_, payload) => {
   const topics = payload?.data ?? [];
   return {
-    "apply-ops": [{ p: workPath, set: topics.map((found) => found[1]) }],
+    "apply-ops": [
+      setAt(
+        workPath,
+        topics.map((found) => found[1] as DraftId),
+      ),
+    ],
     dispatch: topics.length > 0 ? [event(":sync/send-unopened-work")] : [],
   };
 });
@@ -93,5 +113,5 @@ handle(":db/add-cache", (_, { item }) => ({
 }));
 
 handle(":desk/cached-draft-read", (_, { "draft-id": id, data }) => ({
-  "apply-ops": [{ p: cachedPath(id), set: getIn(data, [":change-id"]) ?? null }],
+  "apply-ops": [setAt(cachedPath(id), data?.["change-id"] ?? null)],
 }));

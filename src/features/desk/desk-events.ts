@@ -1,4 +1,5 @@
 import { handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import { setOf } from "@model/data";
 import { setDeskState } from "./desk-state";
 
@@ -23,4 +24,4 @@ for (const [id, change] of [
   }));
 }
 
-handle(":app/after-ready", () => ({ "apply-ops": [{ p: [":env-info", ":host-ready?"], set: true }] }));
+handle(":app/after-ready", () => ({ "apply-ops": [setAt([":env-info", ":host-ready?"], true)] }));

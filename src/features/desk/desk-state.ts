@@ -3,6 +3,7 @@ import { topicProjectId } from "@client/core/records/desk-records";
 import { isWritingRole, type ProjectId, type ScriptId } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
 import { uiSetting } from "@client/core/state/accessors";
+import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { type Dict, type Keyword, lookup, type ValueSet } from "@model/data";
 import type { Banners, SidebarCard } from "@model/desk/announcements";
@@ -35,6 +36,8 @@ export interface DeskState {
   /** A topic that was entered before its project or folder was there. */
   readonly "pending-topic"?: Topic | null;
   readonly dismissed?: ValueSet<string>;
+  /** Where the click was that left for the present screen. */
+  readonly "pointer-position"?: readonly [x: number, y: number];
 }
 
 declare module "@client/core/state/state" {
@@ -71,7 +74,7 @@ export function projectForNewScripts(state: State): ProjectId | undefined {
 }
 
 export const setDeskState = (changes: DeskState): readonly PathOperation[] =>
-  Object.entries(changes).map(([name, set]) => ({ p: [":desk/state", `:${name}`], set }));
+  setKeysAt([":desk/state"], changes);
 
 export const warning = (message: string, milliseconds = 2000) =>
   event(":notifications/show", { kind: ":warn", message, "disappear-after": milliseconds });

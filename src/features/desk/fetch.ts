@@ -3,6 +3,7 @@ import { type AppEvent, event, type HandlerContext, handle } from "@client/core/
 import { isDeskTopic } from "@client/core/records/desk-records";
 import type { PathValues } from "@client/core/records/remote-data";
 import type { ProjectId, ScriptId } from "@client/core/records/script-records";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { question } from "@client/core/views/queries";
 import { isSeen } from "@client/ui/seen";
@@ -43,7 +44,7 @@ function catchUpOps(state: State, received: PathValues): readonly PathOperation[
     const record = lookup(records, id);
     if (!record?.id || has(received, [":scripts", id])) return [];
     const set = { ...record, ...lookup(state["scripts/stale"], id), "scripts/stale?": false };
-    return [{ p: [":scripts", id], set }];
+    return [setAt([":scripts", id], set)];
   });
 }
 
@@ -70,7 +71,7 @@ handle(":desk/loaded", (context, payload) => {
   const projectId = currentProjectId(state);
   return {
     "apply-ops": [
-      ...(allIds ? [{ p: [":desk", ":script-ids"], set: allIds }] : []),
+      ...(allIds ? [setAt([":desk", ":script-ids"], allIds)] : []),
       ...(received ? catchUpOps(state, received) : []),
     ],
     dispatch: eventList(

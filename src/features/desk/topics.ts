@@ -4,6 +4,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { hasTopicTarget, isDeskTopic, tabOf, topicProjectId } from "@client/core/records/desk-records";
 import { onTopic, type Topic, type TopicOf, topic } from "@client/core/routes/topics";
 import { isOnboarded } from "@client/core/state/account";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { equal, getIn, nameOf } from "@model/data";
 import { asksForRating } from "./dashboard/rating";
@@ -23,7 +24,7 @@ const FRESH_FOR = 5 * 60_000;
 /** A question is part of what is cleared; its modal must not stay behind empty. */
 const withoutEditState = (state: State): Effects => ({
   "dispatch-first": state.edit?.ui?.prompt ? [event(":main-modal/close", { component: ":prompt" })] : [],
-  "apply-ops": [{ p: [":edit"], set: {} }],
+  "apply-ops": [setAt([":edit"], {})],
 });
 
 function enter(state: State, shown: Topic, path: string): Effects {
@@ -98,7 +99,7 @@ onTopic(":desk/project-folder", {
 });
 
 handle(":desk/set-topic-on-back", ({ state }, { topic: shown }) =>
-  tabOf(state.topic) === ":back" ? { "apply-ops": [{ p: [":topic"], set: shown }] } : undefined,
+  tabOf(state.topic) === ":back" ? { "apply-ops": [setAt([":topic"], shown)] } : undefined,
 );
 
 handle(":desk/resolve-topic", ({ state }): Effects | undefined => {

@@ -1,4 +1,5 @@
 import { type AppEvent, event, handle, receivedEvent } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import type { KeyChord } from "@client/ui/inputs/key-chord";
 import type { MenuItem } from "@client/ui/overlays/menu-item";
 import type { AppMenu, AppMenuItem } from "@model/desktop/app-menu";
@@ -17,7 +18,7 @@ declare module "@client/core/loop/events" {
   }
 }
 
-handle(":app/menu", (_, { menu }) => ({ "apply-ops": [{ p: [":app-menu"], set: menu }] }));
+handle(":app/menu", (_, { menu }) => ({ "apply-ops": [setAt([":app-menu"], menu)] }));
 
 handle(":app-menu/choose", (_, { path }) => ({ "host/events": [[":menu/choose", { path }]] }));
 

@@ -3,6 +3,7 @@
 import { afterEachEvent } from "@client/core/loop/event-loop";
 import { event, handle } from "@client/core/loop/events";
 import { isChannelConnected, isUiToggled, pageWindowTopParagraphId } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { hasUnsentWork } from "@client/sync/outbox";
 import { backupRequest, openDraftCopy } from "@features/backups/request";
@@ -59,10 +60,7 @@ handle(":app/will-quit", ({ state, newId }, { "cache-written?": isKept }) => {
     const id = newId();
     return {
       "dispatch-first": positionOf(state),
-      "apply-ops": [
-        { p: [":closing?"], set: true },
-        { p: [":edit", ":closing-id"], set: id },
-      ],
+      "apply-ops": [setAt([":closing?"], true), setAt([":edit", ":closing-id"], id)],
       dispatch: [
         {
           event: event(":app/store-before-closing", { id }),
@@ -75,10 +73,7 @@ handle(":app/will-quit", ({ state, newId }, { "cache-written?": isKept }) => {
   // The disk has answered after all, but the window did not wait for it any more.
   if (copy && !state.edit?.["closing-id"]) return;
   return {
-    "apply-ops": [
-      { p: [":closing?"], set: null },
-      { p: [":edit", ":closing-id"], set: null },
-    ],
+    "apply-ops": [setAt([":closing?"], null), setAt([":edit", ":closing-id"], null)],
     "host/events": [copy ? backupRequest(state, copy, { "close?": true }) : [":window/close"]],
   };
 });
@@ -100,7 +95,7 @@ handle(":app/work-kept", ({ state }) => {
   if (!state["closing?"]) return;
   const cached = state.edit?.exit?.["no-cache?"] ? undefined : draftCacheOnExit(state);
   return {
-    "apply-ops": [{ p: [":closing?"], set: null }],
+    "apply-ops": [setAt([":closing?"], null)],
     // The next start can open the draft without the service, from this copy or from the stored work.
     ...(cached
       ? { "cache-write": { content: dict([[state.topic as Path, cached]]), then: close } }

@@ -3,6 +3,7 @@
 import { log } from "@client/core/errors/log";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { accountSetting } from "@client/core/state/account-settings";
+import { setAt } from "@client/core/state/set-at";
 import type { DisplayMode } from "@features/account/settings";
 import { isRecord } from "@model/data";
 
@@ -36,19 +37,19 @@ handle(":app/system-config", ({ state }, config) => {
       [":settings/display-mode", { mode: effective, "source-mode": saved }],
     ],
     "apply-ops": [
-      { p: [":env-info", ":tablet?"], set: Boolean(config["tablet?"]) },
-      { p: [":env-info", ":app-store?"], set: isFromStore },
-      { p: [":env-info", ":outside-store?"], set: !isFromStore },
-      ...(config["reset?"] ? [{ p: [":reset-local-changes?"], set: true }] : []),
-      ...(osInfo ? [{ p: [":env-info", ":os-info"], set: osInfo }] : []),
-      ...(theme ? [{ p: [":env-info", ":display-mode"], set: theme }] : []),
+      setAt([":env-info", ":tablet?"], Boolean(config["tablet?"])),
+      setAt([":env-info", ":app-store?"], isFromStore),
+      setAt([":env-info", ":outside-store?"], !isFromStore),
+      ...(config["reset?"] ? [setAt([":reset-local-changes?"], true)] : []),
+      ...(osInfo ? [setAt([":env-info", ":os-info"], osInfo)] : []),
+      ...(theme ? [setAt([":env-info", ":display-mode"], theme)] : []),
     ],
     dispatch: osInfo?.["old?"] ? [event(":app/unsupported-os", osInfo)] : [],
   };
 });
 
 handle(":app/theme-changed", (_, { theme }) => ({
-  "apply-ops": [{ p: [":env-info", ":display-mode"], set: theme }],
+  "apply-ops": [setAt([":env-info", ":display-mode"], theme)],
 }));
 
 function unsupportedTexts({ text }: Pick<HandlerContext, "text">, { kind, release }: OsInfo) {

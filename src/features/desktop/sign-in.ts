@@ -6,6 +6,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { receivedTopic, type Topic } from "@client/core/routes/topics";
 import { pageInputs } from "@client/core/start/page-inputs";
 import type { UrlTarget } from "@client/core/state/initial-state";
+import { setAt } from "@client/core/state/set-at";
 import { getIn, isKeyword, isRecord } from "@model/data";
 
 declare module "@client/core/loop/events" {
@@ -32,15 +33,12 @@ declare module "@client/core/state/state" {
 const WAITING_MS = 20_000;
 
 handle(":app/open-auth", (_, how) => ({
-  "apply-ops": [
-    { p: [":signin-requested?"], set: true },
-    { p: [":signin-expected?"], set: true },
-  ],
+  "apply-ops": [setAt([":signin-requested?"], true), setAt([":signin-expected?"], true)],
   "open-link": { "backend-path": how?.["signup?"] ? "/signup?app=1" : "/login?app=1", target: "_blank" },
   dispatch: [{ event: event(":app/auth-waited"), "delay-ms": WAITING_MS }],
 }));
 
-handle(":app/auth-waited", () => ({ "apply-ops": [{ p: [":signin-requested?"], set: false }] }));
+handle(":app/auth-waited", () => ({ "apply-ops": [setAt([":signin-requested?"], false)] }));
 
 handle(":app/request-signin", (_, request) => ({ "host/events": [[":app/request-signin", request]] }));
 
@@ -87,7 +85,7 @@ handle(":app/deeplink", ({ state, text }, { path, params }) => {
     // Safe: the fields are read one by one, and each may be anything.
     ...(isRecord(view) && { "pending-view": view as UrlTarget }),
   });
-  const expected = { p: [":signin-expected?"], set: false };
+  const expected = setAt([":signin-expected?"], false);
   if (state["signin-expected?"]) return { "apply-ops": [expected], dispatch: [signIn] };
   return {
     dispatch: [

@@ -1,6 +1,8 @@
 // A newer version of the desktop application: the host looks for it and fetches it.
+
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { appName } from "@model/product/build";
 
@@ -27,7 +29,7 @@ const notice = (kind: ":info" | ":warn", message: string) =>
 
 handle(":app.updates/check", ({ state }) => ({
   "host/events": state["env-info"]?.["desktop?"] && [[":updates/check"]],
-  "apply-ops": [{ p: [...path, ":user-check?"], set: true }],
+  "apply-ops": [setAt([...path, ":user-check?"], true)],
 }));
 
 handle(":app.updates/checking", ({ state, text }) =>
@@ -37,16 +39,16 @@ handle(":app.updates/checking", ({ state, text }) =>
 );
 
 handle(":app.updates/progress", (_, { percent }) => ({
-  "apply-ops": [{ p: [...path, ":percent"], set: percent }],
+  "apply-ops": [setAt([...path, ":percent"], percent)],
 }));
 
 /** Only the window whose writer asked tells how it went, or one that can't go on without a newer version. */
 function ended({ "app-update": update }: State, kind: ":info" | ":warn", message: string): Effects {
   return {
     "apply-ops": [
-      { p: [...path, ":user-check?"], set: false },
-      { p: [...path, ":percent"], set: 0 },
-      ...(update?.["forced?"] ? [{ p: [...path, ":reason"], set: message }] : []),
+      setAt([...path, ":user-check?"], false),
+      setAt([...path, ":percent"], 0),
+      ...(update?.["forced?"] ? [setAt([...path, ":reason"], message)] : []),
     ],
     dispatch: update?.["user-check?"] ? [notice(kind, message)] : [],
   };
@@ -63,9 +65,9 @@ handle(":app.updates/error", ({ state, text }, { message }) =>
 );
 
 handle(":app.updates/downloaded", ({ state }) => ({
-  "apply-ops": [{ p: [...path, ":ready?"], set: true }],
+  "apply-ops": [setAt([...path, ":ready?"], true)],
   // The screen that waits for it has no button.
   dispatch: state["app-update"]?.["forced?"] ? [event(":app.updates/show-dialog")] : [],
 }));
-handle(":app.updates/hide-ready", () => ({ "apply-ops": [{ p: [...path, ":ready?"], set: false }] }));
+handle(":app.updates/hide-ready", () => ({ "apply-ops": [setAt([...path, ":ready?"], false)] }));
 handle(":app.updates/show-dialog", () => ({ "host/events": [[":updater/show-dialog"]] }));

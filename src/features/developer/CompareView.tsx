@@ -1,20 +1,26 @@
 import { event, handle } from "@client/core/loop/events";
+import { setKeysAt } from "@client/core/state/set-at";
 import { useApp } from "@client/core/views/view";
 import { SecondaryButton } from "@client/ui/buttons/buttons";
 import "./developer.css";
 
+type Texts = { readonly base?: string; readonly master?: string; readonly head?: string };
+
+declare module "@client/core/state/state" {
+  interface State {
+    readonly admin?: { readonly "compare-docs"?: Texts };
+  }
+}
+
 declare module "@client/core/loop/events" {
   interface Events {
-    ":admin/set-doc": { readonly base?: string; readonly master?: string; readonly head?: string };
+    ":admin/set-doc": Texts;
     ":admin/compare": null;
   }
 }
 
 handle(":admin/set-doc", (_, texts) => ({
-  "apply-ops": Object.entries(texts).map(([name, set]) => ({
-    p: [":admin", ":compare-docs", `:${name}`],
-    set,
-  })),
+  "apply-ops": setKeysAt([":admin", ":compare-docs"], texts),
 }));
 
 handle(":admin/compare", () => undefined);

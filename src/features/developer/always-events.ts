@@ -1,7 +1,9 @@
 // What hidden keys and the support panel ask for, in every account.
+
 import { log } from "@client/core/errors/log";
 import { effect } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { stateReport } from "@client/sync/state-upload";
 import { encode } from "@model/data";
@@ -57,7 +59,7 @@ handle(":dev/open-console", ({ state }, payload) => {
   const count = state.dev?.["console-requests"] ?? 0;
   if (!payload?.["force?"] && count < REQUESTS) {
     return {
-      "apply-ops": [{ p: countPath, set: count + 1 }],
+      "apply-ops": [setAt(countPath, count + 1)],
       dispatch: [{ event: event(":dev/reset-console-count"), "delay-ms": FORGOTTEN_AFTER }],
     };
   }
@@ -66,7 +68,7 @@ handle(":dev/open-console", ({ state }, payload) => {
   return { dispatch: [event(":notifications/show", { kind: ":info", message })] };
 });
 
-handle(":dev/reset-console-count", () => ({ "apply-ops": [{ p: countPath, set: null }] }));
+handle(":dev/reset-console-count", () => ({ "apply-ops": [setAt(countPath, 0)] }));
 
 const isAdmin = (state: State): boolean => Boolean(state["current-account"]?.["admin?"]);
 

@@ -7,6 +7,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { hasUnsentWork, makeOpsEnvelope, type Outbox } from "@client/sync/outbox";
 import { lookup } from "@model/data";
@@ -123,9 +124,9 @@ handle(":dev/test-sync-recovery", ({ state, newId }) => {
   const lost: DocumentOperation = [":change-content", { "paragraph-id": id, field: ":content", change }];
   return {
     "apply-ops": [
-      { p: [":edit", ":sync-recovery-test?"], set: true },
-      { p: [":edit", ":subscribed?"], set: false },
-      { p: [":outbox", ":buffer"], set: [[lost]] satisfies Outbox["buffer"] },
+      setAt([":edit", ":sync-recovery-test?"], true),
+      setAt([":edit", ":subscribed?"], false),
+      setAt([":outbox", ":buffer"], [[lost]] satisfies Outbox["buffer"]),
     ],
     "dispatch-after": [event(":rejoin")],
   };

@@ -3,6 +3,7 @@
 import { log } from "@client/core/errors/log";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { orderParagraphs, type Paragraph } from "@model/document/paragraph";
 import { emptyRichText } from "@model/document/rich-text";
@@ -41,10 +42,7 @@ export const randomIn = ({ newId }: HandlerContext): Random =>
 handle(":dev/start-gen", ({ state }) =>
   firstParagraph(state)
     ? {
-        "apply-ops": [
-          { p: [":dev", ":gen-steps"], set: null },
-          { p: [":dev", ":gen", ":stop?"], set: false },
-        ],
+        "apply-ops": [setAt([":dev", ":gen-steps"], 0), setAt([":dev", ":gen", ":stop?"], false)],
         "dispatch-after": [event(":dev/gen-step")],
       }
     : warn("There is no paragraph to write in."),
@@ -67,8 +65,8 @@ handle(":dev/gen-step", (context) => {
   const isConnected = isChannelConnected(state);
   return {
     "apply-ops": [
-      { p: [":dev", ":gen-steps"], set: count + 1 },
-      { p: [":dev", ":gen", ":pending"], set: gen?.pending?.slice(1) ?? null },
+      setAt([":dev", ":gen-steps"], count + 1),
+      setAt([":dev", ":gen", ":pending"], gen?.pending?.slice(1) ?? []),
     ],
     connect: !isConnected && (isLast || random.once(20)),
     "disconnect-channel": isConnected && !isLast && random.once(20),

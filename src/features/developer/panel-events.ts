@@ -1,7 +1,15 @@
 import { event, handle } from "@client/core/loop/events";
 import { editedScript } from "@client/core/records/script-records";
+import { setAt } from "@client/core/state/set-at";
 import { getIn } from "@model/data";
 import { tell } from "./notice";
+
+declare module "@features/desk/desk-state" {
+  interface DeskState {
+    readonly "debug/log-subscriptions?"?: boolean;
+    readonly "debug/log-fetch?"?: boolean;
+  }
+}
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -29,7 +37,7 @@ for (const [id, flag, what] of [
     const set = !getIn(state, p);
     return {
       ...tell(`${what} are ${set ? "" : "no longer "}logged in the console.`),
-      "apply-ops": [{ p, set }],
+      "apply-ops": [setAt(p, set)],
     };
   });
 }

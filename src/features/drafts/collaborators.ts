@@ -1,5 +1,6 @@
 import { event, handle } from "@client/core/loop/events";
 import type { AccountId } from "@client/core/state/account";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { isSnapshotTopic } from "@client/shell/frame-queries";
 import { type Dict, dict, getIn } from "@model/data";
@@ -115,14 +116,14 @@ export function collaboratorOps(state: State): readonly PathOperation[] {
     "by-account": dict(known.map((account) => [account, applying(account)])),
   };
   return [
-    { p: [":edit", ":my-role"], set: role },
-    { p: [":edit", ":my-collab"], set: mine ?? null },
+    setAt([":edit", ":my-role"], role),
+    setAt([":edit", ":my-collab"], mine ?? null),
     // The service takes no edits from those who may only comment.
-    {
-      p: [":edit", ":readonly?"],
-      set: isSnapshotTopic(state.topic) || loading === ":cache" || role === "readonly" || role === "comment",
-    },
-    { p: [":edit", ":collabs"], set: collabs },
+    setAt(
+      [":edit", ":readonly?"],
+      isSnapshotTopic(state.topic) || loading === ":cache" || role === "readonly" || role === "comment",
+    ),
+    setAt([":edit", ":collabs"], collabs),
   ];
 }
 

@@ -5,6 +5,7 @@ import { editedScript } from "@client/core/records/script-records";
 import { type LoadedDraft, loadDraftEffects } from "@client/core/routes/load-draft";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { UnreadableWork, WorkInProgress } from "@client/core/storage/database-commands";
 import { unsentOperations } from "@client/sync/outbox";
@@ -70,7 +71,7 @@ handle(":drafts/read-wip", ({ state, newId }, { topic }) => {
     return { dispatch: [{ event: event(":drafts/read-wip", { topic }), "delay-ms": RECORD_PAUSE }] };
   const id = newId();
   return {
-    "apply-ops": [{ p: [":edit", ":wip", ":read-id"], set: id }],
+    "apply-ops": [setAt([":edit", ":wip", ":read-id"], id)],
     "db/load-wip": { topic, then: event(":drafts/wip-loaded", { topic, "read-id": id }) },
     dispatch: [{ event: event(":drafts/explain-wait", { topic }), "delay-ms": EXPLAIN_AFTER }],
   };
@@ -123,7 +124,7 @@ function installWork(context: HandlerContext, topic: Topic, wip: WorkInProgress)
   }
   const inFlight = record.outbox?.["in-flight"];
   return {
-    "apply-ops": [{ p: [":edit", ":resetting-wip?"], set: true }],
+    "apply-ops": [setAt([":edit", ":resetting-wip?"], true)],
     dispatch: [
       event(":drafts/drop-stored-work", {
         "draft-id": topic[1] as DraftId,
@@ -150,10 +151,7 @@ handle(":drafts/wip-loaded", (context, { topic, wip, "read-id": id }) => {
   if (!isAtStage(state, topic, ":cache") || state.edit?.wip?.lock !== ":held") return;
   if (wip) return installWork(context, topic, wip);
   return {
-    "apply-ops": [
-      { p: [":edit", ":wip", ":not-found?"], set: true },
-      { p: [":edit", ":wip", ":lock"], set: null },
-    ],
+    "apply-ops": [setAt([":edit", ":wip", ":not-found?"], true), setAt([":edit", ":wip", ":lock"], null)],
     db: [unlockRequest(topic)],
     dispatch: [
       event(":drafts/cache-loaded", { topic }),
@@ -165,7 +163,7 @@ handle(":drafts/wip-loaded", (context, { topic, wip, "read-id": id }) => {
 handle(":drafts/pass-cache", ({ state }, { topic }) =>
   isAtStage(state, topic, ":cache") && !state.edit?.cache?.["loaded?"] && isChannelConnected(state)
     ? {
-        "apply-ops": [{ p: [":edit", ":cache", ":loaded?"], set: true }],
+        "apply-ops": [setAt([":edit", ":cache", ":loaded?"], true)],
         "dispatch-after": [event(":drafts/open", { topic })],
       }
     : undefined,
@@ -187,10 +185,7 @@ handle(":drafts/cache-loaded", (context, { topic, "loaded?": isAnswer, "cached-d
     return loadDraftEffects(context, draft, { "base-id": draft["change-id"] as number }, false);
   return {
     "apply-ops": isAnswer
-      ? [
-          { p: [":edit", ":cache", ":loaded?"], set: true },
-          { p: [":edit", ":cache", ":draft"], set: cached ?? null },
-        ]
+      ? [setAt([":edit", ":cache", ":loaded?"], true), setAt([":edit", ":cache", ":draft"], cached ?? null)]
       : [],
     "dispatch-after": [event(":drafts/open", { topic })],
   };
@@ -202,7 +197,7 @@ handle(":drafts/open", ({ state, newId }, { topic }) => {
   if (!wip?.["not-found?"] || !cache?.["loaded?"] || pending) return;
   const request = { topic, "open-id": newId() };
   return {
-    "apply-ops": [{ p: [":edit", ":open-id"], set: request["open-id"] }],
+    "apply-ops": [setAt([":edit", ":open-id"], request["open-id"])],
     backend: [[":editor/open", request]],
     dispatch: [{ event: event(":drafts/open-timeout", request), "delay-ms": OPEN_TIMEOUT }],
   };
@@ -217,12 +212,12 @@ handle(":backend/opened", ({ state }, answer) => {
   const draft = lookup(data, topic as Path) as LoadedDraft | undefined;
   if (!draft && changeId === null)
     return {
-      "apply-ops": [{ p: [":edit", ":open-id"], set: null }],
+      "apply-ops": [setAt([":edit", ":open-id"], null)],
       "dispatch-after": [event(":drafts/load-failed", { topic, "refused?": true })],
     };
   if (!draft?.document || draft.id !== topic[1] || changeId === null || draft["change-id"] !== changeId) {
     return {
-      "apply-ops": [{ p: [":edit", ":open-id"], set: null }],
+      "apply-ops": [setAt([":edit", ":open-id"], null)],
       "error-tracker": {
         "error-msg": "drafts--invalid-open",
         topic,
@@ -237,7 +232,7 @@ handle(":backend/opened", ({ state }, answer) => {
     "dispatch-first": [event(":remote/loaded", { "pushed-updates": remove(data, topic as Path) })],
     "apply-ops": [
       { p: topic as Path, set: { ...draft, "cached-from-open?": true } },
-      { p: [":edit", ":open-id"], set: null },
+      setAt([":edit", ":open-id"], null),
     ],
     "dispatch-after": [event(":drafts/opened", { topic, "change-id": changeId })],
   };
@@ -294,7 +289,7 @@ handle(":drafts/part-loaded", ({ state }, { topic, loaded, errored }) => {
   }
   const awaited = part ? cache?.loading?.delete(part) : cache?.loading;
   return {
-    "apply-ops": [{ p: [":edit", ":cache", ":loading"], set: awaited }],
+    "apply-ops": [setAt([":edit", ":cache", ":loading"], awaited)],
     "dispatch-after": awaited?.size ? [] : [event(":drafts/loaded", { topic })],
   };
 });

@@ -1,11 +1,12 @@
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { topic as topicOf } from "@client/core/routes/topics";
+import { type Topic, topic as topicOf } from "@client/core/routes/topics";
+import { setAt } from "@client/core/state/set-at";
 import type { WorkInProgress } from "@client/core/storage/database-commands";
 import { resetNotice, setAsideEffects } from "@client/sync/left-work";
 import { hasUnsentWork, type Outbox, unsentOperations } from "@client/sync/outbox";
 import { wipRecord } from "@client/sync/stored-work";
-import { dict, equal, type Path } from "@model/data";
+import { type Dict, dict, equal, type Path } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 
 declare module "@client/core/loop/events" {
@@ -37,10 +38,7 @@ handle(":drafts/clean-wip", ({ state, now }, request) => {
   if (!equal(topic, state.topic) || !state.outbox) return { "db/load-wip": { topic, then: drop() } };
   // The open draft has all that is stored, and perhaps more. Leaving must not store it again.
   return {
-    "apply-ops": [
-      { p: [], unset: ":outbox" },
-      { p: [":edit", ":wip", ":init-id"], set: null },
-    ],
+    "apply-ops": [{ p: [], unset: ":outbox" }, setAt([":edit", ":wip", ":init-id"], null)],
     "dispatch-after": [drop(hasUnsentWork(state) ? wipRecord(state, now) : undefined)],
   };
 });
@@ -71,10 +69,7 @@ handle(":drafts/reset-wip", (context, request) => {
   const notices = count > 0 ? [resetNotice(context, id)] : [];
   const enter = event(":transition", { topic, "force?": true, "no-cache?": true, dispatch: notices });
   return {
-    "apply-ops": [
-      { p: [":drafts", id], set: null },
-      { p: [":desk/state", ":active-wips", topic as Path], set: false },
-    ],
+    "apply-ops": [setAt([":drafts", id], null), setAt([":desk/state", ":active-wips", topic], false)],
     "cache-write": { content: dict([[topic as Path, null]]) },
     storage: { items: dict([["clean-wip", null]]) },
     dispatch: [
@@ -84,6 +79,12 @@ handle(":drafts/reset-wip", (context, request) => {
     "error-tracker": { "error-msg": "drafts--report-wip-done", "draft-id": id, "ops-count": count },
   };
 });
+
+declare module "@features/desk/desk-state" {
+  interface DeskState {
+    readonly "active-wips"?: Dict<Topic, boolean>;
+  }
+}
 
 declare module "@client/core/state/state" {
   interface State {

@@ -2,7 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
-import { editedScript, isStandInScript } from "@client/core/records/script-records";
+import { editedScript, isStandInScript, type ProjectId } from "@client/core/records/script-records";
 import type { LoadedDraft } from "@client/core/routes/load-draft";
 import {
   onTopic,
@@ -17,6 +17,7 @@ import {
   isUiToggled,
   pageWindowTopParagraphId,
 } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { EditState, State } from "@client/core/state/state";
 import { nameAwayFromTitle } from "@client/editing/document-name";
 import { isSnapshotTopic } from "@client/shell/frame-queries";
@@ -24,7 +25,7 @@ import { usesTabStorage } from "@client/sync/connection";
 import { leaveWorkEffects } from "@client/sync/left-work";
 import { hasUnsentWork } from "@client/sync/outbox";
 import { lockEffects } from "@client/sync/stored-work";
-import { dict, equal, getIn, type Path, type ValueSet, values } from "@model/data";
+import { type Dict, dict, equal, getIn, type Path, type ValueSet, values } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
@@ -58,6 +59,17 @@ declare module "@client/core/state/state" {
     readonly "loaded-at"?: Date;
     /** Entered from a draft or one of its snapshots. */
     readonly "soft-reload?"?: boolean;
+    /** The stored work doesn't open, and is being set aside. */
+    readonly "resetting-wip?"?: boolean;
+    /** Of the open draft's script. */
+    readonly "project-id"?: ProjectId | null;
+  }
+}
+
+declare module "@features/desk/desk-state" {
+  interface DeskState {
+    /** What was known of each draft when it was left. */
+    readonly "draft-analysis"?: Dict<DraftId, { readonly analysis?: { readonly pages?: number } }>;
   }
 }
 
@@ -132,7 +144,7 @@ function enter(state: State, topic: TopicOf<":drafts">): Effects {
         ? []
         : [wasOnBoard ? event(":outline/show-board") : event(":outline/hide-board")]),
     ],
-    "reset-ops": [{ p: [":edit"], set: edit }],
+    "reset-ops": [setAt([":edit"], edit)],
     "cache/load": skipsCache
       ? []
       : [
@@ -211,9 +223,7 @@ function leave(state: State, next: Topic, context: TopicContext): Effects {
       // A sprint counts the words of one draft, and writing drunk hides the text.
       ...(equal(next, topic) ? [] : unset([":edit"], ":target-mode")),
       ...unset([":edit", ":ui", ":toggles"], ":drunk-mode"),
-      ...(pages === undefined
-        ? []
-        : [{ p: [":desk/state", ":draft-analysis", id, ":analysis"], set: { pages } }]),
+      ...(pages === undefined ? [] : [setAt([":desk/state", ":draft-analysis", id, ":analysis"], { pages })]),
       ...(wasShown && cached ? [{ p: topic as Path, set: cached }] : []),
     ],
   });
@@ -239,10 +249,7 @@ function onDisconnect(state: State, { newId }: TopicContext): Effects {
   // Only one window writes on offline; the others leave their unsent edits behind as they go.
   const stores = isLeader && isOpened && !isPerTab && !wip?.["persisted?"];
   return {
-    "apply-ops": [
-      { p: [":edit", ":disconnect", ":id"], set: id },
-      { p: [":edit", ":open-id"], set: null },
-    ],
+    "apply-ops": [setAt([":edit", ":disconnect", ":id"], id), setAt([":edit", ":open-id"], null)],
     "broadcast/message": isLeader && { message: [":force-desk", { topic }] },
     dispatch: [
       { event: event(":backend/warn-disconnect", { id }), "delay-ms": isPerTab ? 10_000 : 300_000 },
@@ -260,6 +267,6 @@ onTopic(":drafts", {
   "on-disconnect": onDisconnect,
 });
 
-const unsetLeader = (): Effects => ({ "apply-ops": [{ p: [":edit", ":leader?"], set: false }] });
+const unsetLeader = (): Effects => ({ "apply-ops": [setAt([":edit", ":leader?"], false)] });
 handle(":drafts/unset-leader", unsetLeader);
 handle(":drafts/leader-changed", unsetLeader);

@@ -11,6 +11,7 @@ import {
   isNarrowWindow,
   windowDimensions,
 } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { docInfosOf } from "@client/editing/doc-infos";
 import { forkEffects } from "@client/sync/forks";
@@ -101,23 +102,22 @@ function fullLoad(state: State, topic: Topic, now: number): Effects {
   const document = state.document!;
   const script = editedScript(state);
   const accountId = state["current-account"]?.id;
-  const edit = (key: string, set: unknown) => ({ p: [":edit", key], set });
   return {
     "set-title": windowTitle(script?.title),
     // From now on the draft changes; what a crash leaves behind is its stored work.
     "cache-write": { content: dict([[topic as Path, null]]) },
     "apply-ops": [
-      edit(":loading", ":script"),
-      edit(":opened?", true),
-      edit(":exit", { "no-cache?": false }),
-      edit(":script-retried?", false),
-      { p: [":edit", ":draft", ":main-ready?"], set: Boolean(state.edit?.draft?.master) },
-      edit(":mark-author", script?.["created-by"] === accountId ? "owner" : accountId),
+      setAt([":edit", ":loading"], ":script"),
+      setAt([":edit", ":opened?"], true),
+      setAt([":edit", ":exit"], { "no-cache?": false }),
+      setAt([":edit", ":script-retried?"], false),
+      setAt([":edit", ":draft", ":main-ready?"], Boolean(state.edit?.draft?.master)),
+      setAt([":edit", ":mark-author"], script?.["created-by"] === accountId ? "owner" : accountId),
       ...collaboratorOps(state),
-      edit(":loaded-order", document["paragraph-order"]),
-      edit(":loaded-at", new Date(now)),
+      setAt([":edit", ":loaded-order"], document["paragraph-order"]),
+      setAt([":edit", ":loaded-at"], new Date(now)),
       { p: [":edit"], unset: ":after-load" },
-      { p: [":doc-infos"], set: docInfosOf(state) },
+      setAt([":doc-infos"], docInfosOf(state)),
     ],
     "error-tracker": !script?.id && { "error-msg": "drafts-loaded--no-script-retried", topic },
     dispatch: eventsOfLoad(state, topic),
@@ -132,7 +132,7 @@ handle(":drafts/loaded", ({ state, now }, { topic }) => {
   if (!script?.info && !hasRetried) {
     const again = event(":transition", { topic, "force?": true });
     return {
-      "apply-ops": [{ p: [":edit", ":script-retried?"], set: true }],
+      "apply-ops": [setAt([":edit", ":script-retried?"], true)],
       "error-tracker": { "error-msg": "drafts--loaded-no-script", topic },
       dispatch: [fetchScript(draft["script-id"], again, again)],
     };
@@ -164,11 +164,11 @@ handle(":drafts/index-script", ({ state }) => {
   const isSchedule = Boolean(script?.info?.["schedule?"]);
   return {
     "apply-ops": [
-      { p: [":edit", ":project-id"], set: projectId },
-      { p: [":edit", ":bible?"], set: Boolean(script?.info?.["bible?"]) },
-      { p: [":edit", ":schedule?"], set: isSchedule },
-      { p: [":edit", ":loading"], set: ":done" },
-      { p: [":edit", ":draft", ":project-id"], set: projectId },
+      setAt([":edit", ":project-id"], projectId),
+      setAt([":edit", ":bible?"], Boolean(script?.info?.["bible?"])),
+      setAt([":edit", ":schedule?"], isSchedule),
+      setAt([":edit", ":loading"], ":done"),
+      setAt([":edit", ":draft", ":project-id"], projectId),
     ],
     // Its sidebars have other tabs, and there is no page whose layout would bring them.
     "dispatch-after": isSchedule ? [event(":layout/recalculate-format")] : [],

@@ -1,4 +1,5 @@
 import { event, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import { query } from "@client/core/views/queries";
 import { useApp, useQuery } from "@client/core/views/view";
 import { placeOverEditor } from "@client/shell/places";
@@ -6,6 +7,12 @@ import { IconButton } from "@client/ui/buttons/IconButton";
 import { Icon } from "@client/ui/icons/Icon";
 import type { DraftId } from "@model/document/paragraph";
 import "./import-rating.css";
+
+declare module "@features/desk/desk-state" {
+  interface DeskState {
+    readonly "unrated-import"?: DraftId | null;
+  }
+}
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -26,10 +33,10 @@ const path = [":desk/state", ":unrated-import"] as const;
 
 query(":import/unrated-draft-id", () => path);
 
-handle(":import/ask-rating", (_, { "draft-id": id }) => ({ "apply-ops": [{ p: path, set: id }] }));
+handle(":import/ask-rating", (_, { "draft-id": id }) => ({ "apply-ops": [setAt(path, id)] }));
 
 handle(":import/rate", (_, payload) => ({
-  "apply-ops": [{ p: path, set: null }],
+  "apply-ops": [setAt(path, null)],
   metrics: payload?.rating ? [["import--rated", payload]] : [],
 }));
 

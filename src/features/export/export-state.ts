@@ -2,6 +2,7 @@ import { editedScriptId } from "@client/core/records/script-records";
 import type { Topic } from "@client/core/routes/topics";
 import { isDocumentFlavour, uiSetting } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { isRecord, type Path } from "@model/data";
@@ -72,8 +73,8 @@ export const isDialogOpen = (state: State): boolean => Boolean(state.edit?.["doc
 
 /** Without a request nothing runs any more. */
 export const runningOps = (request?: ExportRequest): readonly PathOperation[] => [
-  { p: [":edit", ":exporting?"], set: request !== undefined },
-  { p: [":edit", ":export-state", ":export-params"], set: request ?? null },
+  setAt([":edit", ":exporting?"], request !== undefined),
+  setAt([":edit", ":export-state", ":export-params"], request ?? null),
 ];
 
 const exportKinds = [

@@ -3,6 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { editedScript } from "@client/core/records/script-records";
 import { isDocumentFlavour, isUiToggled } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import { type PanelToggle, toggleDocMenuPanel } from "@client/editing/doc-menu-toggle";
 import { dict, entries, getIn, type Keyword } from "@model/data";
 import { effectiveFormat } from "@model/document/document-format";
@@ -53,20 +54,23 @@ declare module "@client/core/loop/events" {
   }
 }
 
-const setMenu = (key: Keyword, set: unknown) => ({ p: [":edit", ":doc-menu", key], set });
-
-handle(":doc-bar/in", () => ({ "apply-ops": [{ p: [":edit", ":doc-bar", ":shown?"], set: true }] }));
-handle(":doc-bar/out", () => ({ "apply-ops": [{ p: [":edit", ":doc-bar", ":shown?"], set: false }] }));
+handle(":doc-bar/in", () => ({ "apply-ops": [setAt([":edit", ":doc-bar", ":shown?"], true)] }));
+handle(":doc-bar/out", () => ({ "apply-ops": [setAt([":edit", ":doc-bar", ":shown?"], false)] }));
 
 handle(":doc-menu/toggle-panel", ({ state }, how) => toggleDocMenuPanel("collabs-open?", state, how));
 handle(":doc-menu/toggle-status", ({ state }, how) => toggleDocMenuPanel("status-open?", state, how));
-handle(":doc-menu/set-tab", (_, { tab }) => ({ "apply-ops": [setMenu(":settings-tab", tab)] }));
+handle(":doc-menu/set-tab", (_, { tab }) => ({
+  "apply-ops": [setAt([":edit", ":doc-menu", ":settings-tab"], tab)],
+}));
 
 handle(":doc-menu/toggle-cheat", ({ state }, how) => {
   const opens = !how?.["close?"] && !state.edit?.["doc-menu"]?.["cheat-open?"];
   const target = pageTarget(editedScript(state)?.info?.["page-target"]);
   return {
-    "apply-ops": [setMenu(":cheat-open?", opens), { p: [":edit", ":analysis", ":cheats"], set: null }],
+    "apply-ops": [
+      setAt([":edit", ":doc-menu", ":cheat-open?"], opens),
+      setAt([":edit", ":analysis", ":cheats"], null),
+    ],
     dispatch: [event(":ui/toggle-off", { flag: ":settings/modal-open?" })],
     analyzer: opens ? [[":analyzer.cheat/calculate", { target }]] : [],
   };
@@ -100,7 +104,7 @@ handle(":doc-menu/open-doc-settings", ({ state }) => ({
 
 handle(":doc-menu/switch-kind", ({ state, text }, { kind }): Effects => {
   if (kind !== ":numbers" || state.edit?.draft?.master)
-    return { "apply-ops": [setMenu(":current-kind", kind)] };
+    return { "apply-ops": [setAt([":edit", ":doc-menu", ":current-kind"], kind)] };
   const message = text("numbers/alt-draft", "Number assignment is disabled on alt drafts.");
   return { dispatch: [event(":notifications/show", { kind: ":warn", message })] };
 });
@@ -152,7 +156,7 @@ handle(":document/index", ({ state }) => {
     elements: elementChoices(state.document, flavour),
     "custom-elements": customElementChoices(state.document?.["custom-elements"]),
   };
-  return { "apply-ops": [{ p: [":edit", ":index"], set }] };
+  return { "apply-ops": [setAt([":edit", ":index"], set)] };
 });
 
 afterChangesOf(

@@ -1,6 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { serviceFacts } from "@model/product/service-facts";
 
@@ -34,8 +35,8 @@ declare module "@client/core/loop/events" {
 const PROMPT_ID = "meeting-authentication";
 const meeting = [":edit", ":meeting"] as const;
 
-const cleared: Effects = { "apply-ops": [{ p: meeting, set: null }] };
-const inState = (set: ":starting" | ":active") => [{ p: [...meeting, ":meeting-state"], set }];
+const cleared: Effects = { "apply-ops": [setAt(meeting, null)] };
+const inState = (set: ":starting" | ":active") => [setAt([...meeting, ":meeting-state"], set)];
 
 const unavailable: Effects = {
   dispatch: [
@@ -53,7 +54,7 @@ handle(":drafts.zoom/oauth!", ({ state }) => {
   if (!hasMeetings(state)) return unavailable;
   const browser = { path: "/oauth/zoom", "follow-up": [event(":drafts.zoom/oauth-started")] };
   return {
-    "apply-ops": [{ p: [":current-account", ":zoom?"], set: false }],
+    "apply-ops": [setAt([":current-account", ":zoom?"], false)],
     mutate: [{ action: action(":account/login-token"), then: event(":open-browser-with-token", browser) }],
   };
 });

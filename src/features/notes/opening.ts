@@ -1,4 +1,5 @@
 // Where a note opens, and where the caret goes in it.
+
 import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
@@ -7,6 +8,7 @@ import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { topic } from "@client/core/routes/topics";
 import { bibleDraftId, isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
 import type { UrlTarget } from "@client/core/state/initial-state";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { windowWidthOf } from "@client/core/views/view-format";
 import {
@@ -127,8 +129,8 @@ function historyOps(state: State, location: NoteLocation, id: ParagraphId): read
   const cursor = lookup(state.edit?.notes?.["nav-cursor"], location) ?? -1;
   if (history[cursor] === id) return [];
   return [
-    { p: [":edit", ":notes", ":nav-history", location], set: [...history.slice(0, cursor + 1), id] },
-    { p: [":edit", ":notes", ":nav-cursor", location], set: cursor + 1 },
+    setAt([":edit", ":notes", ":nav-history", location], [...history.slice(0, cursor + 1), id]),
+    setAt([":edit", ":notes", ":nav-cursor", location], cursor + 1),
   ];
 }
 
@@ -163,7 +165,7 @@ function placeEffects(state: State, id: ShownId, place: Place, request: Selectin
     return { "dispatch-after": [event(":research-mode/append-to-session", { "note-id": id })] };
   return {
     "dispatch-first": selectedId(state) === id ? [event(":notes/select", { id: null })] : [],
-    "apply-ops": [{ p: [":edit", ":research-mode"], set: { "open?": true, "note-id": id } }],
+    "apply-ops": [setAt([":edit", ":research-mode"], { "open?": true, "note-id": id })],
     "dispatch-after": [event(":focus-mode/toggle", { "turn-off?": true })],
     "set-url-params": { params: [{ p: "view", v: "develop" }, noteParam(id)] },
   };
@@ -240,7 +242,7 @@ handle(":notes.nav/step", ({ state }, { dir, location }) => {
   const index = Math.max(0, Math.min(cursor, history.length - 1));
   const id = history[index];
   return {
-    "apply-ops": id ? [{ p: [":edit", ":notes", ":nav-cursor", location], set: index }] : [],
+    "apply-ops": id ? [setAt([":edit", ":notes", ":nav-cursor", location], index)] : [],
     "dispatch-after": [
       event(":notes/select", { id, "research?": location === ":research", "no-history?": true }),
     ],
@@ -319,15 +321,15 @@ handle(":notes/follow-list", ({ state }) => {
   const isGone = (id: unknown) => typeof id === "string" && id !== ":footnote" && !knownParagraph(state, id);
   if (!state.document) return;
   return mergeEffects(leaveNoteEffects(state, isGone), {
-    "apply-ops": isGone(researched) ? [{ p: [":edit", ":research-mode", ":note-id"], set: null }] : [],
+    "apply-ops": isGone(researched) ? [setAt([":edit", ":research-mode", ":note-id"], null)] : [],
     "dispatch-after": isGone(selected) ? [event(":notes/select", { id: null })] : [],
   });
 });
 afterChangesOf([notesPath], event(":notes/follow-list"));
 
 const resizing = (x: number | null): readonly PathOperation[] => [
-  { p: [":edit", ":aux-view", ":resizing?"], set: x !== null },
-  { p: [":edit", ":aux-view", ":resize-start-x"], set: x },
+  setAt([":edit", ":aux-view", ":resizing?"], x !== null),
+  setAt([":edit", ":aux-view", ":resize-start-x"], x),
 ];
 
 handle(":notes/resize-start", (_, { x }) => ({ "apply-ops": resizing(x) }));

@@ -40,7 +40,7 @@ type NotesState = {
 declare module "@client/core/state/state" {
   interface EditState {
     readonly notes?: NotesState;
-    readonly "research-mode"?: { readonly "open?"?: boolean; readonly "note-id"?: ParagraphId | null };
+    readonly "research-mode"?: { readonly "open?"?: boolean; readonly "note-id"?: ParagraphId | null } | null;
   }
 }
 

@@ -3,6 +3,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { type Action, action } from "@client/core/records/mutations";
 import { type Topic, topic } from "@client/core/routes/topics";
 import { uiSetting } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { equal, getIn, lookup } from "@model/data";
 import {
@@ -50,7 +51,7 @@ declare module "@client/core/records/mutations" {
 
 handle(":notifications/toggle-list", ({ state }, how) => ({
   "apply-ops": [
-    { p: [...listPath, ":open?"], set: !how?.["close?"] && !state.edit?.["notifications/system"]?.["open?"] },
+    setAt([...listPath, ":open?"], !how?.["close?"] && !state.edit?.["notifications/system"]?.["open?"]),
   ],
 }));
 
@@ -60,7 +61,7 @@ handle(":notifications/set-filter", (_, { value }) => ({
 
 handle(":notifications/show-more", ({ state }) => {
   const limit = state.edit?.["notifications/system"]?.["shown-limit"] ?? PAGE_SIZE;
-  return { "apply-ops": [{ p: [...listPath, ":shown-limit"], set: limit + PAGE_SIZE }] };
+  return { "apply-ops": [setAt([...listPath, ":shown-limit"], limit + PAGE_SIZE)] };
 });
 
 /** All go through one queue, so that a later mark never loses against an earlier one. */

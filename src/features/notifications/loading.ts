@@ -5,6 +5,7 @@ import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { isChannelConnected } from "@client/core/state/accessors";
 import { isGuest } from "@client/core/state/account";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { question } from "@client/core/views/queries";
 import { dictById, setOf } from "@model/data";
@@ -62,7 +63,7 @@ handle(":notifications/follow-connection", ({ state }) => {
   if (followed === before) return;
   const isFirst = before === undefined || before === null;
   return {
-    "apply-ops": [{ p: [":notifications/followed"], set: followed }],
+    "apply-ops": [setAt([":notifications/followed"], followed)],
     "cache/load": isFirst && !followed ? [{ path, then: event(":notifications/from-cache") }] : [],
     dispatch: [
       ...(isFirst ? [event(":notifications/resume-mute")] : []),
@@ -74,7 +75,7 @@ handle(":notifications/follow-connection", ({ state }) => {
 handle(":notifications/from-cache", ({ state }) => {
   const cached = state["notifications/current"]?.notifications;
   return cached && !state.notifications
-    ? { "apply-ops": [{ p: [":notifications"], set: dictById(cached) }] }
+    ? { "apply-ops": [setAt([":notifications"], dictById(cached))] }
     : undefined;
 });
 
@@ -87,7 +88,7 @@ handle(":notifications/fetch-current", ({ state }) => {
     then: event(":notifications/fetched"),
     "on-error": event(":notifications/fetch-failed"),
   });
-  return { "apply-ops": [{ p: [":notifications/fresh"], set: setOf() }], dispatch: [fetch] };
+  return { "apply-ops": [setAt([":notifications/fresh"], setOf())], dispatch: [fetch] };
 });
 
 handle(":notifications/fetched", ({ state }) => {
@@ -96,7 +97,7 @@ handle(":notifications/fetched", ({ state }) => {
   if (!fetched || !state["current-account"]) return;
   const newer = [...(state["notifications/fresh"] ?? [])].flatMap((id) => notificationById(state, id) ?? []);
   return {
-    "apply-ops": [{ p: [":notifications"], set: dictById([...fetched, ...newer]) }],
+    "apply-ops": [setAt([":notifications"], dictById([...fetched, ...newer]))],
     dispatch: [event(":notifications/dismiss", { "notification-id": FAILURE_NOTICE, "force?": true })],
   };
 });
@@ -116,8 +117,8 @@ handle(":notifications/fetch-failed", ({ state, text }) => {
 export function storeOps(state: State, changed: readonly Notification[]): readonly PathOperation[] {
   const fresh = (state["notifications/fresh"] ?? setOf<string>()).with(changed.map(({ id }) => id));
   return [
-    ...changed.map((each) => ({ p: [":notifications", each.id], set: each })),
-    { p: [":notifications/fresh"], set: fresh },
+    ...changed.map((each) => setAt([":notifications", each.id], each)),
+    setAt([":notifications/fresh"], fresh),
   ];
 }
 

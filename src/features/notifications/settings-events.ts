@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import type { Script } from "@client/core/records/script-records";
 import { accountSetting } from "@client/core/state/account-settings";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { type Dict, type Keyword, lookup, setOf, type ValueSet } from "@model/data";
 import {
@@ -43,7 +44,7 @@ export function withWiderLevels(
 const targetOf = (state: State): NotificationPlace =>
   state.edit?.["notifications/system"]?.["settings-target"] ?? {};
 
-const targetOps = (target: NotificationPlace) => [{ p: [...listPath, ":settings-target"], set: target }];
+const targetOps = (target: NotificationPlace) => [setAt([...listPath, ":settings-target"], target)];
 
 handle(":notifications.settings/open", (_, target = {}) => ({
   "apply-ops": targetOps(target),

@@ -3,6 +3,7 @@
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { isNarrowWindow, isUiToggled, uiSetting } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import { isMasked } from "@client/editing/scrolling/page-window-lines";
 import { pageWindowPath } from "@client/editing/scrolling/page-window-state";
 import { introductionTo } from "@features/help/videos/introductions";
@@ -33,7 +34,7 @@ handle(":outline/show-board", ({ state }, payload) => {
   const { "scroll-top": scrollTop, "top-paragraph-id": topId } = state.edit?.["page/window"] ?? {};
   const view = { ":treatment": "outline", ":arc": "arc", ":columns": "board" }[layout ?? ":columns"];
   return {
-    "apply-ops": scrollTop ? [{ p: [...pageWindowPath, ":board-scroll-top"], set: scrollTop }] : [],
+    "apply-ops": scrollTop ? [setAt([...pageWindowPath, ":board-scroll-top"], scrollTop)] : [],
     "dispatch-after": eventList(
       event(":ui/toggle", { flag, "open?": true }),
       event(":ui/set", { setting: ":board-layout", value: layout ?? ":columns" }),

@@ -1,8 +1,8 @@
+import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { ParagraphEditInfo } from "@client/page/queries";
 import { type Dict, lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import type { PathOperation } from "@model/operations/types";
 import type { Ids } from "@model/outline/outline";
 
 /** A card can show in several places at once; it is written in one of them. */
@@ -49,5 +49,5 @@ declare module "@client/core/state/state" {
 export const editInfo = (state: State, id: ParagraphId): ParagraphEditInfo | undefined =>
   lookup(state.edit?.paragraphs, id);
 
-export const editInfoOps = (id: ParagraphId, changes: ParagraphEditInfo): PathOperation[] =>
-  Object.entries(changes).map(([key, set]) => ({ p: [":edit", ":paragraphs", id, `:${key}`], set }));
+export const editInfoOps = (id: ParagraphId, changes: ParagraphEditInfo) =>
+  setKeysAt([":edit", ":paragraphs", id], changes);

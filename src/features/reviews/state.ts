@@ -1,7 +1,7 @@
+import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { type Dict, lookup } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import type { PathOperation } from "@model/operations/types";
 import type { Review, ReviewData } from "@model/reviews/review";
 
 /** While it is fetched for the first time, a record has nothing but this. */
@@ -63,8 +63,5 @@ declare module "@client/core/state/state" {
 export const reviewById = (state: State, id: string | undefined): FetchedReview | undefined =>
   lookup(state["review-info"], id ?? "");
 
-const changesAt = (key: string, changes: object): readonly PathOperation[] =>
-  Object.entries(changes).map(([name, set]) => ({ p: [":edit", key, `:${name}`], set }));
-
-export const formOps = (changes: RequestForm) => changesAt(":review-request", changes);
-export const toolsOps = (changes: ReviewTools) => changesAt(":review-tools", changes);
+export const formOps = (changes: RequestForm) => setKeysAt([":edit", ":review-request"], changes);
+export const toolsOps = (changes: ReviewTools) => setKeysAt([":edit", ":review-tools"], changes);

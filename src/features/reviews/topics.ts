@@ -6,6 +6,7 @@ import { type AppEvent, event, type HandlerContext, handle } from "@client/core/
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { type Script, standInScriptId } from "@client/core/records/script-records";
 import { onTopic, type TopicOf, topic as topicOf, topicUrlPath } from "@client/core/routes/topics";
+import { setAt } from "@client/core/state/set-at";
 import type { EditState, State } from "@client/core/state/state";
 import { question } from "@client/core/views/queries";
 import { carriedEditState } from "@features/drafts/session";
@@ -60,10 +61,7 @@ function enter(state: State, topic: ReviewTopic): Effects {
   };
   return {
     "set-browser-path": { path: topicUrlPath(topic), topic },
-    "reset-ops": [
-      { p: [":edit"], set: edit },
-      { p: [":comments"], set: dict() },
-    ],
+    "reset-ops": [setAt([":edit"], edit), setAt([":comments"], dict())],
     dispatch: [
       event(":ui/toggle-off", boardFlag),
       event(":desk/refresh-current-account", {}),
@@ -99,7 +97,7 @@ handle(":reviews/load-failed", ({ state, text }, { topic }) => {
     message: text("reviews/load-error", "Error loading review."),
   });
   return {
-    "apply-ops": [{ p: [":edit", ":loading"], set: ":error" }, ...toolsOps({ "open?": false })],
+    "apply-ops": [setAt([":edit", ":loading"], ":error"), ...toolsOps({ "open?": false })],
     dispatch: [notice],
   };
 });
@@ -132,13 +130,13 @@ function showingText(
   });
 }
 
-const forgetData = { p: [":reviews/data"], set: null };
+const forgetData = setAt([":reviews/data"], null);
 
 handle(":reviews/loaded", (context, { topic }) => {
   const { state } = context;
   if (!equal(topic, state.topic) || state.document) return { "apply-ops": [forgetData] };
   const linked = topic[0] === ":reviews-pre" ? lookup(state["reviews/by-token"], topic[1]) : undefined;
-  if (linked?.["archived-at"]) return { "apply-ops": [{ p: [":edit", ":loading"], set: ":error" }] };
+  if (linked?.["archived-at"]) return { "apply-ops": [setAt([":edit", ":loading"], ":error")] };
   const review = reviewById(state, linked ? linked.id : topic[1]);
   const data = lookup(state["reviews/data"], review?.id ?? "");
   if (!isLoaded(review) || !data?.document) return { dispatch: [event(":reviews/load-failed", { topic })] };
@@ -150,10 +148,10 @@ handle(":reviews/loaded", (context, { topic }) => {
     "set-title": windowTitle(review.info.title),
     "apply-ops": [
       forgetData,
-      { p: [":scripts", standInScriptId(review.id)], set: script },
-      { p: [":edit", ":draft"], set: draft },
-      { p: [":edit", ":review-id"], set: review.id },
-      { p: [":edit", ":loading"], set: ":done" },
+      setAt([":scripts", standInScriptId(review.id)], script),
+      setAt([":edit", ":draft"], draft),
+      setAt([":edit", ":review-id"], review.id),
+      setAt([":edit", ":loading"], ":done"),
       { p: [":edit"], unset: ":after-load" },
     ],
     dispatch: [

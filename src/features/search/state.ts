@@ -1,4 +1,5 @@
 import type { UndoEntry } from "@client/core/routes/history";
+import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import type { SearchResult } from "@client/richtext/marks/mark-ranges";
@@ -80,7 +81,7 @@ declare module "@client/core/views/queries" {
   }
 }
 
-const searchPath: Path = [":edit", ":search"];
+const searchPath = [":edit", ":search"] as const;
 
 query(":search/value", (key) => [...searchPath, `:${key}`]);
 query(":search/undo-steps", () => [":edit", ":history", ":undos"]);
@@ -97,8 +98,7 @@ const nothing: SearchState = {};
 
 export const searchOf = (state: State): SearchState => state.edit?.search ?? nothing;
 
-export const searchOps = (changes: SearchState): readonly PathOperation[] =>
-  Object.entries(changes).map(([name, set]) => ({ p: [...searchPath, `:${name}`], set }));
+export const searchOps = (changes: SearchState): readonly PathOperation[] => setKeysAt(searchPath, changes);
 
 export const hitsPath = (id: string): Path => [...searchPath, ":hits", id];
 

@@ -1,4 +1,5 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import { question } from "@client/core/views/queries";
 import type { Text } from "@client/core/views/translation";
 import type { Keyword } from "@model/data";
@@ -45,7 +46,7 @@ handle(":settings/open", ({ state, text }, payload) => {
   if (resolved?.kind === ":teams") return { dispatch: [closePopover, closeSettings, openTeams] };
   return {
     "apply-ops": [
-      { p: [":edit", ":settings-menu", ":project-id"], set: named ?? openDraftProjectId(state) ?? null },
+      setAt([":edit", ":settings-menu", ":project-id"], named ?? openDraftProjectId(state) ?? null),
     ],
     // Safe: whoever names a project has its id from a record.
     subscribe: named ? [{ route: question(":projects", named as never) }] : [],

@@ -4,6 +4,7 @@ import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { onTopic, type Topic, topic } from "@client/core/routes/topics";
 import { type Account, isGuest } from "@client/core/state/account";
+import { setAt } from "@client/core/state/set-at";
 import { type Answer, query, question } from "@client/core/views/queries";
 import { type Dict, dict, getIn, lookup, type Path } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
@@ -19,6 +20,13 @@ declare module "@client/core/records/mutations" {
   interface Mutations {
     ":invitations/accept": (invitation: Named) => object;
     ":invitations/reject": (invitation: { readonly id: string }) => object;
+  }
+}
+
+declare module "@client/core/state/state" {
+  interface State {
+    /** How the script of an accepted invitation opens. */
+    readonly "entry-state"?: { readonly view?: ":board" };
   }
 }
 
@@ -72,7 +80,7 @@ onTopic(":collaborate", {
     if (!token) return { dispatch: [event(":transition", { topic: topic(":desk") })] };
     return {
       "set-browser-path": { path: `/collaborate/${token}`, topic: entered },
-      "apply-ops": [{ p: [":edit", ":loading"], set: ":invitation" }],
+      "apply-ops": [setAt([":edit", ":loading"], ":invitation")],
       dispatch: [
         event(":remote/fetch", {
           path: byToken(token),
@@ -118,7 +126,7 @@ handle(":invitations/accepted", ({ state, now, text }, { id = "", "draft-id": dr
   return {
     "apply-ops": [
       { p: path, set: accepted },
-      ...(invitation.info["board?"] ? [{ p: [":entry-state", ":view"], set: ":board" }] : []),
+      ...(invitation.info["board?"] ? [setAt([":entry-state", ":view"], ":board")] : []),
     ],
     "cache-write": { content: dict([[path, accepted]]) },
     dispatch: [

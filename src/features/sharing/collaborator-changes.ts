@@ -1,6 +1,7 @@
 import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { topic } from "@client/core/routes/topics";
+import { setAt } from "@client/core/state/set-at";
 import { type Dict, type Keyword, lookup, print } from "@model/data";
 import type { Role } from "@model/sharing/roles";
 import { failureNotice } from "./invite";
@@ -105,7 +106,7 @@ handle(":collaborators/invalidate-authorization-cache", ({ state, newId }) => {
   if (state.topic?.[0] !== ":drafts") return undefined;
   const refresh = { "request-id": newId() };
   return {
-    "apply-ops": [{ p: [...refreshes, refresh["request-id"]], set: true }],
+    "apply-ops": [setAt([...refreshes, refresh["request-id"]], true)],
     backend: [[":authorization/invalidate-topic-cache", { ...refresh, topic: state.topic }]],
     dispatch: [
       { event: event(":collaborators/authorization-cache-timeout", refresh), "delay-ms": CONFIRMED_WITHIN },

@@ -4,6 +4,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { editedScriptId } from "@client/core/records/script-records";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { isGuest } from "@client/core/state/account";
+import { setAt } from "@client/core/state/set-at";
 import { handOver } from "@client/sync/left-work";
 import { handOverOps, hasUnsentWork } from "@client/sync/outbox";
 import { fetchScript } from "@client/sync/service-messages";
@@ -32,7 +33,7 @@ const NOTICE_ID = "access-changed";
 function handOverEffects({ state, now, newId }: HandlerContext, topic: Topic): Effects {
   const work = { ...wipRecord(state, now, "access-refused"), "work-id": newId() };
   return {
-    "apply-ops": [...handOverOps, { p: [":desk/state", ":active-wips", topic as Path], set: false }],
+    "apply-ops": [...handOverOps, setAt([":desk/state", ":active-wips", topic], false)],
     db: [
       { event: [":db/leave-wip", work], "on-error": exitWriteFailed },
       state.edit?.wip?.lock === ":held" ? { event: [":db/clean-wip", { topic }] } : null,
@@ -57,7 +58,7 @@ handle(
       message,
     });
     const told = isOwn ? [] : [notice];
-    const stopped = { p: [":edit", ":readonly?"], set: true };
+    const stopped = setAt([":edit", ":readonly?"], true);
     const hasWork = hasUnsentWork(state);
     if (mayRead && !hasWork) {
       const scriptId = editedScriptId(state);
@@ -68,11 +69,7 @@ handle(
     const next = mayRead ? { topic, "force?": true, "no-cache?": true } : { topic: topicOf(":desk") };
     return mergeEffects(hasWork ? handOverEffects(context, topic) : undefined, {
       "drop-typing": true,
-      "apply-ops": [
-        stopped,
-        { p: [":edit", ":exit", ":no-cache?"], set: true },
-        { p: topic as Path, set: null },
-      ],
+      "apply-ops": [stopped, setAt([":edit", ":exit", ":no-cache?"], true), { p: topic as Path, set: null }],
       "cache-write": { content: dict([[topic as Path, null]]) },
       "dispatch-after": [event(":transition", { ...next, dispatch: told })],
     });

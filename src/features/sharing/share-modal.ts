@@ -1,6 +1,7 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { editedScriptId } from "@client/core/records/script-records";
 import { isUiToggled } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { fetchScript } from "@client/sync/service-messages";
@@ -83,7 +84,7 @@ handle(":share-modal/toggle", ({ state }, payload) => {
   // The draft is still on its way.
   if (!shown) return undefined;
   return {
-    "apply-ops": [{ p: path, set: shown }],
+    "apply-ops": [setAt(path, shown)],
     dispatch: isOpen ? [] : refresh(state, projectId),
     "dispatch-after": [event(":ui/toggle-on", { flag: shareModalFlag })],
   };
@@ -93,7 +94,7 @@ handle(":share-modal/reload", ({ state }) => {
   const projectId = state.ui?.["share-modal"]?.target["project-id"];
   const shown = isUiToggled(state, shareModalFlag) && shareModalState(state, projectId);
   return {
-    "apply-ops": shown ? [{ p: path, set: shown }] : [],
+    "apply-ops": shown ? [setAt(path, shown)] : [],
     "dispatch-after": [event(":drafts/index-collabs")],
   };
 });

@@ -33,7 +33,7 @@ declare module "@client/core/loop/events" {
   }
 }
 
-const done = [":ui", ":controls-done"] as const;
+const done = [":ui", ":controls-done"];
 query(":controls/done", () => done);
 handle(":controls/did", ({ state }, { what }) => ({
   "apply-ops": [{ p: done, set: [...((getIn(state, done) ?? []) as readonly string[]), what] }],

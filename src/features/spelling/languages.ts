@@ -1,6 +1,7 @@
 import { errorNotice } from "@client/core/errors/error-notice";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { isNarrowWindow } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { languageTag } from "@model/spelling/dictionaries";
 
@@ -70,7 +71,7 @@ handle(":spellcheck/disable-wrong-language", ({ state, text }) => {
 handle(":spellcheck/list-dicts", () => ({ spellchecker: [[":spellcheck/dicts", {}]] }));
 
 handle(":spellcheck/dicts", (_, { dicts }) => ({
-  "apply-ops": [{ p: [":spelling", ":dicts"], set: dicts }],
+  "apply-ops": [setAt([":spelling", ":dicts"], dicts)],
 }));
 
 handle(":spellcheck/add-dict", (_, { locale }) => ({

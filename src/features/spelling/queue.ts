@@ -1,7 +1,9 @@
 // Paragraphs go to the checker in batches, one batch at a time.
+
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { focusedId } from "@client/editing/focus/focus-ops";
 import { dict, equal, indexOfId, setOf } from "@model/data";
@@ -69,7 +71,7 @@ handle(":spellcheck/begin", ({ state }) => {
   if (!locale) return;
   return {
     "apply-ops": [
-      { p: [":spelling", ":failed?"], set: false },
+      setAt([":spelling", ":failed?"], false),
       ...spellcheckOps({
         "begun?": true,
         queue: setOf([...(spellcheckOf(state).queue ?? []), ...orderIds(state)]),
@@ -182,7 +184,7 @@ handle(":spellcheck/failed", ({ state, text }, { message: reason }) => {
   );
   return {
     "apply-ops": [
-      { p: [":spelling"], set: { ...state.spelling, "failed?": true, "told?": true } },
+      setAt([":spelling"], { ...state.spelling, "failed?": true, "told?": true }),
       ...spellcheckOps(emptied(spellcheckOf(state).locale ?? null)),
     ],
     dispatch: [

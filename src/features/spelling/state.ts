@@ -1,7 +1,8 @@
 import type { Events } from "@client/core/loop/events";
+import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import { type Dict, lookup, type Path, type ValueSet } from "@model/data";
+import { type Dict, lookup, type ValueSet } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
@@ -79,7 +80,7 @@ declare module "@client/core/views/queries" {
   }
 }
 
-const spellcheckPath: Path = [":edit", ":spellcheck"];
+const spellcheckPath = [":edit", ":spellcheck"] as const;
 
 pathQueries({
   ":spellcheck/dicts": [":spelling", ":dicts"],
@@ -94,14 +95,14 @@ const nothing: SpellcheckState = {};
 export const spellcheckOf = (state: State): SpellcheckState => state.edit?.spellcheck ?? nothing;
 
 export const spellcheckOps = (changes: SpellcheckState): readonly PathOperation[] =>
-  Object.entries(changes).map(([name, set]) => ({ p: [...spellcheckPath, `:${name}`], set }));
+  setKeysAt(spellcheckPath, changes);
 
 export const misspellingsIn = (state: State, id: ParagraphId): readonly WordRange[] =>
   lookup(spellcheckOf(state).misspellings, id) ?? [];
 
 export const misspellingsOp = (id: ParagraphId, ranges: readonly WordRange[]): PathOperation =>
   ranges.length > 0
-    ? { p: [...spellcheckPath, ":misspellings", id], set: ranges }
+    ? setAt([...spellcheckPath, ":misspellings", id], ranges)
     : { p: [...spellcheckPath, ":misspellings"], unset: id };
 
 /** What is checked of a paragraph: nothing of a character's cue, since a name is written as the writer likes. */

@@ -10,6 +10,7 @@ import {
   findScript,
   type ScriptId,
 } from "@client/core/records/script-records";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { minutes } from "@client/core/views/numbers";
 import { query, question } from "@client/core/views/queries";
@@ -88,27 +89,27 @@ handle(":script-status/open", ({ state }, payload) => {
   const step = findStatus(statuses, ":script", current?.step)?.status ?? null;
   const edited: EditedStatus = { "script-id": id, values: { ...current, step } };
   return {
-    "apply-ops": [{ p: editedPath, set: edited }],
+    "apply-ops": [setAt(editedPath, edited)],
     dispatch: [event(":main-modal/open", { component: ":change-script-status", "shadow-event": close })],
   };
 });
 
 handle(":script-status/close", () => ({
-  "apply-ops": [{ p: editedPath, set: null }],
+  "apply-ops": [setAt(editedPath, null)],
   "dispatch-first": [event(":main-modal/close", { component: ":change-script-status" })],
 }));
 
 function changeValues(state: State, changes: Values): Effects | undefined {
   const edited = state.edit?.["script-status"];
   if (!edited) return undefined;
-  return { "apply-ops": [{ p: [...editedPath, ":values"], set: { ...edited.values, ...changes } }] };
+  return { "apply-ops": [setAt([...editedPath, ":values"], { ...edited.values, ...changes })] };
 }
 
 handle(":script-status/toggle-assign-picker", ({ state }) => {
   const edited = state.edit?.["script-status"];
   if (!edited) return;
   return {
-    "apply-ops": [{ p: [...editedPath, ":assign-picker-open?"], set: !edited["assign-picker-open?"] }],
+    "apply-ops": [setAt([...editedPath, ":assign-picker-open?"], !edited["assign-picker-open?"])],
   };
 });
 

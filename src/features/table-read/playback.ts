@@ -1,8 +1,10 @@
 // A read is an order with a cursor. The clip at the cursor plays as soon as it is loaded; the next few are asked for.
+
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { editedScriptId } from "@client/core/records/script-records";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { askService } from "@client/sync/ask-service";
 import { noteRemoteOps } from "@client/sync/remote-events";
@@ -36,7 +38,6 @@ const PATIENCE_MS = 60_000;
 const stop = event(":table-read/stop");
 const play = event(":table-read.play/play");
 
-const at = (key: Keyword, id: string, set: unknown): PathOperation => ({ p: [...readPath, key, id], set });
 const adding = (key: Keyword, add: ParagraphId): PathOperation => ({ p: [...readPath, key], add });
 
 const isRunning = (state: State): boolean => {
@@ -85,8 +86,8 @@ handle(":table-read/fill-buffer", (context) => {
   ];
   return {
     "apply-ops": due.flatMap(({ paragraph }) => [
-      at(":buffer", paragraph.id, audioRequest(reading, paragraph)),
-      at(":items", paragraph.id, null),
+      setAt([...readPath, ":buffer", paragraph.id], audioRequest(reading, paragraph)),
+      setAt([...readPath, ":items", paragraph.id], null),
       { p: [...readPath, ":loaded"], rem: paragraph.id },
     ]),
     "dispatch-after": [
@@ -134,8 +135,8 @@ handle(":table-read/audios-ready", ({ state }, { audios, "read-id": readId }) =>
     "apply-ops": [
       ...(dropped["apply-ops"] ?? []),
       ...items.flatMap((item) => [
-        at(":items", item["paragraph-id"], item),
-        at(":url-items", item.url, item),
+        setAt([...readPath, ":items", item["paragraph-id"]], item),
+        setAt([...readPath, ":url-items", item.url], item),
       ]),
     ],
     "audio-player": [[":load", { items, ...answers }]],
@@ -304,7 +305,11 @@ handle(":table-read.play/load-error", (context, { url, error = null }) => {
     const noted = isChannelConnected(state) ? [errorOp(item, error, now)] : [];
     return {
       "document-ops": noted,
-      "apply-ops": [...noteRemoteOps(state, noted), adding(":retried", id), at(":items", id, null)],
+      "apply-ops": [
+        ...noteRemoteOps(state, noted),
+        adding(":retried", id),
+        setAt([...readPath, ":items", id], null),
+      ],
       "dispatch-after": [askService(context, ":table-read/generate", request, stop)],
     };
   }

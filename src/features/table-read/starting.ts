@@ -4,6 +4,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { isDocumentFlavour, isNarrowWindow } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { Text } from "@client/core/views/translation";
 import { focusedId } from "@client/editing/focus/focus-ops";
@@ -60,10 +61,7 @@ function close(state: State, keepsSidebar: boolean | undefined): Effects {
   const leavesMode = !keepsSidebar && state.edit?.["sidebar-right"]?.mode === ":table-read";
   return {
     "audio-player": [[":pause"]],
-    "apply-ops": [
-      forgetRead,
-      ...(leavesMode ? [{ p: [":edit", ":sidebar-right", ":mode"], set: null }] : []),
-    ],
+    "apply-ops": [forgetRead, ...(leavesMode ? [setAt([":edit", ":sidebar-right", ":mode"], null)] : [])],
     "dispatch-after": [
       showModal(false),
       event(":table-read/pick-voice", { "close?": true }),

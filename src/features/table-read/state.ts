@@ -1,10 +1,10 @@
 import type { AppEvent } from "@client/core/loop/events";
 import { editedScript, editedScriptId } from "@client/core/records/script-records";
 import { accountSetting } from "@client/core/state/account-settings";
+import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { type Dict, getIn, type Path, type ValueSet } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
-import type { PathOperation } from "@model/operations/types";
 import type { AudioRequest, Reading, Vocalized } from "@model/table-read/reading";
 import { type LabelKey, type Narrator, providerOf, type Voice } from "@model/table-read/voices";
 
@@ -67,13 +67,12 @@ declare module "@client/core/state/state" {
   }
 }
 
-export const readPath: Path = [":edit", ":table-read"];
+export const readPath = [":edit", ":table-read"] as const;
 export const settingsPath = (scriptId: string | undefined): Path => [":scripts", scriptId ?? "", ":tts"];
 
 export const tableRead = (state: State): TableRead => state.edit?.["table-read"] ?? {};
 
-export const changes = (to: TableRead): PathOperation[] =>
-  Object.entries(to).map(([name, set]) => ({ p: [...readPath, `:${name}`], set }));
+export const changes = (to: TableRead) => setKeysAt(readPath, to);
 
 // Safe, both: only the panel writes them.
 export const readSettings = (state: State) =>

@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { editedScriptId } from "@client/core/records/script-records";
 import { uiSetting } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { dict, entries, isEmptyMap, merge, type Path } from "@model/data";
 import type { PlaceholderData } from "@model/document/placeholders";
@@ -101,12 +102,12 @@ export const dataPromptFlag = ":script/template-data-prompt?";
 const dataPath = [":edit", ":template-data"] as const;
 
 const closing = (...next: readonly AppEvent[]): Effects => ({
-  "apply-ops": [{ p: dataPath, set: null }],
+  "apply-ops": [setAt(dataPath, null)],
   "dispatch-after": [event(":ui/toggle-off", { flag: dataPromptFlag }), ...next],
 });
 
 handle(":scripts.new/set-template-data", ({ state }, { data }) => ({
-  "apply-ops": [{ p: dataPath, set: merge(state.edit?.["template-data"], data) }],
+  "apply-ops": [setAt(dataPath, merge(state.edit?.["template-data"], data))],
 }));
 
 handle(":scripts.new/with-template-data", ({ state }, payload) => {

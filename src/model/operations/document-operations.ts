@@ -6,7 +6,7 @@ import type { Field, ParagraphId } from "@model/document/rich-text";
 import { applyPathOperations } from "./path-operations";
 import type { DocumentOperation, MarkChange, OperationParams, PathOperation } from "./types";
 
-export const paragraphPath = (id: ParagraphId): Path => [":document", ":paragraphs", id];
+export const paragraphPath = (id: ParagraphId) => [":document", ":paragraphs", id] as const;
 
 type Placed = OperationParams[":insert-paragraphs-after"] | OperationParams[":remove-paragraphs-after"];
 

@@ -5,6 +5,7 @@ import { type AppEvent, event, type HandlerContext, handle } from "../loop/event
 import { action } from "../records/mutations";
 import { topic } from "../routes/topics";
 import { uiSetting } from "../state/accessors";
+import { setAt } from "../state/set-at";
 import type { State } from "../state/state";
 import type { ErrorReport } from "./error-tracker";
 import { log } from "./log";
@@ -38,6 +39,8 @@ export type Crash = Pick<CrashData, "error-message" | "crash-details" | "title" 
 declare module "../state/state" {
   interface State {
     readonly crash?: CrashData | null;
+    /** What the service hadn't answered when the event loop gave up, for the report. */
+    readonly "crashed-outbox"?: unknown;
   }
 }
 
@@ -134,8 +137,8 @@ function crashEffects(
   // The writer's unsent edits are in the outbox, which leaving the draft stores.
   return {
     "apply-ops": [
-      { p: [":crash"], set: crash },
-      { p: [":edit", ":subscribed?"], set: false },
+      setAt([":crash"], crash),
+      setAt([":edit", ":subscribed?"], false),
       ...(draftPath && clearsDocument
         ? [
             { p: [":drafts"], unset: draftId },
@@ -173,7 +176,7 @@ const emptyForm = event(":ui/reset-values", { settings: [":support/body"] });
 handle(":crash/toggle-support-form", ({ state }) => {
   const isOpen = !state.crash?.["support-form-open?"];
   return {
-    "apply-ops": [{ p: [":crash", ":support-form-open?"], set: isOpen }],
+    "apply-ops": [setAt([":crash", ":support-form-open?"], isOpen)],
     "dispatch-after": isOpen ? [emptyForm] : [],
   };
 });
@@ -242,9 +245,9 @@ handle(":crash/send-support-message", ({ state }) => {
 
 handle(":crash/support-message-sent", (_, answer) => ({
   "apply-ops": [
-    { p: [":crash", ":support-form-open?"], set: false },
-    { p: [":crash", ":support-message-sent?"], set: true },
-    { p: [":crash", ":support-message-kept?"], set: answer["mailed?"] === false },
+    setAt([":crash", ":support-form-open?"], false),
+    setAt([":crash", ":support-message-sent?"], true),
+    setAt([":crash", ":support-message-kept?"], answer["mailed?"] === false),
   ],
   "dispatch-after": [emptyForm],
   dispatch: [supportNotice(answer)],
@@ -255,7 +258,7 @@ handle(":crash/back-to-desk", ({ state }) =>
   at(state, ":app-update", ":forced?")
     ? { reload: true }
     : {
-        "apply-ops": [{ p: [":crash"], set: null }],
+        "apply-ops": [setAt([":crash"], null)],
         dispatch: [event(":transition", { topic: topic(":desk") })],
       },
 );

@@ -1,6 +1,7 @@
 import { getIn, isTruthy, type Keyword, print } from "@model/data";
 import { log } from "../errors/log";
 import { applyToState } from "../state/app-state";
+import { setAt } from "../state/set-at";
 import { component, type Dispatcher, kept, type System } from "./components";
 import { type Effects, runnerOf } from "./effects";
 import { type AppEvent, event, type HandlerContext, handlerOf } from "./events";
@@ -175,10 +176,7 @@ export class EventLoop implements Dispatcher {
       this.run(event(":crashed", { "error-message": message, "clean-wip?": true }));
     }
     const unsent = getIn(this.system[":app-state"].value, [":outbox"]);
-    applyToState(this.system, [
-      { p: [":outbox"], set: {} },
-      { p: [":crashed-outbox"], set: unsent ?? null },
-    ]);
+    applyToState(this.system, [setAt([":outbox"], {}), setAt([":crashed-outbox"], unsent ?? null)]);
   }
 
   private crashState() {

@@ -8,6 +8,7 @@ import { plainOperation } from "@model/operations/text/strip-change-marks";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { undoPushOp } from "../routes/history";
 import { isChannelConnected, isMergeTopic, isMergeView } from "../state/accessors";
+import { setAt } from "../state/set-at";
 import type { EnvInfo, State } from "../state/state";
 import { shownTranslationId } from "../state/translation-mode";
 import { PathTree, touchedPath } from "../views/references";
@@ -197,8 +198,8 @@ const recordUndo: Guard = ({ state, event: handled }, effects) => {
   if (operations.length === 0 || isReplay(handled)) return effects;
   const { undos = [], "composing-after": before, "joins-next?": joins } = state.edit?.history ?? {};
   const newest = undos.at(-1);
-  const history: PathOperation[] = [{ p: [":edit", ":history", ":redos"], set: [] }];
-  if (joins) history.push({ p: [":edit", ":history", ":joins-next?"], set: false });
+  const history: PathOperation[] = [setAt([":edit", ":history", ":redos"], [])];
+  if (joins) history.push(setAt([":edit", ":history", ":joins-next?"], false));
   if (newest?.["remote-opss"]?.length) history.push(undoPushOp(":undos", operations));
   else if (joins && newest)
     history.push(

@@ -1,5 +1,6 @@
 import { type Dict, dict, lookup, type Path, put, setOf, type ValueSet } from "@model/data";
 import { applyToState } from "../state/app-state";
+import { setAt } from "../state/set-at";
 import { type Components, component } from "./components";
 import type { AppEvent } from "./events";
 
@@ -30,7 +31,7 @@ export function watchPaths(parts: Pick<Components, ":app-state" | ":path-cursors
   for (const [follows, paths] of registered)
     for (const path of paths)
       watchers = put(watchers, path, (lookup(watchers, path) ?? setOf<AppEvent>()).add(follows));
-  applyToState(parts, [{ p: [":env-info", ":path-watchers"], set: watchers }]);
+  applyToState(parts, [setAt([":env-info", ":path-watchers"], watchers)]);
   return watchers;
 }
 

@@ -8,6 +8,7 @@ import { type Effects, effect } from "../loop/effects";
 import { type AppEvent, event, handle } from "../loop/events";
 import { mergeEffects } from "../loop/merge-effects";
 import { isChannelConnected } from "../state/accessors";
+import { setAt } from "../state/set-at";
 import type { State } from "../state/state";
 import type { Action } from "./mutations";
 import { RETRY_AFTER } from "./unsent-actions";
@@ -99,10 +100,10 @@ export function dropWaiting(state: State, record: Path, then: AppEvent[0]): read
 function nextInQueue(state: State, sent: Sent): Effects {
   if (!sent.queue) return {};
   const [next, ...rest] = waitingOf(state, sent) ?? [];
-  const counted = {
-    p: [":answered-saves", sent.queue],
-    set: (lookup(state["answered-saves"], sent.queue) ?? 0) + 1,
-  };
+  const counted = setAt(
+    [":answered-saves", sent.queue],
+    (lookup(state["answered-saves"], sent.queue) ?? 0) + 1,
+  );
   return next
     ? { "apply-ops": [counted, { p: queuePath(sent.queue), set: rest }], http: next }
     : { "apply-ops": [counted, { p: [":mutation-queues"], unset: sent.queue }] };

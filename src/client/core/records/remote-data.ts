@@ -19,6 +19,7 @@ import type { PathOperation } from "@model/operations/types";
 import { type HttpFailure, withEntry } from "../channels/backend-request";
 import { type Effects, effect } from "../loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "../loop/events";
+import { setAt } from "../state/set-at";
 import type { State } from "../state/state";
 import { type Question, specOf } from "../views/queries";
 
@@ -279,7 +280,7 @@ handle(":cache/reset", ({ state, text }, payload) => {
     "disappear-after": 5000,
   });
   return {
-    "apply-ops": Array.from(keys(drafts), (id) => ({ p: [":drafts", id], set: null })),
+    "apply-ops": Array.from(keys(drafts), (id) => setAt([":drafts", id], null)),
     "db/clear": { "cache-only?": true, ...(payload?.["silent?"] ? {} : { then: notice }) },
   };
 });

@@ -5,6 +5,7 @@ import type { PathOperation } from "@model/operations/types";
 import type { ScriptProduction } from "@model/production/revisions";
 import type { ProjectProduction } from "@model/production/types";
 import type { CurrentStatus, Statuses } from "@model/statuses/statuses";
+import { setKeysAt } from "../state/set-at";
 import type { State } from "../state/state";
 
 export type ScriptId = Id<"script">;
@@ -116,9 +117,7 @@ export const findScript = (state: State, id: ScriptId): Script | undefined =>
 export const changeScriptOps = (state: State, id: ScriptId, changes: Script): readonly PathOperation[] =>
   (["scripts", "scripts/stale"] as const)
     .filter((root) => lookup(state[root], id)?.id)
-    .flatMap((root) =>
-      Object.entries(changes).map(([name, set]) => ({ p: [`:${root}`, id, `:${name}`], set })),
-    );
+    .flatMap((root) => setKeysAt([`:${root}`, id], changes));
 
 const STAND_IN = "review-";
 

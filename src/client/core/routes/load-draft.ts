@@ -1,10 +1,12 @@
-import { getIn, isMap, type Keyword, type Path, type PathSegment, setIn, setOf } from "@model/data";
+import type { Outbox } from "@client/sync/outbox";
+import type { WipState } from "@client/sync/stored-work";
+import { type Dict, getIn, isMap, type Path, type PathSegment, setIn, setOf } from "@model/data";
 import type { Document, DraftId } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
-import type { PathOperation } from "@model/operations/types";
 import type { Effects } from "../loop/effects";
 import { event, type HandlerContext } from "../loop/events";
 import { isNarrowWindow } from "../state/accessors";
+import { setAt } from "../state/set-at";
 import type { Topic } from "./topics";
 
 /** A draft as it was stored, with its document. */
@@ -17,15 +19,18 @@ export type LoadedDraft = {
   readonly [key: string]: unknown;
 };
 
-/** What the service has not acknowledged yet. */
-type LoadedOutbox = {
-  readonly "in-flight"?: object | null;
-  readonly buffer?: readonly unknown[] | null;
-  readonly "base-id"?: number;
-  readonly "acked-at"?: unknown;
-};
-
 type Part = ":script";
+
+declare module "../state/state" {
+  interface State {
+    /** As the offline cache or the service gave them. */
+    readonly drafts?: Dict<DraftId, LoadedDraft | null>;
+  }
+  interface EditState {
+    /** The service's last change that the draft had when it was opened. */
+    readonly "synced-base-id"?: number | null;
+  }
+}
 
 declare module "../loop/events" {
   interface Events {
@@ -34,7 +39,7 @@ declare module "../loop/events" {
     /** Gives up the local changes of a draft and opens it as the service has it. */
     ":drafts/reset-wip": {
       readonly "draft-id"?: DraftId;
-      readonly wip?: { readonly topic?: Topic; readonly outbox?: LoadedOutbox };
+      readonly wip?: { readonly topic?: Topic; readonly outbox?: Outbox };
       readonly "ops-count"?: number;
       readonly "force-transition-draft?"?: boolean;
     };
@@ -53,8 +58,8 @@ const isFilled = (value: object | null | undefined): boolean =>
 export function loadDraftEffects(
   { state, now }: Pick<HandlerContext, "state" | "now">,
   draft: LoadedDraft,
-  outbox: LoadedOutbox,
-  contexts: readonly unknown[] | false,
+  outbox: Outbox,
+  contexts: WipState["contexts"],
   base?: Document,
 ): Effects {
   const topic = state.topic!;
@@ -72,8 +77,6 @@ export function loadDraftEffects(
   const order = document["paragraph-order"];
   const isUnsent = isFilled(outbox["in-flight"]) || isFilled(outbox.buffer);
   const { document: _, ...record } = draft;
-  const edit = (key: Keyword, value: unknown): PathOperation => ({ p: [":edit", key], set: value });
-  const editIn = (path: Path, value: unknown): PathOperation => ({ p: [":edit", ...path], set: value });
   return {
     "dispatch-after": missing.length === 0 ? [event(":drafts/part-loaded", { topic })] : [],
     "cache/load": missing.map(([part, path]) => ({
@@ -82,29 +85,32 @@ export function loadDraftEffects(
       "on-error": event(":drafts/part-loaded", { topic, errored: part }),
     })),
     "reset-ops": [
-      { p: [":document"], set: document },
+      setAt([":document"], document),
       { p: topic as readonly PathSegment[], set: draft },
-      { p: [":outbox"], set: outbox },
-      edit(":base-document", base ?? document),
-      edit(":outbox", {
+      setAt([":outbox"], outbox),
+      setAt([":edit", ":base-document"], base ?? document),
+      setAt([":edit", ":outbox"], {
         "in-flight": isUnsent,
         ...(isUnsent && { "in-flight-since": new Date(now) }),
         "last-acked-at": outbox["acked-at"] ?? null,
       }),
-      editIn([":cache", ":loading"], setOf(missing.map(([part]) => part))),
-      editIn([":cache", ":no-cache?"], null),
+      setAt([":edit", ":cache", ":loading"], setOf(missing.map(([part]) => part))),
+      setAt([":edit", ":cache", ":no-cache?"], null),
       { p: [":edit", ":cache"], unset: ":draft" },
-      edit(":synced-base-id", outbox["base-id"] ?? null),
-      editIn([":page/window", ":first-id"], order[0] ?? null),
-      editIn(
-        [":page/window", ":rendered-ids"],
+      setAt([":edit", ":synced-base-id"], outbox["base-id"] ?? null),
+      setAt([":edit", ":page/window", ":first-id"], order[0] ?? null),
+      setAt(
+        [":edit", ":page/window", ":rendered-ids"],
         order.slice(0, FIRST_RENDERED) satisfies readonly ParagraphId[],
       ),
-      edit(":loading", ":document"),
-      edit(":draft", { ...record, "project-id": getIn(state, [...scriptPath, ":project-id"]) ?? null }),
-      editIn([":wip", ":contexts"], contexts),
-      editIn([":wip", ":persisted?"], contexts !== false),
-      ...(isFilled(outbox.buffer) ? [editIn([":wip", ":buffer-dirty?"], true)] : []),
+      setAt([":edit", ":loading"], ":document"),
+      setAt([":edit", ":draft"], {
+        ...record,
+        "project-id": getIn(state, [...scriptPath, ":project-id"]) ?? null,
+      }),
+      setAt([":edit", ":wip", ":contexts"], contexts),
+      setAt([":edit", ":wip", ":persisted?"], contexts !== false),
+      ...(isFilled(outbox.buffer) ? [setAt([":edit", ":wip", ":buffer-dirty?"], true)] : []),
     ],
   };
 }

@@ -8,6 +8,7 @@ import { event, type HandlerContext, handle } from "../loop/events";
 import { mergeEffects } from "../loop/merge-effects";
 import { withoutSecrets } from "../loop/recorded-events";
 import { urlTarget } from "../state/initial-state";
+import { setAt } from "../state/set-at";
 import type { State } from "../state/state";
 import { isOauthConsentTopic, type Topic, type Transition, topic, topicMethod } from "./topics";
 
@@ -56,10 +57,10 @@ function enter(context: HandlerContext, methodState: State, target: Topic, paylo
   const query = payload["app-ok?"] ? new URLSearchParams(payload["url-query"]) : undefined;
   const place = query?.size ? urlTarget(dict([...query]), undefined) : undefined;
   const operations: readonly PathOperation[] = [
-    { p: [":previous-topic"], set: state.topic ?? null },
-    { p: [":topic"], set: target },
-    ...(place ? [{ p: [":url-target"], set: place }] : []),
-    ...(pointer ? [{ p: [":desk/state", ":pointer-position"], set: pointer }] : []),
+    setAt([":previous-topic"], state.topic ?? null),
+    setAt([":topic"], target),
+    ...(place ? [setAt([":url-target"], place)] : []),
+    ...(pointer ? [setAt([":desk/state", ":pointer-position"], pointer)] : []),
   ];
   const isRemembered = !isOauthConsentTopic(target) && !state.edit?.["ephemeral-window?"];
   return mergeEffects(

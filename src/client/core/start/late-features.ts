@@ -6,6 +6,7 @@ import { movesKeyboard, setAwaitsLateCode } from "../loop/late-code";
 import { watchPaths } from "../loop/path-watchers";
 import { type Transition, topicMethod } from "../routes/topics";
 import { applyToState } from "../state/app-state";
+import { setAt } from "../state/set-at";
 import { query } from "../views/queries";
 import { holdKeys } from "../window/held-keys";
 import { installPageListeners } from "../window/page-listeners";
@@ -59,13 +60,13 @@ function handOn(system: System, events: readonly AppEvent[]): void {
  * the features in; it calls `beforeEvents` when they have started and nothing has been handed on yet.
  */
 export function awaitFeatures(system: System): (beforeEvents: () => void) => void {
-  applyToState(system, [{ p: flag, set: true }]);
+  applyToState(system, [setAt(flag, true)]);
   const isSignedIn = () => Boolean(system[":app-state"].value["current-account"]);
   const release = keepEvents(system, (next) => isSignedIn() || isUnknown(next));
   return (beforeEvents) => {
     const kept = release();
     beforeEvents();
-    applyToState(system, [{ p: flag, set: false }]);
+    applyToState(system, [setAt(flag, false)]);
     handOn(system, kept);
   };
 }

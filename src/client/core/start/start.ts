@@ -6,6 +6,7 @@ import type { Effects } from "../loop/effects";
 import { event, type HandlerContext, handle, receivedEvent } from "../loop/events";
 import { type Topic, topic } from "../routes/topics";
 import { isGuest, isOnboarded } from "../state/account";
+import { setAt } from "../state/set-at";
 import type { Platform } from "./platform";
 import { StartError, startSystem } from "./start-system";
 
@@ -78,7 +79,7 @@ handle(":init", (context, payload): Effects => {
       ...browser,
     },
     identify: account?.id ? account : null,
-    "apply-ops": isUnsupported ? [{ p: [":crash"], set: crash }] : [],
+    "apply-ops": isUnsupported ? [setAt([":crash"], crash)] : [],
     "host/events": [[":app/ready", { "account-id": account?.id ?? null, locale: info.locale ?? null }]],
     connect: true,
     dispatch: [

@@ -13,6 +13,7 @@ import {
 import { type Document, type OrderPath, type Paragraph, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
+import { setAt } from "./set-at";
 import type { State } from "./state";
 
 /**
@@ -146,8 +147,5 @@ export function recordCueHistory(
   const cues = [":edit", ":analysis", ":recent-cues"] as const;
   const last = at<ParagraphId>(state, ...cues, ":last");
   if (last === id) return undefined;
-  return [
-    { p: [...cues, ":last"], set: id },
-    { p: [...cues, ":butlast"], set: last ?? null },
-  ];
+  return [setAt([...cues, ":last"], id), setAt([...cues, ":butlast"], last ?? null)];
 }

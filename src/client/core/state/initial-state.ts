@@ -49,10 +49,14 @@ declare module "./state" {
     readonly "app-name"?: string;
     readonly locale?: unknown;
     /** What was stored when the page started. It holds credentials and never leaves the client. */
-    readonly storage?: Dict<string, unknown>;
+    readonly storage?: Dict<string, unknown> | null;
     readonly "storage-guest-tokens"?: unknown;
     readonly "color-scheme"?: "night" | "day";
     readonly "desktop?"?: boolean;
+    /** The desktop host has everything that it does at its start behind it. */
+    readonly "host-ready?"?: boolean;
+    /** Somebody has touched the screen. */
+    readonly "touch?"?: boolean;
     readonly "ios?"?: boolean;
     /** Runs in the desktop shell or the iOS app. */
     readonly "app?"?: boolean;

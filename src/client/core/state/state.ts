@@ -6,7 +6,7 @@ export interface State {
   readonly document?: Document;
   /** The screen that the window shows, and the one before it. */
   readonly topic?: Topic;
-  readonly "previous-topic"?: Topic;
+  readonly "previous-topic"?: Topic | null;
   readonly edit?: EditState;
   readonly "env-info"?: EnvInfo;
 }

@@ -3,6 +3,7 @@ import { log } from "../errors/log";
 import { component, kept } from "../loop/components";
 import { effect } from "../loop/effects";
 import { applyToState } from "../state/app-state";
+import { setAt } from "../state/set-at";
 
 /** What both stores of a page offer. */
 type KeyValueStore = Pick<Storage, "length" | "key" | "getItem" | "setItem" | "removeItem" | "clear">;
@@ -196,6 +197,6 @@ effect("local-storage", (value, system) => {
 });
 effect("storage/use", (backend, system) => {
   system[":editor.system/storage"].use(backend);
-  applyToState(system, [{ p: [":env-info", ":storage", TAB_FLAG], set: backend === ":tab" }]);
+  applyToState(system, [setAt([":env-info", ":storage", TAB_FLAG], backend === ":tab")]);
 });
 effect("storage/clear-all", (_, system) => system[":editor.system/storage"].clearAll());

@@ -4,6 +4,7 @@ import type { System } from "../loop/components";
 import { event, handle, receivedEvent } from "../loop/events";
 import { receivedTopic } from "../routes/topics";
 import { type UrlTarget, urlTarget } from "../state/initial-state";
+import { setAt } from "../state/set-at";
 import { leaveField, leaveFieldOnClosing } from "./leaving";
 
 declare module "../loop/events" {
@@ -15,10 +16,10 @@ declare module "../loop/events" {
   }
 }
 
-handle(":address/revisited", (_, target) => ({ "apply-ops": [{ p: [":url-target"], set: target }] }));
+handle(":address/revisited", (_, target) => ({ "apply-ops": [setAt([":url-target"], target)] }));
 
 handle(":window/system-theme", (_, { "dark?": isDark }) => ({
-  "apply-ops": [{ p: [":env-info", ":color-scheme"], set: isDark ? "night" : "day" }],
+  "apply-ops": [setAt([":env-info", ":color-scheme"], isDark ? "night" : "day")],
 }));
 
 type Install = (system: System) => void;

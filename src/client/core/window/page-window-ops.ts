@@ -4,6 +4,7 @@ import type { ParagraphId } from "@model/document/rich-text";
 import { toPathOperations } from "@model/operations/document-operations";
 import { insertAfterElement } from "@model/operations/path-operations";
 import type { DocumentOperation, PathOperation } from "@model/operations/types";
+import { setAt } from "../state/set-at";
 import type { State } from "../state/state";
 
 /**
@@ -43,5 +44,5 @@ export function pageWindowOpsOf(
       }
     }
   }
-  return ids === before ? [] : [{ p: [":edit", ":page/window", ":rendered-ids"], set: ids }];
+  return ids === before ? [] : [setAt([":edit", ":page/window", ":rendered-ids"], ids)];
 }

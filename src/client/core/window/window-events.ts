@@ -3,6 +3,7 @@ import { component } from "../loop/components";
 import type { Effects } from "../loop/effects";
 import { event, handle } from "../loop/events";
 import { mergeEffects } from "../loop/merge-effects";
+import { setAt } from "../state/set-at";
 import type { State } from "../state/state";
 
 declare module "../loop/components" {
@@ -34,6 +35,20 @@ declare module "../state/state" {
   interface EditState {
     /** This window speaks for the draft among the windows that show it. */
     readonly "leader?"?: boolean;
+    /** When the writer last did something here that was no edit. */
+    readonly "last-touched-at"?: Date;
+  }
+  interface EnvInfo {
+    readonly window?: {
+      /** Width and height in pixels. */
+      readonly dimensions?: readonly [width: number, height: number];
+      readonly "narrow?"?: boolean;
+      readonly "hidden?"?: boolean;
+    };
+    readonly channel?: {
+      readonly "connected?"?: boolean;
+      readonly "check-ran?"?: boolean;
+    };
   }
 }
 
@@ -66,7 +81,7 @@ handle(":keyboard/meta-held", () => {});
 const lead = ({ topic }: State): Effects =>
   topic?.[0] === ":drafts"
     ? {
-        "apply-ops": [{ p: [":edit", ":leader?"], set: true }],
+        "apply-ops": [setAt([":edit", ":leader?"], true)],
         "broadcast/lead-draft": { "draft-id": topic[1] },
       }
     : {};
@@ -74,7 +89,7 @@ const lead = ({ topic }: State): Effects =>
 handle(":window/typed-in", ({ state }) => lead(state));
 handle(":window/focus-changed", ({ state }, { "hidden?": isHidden }) =>
   mergeEffects(
-    { "apply-ops": [{ p: [":env-info", ":window", ":hidden?"], set: isHidden }] },
+    { "apply-ops": [setAt([":env-info", ":window", ":hidden?"], isHidden)] },
     isHidden ? undefined : lead(state),
   ),
 );
@@ -86,9 +101,9 @@ handle(":window/focused", hideHovered);
 handle(":window/blurred", hideHovered);
 handle(":window/mouse-left", () => ({ dispatch: [event(":sidebar/close")] }));
 
-handle(":catch-up/dismiss", () => ({ "apply-ops": [{ p: [":edit", ":catch-up"], set: null }] }));
+handle(":catch-up/dismiss", () => ({ "apply-ops": [setAt([":edit", ":catch-up"], null)] }));
 handle(":edit/touch", ({ now }) => ({
-  "apply-ops": [{ p: [":edit", ":last-touched-at"], set: new Date(now) }],
+  "apply-ops": [setAt([":edit", ":last-touched-at"], new Date(now))],
 }));
 
 const CHECK_PAUSE = 600_000;
@@ -99,7 +114,7 @@ handle(":check-connection", ({ state }) => {
   const isDue = !isFirst && !getIn(channel, [":connected?"]);
   const next = { "delay-ms": CHECK_PAUSE, event: event(":check-connection") };
   return {
-    "apply-ops": isFirst ? [{ p: [":env-info", ":channel", ":check-ran?"], set: true }] : [],
+    "apply-ops": isFirst ? [setAt([":env-info", ":channel", ":check-ran?"], true)] : [],
     dispatch: isDue ? [next, event(":backup/create-maybe")] : [next],
     connect: isDue,
   };

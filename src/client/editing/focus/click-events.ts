@@ -1,5 +1,6 @@
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
 import { dict } from "@model/data";
 import { paragraphById } from "@model/document/paragraph";
@@ -37,7 +38,7 @@ handle(":focus/click", ({ state }, { "paragraph-id": id, offset, marks, "mod?": 
       : isSameField(field, ":content") && event(":comments/click-text", { "paragraph-id": id, offset });
   return {
     "apply-ops": [
-      { p: [":edit", ":focus", ":clicked"], set: dict([[id, caretLinePosition(state, id, offset)]]) },
+      setAt([":edit", ":focus", ":clicked"], dict([[id, caretLinePosition(state, id, offset)]])),
       ...selectionOps(state, { "x-anchor": null }),
     ],
     dispatch: eventList(result),

@@ -1,5 +1,6 @@
 import { handle } from "@client/core/loop/events";
 import type { AccountId } from "@client/core/state/account";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import type { EditDecorations, TextRange } from "@client/richtext/editor/edit-decorations";
@@ -37,7 +38,10 @@ declare module "@client/core/state/state" {
     readonly "collab-state"?: {
       readonly "remote-selections"?: {
         readonly cursors?: Dict<ParagraphId, Places>;
-        readonly accounts?: Dict<AccountId, Cursor & { readonly "paragraph-ids": readonly ParagraphId[] }>;
+        readonly accounts?: Dict<
+          AccountId,
+          (Cursor & { readonly "paragraph-ids": readonly ParagraphId[] }) | null
+        >;
       };
     };
   }
@@ -105,11 +109,11 @@ handle(":collab/cursor", ({ state }, { account, cursor }) => {
     cursors = put(cursors, id, remove(lookup(cursors, id) ?? dict(), account));
   for (const [id, share] of shares)
     cursors = put(cursors, id, put(lookup(cursors, id) ?? dict(), account, { ...share, account, color }));
-  const accounts = [...remotePath, ":accounts"];
+  const accounts = [...remotePath, ":accounts"] as const;
   return {
     "apply-ops": [
-      { p: [...remotePath, ":cursors"], set: cursors },
-      { p: [...accounts, account], set: cursor && { ...cursor, "paragraph-ids": shares.map(([id]) => id) } },
+      setAt([...remotePath, ":cursors"], cursors),
+      setAt([...accounts, account], cursor && { ...cursor, "paragraph-ids": shares.map(([id]) => id) }),
     ],
   };
 });
@@ -123,11 +127,11 @@ export function coWritersFollowOps(
 ): readonly PathOperation[] {
   // What arrives at a co-writer's caret is their own typing; the caret's message may follow a second later.
   const after = (offset: number) => offsetAfter(offset, change, isRemote);
-  return Array.from(
-    entries(lookup(remoteOf(state)?.cursors, id)),
-    ([account, { range, caret, ...place }]) => ({
-      p: [...remotePath, ":cursors", id, account],
-      set: { ...place, range: range.map(after), ...(caret !== undefined && { caret: after(caret) }) },
+  return Array.from(entries(lookup(remoteOf(state)?.cursors, id)), ([account, { range, caret, ...place }]) =>
+    setAt([...remotePath, ":cursors", id, account], {
+      ...place,
+      range: [after(range[0]), after(range[1])],
+      ...(caret !== undefined && { caret: after(caret) }),
     }),
   );
 }

@@ -3,6 +3,7 @@ import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isNarrowWindow, paragraphAnalysisField } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
 import { caretLinePosition } from "@client/richtext/editor/caret-moves";
@@ -159,7 +160,7 @@ handle(":focus/blur", ({ state }, how) => {
     "apply-ops": [
       ...focusOps(state, null, null),
       ...selectionOps(state, { blurred: { ...how, "paragraph-id": id, pos }, "click-selects?": null }),
-      { p: [":edit", ":focus", ":order-path"], set: null },
+      setAt([":edit", ":focus", ":order-path"], null),
     ],
     "send-commands": [{ "paragraph-id": id, field: pos?.field, command: command(":quill/blur") }],
   };

@@ -2,6 +2,7 @@ import { command, type FieldCommand } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
 import { recordCueHistory } from "@client/core/state/accessors";
 import { isHidden } from "@client/core/state/page-mask";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { dict, equal, indexOfId, type Keyword, lookup, type Path, values } from "@model/data";
 import { containerKind } from "@model/document/containers";
@@ -133,7 +134,7 @@ export function focusOps(
   const cue = left === id ? undefined : paragraphById(state, left);
   if (cue?.kind === ":character" && cue.content?.t) leaving.push(...(recordCueHistory(state, cue) ?? []));
   const choosing = state.edit?.["element-mode"]?.["paragraph-id"];
-  if (choosing && choosing !== id) leaving.push({ p: [":edit", ":element-mode"], set: {} });
+  if (choosing && choosing !== id) leaving.push(setAt([":edit", ":element-mode"], {}));
   if (!id) {
     return [
       ...selectionOps(state, { "focus-id": null, focused: dict() }),

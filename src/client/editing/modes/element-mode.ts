@@ -1,10 +1,11 @@
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { setAt } from "@client/core/state/set-at";
 import { paragraphById } from "@model/document/paragraph";
 import { caretEffects, currentOrder, focusedId, focusPosition } from "../focus/focus-ops";
 import { kindChoices, kindOfKey } from "../paragraphs/kind-choices";
 
-const modePath = [":edit", ":element-mode"];
+const modePath = [":edit", ":element-mode"] as const;
 
 /** Whatever the choice brings puts the caret somewhere itself. */
 const leave = [{ p: modePath, set: {} }];
@@ -77,5 +78,5 @@ handle(":element-mode/move", ({ state }, { key, current, elements }) => {
   const index = elements.findIndex(({ kind }) => kind === from);
   const next =
     key === "ArrowUp" ? elements.at(Math.max(index, 0) - 1) : elements[(index + 1) % elements.length];
-  return next && { "apply-ops": [{ p: [...modePath, ":focused-kind"], set: next.kind }] };
+  return next && { "apply-ops": [setAt([...modePath, ":focused-kind"], next.kind)] };
 });

@@ -1,6 +1,12 @@
 import { event, handle } from "@client/core/loop/events";
 import { isNarrowWindow, isUiToggled } from "@client/core/state/accessors";
-import { getIn } from "@model/data";
+import { setAt } from "@client/core/state/set-at";
+
+declare module "@client/core/state/state" {
+  interface EditState {
+    readonly view?: { readonly "focus-mode?"?: boolean };
+  }
+}
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -12,16 +18,16 @@ declare module "@client/core/loop/events" {
 const path = [":edit", ":view", ":focus-mode?"] as const;
 
 handle(":focus-mode/toggle", ({ state }, asked) => {
-  const wasOn = Boolean(getIn(state, path));
+  const wasOn = Boolean(state.edit?.view?.["focus-mode?"]);
   const isOn = !asked?.["turn-off?"] && (asked?.["enter?"] ?? !wasOn);
   if (isOn === wasOn) return;
   return {
     "apply-ops": [
-      { p: path, set: isOn },
+      setAt(path, isOn),
       // The bar at the top leaves too, but a narrow window has no other way back.
-      { p: [":edit", ":top-menu", ":show?"], set: isNarrowWindow(state) },
+      setAt([":edit", ":top-menu", ":show?"], isNarrowWindow(state)),
       // Choosing a tab has marked a pinned sidebar as open, which would now float over the text.
-      ...[":sidebar", ":sidebar-right"].map((side) => ({ p: [":edit", side, ":open?"], set: false })),
+      ...([":sidebar", ":sidebar-right"] as const).map((side) => setAt([":edit", side, ":open?"], false)),
     ],
     "host/events": state["env-info"]?.["ios?"] &&
       !isNarrowWindow(state) && [[":ios/hide-bars", { hide: isOn }]],

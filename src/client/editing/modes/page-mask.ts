@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { isNarrowWindow } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import { lookup, setOf } from "@model/data";
 import { orderIds } from "@model/document/paragraph";
 import { analysisOf } from "../scrolling/page-window-lines";
@@ -16,7 +17,7 @@ function maskEffects(
   const itemId = mask?.["nav-item-id"] ?? null;
   const draftId = state.edit?.draft?.id;
   return {
-    "apply-ops": [{ p: [":edit", ":page/mask"], set: mask }],
+    "apply-ops": [setAt([":edit", ":page/mask"], mask)],
     "set-url-params": { params: [{ p: "nav-focus-id", v: itemId }] },
     "dispatch-after": eventList(
       event(":notifications/flash", { message }),

@@ -1,6 +1,7 @@
 import { command } from "@client/core/loop/commands";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { equal, lookup, setOf, type ValueSet } from "@model/data";
 import { type Autocompleter, completionRest } from "@model/document/keys/autocompleter";
@@ -18,7 +19,7 @@ declare module "@client/core/state/account" {
 const listOf = (state: State, id: ParagraphId) => lookup(state.edit?.autocompleter, id);
 
 const setList = (id: ParagraphId, list: Autocompleter): readonly PathOperation[] => [
-  { p: [":edit", ":autocompleter", id], set: list },
+  setAt([":edit", ":autocompleter", id], list),
 ];
 
 export const closeCompletionsOps = (state: State, id: ParagraphId): readonly PathOperation[] =>

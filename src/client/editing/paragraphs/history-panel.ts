@@ -1,5 +1,7 @@
 // Loaded by the panel's view: menus offer the history as soon as these events have handlers.
+
 import { event, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import type { Dict } from "@model/data";
 import { childOrder } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -30,9 +32,9 @@ handle(":history/open", ({ state }, payload = {}) => {
   return {
     "apply-ops": [
       ...closing,
-      { p: [...panel, ":paragraph-id"], set: id },
-      { p: [...panel, ":open?", id], set: true },
-      { p: [...panel, ":tab"], set: tab },
+      setAt([...panel, ":paragraph-id"], id),
+      setAt([...panel, ":open?", id], true),
+      setAt([...panel, ":tab"], tab),
     ],
     dispatch: tab === ":alts" ? [event(":analyzer/init-order-path", alternates)] : [],
     "dispatch-after": [event(":aux-view/set-mode", { mode: ":history" })],

@@ -5,6 +5,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
 import { editedScriptId, type ScriptId } from "@client/core/records/script-records";
 import { uiSetting } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import { equal, setOf } from "@model/data";
 import { imagePrintSize, type Pixels } from "@model/document/lines/image-size";
 import { newParagraph } from "@model/document/new-paragraph";
@@ -91,10 +92,7 @@ handle(":images/add", ({ state }) => {
   return (
     id && {
       "dispatch-first": [event(":image/close-drop-box")],
-      "apply-ops": [
-        { p: dropTarget(id), set: true },
-        { p: [":edit", ":image-drop-id"], set: id },
-      ],
+      "apply-ops": [setAt(dropTarget(id), true), setAt([":edit", ":image-drop-id"], id)],
     }
   );
 });
@@ -103,18 +101,14 @@ handle(":image/close-drop-box", ({ state }) => {
   const id = state.edit?.["image-drop-id"];
   if (!id) return;
   return {
-    "apply-ops": [
-      { p: dropTarget(id), set: false },
-      { p: [":edit", ":image-drop-id"], set: null },
-    ],
+    "apply-ops": [setAt(dropTarget(id), false), setAt([":edit", ":image-drop-id"], null)],
   };
 });
 
 // An open drop box lights up as soon as a file is over the window.
 handle(":paragraphs/drag-over-file", ({ state }, drag) => {
   const id = state.edit?.["image-drop-id"];
-  if (id)
-    return { "apply-ops": [{ p: [":edit", ":paragraphs", id, ":file-drag?"], set: !drag?.["leave?"] }] };
+  if (id) return { "apply-ops": [setAt([":edit", ":paragraphs", id, ":file-drag?"], !drag?.["leave?"])] };
 });
 
 const warning = (message: string) =>

@@ -4,6 +4,7 @@ import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, type Events, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isTrackingChanges, isUiToggled, paragraphSceneId } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { equal, getIn, InvariantError, values } from "@model/data";
 import { listKinds } from "@model/document/element-kinds";
@@ -45,11 +46,8 @@ function changeMarkOps(state: State, insertion: Insertion): readonly PathOperati
   const isMove = insertion["remote?"] && insertion["cut?"];
   return insertion.paragraphs.flatMap(({ id }): PathOperation[] =>
     isMove
-      ? [
-          { p: [...paragraphPath(id), ":mov"], set: true },
-          { p: [":edit", ":moved"], add: id },
-        ]
-      : [{ p: [...paragraphPath(id), ":ins"], set: true }],
+      ? [setAt([...paragraphPath(id), ":mov"], true), { p: [":edit", ":moved"], add: id }]
+      : [setAt([...paragraphPath(id), ":ins"], true)],
   );
 }
 
@@ -80,9 +78,7 @@ export function insertParagraphsAfter(state: State, insertion: Insertion): Effec
     {
       "document-ops": [operation, ...(isOwn && params["cut?"] ? releaseBeatOps(state, paragraphs) : [])],
       "apply-ops": [
-        ...(sceneId
-          ? [{ p: [":edit", ":analysis", ":paragraphs", last.id, ":scene-id"], set: sceneId }]
-          : []),
+        ...(sceneId ? [setAt([":edit", ":analysis", ":paragraphs", last.id, ":scene-id"], sceneId)] : []),
         ...changeMarkOps(state, insertion),
       ],
       "dispatch-after": docInfoEvents(path),

@@ -1,6 +1,7 @@
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { isSeen } from "@client/ui/seen";
 import { getIn, type Keyword, ValueSet } from "@model/data";
@@ -106,10 +107,10 @@ handle(":paragraphs/set-kind", ({ state, now }, payload) => {
     {
       "apply-ops": [
         ...(isChanged && listKinds.has(kind) && state.edit?.analysis
-          ? [{ p: [":edit", ":analysis", ":paragraphs", id, ":list-order"], set: 1 }]
+          ? [setAt([":edit", ":analysis", ":paragraphs", id, ":list-order"], 1)]
           : []),
-        { p: [":edit", ":last-typed-at"], set: now },
-        { p: [":edit", ":element-mode"], set: {} },
+        setAt([":edit", ":last-typed-at"], now),
+        setAt([":edit", ":element-mode"], {}),
         ...completionOps(state, { ...paragraph, kind }, text),
       ],
       dispatch: [

@@ -3,6 +3,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isNarrowWindow, isTrackingChanges, isUiToggled } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { entries, equal, keys } from "@model/data";
 import { mainOrder, type OrderPath, paragraphById } from "@model/document/paragraph";
@@ -56,7 +57,7 @@ export const deletionMarkOps = (
   id: ParagraphId | null | undefined,
 ): readonly PathOperation[] =>
   id && isTrackingChanges(state) && paragraphById(state, id)
-    ? [{ p: [...paragraphPath(id), ":del-after?"], set: true }]
+    ? [setAt([...paragraphPath(id), ":del-after?"], true)]
     : [];
 
 const strokeEvents = (change: TextChange): readonly AppEvent[] =>
@@ -93,12 +94,10 @@ handle(":change-content", ({ state, now }, { "order-path": _, ...params }) => {
       ...effects["apply-ops"],
       ...focusOps(state, null, id, { field, offset: start, length: end - start }),
       // Text can come without a key, by a paste or by dictation; the letters after it are text too.
-      ...(isOwn && state.edit?.["element-mode"]?.["active?"]
-        ? [{ p: [":edit", ":element-mode"], set: {} }]
-        : []),
+      ...(isOwn && state.edit?.["element-mode"]?.["active?"] ? [setAt([":edit", ":element-mode"], {})] : []),
       ...(offers ? completionOps(state, paragraph, text) : closeCompletionsOps(state, id)),
       ...(isOwn
-        ? [{ p: [":edit", ":last-typed-at"], set: now }, ...selectionOps(state, { "x-anchor": null })]
+        ? [setAt([":edit", ":last-typed-at"], now), ...selectionOps(state, { "x-anchor": null })]
         : []),
     ],
     "dispatch-after": [

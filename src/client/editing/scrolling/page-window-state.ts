@@ -48,6 +48,9 @@ declare module "@client/core/state/state" {
   interface EditState {
     readonly "page/window"?: PageWindow | null;
     readonly "page/mask"?: PageMask | null;
+    /** The bar above the page on a phone. */
+    readonly "top-menu"?: { readonly "show?"?: boolean; readonly y?: number };
+    readonly scenes?: { readonly popover?: { readonly "open?"?: boolean } };
   }
 }
 

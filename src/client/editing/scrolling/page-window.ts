@@ -8,9 +8,10 @@ import {
   uiSetting,
   windowDimensions,
 } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pageLineHeight } from "@client/core/views/view-format";
-import { equal, getIn, indexOfId, lookup, type Path } from "@model/data";
+import { equal, getIn, indexOfId, lookup } from "@model/data";
 import { pageOf } from "@model/document/analysis/analysis-readers";
 import { mainOrder, paragraphById } from "@model/document/paragraph";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -142,8 +143,8 @@ const isMeasured = (state: State): boolean =>
 
 const topMenu = [":edit", ":top-menu"] as const;
 const showTopMenu = (y: number): PathOperation[] => [
-  { p: [...topMenu, ":show?"], set: true },
-  { p: [...topMenu, ":y"], set: y },
+  setAt([...topMenu, ":show?"], true),
+  setAt([...topMenu, ":y"], y),
 ];
 
 /** The menu at the top shows near the beginning and makes way when the writer scrolls on. */
@@ -151,10 +152,7 @@ function topMenuOps(state: State, scrollTop: number, isForced: boolean): readonl
   const isShown = getIn(state, [...topMenu, ":show?"]) !== false;
   const isDown = scrollTop > (windowOf(state)["scroll-top"] ?? 0);
   if ((isForced && scrollTop > 0) || (isDown && isShown))
-    return [
-      { p: [...topMenu, ":show?"], set: false },
-      { p: [":edit", ":scenes", ":popover", ":open?"], set: false },
-    ];
+    return [setAt([...topMenu, ":show?"], false), setAt([":edit", ":scenes", ":popover", ":open?"], false)];
   return scrollTop < 200 && !isShown ? showTopMenu(0) : [];
 }
 
@@ -198,12 +196,12 @@ handle(":page/update-window", ({ state, now }, payload) => {
   const isPassing = payload?.["passing?"] && !state.edit?.["doc-menu"]?.["open?"];
   const start = startForScroll(state, ids, scrollTop, isPassing);
   const window = windowFrom(state, ids, start, scrollTop, { isPassing });
-  const scrolling: Path = [":edit", ":ui", ":window"];
+  const scrolling = [":edit", ":ui", ":window"] as const;
   return {
     "apply-ops": [
-      { p: pageWindowPath, set: window },
-      { p: [...scrolling, ":last-scroll"], set: now },
-      { p: [...scrolling, ":scrolled?"], set: true },
+      setAt(pageWindowPath, window),
+      setAt([...scrolling, ":last-scroll"], now),
+      setAt([...scrolling, ":scrolled?"], true),
       ...(equal(path, mainOrder) ? topMenuOps(state, scrollTop, isForced) : []),
     ],
     // At once: an event that waits in the queue may be the one that puts the caret into the new window.
@@ -239,7 +237,7 @@ handle(":page/refit-window", ({ state }) => {
     keptId: isFocusShown ? focusId : null,
     isPassing: kept && before["passing?"],
   });
-  return equal(window, before) ? undefined : { "apply-ops": [{ p: pageWindowPath, set: window }] };
+  return equal(window, before) ? undefined : { "apply-ops": [setAt(pageWindowPath, window)] };
 });
 
 afterChangesOf(

@@ -1,10 +1,11 @@
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
-import { editedScriptId } from "@client/core/records/script-records";
+import { editedScript, editedScriptId } from "@client/core/records/script-records";
 import { isDocumentFlavour } from "@client/core/state/accessors";
+import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
-import { dict, getIn, type Path } from "@model/data";
+import { dict, lookup, type Path } from "@model/data";
 
 export type TitleBox = ":source" | ":contact-left" | ":contact";
 
@@ -55,7 +56,7 @@ handle(":page/header-click", ({ state, now }) => {
   if (isDocumentFlavour(state)) return;
   const previous = state.edit?.["page/last-header-click"] ?? Number.NEGATIVE_INFINITY;
   return {
-    "apply-ops": [{ p: [":edit", ":page/last-header-click"], set: now }],
+    "apply-ops": [setAt([":edit", ":page/last-header-click"], now)],
     dispatch: eventList(now - previous < DOUBLE_CLICK_MS && event(":doc-menu/toggle-headers")),
   };
 });
@@ -67,18 +68,16 @@ function saveTitlePage(state: State, ...values: readonly (readonly [Path, unknow
   return id ? [event(":scripts/update-info", { "script-id": id, overrides })] : [];
 }
 
-const setInInput = (key: `:${keyof PlaceholderInput}`, value: unknown) => ({
-  "apply-ops": [{ p: [...inputPath, key], set: value }],
-});
+const setInInput = (changes: PlaceholderInput) => ({ "apply-ops": setKeysAt(inputPath, changes) });
 
 handle(":page/open-placeholder-input", ({ state }, { field }) => {
-  const value = getIn(state, [":scripts", editedScriptId(state) ?? "", ":info", ":title-page", field, ":t"]);
-  return { "apply-ops": [{ p: inputPath, set: { field, value: value ?? "" } }] };
+  const value = lookup(editedScript(state)?.info?.["title-page"], field)?.t;
+  return { "apply-ops": [setAt(inputPath, { field, value: value ?? "" })] };
 });
-handle(":page/close-placeholder-input", () => ({ "apply-ops": [{ p: inputPath, set: {} }] }));
-handle(":page/placeholder-input-move-cursor", (_, at) => setInInput(":cursor-offset", at["cursor-offset"]));
-handle(":page/set-placeholder-input-value", (_, { value }) => setInInput(":value", value));
-handle(":page/refresh-placeholder-input", ({ now }) => setInInput(":refresh-key", now));
+handle(":page/close-placeholder-input", () => ({ "apply-ops": [setAt(inputPath, {})] }));
+handle(":page/placeholder-input-move-cursor", (_, at) => setInInput(at));
+handle(":page/set-placeholder-input-value", (_, { value }) => setInInput({ value }));
+handle(":page/refresh-placeholder-input", ({ now }) => setInInput({ "refresh-key": now }));
 
 handle(":page/insert-placeholder", ({ state }, { placeholder }) => {
   const {

@@ -1,5 +1,6 @@
 import type { System } from "@client/core/loop/components";
 import { type Events, event, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import { listenOnPage } from "@client/core/window/page-listeners";
 import { type KeyDescriptor, keyDescriptor } from "./key-descriptor";
 
@@ -29,7 +30,7 @@ export function matchShortcutsWith(match: MatchShortcut): void {
   matchShortcut = match;
 }
 
-handle(":environment/touch-detected", () => ({ "apply-ops": [{ p: [":env-info", ":touch?"], set: true }] }));
+handle(":environment/touch-detected", () => ({ "apply-ops": [setAt([":env-info", ":touch?"], true)] }));
 
 const heldKeys = new Set(["Control", "Meta", "Shift"]);
 

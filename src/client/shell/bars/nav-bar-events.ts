@@ -1,8 +1,8 @@
 import { event, handle } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
-import { getIn } from "@model/data";
 
 export type EditorView = ":script" | ":board" | ":treatment" | ":research";
 
@@ -12,6 +12,12 @@ type NavBar = {
   /** Tells the pending hide from earlier ones, whose timers still run. */
   readonly "hide-id"?: string | null;
 };
+
+declare module "@client/ui/interface-state" {
+  interface InterfaceState {
+    readonly "nav-bar"?: NavBar;
+  }
+}
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -30,26 +36,25 @@ declare module "@client/core/views/queries" {
 }
 
 const path = [":edit", ":ui", ":nav-bar"] as const;
-// Safe: only the handlers here write there.
-const navBarOf = (state: State) => getIn(state, path) as NavBar | undefined;
+const navBarOf = (state: State) => state.edit?.ui?.["nav-bar"];
 
 query(":nav-bar", () => path);
 
 handle(":nav-bar/set-visibility", (_, { visibility }) => ({
-  "apply-ops": [{ p: path, set: { visibility } }],
+  "apply-ops": [setAt(path, { visibility })],
 }));
 
 handle(":nav-bar/hide-soon", ({ state, newId }) => {
   const id = newId();
   const delay = navBarOf(state)?.visibility === ":show" ? 1500 : 1000;
   return {
-    "apply-ops": [{ p: [...path, ":hide-id"], set: id }],
+    "apply-ops": [setAt([...path, ":hide-id"], id)],
     dispatch: [{ event: event(":nav-bar/hide!", { id }), "delay-ms": delay }],
   };
 });
 
 handle(":nav-bar/hide!", ({ state }, { id }) =>
-  navBarOf(state)?.["hide-id"] === id ? { "apply-ops": [{ p: path, set: {} }] } : undefined,
+  navBarOf(state)?.["hide-id"] === id ? { "apply-ops": [setAt(path, {})] } : undefined,
 );
 
 handle(":nav-bar/set-view", (_, { view }) => {

@@ -9,6 +9,7 @@ import {
   isUiToggled,
   uiSetting,
 } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { shownTranslationId } from "@client/core/state/translation-mode";
 import {
@@ -68,7 +69,7 @@ function layoutInputs(state: State, zoom: number | string | undefined, x: number
     areCommentsOpen: !isUiToggled(state, ":outline/board?") && areCommentsOpen(state),
     isAuxOpen: aux?.["open?"],
     auxRatio: typeof ratio === "number" ? ratio : undefined,
-    auxDrag: x !== undefined && dragStart !== undefined ? x - dragStart : 0,
+    auxDrag: x !== undefined && typeof dragStart === "number" ? x - dragStart : 0,
     isMergeView: isMerge,
     isSplit:
       (isMerge && !isNarrowWindow(state) && uiSetting(state, ":merge/mode") === ":split") ||
@@ -173,8 +174,8 @@ handle(":window/resized", ({ state }, { dimensions }) => {
       ),
     ],
     "apply-ops": [
-      { p: [":env-info", ":window", ":dimensions"], set: dimensions },
-      { p: [":env-info", ":window", ":narrow?"], set: width <= NARROW_WIDTH },
+      setAt([":env-info", ":window", ":dimensions"], dimensions),
+      setAt([":env-info", ":window", ":narrow?"], width <= NARROW_WIDTH),
     ],
     "paragraph-command": focusId ? { "paragraph-id": focusId, command: command(":quill/re-render") } : null,
     dispatch: eventList(
@@ -207,8 +208,8 @@ handle(":aux-view/set-mode", ({ state }, { mode, "close?": closes }) => {
       ...(next ? roomForAux(state, width) : []),
     ),
     "apply-ops": [
-      { p: [":edit", ":aux-view", ":mode"], set: next ?? null },
-      { p: [":edit", ":aux-view", ":open?"], set: next !== undefined },
+      setAt([":edit", ":aux-view", ":mode"], next ?? null),
+      setAt([":edit", ":aux-view", ":open?"], next !== undefined),
     ],
     "dispatch-after": eventList(
       current && current !== mode && closingOf(current),

@@ -45,7 +45,7 @@ export type AuxView = Partial<AuxViewMetrics> & {
   readonly "open?"?: boolean;
   readonly "resizing?"?: boolean;
   /** Where the pointer was when the resizing began. */
-  readonly "resize-start-x"?: number;
+  readonly "resize-start-x"?: number | null;
 };
 
 declare module "@client/core/state/state" {

@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { uiSetting } from "@client/core/state/accessors";
+import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { windowWidthOf } from "@client/core/views/view-format";
 import { getIn, type Keyword } from "@model/data";
@@ -63,7 +64,7 @@ declare module "@client/core/loop/events" {
 const recalculate = event(":layout/recalculate-format");
 
 const changes = (side: Side, to: SidebarState): readonly PathOperation[] =>
-  Object.entries(to).map(([name, set]) => ({ p: [":edit", `:${side}`, `:${name}`], set }));
+  setKeysAt([":edit", `:${side}`], to);
 
 const otherSide = (side: Side): Side => (side === "sidebar" ? "sidebar-right" : "sidebar");
 

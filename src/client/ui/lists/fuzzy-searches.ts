@@ -1,4 +1,5 @@
 import { handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import { query } from "@client/core/views/queries";
 import { type Dict, getIn, type Keyword, type Path } from "@model/data";
 import { type FuzzyMatch, type FuzzyOptions, fuzzySearch } from "./fuzzy";
@@ -70,7 +71,7 @@ function resultsOf(search: Search, text: string): readonly FuzzyRow[] {
   return fuzzySearchItems(text, search["search-key"] ?? search.field, coll, options);
 }
 
-const searchPath = (id: FuzzyId): Path => [":edit", ":fuzzy", id];
+const searchPath = (id: FuzzyId) => [":edit", ":fuzzy", id] as const;
 
 query(":fuzzy/results", (id) => [...searchPath(id), ":results"]);
 
@@ -82,7 +83,7 @@ handle(":fuzzy/set-query", ({ state }, { "fuzzy-id": id, query: text }) => {
   // Safe: only the event above writes there.
   const search = getIn(state, searchPath(id)) as Search | undefined;
   if (!search) return undefined;
-  return { "apply-ops": [{ p: [...searchPath(id), ":results"], set: resultsOf(search, text) }] };
+  return { "apply-ops": [setAt([...searchPath(id), ":results"], resultsOf(search, text))] };
 });
 
 handle(":fuzzy/dismiss", (_, { "fuzzy-id": id }) => ({

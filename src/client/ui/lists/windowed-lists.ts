@@ -1,5 +1,6 @@
 import { effect } from "@client/core/loop/effects";
 import { handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 
 type ListHandle = { scrollToIndex(index: number, align?: "center"): void };
 
@@ -25,7 +26,7 @@ const lists = new Map<string, ListHandle>();
 
 handle(":ui.virtuoso/set-ref", (_, list) => ({ "virtuoso/register": list }));
 handle(":ui.virtuoso/at-bottom", (_, { id, "at-bottom?": isAtEnd }) => ({
-  "apply-ops": [{ p: [":ui", ":virtuoso", id, ":at-bottom?"], set: isAtEnd }],
+  "apply-ops": [setAt([":ui", ":virtuoso", id, ":at-bottom?"], isAtEnd)],
 }));
 
 effect("virtuoso/register", ({ id, virtuoso: list }) => {

@@ -1,4 +1,5 @@
 import { event, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import { isEmptyMap } from "@model/data";
 import type { ParagraphId } from "@model/document/rich-text";
 import type { MenuItems } from "./menu-item";
@@ -23,7 +24,7 @@ handle(":ui/context-menu", (_, menu) => {
   const isOpen = menu !== null && menu !== undefined && !isEmptyMap(menu);
   const flag = ":context-menu?";
   return {
-    "apply-ops": [{ p: [":edit", ":ui", ":context-menu"], set: menu ?? null }],
+    "apply-ops": [setAt([":edit", ":ui", ":context-menu"], menu ?? null)],
     dispatch: isOpen
       ? [event(":ui/toggle-on", { flag }), event(":selection/end")]
       : [event(":ui/toggle-off", { flag })],

@@ -1,4 +1,5 @@
 import { type AppEvent, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import { query } from "@client/core/views/queries";
 import { getIn, type Keyword } from "@model/data";
 
@@ -38,10 +39,7 @@ query(":main-modal", () => path);
 
 handle(":main-modal/open", (_, { dispatch, ...modal }) => ({
   "apply-ops": [
-    {
-      p: path,
-      set: { ...modal, "open?": true, "shadow?": Boolean(modal["shadow?"] || modal["shadow-event"]) },
-    },
+    setAt(path, { ...modal, "open?": true, "shadow?": Boolean(modal["shadow?"] || modal["shadow-event"]) }),
   ],
   dispatch: dispatch ? [dispatch] : [],
 }));
@@ -49,5 +47,5 @@ handle(":main-modal/open", (_, { dispatch, ...modal }) => ({
 handle(":main-modal/close", ({ state }, payload) => {
   if (payload?.["shadow?"] && !getIn(state, [...path, ":shadow?"])) return undefined;
   if (payload?.component && payload.component !== getIn(state, [...path, ":component"])) return undefined;
-  return { "apply-ops": [{ p: path, set: { "open?": false } }] };
+  return { "apply-ops": [setAt(path, { "open?": false })] };
 });

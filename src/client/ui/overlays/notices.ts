@@ -1,5 +1,6 @@
 import { event, handle } from "@client/core/loop/events";
 import { isNarrowWindow } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import { query } from "@client/core/views/queries";
 import { type Dict, getIn, type PathSegment } from "@model/data";
 import type { Notice } from "./notice-events";
@@ -33,7 +34,7 @@ handle(":notifications/show", ({ newId, now, text }, notice) => {
   const words = notice.title ?? (typeof english === "string" ? english : "notice");
   const dismiss = event(":notifications/dismiss", { "notification-id": id });
   return {
-    "apply-ops": [{ p: [...shown, id], set: { ...notice, message, id, "shown-at": new Date(now) } }],
+    "apply-ops": [setAt([...shown, id], { ...notice, message, id, "shown-at": new Date(now) })],
     dispatch: typeof delay === "number" ? [{ event: dismiss, "delay-ms": delay }] : [],
     "error-tracker": Boolean(notice["report?"] || notice.report) && {
       "error-msg": words,
@@ -64,7 +65,7 @@ handle(":notifications/shortcut-hint", ({ state, text }, { shortcut }) => {
 });
 
 handle(":notifications/cancel-disappear", (_, { "notification-id": id }) => ({
-  "apply-ops": [{ p: [...held, id, ":disappear-cancelled?"], set: true }],
+  "apply-ops": [setAt([...held, id, ":disappear-cancelled?"], true)],
 }));
 
 handle(":notifications/dismiss", ({ state }, { "notification-id": id, "force?": isForced }) => {

@@ -1,4 +1,5 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { equal, getIn, isMap, lookup } from "@model/data";
 import type { ReactNode } from "react";
@@ -108,7 +109,7 @@ handle(":ui.prompt/open", (_, request) => {
     equal(key, valueKey) && (!initial || initial === String(request["default-value"]));
   const focus = focusKey && event(":ui.input/focus", { "element-id": valueElementId(focusKey) });
   return {
-    "apply-ops": [{ p: promptPath, set: request }],
+    "apply-ops": [setAt(promptPath, request)],
     // The field is in the page by then.
     dispatch: focus ? [{ event: focus, "delay-ms": 64 }] : [],
     "dispatch-after": [
@@ -144,7 +145,7 @@ handle(":ui.prompt/close", ({ state }, payload) => {
   const clear = valueKey ? [setValue(valueKey, null)] : [];
   if (closed !== open) return { "dispatch-after": valueKey === open?.["value-key"] ? [] : clear };
   return {
-    "apply-ops": [{ p: promptPath, set: null }],
+    "apply-ops": [setAt(promptPath, null)],
     "dispatch-after": [event(":main-modal/close", { component: ":prompt" }), ...clear],
   };
 });

@@ -4,6 +4,7 @@ import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { onTopic, type Topic, topic } from "@client/core/routes/topics";
 import { pageInputs } from "@client/core/start/page-inputs";
+import { setAt } from "@client/core/state/set-at";
 import { entries } from "@model/data";
 import { failureNotice } from "../profile/account-changes";
 
@@ -34,7 +35,7 @@ onTopic(":oauth-idp/authorize", {
   transition(state, entered): Effects {
     if (state["current-account"]?.id) return {};
     return {
-      "apply-ops": [{ p: [":continue-at"], set: withRequest("/oauth/authorize", entered) }],
+      "apply-ops": [setAt([":continue-at"], withRequest("/oauth/authorize", entered))],
       dispatch: [event(":transition", { topic: topic(":login") })],
     };
   },

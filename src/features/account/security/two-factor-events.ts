@@ -1,6 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
+import { setAt } from "@client/core/state/set-at";
 import { query } from "@client/core/views/queries";
 import { getIn } from "@model/data";
 import { accountChange, doneNotice, failureNotice } from "../profile/account-changes";
@@ -58,7 +59,7 @@ export const closeTwoFactor = event(":main-modal/close", { component: twoFactorM
 query(":two-factor/setup", () => path);
 
 const show = (step: TwoFactorStep, ...more: readonly AppEvent[]): Effects => ({
-  "apply-ops": [{ p: path, set: step }],
+  "apply-ops": [setAt(path, step)],
   dispatch: [event(":main-modal/open", { component: twoFactorModal, "shadow?": true }), ...more],
 });
 
@@ -81,7 +82,7 @@ handle(":desk/started-2fa", (_, { "qr-code": picture, "reset-token": phrase }) =
   ),
 );
 
-handle(":desk/confirm-2fa", () => ({ "apply-ops": [{ p: [...path, ":op"], set: ":confirm-2fa" }] }));
+handle(":desk/confirm-2fa", () => ({ "apply-ops": [setAt([...path, ":op"], ":confirm-2fa")] }));
 
 handle(":desk/send-2fa-code", ({ state, text }, code) => {
   const request =
@@ -101,4 +102,4 @@ handle(":desk/removed-2fa", ({ text }) => ({
   dispatch: [closeTwoFactor, doneNotice(text("desk.2fa/off", "Two-factor authentication is off"))],
 }));
 
-handle(":desk/forget-2fa", () => ({ "apply-ops": [{ p: path, set: null }] }));
+handle(":desk/forget-2fa", () => ({ "apply-ops": [setAt(path, null)] }));

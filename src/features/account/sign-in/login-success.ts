@@ -4,6 +4,7 @@ import { type AppEvent, event } from "@client/core/loop/events";
 import { type Topic, topic } from "@client/core/routes/topics";
 import { type Account, isGuest, isOnboarded } from "@client/core/state/account";
 import type { UrlTarget } from "@client/core/state/initial-state";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { dict, type Keyword, setIn, setOf, type ValueSet } from "@model/data";
 import type { DraftId } from "@model/document/paragraph";
@@ -102,10 +103,10 @@ export function loginSuccessEffects(state: State, login: Login): Effects {
     "db/clear": state["current-account"]?.id !== account.id && { "cache-only?": true },
     "keep-guest-token": guestOpening,
     "apply-ops": [
-      { p: [":auth-token"], set: token },
-      { p: [":current-account"], set: account },
-      { p: [":continue-at"], set: null },
-      ...(view ? [{ p: [":url-target"], set: view }] : []),
+      setAt([":auth-token"], token),
+      setAt([":current-account"], account),
+      setAt([":continue-at"], null),
+      ...(view ? [setAt([":url-target"], view)] : []),
     ],
     identify: account,
     connect: { "auth-token": token },

@@ -5,16 +5,16 @@ import { urlWithQuery } from "@client/core/routes/addresses";
 import { type Topic, topic } from "@client/core/routes/topics";
 import { isGuest, isOnboarded } from "@client/core/state/account";
 import type { UrlTarget } from "@client/core/state/initial-state";
+import { setAt, setKeysAt } from "@client/core/state/set-at";
 import { dict, getIn, lookup, nameOf } from "@model/data";
-import type { PathOperation } from "@model/operations/types";
 import { type Provider, serviceFacts } from "@model/product/service-facts";
 import { type Login, loginSuccessEffects } from "./login-success";
 
 type LoginFields = {
   readonly email?: string;
-  readonly password?: string;
+  readonly password?: string | null;
   /** A text: it may start with a zero. */
-  readonly otp?: string;
+  readonly otp?: string | null;
   readonly "max-age"?: number;
 };
 
@@ -61,12 +61,9 @@ declare module "@client/core/loop/effects" {
 
 export const INDEFINITELY = 3650;
 
-export const formChanges = (form: `:${string}`, changes: object): readonly PathOperation[] =>
-  Object.entries(changes).map(([name, value]) => ({ p: [form, `:${name}`], set: value ?? null }));
+const change = (changes: LoginForm) => setKeysAt([":login-form"], changes);
 
-const change = (changes: LoginForm) => formChanges(":login-form", changes);
-
-export const forgetCredentials = formChanges(":login-form", {
+export const forgetCredentials = setKeysAt([":login-form"], {
   password: null,
   otp: null,
   "otp-required?": false,
@@ -114,7 +111,7 @@ handle(":login/success", ({ state }, { reply, "next-topic": next, ...target }) =
       ...(effects["apply-ops"] ?? []),
       ...forgetCredentials,
       ...change({ "loading?": false }),
-      { p: [":session", ":left-at"], set: null },
+      setAt([":session", ":left-at"], null),
     ],
   };
 });

@@ -1,6 +1,7 @@
 import { refusalText } from "@client/core/errors/refusal-text";
 import { event, handle } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
+import { setAt } from "@client/core/state/set-at";
 import { getIn } from "@model/data";
 import { serviceFailure } from "./login";
 
@@ -20,7 +21,7 @@ declare module "@client/core/loop/events" {
   }
 }
 
-const set = (value: PasswordReset) => ({ "apply-ops": [{ p: [":password-reset"], set: value }] });
+const set = (value: PasswordReset) => ({ "apply-ops": [setAt([":password-reset"], value)] });
 
 handle(":session/password-reset", ({ state }, { email }) => {
   if (state["password-reset"]?.["loading?"]) return;

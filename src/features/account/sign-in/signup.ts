@@ -3,12 +3,13 @@ import { refusalText } from "@client/core/errors/refusal-text";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { topic } from "@client/core/routes/topics";
+import { setKeysAt } from "@client/core/state/set-at";
 import type { SignupForm, State } from "@client/core/state/state";
 import type { Text } from "@client/core/views/translation";
 import { entries, getIn } from "@model/data";
 import { serviceFacts } from "@model/product/service-facts";
 import { keepIntent } from "../intent";
-import { formChanges, type LoginTarget, serviceFailure } from "./login";
+import { type LoginTarget, serviceFailure } from "./login";
 import { type Login, loginSuccessEffects } from "./login-success";
 
 declare module "@client/core/state/state" {
@@ -37,7 +38,7 @@ declare module "@client/core/loop/events" {
   }
 }
 
-const change = (changes: SignupForm) => formChanges(":signup-form", changes);
+const change = (changes: SignupForm) => setKeysAt([":signup-form"], changes);
 
 handle(":signup/update-form", (_, fields) => ({ "apply-ops": change(fields) }));
 

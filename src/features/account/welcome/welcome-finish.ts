@@ -4,6 +4,7 @@ import { action } from "@client/core/records/mutations";
 import { topic } from "@client/core/routes/topics";
 import { isGuest, isOnboarded } from "@client/core/state/account";
 import { accountSettingPath } from "@client/core/state/account-settings";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { serviceFacts } from "@model/product/service-facts";
 import { changeWelcome } from "./welcome";
@@ -36,7 +37,7 @@ const markOnboarding = (flag: ":done?" | ":completed?") => ({
 });
 
 /** As the service says of every account that has finished its welcome. */
-const becomeShowrunner = { p: [":current-account", ":info", ":showrunner?"], set: true };
+const becomeShowrunner = setAt([":current-account", ":info", ":showrunner?"], true);
 
 handle(":welcome/finish", ({ state, text }, payload): Effects | undefined => {
   const account = state["current-account"];

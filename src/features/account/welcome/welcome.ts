@@ -10,10 +10,11 @@ import type { PathValues } from "@client/core/records/remote-data";
 import { onTopic, topic } from "@client/core/routes/topics";
 import { uiSetting } from "@client/core/state/accessors";
 import { type Account, isGuest } from "@client/core/state/account";
+import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { Text } from "@client/core/views/translation";
 import { dict, getIn, type Keyword, lookup, nameOf } from "@model/data";
-import { formChanges, serviceFailure } from "../sign-in/login";
+import { serviceFailure } from "../sign-in/login";
 import { loginSuccessEffects } from "../sign-in/login-success";
 import { type AskedQuestion, nextWelcomeQuestion } from "./questions";
 
@@ -74,10 +75,10 @@ declare module "@client/core/loop/events" {
 
 const MIN_PASSWORD_LENGTH = 6;
 
-export const changeWelcome = (changes: Welcome) => formChanges(":welcome", changes);
+export const changeWelcome = (changes: Welcome) => setKeysAt([":welcome"], changes);
 
 const clearValues = (...settings: readonly Keyword[]) =>
-  settings.map((setting) => ({ p: [":edit", ":ui", ":settings", setting], set: null }));
+  settings.map((setting) => setAt([":edit", ":ui", ":settings", setting], null));
 
 const typed = (value: unknown): string => (typeof value === "string" ? value : "");
 
@@ -102,7 +103,7 @@ onTopic(":welcome", {
       ? undefined
       : {
           "apply-ops": [
-            { p: [":welcome"], set: {} },
+            setAt([":welcome"], {}),
             ...clearValues(":welcome/token", ":welcome/password", ":welcome/errors"),
           ],
         },
@@ -255,7 +256,7 @@ handle(":welcome/answer", ({ state }, payload) => {
   return {
     "apply-ops": [
       ...changeWelcome({ "saving?": true }),
-      { p: [":welcome", ":current-question", ":chosen"], set: payload?.answer ?? null },
+      setAt([":welcome", ":current-question", ":chosen"], payload?.answer ?? null),
     ],
     metrics: [["questionnaire", { "question-key": path.map(nameOf).join("-"), "answer-value": answer }]],
     "dispatch-after": [

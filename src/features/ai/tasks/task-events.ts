@@ -54,7 +54,7 @@ declare module "@client/core/views/queries" {
 
 export const INPUT_ID = "ai-tasks-input";
 export const commandSetting = ":tasks/command";
-export const tasksPath = [":edit", ":ai", ":tasks"];
+export const tasksPath = [":edit", ":ai", ":tasks"] as const;
 
 const NAMESPACE = "editor.events.ai.tasks";
 const sessionPath = [...tasksPath, ":current-session-id"];

@@ -1,7 +1,9 @@
 // Which template a sheet has, and fetching what the sheet needs of the service.
+
 import type { HttpFailure } from "@client/core/channels/backend-request";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { editedScript, editedScriptId } from "@client/core/records/script-records";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { type Question, question } from "@client/core/views/queries";
 import { builtInTemplate, type TemplateInfo } from "@model/call-sheets/records";
@@ -97,9 +99,7 @@ function needs(state: State, wantedId: string | undefined): readonly Need[] {
 handle(":schedule.call-sheet/gather", ({ state }, gathering) => {
   const { "template-id": wantedId, then, asked = [], "last-id": lastId, reply } = gathering;
   const gone =
-    lastId && reply?.status === 404
-      ? [{ p: [":schedule.call-sheet/info", lastId], set: { "gone?": true } }]
-      : [];
+    lastId && reply?.status === 404 ? [setAt([":schedule.call-sheet/info", lastId], { "gone?": true })] : [];
   const need = needs(state, wantedId).find(({ route }) => !asked.includes(print(route)));
   if (!need) return { "apply-ops": gone, "dispatch-after": [then] };
   const [queryId, id] = need.route;

@@ -1,7 +1,9 @@
 // Opening and closing the editor, and keeping the right template on its page.
+
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import type { PathValues } from "@client/core/records/remote-data";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { shownBoardId } from "@features/schedule/state";
 import { builtInTemplate, builtInTree, type TemplateInfo } from "@model/call-sheets/records";
@@ -131,7 +133,7 @@ handle(":schedule.call-sheet/load-editor", ({ state, newId }, shown) => {
     redos: [],
   };
   return {
-    "apply-ops": [{ p: [":call-sheet"], set: editor }],
+    "apply-ops": [setAt([":call-sheet"], editor)],
     "dispatch-after": [event(":schedule/close-export-modal"), follow],
     dispatch: editor["oneliner?"] ? [] : [gathering(state, editor), nextTick(editor["load-id"])],
   };
@@ -139,7 +141,7 @@ handle(":schedule.call-sheet/load-editor", ({ state, newId }, shown) => {
 
 handle(":schedule.call-sheet/close-modal", () => ({
   "dispatch-first": [saveNow],
-  "apply-ops": [{ p: [":call-sheet"], set: null }],
+  "apply-ops": [setAt([":call-sheet"], null)],
 }));
 
 handle(":schedule.call-sheet/day-changed", ({ state, text }) => {

@@ -1,4 +1,5 @@
 // A changed layout waits on this device until the service says that it has it.
+
 import type { ServiceMessage } from "@client/core/channels/realtime-channel";
 import { type Effects, effect } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
@@ -6,6 +7,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { topic } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { unsentLayoutPrefix } from "@client/core/storage/local-storage";
 import { listenOnPage } from "@client/core/window/page-listeners";
@@ -68,7 +70,7 @@ const prefixOf = (accountId: string) => `${unsentLayoutPrefix}${accountId}/`;
 const keyOf = (save: UnsentSave) => prefixOf(save["account-id"]) + save["save-id"];
 
 const keeping = (save: UnsentSave): Effects => ({
-  "apply-ops": [{ p: [":unsent-layouts", save["save-id"]], set: save }],
+  "apply-ops": [setAt([":unsent-layouts", save["save-id"]], save)],
   storage: { items: dict([[keyOf(save), save]]) },
 });
 
@@ -173,7 +175,7 @@ handle(":schedule.call-sheet/unsent-found", ({ state }, { saves }) => {
   // A full store has none of those that this window holds.
   const all = new Map([...saves, ...ownSaves(state)].map((save) => [save["save-id"], save]));
   return {
-    "apply-ops": [{ p: [":unsent-layouts"], set: dict(all) }],
+    "apply-ops": [setAt([":unsent-layouts"], dict(all))],
     backend: isChannelConnected(state) && Array.from(all.values(), messageOf),
   };
 });

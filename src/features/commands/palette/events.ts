@@ -1,6 +1,7 @@
 import { effect } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { isUiToggled } from "@client/core/state/accessors";
+import { setKeysAt } from "@client/core/state/set-at";
 import { eventsOf } from "../command-entry";
 import { paletteResults } from "./results";
 import { PALETTE_FLAG, PALETTE_ID, type PaletteState, paletteQuery } from "./state";
@@ -30,8 +31,7 @@ effect("palette/dialog", (wanted, { platform }) => {
   else if (dialog && !dialog.open) dialog.showModal();
 });
 
-const paletteOps = (changes: PaletteState) =>
-  Object.entries(changes).map(([name, set]) => ({ p: [":commands", `:${name}`], set }));
+const paletteOps = (changes: PaletteState) => setKeysAt([":commands"], changes);
 
 handle(":commands.palette/open", (_, payload) => ({
   "apply-ops": paletteOps({

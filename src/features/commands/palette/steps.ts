@@ -3,6 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { topic } from "@client/core/routes/topics";
 import { isDocumentFlavour, isUiToggled } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { definePaletteStep, openStep, stepWords } from "@client/shell/palette-steps";
 import { findArticles } from "@features/help/support/HelpSearch";
@@ -27,7 +28,7 @@ const loading = (isLoading: boolean) => event(":commands.step/loading", { "loadi
 const failed = event(":commands.step/fetch-failed", {});
 
 handle(":commands.step/loading", (_, { "loading?": set }) => ({
-  "apply-ops": [{ p: [":commands", ":loading?"], set }],
+  "apply-ops": [setAt([":commands", ":loading?"], set)],
 }));
 
 handle(":commands.step/fetch-failed", ({ text }) => {

@@ -5,6 +5,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { isChannelConnected, isNarrowWindow, uiSetting } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { isBlankComment } from "@model/comments/records";
@@ -198,7 +199,7 @@ handle(":chat/add-description", ({ state, text }, { "chat-id": id }) => {
     };
   const description = String(uiSetting(state, descriptionKey) ?? "");
   return {
-    "apply-ops": [{ p: [":comments", id, ":info", ":chat-description"], set: description }],
+    "apply-ops": [setAt([":comments", id, ":info", ":chat-description"], description)],
     dispatch: [
       event(":comments/send", {
         message: [":editor/comment-edit", { "comment-id": id, "chat-description": description }],

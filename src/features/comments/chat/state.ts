@@ -1,3 +1,4 @@
+import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { RichText } from "@model/document/rich-text";
 import type { PathOperation } from "@model/operations/types";
@@ -26,7 +27,7 @@ declare module "@client/core/state/state" {
 export const chatOf = (state: State): ChatState => state.edit?.chat ?? {};
 
 export const chatOps = (changes: ChatState): readonly PathOperation[] =>
-  Object.entries(changes).map(([name, set]) => ({ p: [":edit", ":chat", `:${name}`], set }));
+  setKeysAt([":edit", ":chat"], changes);
 
 /** The input keeps its name while its chat is stored and gets another id. */
 export const chatInputPath = [":comments", "chat", ":reply"] as const;

@@ -7,6 +7,7 @@ import type { AppEvent, HandlerContext } from "@client/core/loop/events";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isMultiParagraphSelection, isUiToggled } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { clearSelection } from "@client/editing/focus/focus-events";
 import { focusedId, focusPosition } from "@client/editing/focus/focus-ops";
@@ -63,10 +64,8 @@ declare module "@client/core/loop/events" {
 
 export const recalculate = event(":layout/recalculate-format");
 
-const replyOp = (rootId: string, content: RichText | null): PathOperation => ({
-  p: [":edit", ":comments", ":replies", rootId],
-  set: content,
-});
+const replyOp = (rootId: string, content: RichText | null): PathOperation =>
+  setAt([":edit", ":comments", ":replies", rootId], content);
 
 export const isOnPage = (state: State, id: ParagraphId | undefined): boolean =>
   id !== undefined && !isUiToggled(state, ":outline/board?") && indexOfId(orderIds(state), id) >= 0;

@@ -3,6 +3,7 @@ import { afterAllEvents } from "@client/core/loop/event-loop";
 import { event, handle } from "@client/core/loop/events";
 import { editedScript } from "@client/core/records/script-records";
 import { isNarrowWindow } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { analysisOf } from "@client/editing/scrolling/page-window-lines";
 import { isEmptyMap, lookup, size } from "@model/data";
@@ -78,8 +79,8 @@ handle(":comments/reindex", ({ state }) => {
     openId && lookup(index.comments, openId)?.["in-script?"] !== indexEntryOf(state, openId)?.["in-script?"];
   return {
     "apply-ops": [
-      { p: [":edit", ":comments-index"], set: index },
-      { p: [":edit", ":comments-basis"], set: basisOf(state) },
+      setAt([":edit", ":comments-index"], index),
+      setAt([":edit", ":comments-basis"], basisOf(state)),
       ...commentsOps({ "reindex-due": null, ...(isWantedDue && { "wanted-id": null }) }),
     ],
     "dispatch-after": eventList(

@@ -7,6 +7,7 @@ import type { Action } from "@client/core/records/mutations";
 import { action } from "@client/core/records/mutations";
 import type { CustomTag } from "@client/core/records/script-records";
 import { uiSetting } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { Dict, Keyword } from "@model/data";
 import { lookup } from "@model/data";
 import type { PathOperation } from "@model/operations/types";
@@ -47,7 +48,7 @@ declare module "@client/core/state/state" {
   }
 }
 
-const tagOp = (tag: CustomTag): PathOperation => ({ p: [":scripts/custom-tags*", tag.id], set: tag });
+const tagOp = (tag: CustomTag): PathOperation => setAt([":scripts/custom-tags*", tag.id], tag);
 
 handle(":comments/create-tag", ({ state, text }, { label, ...followUp }) => ({
   mutate: label.trim() !== "" && [

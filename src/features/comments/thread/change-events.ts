@@ -5,6 +5,7 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import type { Action } from "@client/core/records/mutations";
 import { action } from "@client/core/records/mutations";
+import { setAt } from "@client/core/state/set-at";
 import type { Notice } from "@client/ui/overlays/notice-events";
 import type { CommentRecord, Visibility } from "@model/comments/records";
 import {
@@ -81,7 +82,7 @@ function changing(
     edited: changes.content,
   });
   return {
-    "apply-ops": [{ p: [":comments", comment.id], set: { ...comment, ...changes } }],
+    "apply-ops": [setAt([":comments", comment.id], { ...comment, ...changes })],
     mutate: [
       { action: asked, key: [asked[0], comment.id], queue: [":comments", comment.id], "on-error": takeBack },
     ],
@@ -96,7 +97,7 @@ handle(":comments/take-back", ({ state }, { "comment-id": id, before, notice, ed
   const editsAgain = comment && edited && !commentsOf(state).editing;
   return {
     "apply-ops": [
-      ...(comment ? [{ p: [":comments", id], set: { ...comment, ...before } }] : []),
+      ...(comment ? [setAt([":comments", id], { ...comment, ...before })] : []),
       ...(editsAgain
         ? commentsOps({ editing: { id, content: edited }, "open-comment-id": rootIdOf(comment) })
         : []),
@@ -234,7 +235,7 @@ handle(":comments/seen", ({ state }, { "comment-id": id }) => {
   if (serial === undefined) return;
   const read = unread.map(({ unread: _, ...comment }) => [comment.id, comment] as const);
   return {
-    "apply-ops": [{ p: [":comments"], set: putAll(state.comments, read) }],
+    "apply-ops": [setAt([":comments"], putAll(state.comments, read))],
     mutate: [{ action: action(":comments/mark-read", { "comment-id": id, serial }) }],
     "dispatch-after": [reindex],
   };

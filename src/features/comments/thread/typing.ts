@@ -1,9 +1,10 @@
 // Who is typing in a thread or a chat.
 
 import { event, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
-import type { Dict, Path } from "@model/data";
+import type { Dict } from "@model/data";
 import { keys, lookup, type ValueSet } from "@model/data";
 import { assistantAccountId } from "@model/product/assistant";
 import { commentsOf } from "../state";
@@ -24,14 +25,14 @@ declare module "@client/core/views/queries" {
   }
 }
 
-const pathOf = (rootId: string): Path => [":edit", ":comments", ":writing", rootId];
+const pathOf = (rootId: string) => [":edit", ":comments", ":writing", rootId] as const;
 
 handle(":backend/comment-typing", ({ now }, { "for-ms": lasts, ...typist }) => {
   const p = pathOf(typist["comment-id"]);
   if (lasts === 0) return { "apply-ops": [{ p, unset: typist["account-id"] }] };
   const until = now + lasts;
   return {
-    "apply-ops": [{ p: [...p, typist["account-id"]], set: until }],
+    "apply-ops": [setAt([...p, typist["account-id"]], until)],
     dispatch: [{ event: event(":comments/typing-over", { ...typist, until }), "delay-ms": lasts }],
   };
 });

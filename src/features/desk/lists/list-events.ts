@@ -1,7 +1,15 @@
 import { handle } from "@client/core/loop/events";
+import { setKeysAt } from "@client/core/state/set-at";
+import type { Dict } from "@model/data";
 import type { ScriptsView, ScriptsViewKind } from "./filtered-scripts";
 
 type Of = { readonly key: ScriptsViewKind };
+
+declare module "../desk-state" {
+  interface DeskState {
+    readonly "scripts-view"?: Dict<ScriptsViewKind, ScriptsView>;
+  }
+}
 
 declare module "@client/core/loop/events" {
   interface Events {
@@ -14,10 +22,7 @@ declare module "@client/core/loop/events" {
 }
 
 const change = (key: ScriptsViewKind, changes: ScriptsView) => ({
-  "apply-ops": Object.entries(changes).map(([name, set]) => ({
-    p: [":desk/state", ":scripts-view", key, `:${name}`],
-    set,
-  })),
+  "apply-ops": setKeysAt([":desk/state", ":scripts-view", key], changes),
 });
 
 handle(":desk/set-query", (_, { key, query }) => change(key, { query }));

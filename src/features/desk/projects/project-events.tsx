@@ -5,6 +5,7 @@ import { refetchDesk } from "@client/core/records/desk-records";
 import { action } from "@client/core/records/mutations";
 import type { ProjectId } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { dict, getIn, lookup, type Path } from "@model/data";
@@ -106,7 +107,7 @@ handle(
     if (!id) return { dispatch: [event(":projects/create-failed")] };
     const others = (state.desk?.["project-ids"] ?? []).filter((other) => other !== id);
     return {
-      "apply-ops": [{ p: [":desk", ":project-ids"], set: [...others, id] }],
+      "apply-ops": [setAt([":desk", ":project-ids"], [...others, id])],
       dispatch: [
         event(":projects.new/cancel"),
         refetchDesk,

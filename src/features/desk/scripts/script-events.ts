@@ -19,6 +19,7 @@ import {
 } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { uiSetting } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { dict, lookup, type Path, setOf, values } from "@model/data";
@@ -230,10 +231,10 @@ handle(":scripts/delete-confirm", ({ state, text }) => {
   return {
     "apply-ops": [
       ...setDeskState({ "scripts/delete": null }),
-      {
-        p: [":desk", ":script-ids"],
-        set: (state.desk?.["script-ids"] ?? []).filter((other) => other !== id),
-      },
+      setAt(
+        [":desk", ":script-ids"],
+        (state.desk?.["script-ids"] ?? []).filter((other) => other !== id),
+      ),
       { p: [":scripts/stale"], unset: id },
     ],
     mutate: [

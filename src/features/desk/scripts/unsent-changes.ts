@@ -1,5 +1,6 @@
 // What a writer says about a script (its title, its title page) is kept on this device until the service has it:
 // the line may be gone, or the page may close right after the last word.
+
 import { type HttpFailure, isUnanswered } from "@client/core/channels/backend-request";
 import type { System } from "@client/core/loop/components";
 import { type Effects, effect } from "@client/core/loop/effects";

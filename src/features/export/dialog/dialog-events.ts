@@ -1,4 +1,5 @@
 import { type AppEvent, event, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { setOf } from "@model/data";
 import type { ExportForm, ExportFormat, OutlineExportForm } from "@model/files/export-form";
@@ -65,7 +66,7 @@ handle(":export-dialog/toggle", ({ state }, payload) => {
       ...(opens ? [event(":focus/blur")] : []),
       ...(hasOutlineForm ? [] : [event(":doc-export/set-treatment-preset", { preset: ":treatment" })]),
     ],
-    "apply-ops": [{ p: [":edit", ":doc-menu", ":export-open?"], set: opens }],
+    "apply-ops": [setAt([":edit", ":doc-menu", ":export-open?"], opens)],
     "dispatch-after": opens ? [] : [event(":focus/restore")],
   };
 });

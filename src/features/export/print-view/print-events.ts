@@ -2,6 +2,7 @@ import { sendToHost } from "@client/core/channels/host";
 import { log } from "@client/core/errors/log";
 import { type Effects, effect } from "@client/core/loop/effects";
 import { type AppEvent, event, handle, receivedEvent } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import type { OpenPrint, PrintRequest } from "./print-views";
@@ -71,10 +72,7 @@ const openView = (state: State, id: string) => {
 };
 
 handle(":print-view/open", ({ newId }, request) => ({
-  "apply-ops": [
-    { p: view, set: Object.assign({ id: newId() }, request) },
-    { p: ready, set: null },
-  ],
+  "apply-ops": [setAt(view, Object.assign({ id: newId() }, request)), setAt(ready, null)],
 }));
 
 handle(":print-view/close", ({ state }, { id }) =>
@@ -85,17 +83,17 @@ handle(":print-view/close", ({ state }, { id }) =>
 handle(":print-view/attempt-started", ({ state }, { id, "attempt-id": attemptId }) => {
   if (!openView(state, id)) return;
   const set = { ...state.edit?.["print-view-ready"], "attempt-id": attemptId, "images-ready?": false };
-  return { "apply-ops": [{ p: ready, set }] };
+  return { "apply-ops": [setAt(ready, set)] };
 });
 
 handle(":print-view/content-changed", ({ state }, { id }) =>
-  openView(state, id) ? { "apply-ops": [{ p: [...ready, ":images-ready?"], set: false }] } : undefined,
+  openView(state, id) ? { "apply-ops": [setAt([...ready, ":images-ready?"], false)] } : undefined,
 );
 
 handle(":print-view/images-loaded", ({ state }, attempt) => {
   if (state.edit?.["print-view-ready"]?.["attempt-id"] !== attempt["attempt-id"]) return;
   return {
-    "apply-ops": [{ p: [...ready, ":images-ready?"], set: true }],
+    "apply-ops": [setAt([...ready, ":images-ready?"], true)],
     "dispatch-after": [event(":print-view/print-if-ready", attempt)],
   };
 });
@@ -109,7 +107,7 @@ handle(":print-view/print-if-ready", ({ state }, { id, "attempt-id": attemptId }
   const counted = { "schedule-script-id": state.edit?.draft?.["script-id"], kind: print.kind.slice(1) };
   const isCounted = !print["distro?"] && countedKinds.includes(print.kind);
   return {
-    "apply-ops": [{ p: [...ready, ":printed?"], set: true }],
+    "apply-ops": [setAt([...ready, ":printed?"], true)],
     "dispatch-after": [event(":spinner/stop")],
     metrics: isCounted ? [["schedule--exported", counted]] : [],
     ...output(state, print),

@@ -3,6 +3,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { isHidden } from "@client/core/state/page-mask";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { regainCaretEvents } from "@client/editing/focus/caret-follows";
@@ -61,14 +62,14 @@ const jump = event(":format-check/jump-to-current");
 query(":format-check", () => path);
 
 const checkOf = (state: State): FormatCheck => state.edit?.["format-check"] ?? {};
-const changed = (state: State, changes: FormatCheck) => [{ p: path, set: { ...checkOf(state), ...changes } }];
+const changed = (state: State, changes: FormatCheck) => [setAt(path, { ...checkOf(state), ...changes })];
 
 handle(":format-check/enable", () => ({
-  "apply-ops": [{ p: path, set: { "enabled?": true } }],
+  "apply-ops": [setAt(path, { "enabled?": true })],
   "dispatch-after": [recheck, jump],
 }));
 
-handle(":format-check/disable", () => ({ "apply-ops": [{ p: path, set: {} }] }));
+handle(":format-check/disable", () => ({ "apply-ops": [setAt(path, {})] }));
 
 handle(":format-check/re-check", ({ state }) => {
   const before = checkOf(state);
@@ -92,7 +93,7 @@ handle(":format-check/changed", ({ state, newId }) => {
   const isUndo = change.redos > (state.edit?.["format-check/change"]?.redos ?? 0);
   const rested = event(":format-check/rested", { "change-id": change.id });
   return {
-    "apply-ops": [{ p: [":edit", ":format-check/change"], set: change }],
+    "apply-ops": [setAt([":edit", ":format-check/change"], change)],
     // The other operations of an undone step come first.
     dispatch: [isUndo ? { event: recheck, "delay-ms": 1 } : { event: rested, "delay-ms": REST_MS }],
   };

@@ -1,6 +1,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { editedScript, type Script } from "@client/core/records/script-records";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { dict, type Path } from "@model/data";
@@ -61,7 +62,7 @@ export const cellTemplate = (
 const inputOf = (state: State): SectionInput => state.edit?.["section-input"]?.["open?"] ?? {};
 
 const changeInput = (state: State, changes: SectionInput): Effects =>
-  inputOf(state).section ? { "apply-ops": [{ p: path, set: { ...inputOf(state), ...changes } }] } : {};
+  inputOf(state).section ? { "apply-ops": [setAt(path, { ...inputOf(state), ...changes })] } : {};
 
 function savePage(state: State, changes: readonly (readonly [Path, unknown])[]): Effects {
   const id = editedScript(state)?.id;
@@ -85,10 +86,10 @@ function saveCell(state: State, values: TemplateText): Effects {
 
 handle(":section-input/open", ({ state, now }, { section, pos: position }) => {
   const value = cellTemplate(editedScript(state), { section, position }).t ?? "";
-  return { "apply-ops": [{ p: path, set: { section, position, value, "opened-at": now } }] };
+  return { "apply-ops": [setAt(path, { section, position, value, "opened-at": now })] };
 });
 
-handle(":section-input/close", () => ({ "apply-ops": [{ p: path, set: {} }] }));
+handle(":section-input/close", () => ({ "apply-ops": [setAt(path, {})] }));
 handle(":section-input/set-value", ({ state }, { value }) => changeInput(state, { value }));
 handle(":section-input/set-cursor", ({ state }, caret) => changeInput(state, caret));
 

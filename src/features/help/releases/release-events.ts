@@ -1,6 +1,7 @@
 import { component } from "@client/core/loop/components";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { getIn } from "@model/data";
@@ -78,7 +79,7 @@ handle(":releases/offer", ({ state }) => {
   if (state.topic?.[0] !== ":desk" || state["desk/state"]?.["release-notes-offered?"]) return;
   if (getIn(state, doNotShow) || isBusy(state) || !unseenReleaseNoteCount(state)) return;
   return {
-    "apply-ops": [{ p: [":desk/state", ":release-notes-offered?"], set: true }],
+    "apply-ops": [setAt([":desk/state", ":release-notes-offered?"], true)],
     dispatch: [event(":desk/show-release-notes")],
   };
 });

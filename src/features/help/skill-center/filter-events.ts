@@ -1,5 +1,6 @@
 import { event, handle } from "@client/core/loop/events";
 import { uiSetting } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import { query } from "@client/core/views/queries";
 import { fuzzySearch } from "@client/ui/lists/fuzzy";
 import { inFlavourTerms } from "@model/product/flavour-terms";
@@ -47,10 +48,10 @@ handle(":sidebar.skills/filter", ({ state }) => {
     items: found ? inCategory.filter((skill) => found.has(skill)) : inCategory,
     category,
   };
-  return { "apply-ops": [{ p: filterPath, set: text || category ? filter : null }] };
+  return { "apply-ops": [setAt(filterPath, text || category ? filter : null)] };
 });
 
 handle(":sidebar.skills/un-filter", () => ({
-  "apply-ops": [{ p: filterPath, set: null }],
+  "apply-ops": [setAt(filterPath, null)],
   dispatch: [event(":ui/reset-values", { settings: [searchText, chosenCategory], "inputs?": true })],
 }));

@@ -8,6 +8,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { isUiToggled, uiSetting } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { helpPath } from "@model/help/articles";
@@ -75,7 +76,7 @@ query(":support/articles", () => [":edit", ":support/articles"]);
 export const SEARCH_ID = "support-search";
 
 const isOpen = (state: State): boolean => Boolean(state.edit?.sidebar?.["support-open?"]);
-const flag = (set: boolean) => ({ p: [":edit", ":sidebar", ":support-open?"], set });
+const flag = (set: boolean) => setAt([":edit", ":sidebar", ":support-open?"], set);
 const fetchArticles: Effects["mutate"] = [
   { action: action(":support/knowledge-base"), then: event(":support/set-knowledge-base", {}) },
 ];
@@ -131,7 +132,7 @@ handle(":support/request-feature", ({ state }) => ({
 handle(":support/fetch-knowledge-base", () => ({ mutate: fetchArticles }));
 
 handle(":support/set-knowledge-base", (_, { articles = [], "continue-event": next }) => ({
-  "apply-ops": [{ p: [":edit", ":support/articles"], set: articles }],
+  "apply-ops": [setAt([":edit", ":support/articles"], articles)],
   "dispatch-after": next ? [next] : [],
 }));
 

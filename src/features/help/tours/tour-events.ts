@@ -3,6 +3,7 @@ import { type AppEvent, type Events, event, handle } from "@client/core/loop/eve
 import { awardSkill } from "@client/core/loop/guards";
 import { isUiToggled } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { equal, type Keyword, setOf, ValueSet } from "@model/data";
@@ -104,7 +105,7 @@ function begin(tour: Tour, position: number): Effects {
   return {
     // Before the card is there, or it could take one of them for what it waits for.
     "dispatch-first": card["prep-events"] ?? [],
-    "apply-ops": [{ p: currentPath, set: current }],
+    "apply-ops": [setAt(currentPath, current)],
     dispatch: [card.cursor ? event(":ui/cursor-guide", card.cursor) : event(":ui/cursor-guide")],
   };
 }
@@ -150,7 +151,7 @@ handle(":skills/next-step", ({ state }, asked) => {
 
 handle(":skills/abort", ({ state }) =>
   tourOf(state)
-    ? { "apply-ops": [{ p: currentPath, set: null }], dispatch: [event(":ui/cursor-guide")] }
+    ? { "apply-ops": [setAt(currentPath, null)], dispatch: [event(":ui/cursor-guide")] }
     : undefined,
 );
 
@@ -173,7 +174,7 @@ handle(":skills/complete", ({ state }, asked) => {
   const confetti = event(":ui/confetti", { right: 140, top: 350, angle: 90 });
   return {
     "dispatch-first": [event(":skills/acquire", { "skill-id": id })],
-    "apply-ops": [{ p: [...skillsPath, ":celebrated-id"], set: id }],
+    "apply-ops": [setAt([...skillsPath, ":celebrated-id"], id)],
     "dispatch-after": endsTour ? [event(":skills/abort")] : [],
     metrics: endsTour ? [["skills-completed", { id }]] : [],
     dispatch: [
@@ -190,7 +191,7 @@ const isCelebrated = (state: State, id: Keyword): boolean => state.ui?.skills?.[
 
 handle(":skills/celebrate", ({ state }, { id, state: celebration }) =>
   isCelebrated(state, id)
-    ? { "apply-ops": [{ p: [...skillsPath, ":celebration"], set: celebration }] }
+    ? { "apply-ops": [setAt([...skillsPath, ":celebration"], celebration)] }
     : undefined,
 );
 
@@ -198,8 +199,8 @@ handle(":skills/done-celebrate", ({ state }, { id }) =>
   isCelebrated(state, id)
     ? {
         "apply-ops": [
-          { p: [...skillsPath, ":celebrated-id"], set: null },
-          { p: [...skillsPath, ":celebration"], set: null },
+          setAt([...skillsPath, ":celebrated-id"], null),
+          setAt([...skillsPath, ":celebration"], null),
         ],
       }
     : undefined,

@@ -1,6 +1,7 @@
 import { effect } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { windowDimensions } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { type Keyword, nameOf } from "@model/data";
 import { helpPath } from "@model/help/articles";
@@ -104,7 +105,7 @@ handle(":videos/open", ({ state }, { id, "confirm-close?": comesByItself = false
     "skill-id": skillId,
   };
   return {
-    "apply-ops": [{ p: overlay, set: opened }],
+    "apply-ops": [setAt(overlay, opened)],
     metrics: [["videos--started", { "video-id": id }]],
     dispatch: [{ event: event(":videos/play"), "delay-ms": 64 }],
   };
@@ -135,7 +136,7 @@ handle(":videos/-close", ({ state }, { "premature?": isPremature, "ended?": hasE
   if (!video) return;
   const skillId = hasEnded && video["skill-id"];
   return {
-    "apply-ops": [{ p: overlay, set: null }],
+    "apply-ops": [setAt(overlay, null)],
     metrics: [["videos--closed", { "video-id": video.id, "premature?": isPremature, "ended?": hasEnded }]],
     dispatch: [watched(video.id), ...(skillId ? [event(":skills/complete", { id: skillId })] : [])],
   };
@@ -146,7 +147,7 @@ handle(":videos/ended", () => ({ "dispatch-after": [event(":videos/-close", { "e
 handle(":videos/failed", ({ state, text }) =>
   state["video-overlay"]
     ? {
-        "apply-ops": [{ p: overlay, set: null }],
+        "apply-ops": [setAt(overlay, null)],
         dispatch: [
           event(":notifications/show", {
             kind: ":error",

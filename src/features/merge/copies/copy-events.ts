@@ -1,10 +1,12 @@
 // Making, naming and archiving branch copies.
+
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
 import { editedScript } from "@client/core/records/script-records";
 import { topic } from "@client/core/routes/topics";
 import { isChannelConnected, isUiToggled, uiSetting } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { PersonEntry } from "@client/ui/displays/people";
 import { formOf } from "@client/ui/forms";
@@ -241,5 +243,5 @@ for (const id of [":drafts/toggle-archived", ":drafts/unarchive"] as const) {
 handle(":drafts/archived-toggled", ({ state }, { "draft-id": id }) => {
   if (state.edit?.draft?.id !== id) return;
   const isArchived = Boolean(lookup(state["draft-infos"], id)?.["archived?"]);
-  return { "apply-ops": [{ p: [":edit", ":draft", ":archived?"], set: isArchived }] };
+  return { "apply-ops": [setAt([":edit", ":draft", ":archived?"], isArchived)] };
 });

@@ -1,7 +1,9 @@
 // From "Merge into Main" to the service's answer.
+
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { topic } from "@client/core/routes/topics";
 import { isChannelConnected, isUiToggled } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import { hasUnsentWork } from "@client/sync/outbox";
 import { topicDraftId } from "@features/snapshots/records";
 import { notConnected } from "@features/snapshots/texts";
@@ -70,7 +72,7 @@ handle(":backend/merge-done", ({ state, now, text }, { "draft-id": id }) => {
   const leaves = topicDraftId(state.topic) === id && !hasUnsentWork(state) && mainId;
   const message = text("merge/done", "Merge done");
   return {
-    "apply-ops": [{ p: [":draft-infos", id, ":merged-at"], set: new Date(now) }],
+    "apply-ops": [setAt([":draft-infos", id, ":merged-at"], new Date(now))],
     "dispatch-first": leaves
       ? [event(":transition", { topic: topic(":drafts", mainId), "no-cache?": true })]
       : [],

@@ -1,8 +1,10 @@
 // Entering a merge: the records, all unsent words, a snapshot of each draft, the stored review, the documents.
+
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { onTopic, topic, topicUrlPath } from "@client/core/routes/topics";
 import { isChannelConnected, isNarrowWindow, uiSetting } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { EditState, State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { fetchScript } from "@client/sync/service-messages";
@@ -92,7 +94,7 @@ onTopic(":merge", {
     };
     return {
       "set-browser-path": { path: topicUrlPath(entered), topic: entered },
-      "reset-ops": [{ p: [":edit"], set: edit }],
+      "reset-ops": [setAt([":edit"], edit)],
       dispatch: [...forgetChoices, event(":merge/start", {})],
     };
   },
@@ -146,8 +148,8 @@ handle(":merge/start", ({ state }, { "retried?": isRetry }) => {
   return {
     "dispatch-first": state.document ? [event(":focus/blur")] : [],
     "apply-ops": [
-      { p: mergePath, set: fresh },
-      { p: [":edit", ":loading"], set: ":document" },
+      setAt(mergePath, fresh),
+      setAt([":edit", ":loading"], ":document"),
       { p: [":edit"], unset: ":history" },
     ],
     dispatch: [fetch],
@@ -210,9 +212,9 @@ handle(":merge/script-loaded", (context) => {
     "apply-ops": [
       ...mergeChanges({ "main-id": mainId }),
       // The copy's own base has nothing to do with what is compared here.
-      { p: [":edit", ":draft"], set: { ...copy, "tracking-base-id": null } },
-      { p: [":edit", ":project-id"], set: script["project-id"] ?? null },
-      { p: [":edit", ":mark-author"], set: script["created-by"] === accountId ? "owner" : accountId },
+      setAt([":edit", ":draft"], { ...copy, "tracking-base-id": null }),
+      setAt([":edit", ":project-id"], script["project-id"] ?? null),
+      setAt([":edit", ":mark-author"], script["created-by"] === accountId ? "owner" : accountId),
     ],
     dispatch: [
       event(":drafts/index-collabs"),
@@ -248,10 +250,9 @@ handle(":merge/prepare", ({ state }) => {
   if (!isChannelConnected(state))
     return { dispatch: [{ event: event(":merge/line-awaited"), "delay-ms": LINE_WAIT_MS }] };
   return {
-    "apply-ops": [id, mainId].map((each) => ({
-      p: [":edit", ":drafts", each, ":after-snapshot"],
-      set: event(":merge/prepared", {}),
-    })),
+    "apply-ops": [id, mainId].map((each) =>
+      setAt([":edit", ":drafts", each, ":after-snapshot"], event(":merge/prepared", {})),
+    ),
     backend: [
       // First, so that no word written from here on goes unnoticed.
       [":merge/join", { topic: state.topic }],
@@ -373,7 +374,7 @@ handle(":merge/snapshots-loaded", (context) => {
   return {
     "apply-ops": [
       ...mergeChanges({ versions: review.versions, "loaded-branch": review.versions.branch, state: ":done" }),
-      { p: [":edit", ":loading"], set: ":done" },
+      setAt([":edit", ":loading"], ":done"),
     ],
     "dispatch-after": [...firstChoices(state, review), event(":merge/show-comparison")],
     dispatch: [

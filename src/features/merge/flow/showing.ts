@@ -1,9 +1,11 @@
 // What the sheet shows: the copy with its marks, or the merged result.
+
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { isMergePreviewActive, isUiToggled } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
+import { setAt } from "@client/core/state/set-at";
 import { dict } from "@model/data";
 import type { Document } from "@model/document/paragraph";
 import { markedBranch, type SubdocId } from "@model/merge/comparison";
@@ -24,11 +26,11 @@ declare module "@client/core/loop/events" {
   }
 }
 
-function showing(document: Document, withDeletions: Document | null): Effects {
+function showing(document: Document, withDeletions?: Document): Effects {
   return {
     "apply-ops": [
-      { p: [":document"], set: document },
-      { p: [":edit", ":diff"], set: { document: withDeletions } },
+      setAt([":document"], document),
+      setAt([":edit", ":diff"], { document: withDeletions }),
       ...mergeChanges({ preview: { "active?": !withDeletions } }),
     ],
     "dispatch-after": [
@@ -51,7 +53,7 @@ handle(":merge/show-comparison", ({ state }) => {
 
 handle(":merge/show-preview", ({ state, newId }) => {
   const { versions, decisions = dict() } = mergeOf(state);
-  return versions && showing(mergedDocument(versions, decisions, chosenStrategy(state), newId), null);
+  return versions && showing(mergedDocument(versions, decisions, chosenStrategy(state), newId));
 });
 
 handle(":merge/toggle-preview", (_, { "open?": opens, "close?": closes }) => ({

@@ -1,5 +1,7 @@
 // The merge in the state. It holds the three versions and what was decided; all else is derived.
+
 import { isUiToggled, uiSetting } from "@client/core/state/accessors";
+import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { Dict } from "@model/data";
 import type { Document, DraftId, Paragraph } from "@model/document/paragraph";
@@ -56,8 +58,7 @@ export const mergePath = [":edit", ":merge"] as const;
 export const mergeOf = (state: State): MergeState =>
   (state.topic?.[0] === ":merge" && state.edit?.merge) || {};
 
-export const mergeChanges = (changes: MergeState): readonly PathOperation[] =>
-  Object.entries(changes).map(([key, set]) => ({ p: [...mergePath, `:${key}`], set }));
+export const mergeChanges = (changes: MergeState): readonly PathOperation[] => setKeysAt(mergePath, changes);
 
 /** Interface values and toggles. */
 export const BOARD = ":outline/board?";

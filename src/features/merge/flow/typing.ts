@@ -1,6 +1,8 @@
 // Text typed on the copy's side goes to the service at once, and into the comparison when the typing pauses.
+
 import { event, handle } from "@client/core/loop/events";
 import { isMergeView } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import { dict, entries, lookup, put, putAll } from "@model/data";
 import type { Touch } from "@model/diff/diff-info";
 import { paragraphById } from "@model/document/paragraph";
@@ -63,8 +65,8 @@ handle(":merge/take-typing", ({ state }) => {
   const marks = changed.flatMap(({ id, paragraph }): PathOperation[] => {
     const base = lookup(versions.base.paragraphs, id);
     return [
-      { p: [":document", ":paragraphs", id], set: markedParagraph(base, paragraph, true) },
-      { p: [":edit", ":diff", ":document", ":paragraphs", id], set: markedParagraph(base, paragraph, false) },
+      setAt([":document", ":paragraphs", id], markedParagraph(base, paragraph, true)),
+      setAt([":edit", ":diff", ":document", ":paragraphs", id], markedParagraph(base, paragraph, false)),
     ];
   });
   const next = { ...versions, branch: { ...branch, paragraphs }, "branch-hints": { ...hints, touched } };

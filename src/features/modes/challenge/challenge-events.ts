@@ -10,6 +10,7 @@ import {
 } from "@client/core/records/script-records";
 import { uiSetting } from "@client/core/state/accessors";
 import type { Account } from "@client/core/state/account";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { minutes } from "@client/core/views/numbers";
 import { query, question } from "@client/core/views/queries";
@@ -33,7 +34,7 @@ export type Stat = "words" | "words-total" | "days-in-a-row";
 declare module "@client/core/state/state" {
   interface State {
     readonly nanowrimo?: Challenge;
-    readonly "nanowrimo/days"?: LocalDays;
+    readonly "nanowrimo/days"?: LocalDays | null;
   }
 }
 
@@ -47,7 +48,7 @@ declare module "@features/desk/desk-state" {
 declare module "@client/core/views/queries" {
   interface Queries {
     ":nanowrimo": () => Challenge | undefined;
-    ":nanowrimo/days": () => LocalDays | undefined;
+    ":nanowrimo/days": () => LocalDays | null | undefined;
     /** For documents, in November; for staff always. */
     ":nanowrimo/offered?": () => boolean;
     ":nanowrimo/summary": () => Summary;
@@ -75,7 +76,7 @@ declare module "@client/core/loop/events" {
 type Known = {
   readonly account: Account | null | undefined;
   readonly challenge: Challenge | undefined;
-  readonly local: LocalDays | undefined;
+  readonly local: LocalDays | null | undefined;
 };
 
 const dateFor = (account: Known["account"], now: number) =>
@@ -123,7 +124,7 @@ handle(":nanowrimo/record-words", ({ state, now }) => {
   if (!isCounted || state.topic?.[0] !== ":drafts" || analysis?.["total-lines"] === undefined) return;
   const { of, index, days } = mergedDays(knownIn(state), now);
   const set = { of, days: recordDay(days, index, analysis["word-count"] ?? 0) };
-  return equal(set, state["nanowrimo/days"]) ? undefined : { "apply-ops": [{ p: [":nanowrimo/days"], set }] };
+  return equal(set, state["nanowrimo/days"]) ? undefined : { "apply-ops": [setAt([":nanowrimo/days"], set)] };
 });
 
 const chosenSetting = ":nanowrimo/chosen-script";
@@ -174,12 +175,12 @@ handle(":nanowrimo/choose-script-confirm", ({ state }) => {
 });
 
 handle(":nanowrimo/create-script", () => ({
-  "apply-ops": [{ p: [":desk/state", ":nanowrimo/new-script"], set: { "creating?": true } }],
+  "apply-ops": [setAt([":desk/state", ":nanowrimo/new-script"], { "creating?": true })],
   dispatch: [event(":scripts/new", {})],
 }));
 
 handle(":nanowrimo/mark-script", ({ text }, { "script-id": id }) => ({
-  "apply-ops": [{ p: [":nanowrimo/days"], set: null }],
+  "apply-ops": [setAt([":nanowrimo/days"], null)],
   mutate: [
     {
       action: action(":nanowrimo/set-script", { "script-id": id }),

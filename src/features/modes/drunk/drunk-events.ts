@@ -3,6 +3,7 @@ import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { isUiToggled } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { isAiEnabled } from "@features/ai/enabled";
@@ -50,15 +51,12 @@ const isOn = (state: State): boolean => isUiToggled(state, ":drunk-mode");
 const modeOf = (state: State): DrunkMode => state.edit?.modes?.drunk ?? {};
 
 const changed = (state: State, changes: DrunkMode): Effects =>
-  isOn(state) ? { "apply-ops": [{ p: path, set: { ...modeOf(state), ...changes } }] } : {};
+  isOn(state) ? { "apply-ops": [setAt(path, { ...modeOf(state), ...changes })] } : {};
 
 handle(":drunk-mode/start", ({ state }) => {
   if (isOn(state) || state.edit?.["readonly?"]) return;
   return {
-    "apply-ops": [
-      { p: path, set: { "idle?": true } },
-      { p: flagPath, set: true },
-    ],
+    "apply-ops": [setAt(path, { "idle?": true }), setAt(flagPath, true)],
     "dispatch-after": eventList(
       event(":target-mode/quick"),
       event(":notes/select", { id: null }),
@@ -73,10 +71,7 @@ handle(":drunk-mode/exit", ({ state, text }, how) => {
   if (!isOn(state)) return;
   const description = text("drunk-mode/sober-edits", "Sober edits");
   return {
-    "apply-ops": [
-      { p: path, set: null },
-      { p: flagPath, set: false },
-    ],
+    "apply-ops": [setAt(path, null), setAt(flagPath, false)],
     "dispatch-after": eventList(
       isAiEnabled(state) &&
         event(":ai.edits/start-fork", { mode: live, description, "open-merge?": how?.["open-merge?"] }),

@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, type HandlerContext, handle } from "@client/core/loop/events";
 import { isUiToggled } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 
@@ -76,7 +77,7 @@ query(":target-mode", () => [":edit", ":target-mode"]);
 const sprintOf = (state: State): Sprint => state.edit?.["target-mode"] ?? {};
 
 const changed = (state: State, changes: Sprint): Effects => ({
-  "apply-ops": [{ p: [":edit", ":target-mode"], set: { ...sprintOf(state), ...changes } }],
+  "apply-ops": [setAt([":edit", ":target-mode"], { ...sprintOf(state), ...changes })],
 });
 
 const later = (milliseconds: number, delayed: AppEvent) => ({ event: delayed, "delay-ms": milliseconds });
@@ -135,7 +136,7 @@ handle(":target-mode/stop", ({ state }) => {
     "set-seconds": sprintOf(state)["set-seconds"] ?? null,
   };
   return {
-    "apply-ops": [{ p: [":edit", ":target-mode"], set: idle }],
+    "apply-ops": [setAt([":edit", ":target-mode"], idle)],
     dispatch: [
       event(":focus-mode/toggle", { "turn-off?": true }),
       ...(isUiToggled(state, ":drunk-mode") ? [event(":drunk-mode/exit", {})] : []),

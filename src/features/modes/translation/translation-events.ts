@@ -5,6 +5,7 @@ import { refusalOf } from "@client/core/loop/guards";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import type { Topic } from "@client/core/routes/topics";
 import { isChannelConnected, isNarrowWindow, uiSetting } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
@@ -65,14 +66,14 @@ query(":translation-mode/translations", () => ({
 
 const modeOf = (state: State) => state.edit?.["translation-mode"] ?? {};
 const load = (id: string | null) => event(":translation-mode/load-translation", { "translation-id": id });
-const setWaiting = (isWaiting: boolean) => [{ p: [...path, ":waiting-ai-run?"], set: isWaiting }];
+const setWaiting = (isWaiting: boolean) => [setAt([...path, ":waiting-ai-run?"], isWaiting)];
 
 handle(":translation-mode/toggle", ({ state }, how) => {
   const opens = !how?.["close?"] && !modeOf(state)["open?"] && !isNarrowWindow(state);
   if (opens === Boolean(modeOf(state)["open?"])) return;
   const sidebar = event(":sidebar-right/open", opens ? { mode: ":translation-mode" } : {});
   return {
-    "apply-ops": [{ p: [...path, ":open?"], set: opens }],
+    "apply-ops": [setAt([...path, ":open?"], opens)],
     "dispatch-after": [load(null), ...(how?.["keep-sidebar?"] ? [] : [sidebar])],
   };
 });
@@ -81,7 +82,7 @@ handle(":translation-mode/load-translation", ({ state }, { "translation-id": id 
   if (id === (modeOf(state)["translation-id"] ?? null)) return;
   return {
     "dispatch-first": [event(":selection/clear"), event(":focus/unset")],
-    "apply-ops": [{ p: [...path, ":translation-id"], set: id }],
+    "apply-ops": [setAt([...path, ":translation-id"], id)],
     "dispatch-after": [event(":layout/recalculate-format", { "reanalyze-draft?": true })],
   };
 });

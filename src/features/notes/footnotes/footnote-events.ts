@@ -3,6 +3,7 @@ import { eventList } from "@client/core/loop/event-list";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isDocumentFlavour } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { caretEffects, changeTextCommand, focusedId, focusPosition } from "@client/editing/focus/focus-ops";
 import { formOf } from "@client/ui/forms";
@@ -184,7 +185,7 @@ handle(":references/commit-fields", () => ({ "dispatch-after": [event(":focus/bl
 handle(":footnotes/find-orphans", ({ state }) => {
   const ids = orphanedFootnoteIds(state);
   const isKnown = equal(ids, state.edit?.notes?.["orphan-ids"]);
-  return { "apply-ops": isKnown ? [] : [{ p: [":edit", ":notes", ":orphan-ids"], set: ids }] };
+  return { "apply-ops": isKnown ? [] : [setAt([":edit", ":notes", ":orphan-ids"], ids)] };
 });
 
 handle(":footnotes/delete-orphans", ({ state }) => ({

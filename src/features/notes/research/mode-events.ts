@@ -4,6 +4,7 @@ import { eventList } from "@client/core/loop/event-list";
 import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isUiToggled } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { introductionTo } from "@features/help/videos/introductions";
 import type { ParagraphId } from "@model/document/rich-text";
@@ -40,7 +41,7 @@ handle(":research-mode/open", ({ state }, request = {}) => {
   const note = knownParagraph(state, id);
   return {
     "dispatch-first": [event(":selection/clear"), event(":focus/unset"), event(":outline/hide-board")],
-    "apply-ops": [{ p: [":edit", ":research-mode"], set: { "open?": true, "note-id": note?.id ?? null } }],
+    "apply-ops": [setAt([":edit", ":research-mode"], { "open?": true, "note-id": note?.id ?? null })],
     "set-url-params": {
       params: [{ p: "view", v: "develop" }, noteParam(note?.id)],
     },
@@ -57,7 +58,7 @@ handle(":research-mode/exit", ({ state }) => {
   if (!state.edit?.["research-mode"]?.["open?"]) return;
   const view = isUiToggled(state, ":outline/board?") ? [] : [{ p: "view", v: null }];
   return mergeEffects(leaveNoteEffects(state), {
-    "apply-ops": [{ p: [":edit", ":research-mode"], set: null }],
+    "apply-ops": [setAt([":edit", ":research-mode"], null)],
     "dispatch-after": [event(":layout/recalculate-format")],
     "set-url-params": { params: [...view, noteParam(selectedId(state))] },
   });

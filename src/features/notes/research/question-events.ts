@@ -1,4 +1,5 @@
 // The window asks; the service writes the answer into the note as a co-writer would.
+
 import type { ServiceMessage } from "@client/core/channels/realtime-channel";
 import { command } from "@client/core/loop/commands";
 import type { Effects } from "@client/core/loop/effects";
@@ -7,6 +8,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { action } from "@client/core/records/mutations";
 import { isChannelConnected, isUiToggled, uiSetting } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { equal, type Keyword } from "@model/data";
 import { orderIds, type Paragraph } from "@model/document/paragraph";
@@ -14,7 +16,6 @@ import { emptyRichText, isRichText, type ParagraphId, type RichText } from "@mod
 import { conversationOf } from "@model/notes/conversation";
 import { noteById, notesPath } from "@model/notes/note-ops";
 import type { PromptKey } from "@model/notes/types";
-import type { PathOperation } from "@model/operations/types";
 import { setFieldOps } from "@model/outline/cards";
 import { briefNotice, editInfoOf, mayWrite } from "../state";
 
@@ -71,11 +72,6 @@ const promptQuestions: Partial<Record<PromptKey, string>> = {
     "Extract the 5 most relevant quotes from this document. Only return one quote per line, no formatting, don’t fix typos, don't put quote markers, don't return a list, no commentary or conversation markers",
 };
 
-const infoOp = (id: ParagraphId, key: Keyword, set: unknown): PathOperation => ({
-  p: [":edit", ":paragraphs", id, key],
-  set,
-});
-
 const unavailable = ({ text }: HandlerContext) =>
   text("ai/unavailable", "AI currently unavailable, try again");
 
@@ -108,7 +104,7 @@ const asking = (
   message: Keyword,
   payload: object,
 ): Effects => ({
-  "apply-ops": [infoOp(id, ":ai/research?", request)],
+  "apply-ops": [setAt([":edit", ":paragraphs", id, ":ai/research?"], request)],
   "dispatch-after": [sendWhenSaved(state, message, payload)],
 });
 
@@ -120,7 +116,7 @@ function isUnnamed({ text }: HandlerContext, note: Paragraph): boolean {
 function naming({ text }: HandlerContext, id: ParagraphId, question: string): Effects {
   const fallback = text("research/untitled", "Untitled research");
   return {
-    "apply-ops": [infoOp(id, ":auto-title?", true)],
+    "apply-ops": [setAt([":edit", ":paragraphs", id, ":auto-title?"], true)],
     mutate: [
       {
         action: action(":research/suggest-title", { question }),
@@ -179,7 +175,7 @@ export function endRequest(state: State, id: ParagraphId, { "error?": hasFailed,
   const { typed } = editInfoOf(state, id)?.["ai/research?"] ?? {};
   const clears = typed && !hasFailed && equal(typed, uiSetting(state, QUESTION));
   return {
-    "apply-ops": [infoOp(id, ":ai/research?", null)],
+    "apply-ops": [setAt([":edit", ":paragraphs", id, ":ai/research?"], null)],
     "send-commands": clears
       ? [{ "paragraph-id": QUESTION_FIELD, command: command(":quill/reset", emptyRichText) }]
       : [],
@@ -206,7 +202,7 @@ handle(":research/set-title", (context, { "note-id": id, title }) => {
   const note = noteById(state, id);
   const isWanted = title && note && isUnnamed(context, note) && mayWrite(state);
   return {
-    "apply-ops": [infoOp(id, ":auto-title?", false)],
+    "apply-ops": [setAt([":edit", ":paragraphs", id, ":auto-title?"], false)],
     "document-ops": isWanted ? setFieldOps(note, ":title", { t: title }) : [],
   };
 });
@@ -215,7 +211,7 @@ handle(":research/set-title", (context, { "note-id": id, title }) => {
 handle(":research/line-changed", ({ state }) => {
   if (isChannelConnected(state)) return;
   const waiting = orderIds(state, notesPath).filter((id) => editInfoOf(state, id)?.["ai/research?"]);
-  return { "apply-ops": waiting.map((id) => infoOp(id, ":ai/research?", null)) };
+  return { "apply-ops": waiting.map((id) => setAt([":edit", ":paragraphs", id, ":ai/research?"], null)) };
 });
 afterChangesOf([[":env-info", ":channel", ":connected?"]], event(":research/line-changed"));
 

@@ -2,6 +2,7 @@ import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { type Action, action } from "@client/core/records/mutations";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { getIn, lookup } from "@model/data";
 import { orderParagraphs } from "@model/document/paragraph";
@@ -42,11 +43,16 @@ const importingPath = [":edit", ":notes", ":sources-importing"] as const;
 const importsOf = (state: State) => state.edit?.notes?.["sources-importing"] ?? [];
 
 export const awaitImport = (state: State, id: ParagraphId, name: string): Effects => ({
-  "apply-ops": [{ p: importingPath, set: [...importsOf(state), { id, name }] }],
+  "apply-ops": [setAt(importingPath, [...importsOf(state), { id, name }])],
 });
 
 export const endWaiting = (state: State, id: ParagraphId | undefined): Effects => ({
-  "apply-ops": [{ p: importingPath, set: importsOf(state).filter((other) => other.id !== id) }],
+  "apply-ops": [
+    setAt(
+      importingPath,
+      importsOf(state).filter((other) => other.id !== id),
+    ),
+  ],
 });
 
 export const importStarted = (state: State, id: ParagraphId): Effects =>

@@ -6,6 +6,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
 import { textSetting } from "@client/core/state/accessors";
 import { isGuest } from "@client/core/state/account";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
@@ -32,7 +33,7 @@ type SyncState = {
 declare module "@client/core/state/state" {
   interface State {
     readonly "current-account/zotero"?: ZoteroConnection | null;
-    readonly "zotero/connection"?: { readonly connection?: ZoteroConnection | null };
+    readonly "zotero/connection"?: { readonly connection?: ZoteroConnection | null } | null;
     readonly "zotero/items"?: Dict<string, ZoteroItem> | null;
     readonly "zotero/collections"?: readonly ZoteroCollection[] | null;
     readonly "zotero/sync"?: SyncState | null;
@@ -104,11 +105,11 @@ pathQueries({
 });
 
 const setupOps = (state: State, changes: Setup): readonly PathOperation[] => [
-  { p: [":edit", ":zotero"], set: { ...state.edit?.zotero, ...changes } },
+  setAt([":edit", ":zotero"], { ...state.edit?.zotero, ...changes }),
 ];
 
 const syncOps = (state: State, changes: SyncState): readonly PathOperation[] => [
-  { p: [":zotero/sync"], set: { ...state["zotero/sync"], ...changes } },
+  setAt([":zotero/sync"], { ...state["zotero/sync"], ...changes }),
 ];
 
 const isAwaitingApproval = (state: State): boolean => Boolean(state.edit?.zotero?.["authorize-url"]);
@@ -131,7 +132,7 @@ handle(":zotero/connection-known", ({ state }) => {
   const connection = state["zotero/connection"]?.connection;
   if (!connection || state["current-account/zotero"]) return;
   return {
-    "apply-ops": [{ p: connectionPath, set: connection }],
+    "apply-ops": [setAt(connectionPath, connection)],
     dispatch: [event(":zotero/start-sync", {})],
   };
 });
@@ -182,7 +183,7 @@ handle(":zotero/setup-with-key", ({ state, text }) => {
 handle(":zotero/setup-done", ({ state }, { connection }) => ({
   "apply-ops": [
     ...setupOps(state, { "first-sync?": true, "started-setup?": false, "authorize-url": null }),
-    { p: connectionPath, set: connection },
+    setAt(connectionPath, connection),
   ],
   metrics: [["zotero--setup-done"]],
   dispatch: [
@@ -224,13 +225,15 @@ handle(":zotero/start-sync", ({ state, now }, how) => {
 handle(":zotero/sync-error", () => ({ dispatch: [event(":zotero/schedule-sync")] }));
 
 const forgetting: Effects = {
-  "apply-ops": [
-    ":zotero/sync",
-    ":zotero/items",
-    ":zotero/collections",
-    ":zotero/connection",
-    ":current-account/zotero",
-  ].map((key) => ({ p: [key], set: null })),
+  "apply-ops": (
+    [
+      ":zotero/sync",
+      ":zotero/items",
+      ":zotero/collections",
+      ":zotero/connection",
+      ":current-account/zotero",
+    ] as const
+  ).map((key) => setAt([key], null)),
 };
 
 function libraryAfter(state: State, batch: ZoteroBatch): Dict<string, ZoteroItem> {
@@ -248,9 +251,9 @@ handle(":zotero/synced", ({ state }, { batch }) => {
   const isFirst = state.edit?.zotero?.["first-sync?"] && connection.status === "syncing";
   const stored: Effects = {
     "apply-ops": [
-      { p: [":zotero/collections"], set: batch.collections },
-      { p: [":zotero/items"], set: libraryAfter(state, batch) },
-      { p: connectionPath, set: connection },
+      setAt([":zotero/collections"], batch.collections),
+      setAt([":zotero/items"], libraryAfter(state, batch)),
+      setAt(connectionPath, connection),
       ...syncOps(state, { "connection-id": connection.id, "last-version": batch.version }),
       ...setupOps(state, { "started-setup?": false, "authorize-url": null, "first-sync?": isFirst }),
     ],
@@ -278,7 +281,7 @@ handle(":zotero/?revoke", ({ text }) => ({
 }));
 
 handle(":zotero/revoke", ({ state, text }) => ({
-  "apply-ops": [...syncOps(state, { "removing?": true }), { p: [":edit", ":zotero"], set: null }],
+  "apply-ops": [...syncOps(state, { "removing?": true }), setAt([":edit", ":zotero"], null)],
   mutate: [
     {
       action: action(":zotero/revoke"),

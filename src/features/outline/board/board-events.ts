@@ -3,6 +3,7 @@ import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
 import { isDocumentFlavour, windowDimensions } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
 import { isPinned, sidebarOf } from "@client/shell/layout/layout-state";
@@ -69,14 +70,14 @@ declare module "@client/core/views/queries" {
   }
 }
 
-const boardPath = [":edit", ":outline", ":board"];
+const boardPath = [":edit", ":outline", ":board"] as const;
 const inboxPath = [...boardPath, ":inbox-open?"];
 
 pathQueries({ ":board/inbox-open?": inboxPath });
 
 const selectionOf = (state: State) => state.edit?.outline?.board?.["beat-selection"];
 const select = (selection: BeatSelection | null): Effects => ({
-  "apply-ops": [{ p: [...boardPath, ":beat-selection"], set: selection }],
+  "apply-ops": [setAt([...boardPath, ":beat-selection"], selection)],
 });
 
 /** A selected card takes the selection along, and each card the beats that hide under it. */
@@ -196,10 +197,7 @@ handle(":board/recalc-column-width", ({ state }) => {
   const width = state.edit?.outline?.board?.["birds-eye-on?"] ? birdsEyeWidth(state) : COLUMN_WIDTH;
   const size = width === null || width > 164 ? null : width > 110 ? ":sm" : ":xs";
   return {
-    "apply-ops": [
-      { p: [...boardPath, ":column-width"], set: width },
-      { p: [...boardPath, ":card-size"], set: size },
-    ],
+    "apply-ops": [setAt([...boardPath, ":column-width"], width), setAt([...boardPath, ":card-size"], size)],
   };
 });
 

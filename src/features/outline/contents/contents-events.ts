@@ -3,6 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
+import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { closeOnEscape } from "@client/core/window/escape";
 import { caretEffects, focusedId, focusOps } from "@client/editing/focus/focus-ops";
@@ -53,8 +54,7 @@ export const LIST_ID = "nav-outline";
 export const inboxFlag = ":nav-outline/inbox?";
 export const rowElementId = (id: ParagraphId): string => `nav-outline-${id}`;
 
-const navOps = (changes: NavOutline) =>
-  Object.entries(changes).map(([key, set]) => ({ p: [...navPath, `:${key}`], set }));
+const navOps = (changes: NavOutline) => setKeysAt(navPath, changes);
 
 function stopEditing(state: State): Effects {
   const id = state.edit?.["nav-outline"]?.["edit-id"];
@@ -165,7 +165,7 @@ handle(":outline/highlight-section", ({ state }, payload) => {
     event(":paragraphs/set-class", { "paragraph-ids": ids, class: ["focus-highlight"], "remove?": removes });
   const ids = isOff ? [] : sectionIds(state, id);
   return {
-    "apply-ops": [{ p: [":edit", ":selection", ":highlighted-pids"], set: isOff ? null : ids }],
+    "apply-ops": [setAt([":edit", ":selection", ":highlighted-pids"], isOff ? null : ids)],
     dispatch: [setClass(state.edit?.selection?.["highlighted-pids"] ?? [], true), setClass(ids, false)],
   };
 });

@@ -68,7 +68,7 @@ declare module "@client/core/views/queries" {
   }
 }
 
-export const navPath = [":edit", ":nav-outline"];
+export const navPath = [":edit", ":nav-outline"] as const;
 
 pathQueries({
   ":settings/sidebar-nav": [":current-account", ":settings", ":sidebar-nav"],

@@ -3,6 +3,7 @@ import { type EventId, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { editedScriptId } from "@client/core/records/script-records";
 import { accountSetting } from "@client/core/state/account-settings";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { noteRemoteOps } from "@client/sync/remote-events";
 import { type standardPalette, themeColor } from "@client/ui/styles/colors";
@@ -235,10 +236,7 @@ handle(":outline.world/drop", ({ state }, { "to-id": to }) => {
 
 const filterBy = (state: State, id: ParagraphId | null | undefined): Effects => ({
   "apply-ops": [
-    {
-      p: [":edit", ":cards", ":filter-id"],
-      set: id === state.edit?.cards?.["filter-id"] ? null : (id ?? null),
-    },
+    setAt([":edit", ":cards", ":filter-id"], id === state.edit?.cards?.["filter-id"] ? null : (id ?? null)),
   ],
 });
 

@@ -3,6 +3,7 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { closeOnEscape } from "@client/core/window/escape";
@@ -60,7 +61,7 @@ export const BOARD_FILTER_ID = "board-filter-btn";
 export const CONTENTS_FILTER_ID = "contents-filter-btn";
 
 const searchPath = [":edit", ":cards", ":autocompleter"];
-const filterPath = [":edit", ":cards", ":filter", ":refs"];
+const filterPath = [":edit", ":cards", ":filter", ":refs"] as const;
 
 query(":cards/autocompleter", () => searchPath);
 
@@ -160,5 +161,5 @@ handle(":cards/autocompleter-choose", (context, payload) => {
 handle(":cards/toggle-filter-ref", ({ state }, asked) => {
   if ("clear?" in asked) return { "apply-ops": [{ p: filterPath, set: dict() }] };
   const id = asked["ref-id"];
-  return { "apply-ops": [{ p: [...filterPath, id], set: !lookup(state.edit?.cards?.filter?.refs, id) }] };
+  return { "apply-ops": [setAt([...filterPath, id], !lookup(state.edit?.cards?.filter?.refs, id))] };
 });

@@ -5,6 +5,7 @@ import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { action } from "@client/core/records/mutations";
 import { editedScript, editedScriptId } from "@client/core/records/script-records";
 import { isChannelConnected, isOutboxEmpty } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { type Answer, question } from "@client/core/views/queries";
 import { type Dict, getIn, type Path } from "@model/data";
@@ -78,8 +79,8 @@ handle(":outline/index-episodes", ({ state, now }, { "draft-id": id }) => {
   if (id !== state.edit?.draft?.id) return;
   return {
     "apply-ops": [
-      { p: [":edit", ":outline", ":episodes"], set: fetched(state, ":outline/episodes", id)?.episodes ?? [] },
-      { p: [":edit", ":bible", ":loaded-at"], set: now },
+      setAt([":edit", ":outline", ":episodes"], fetched(state, ":outline/episodes", id)?.episodes ?? []),
+      setAt([":edit", ":bible", ":loaded-at"], now),
     ],
     dispatch: [event(":board/recalc-column-width")],
   };
@@ -90,9 +91,9 @@ handle(":drafts/index-bible", ({ state }, { "draft-id": id }) => {
   if (id !== state.edit?.draft?.id || !bible) return;
   return {
     "apply-ops": [
-      { p: [":edit", ":bible-draft-id"], set: bible.id },
-      { p: [":edit", ":bible"], set: bible },
-      { p: [":edit", ":bible-script"], set: script },
+      setAt([":edit", ":bible-draft-id"], bible.id),
+      setAt([":edit", ":bible"], bible),
+      setAt([":edit", ":bible-script"], script),
     ],
     "dispatch-after": [event(":analyzer/bible")],
   };

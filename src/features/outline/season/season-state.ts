@@ -1,6 +1,6 @@
 // A series has one season outline. Its scripts see the outline's cards, and the outline sees their beats.
 
-import type { ScriptId } from "@client/core/records/script-records";
+import type { Script, ScriptId } from "@client/core/records/script-records";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
@@ -18,6 +18,7 @@ export type Bible = {
   readonly document?: Document;
   /** In a season outline itself: when its episodes were fetched, in milliseconds. */
   readonly "loaded-at"?: number;
+  readonly "generating?"?: boolean;
 };
 
 /** A beat on its way from one script of the series to another. */
@@ -39,6 +40,7 @@ declare module "@client/core/state/state" {
     readonly "bible?"?: boolean;
     readonly "bible-draft-id"?: DraftId | null;
     readonly bible?: Bible | null;
+    readonly "bible-script"?: Script;
   }
 }
 
@@ -53,7 +55,7 @@ declare module "@client/core/views/queries" {
   interface Queries {
     ":outline/bible": (
       scriptId: ScriptId,
-    ) => { readonly bible?: Bible; readonly script?: unknown } | undefined;
+    ) => { readonly bible?: Bible; readonly script?: Script } | undefined;
     ":outline/episodes": (draftId: DraftId) => { readonly episodes?: readonly Episode[] } | undefined;
     ":drafts/bible": () => Bible | null | undefined;
     ":drafts/bible-draft-id": () => DraftId | null | undefined;

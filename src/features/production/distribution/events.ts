@@ -3,6 +3,7 @@ import { event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
 import { editedScriptId, type ScriptId } from "@client/core/records/script-records";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import type { PersonEntry } from "@client/ui/displays/people";
@@ -157,7 +158,7 @@ handle(":schedule.distro/prepared", ({ state }, { "distro-id": id }) =>
 );
 
 handle(":production.distro/compose", (_, { "distro-id": id, composition }) => ({
-  "apply-ops": [{ p: [":edit", ":distribution", ":compositions", id], set: composition }],
+  "apply-ops": [setAt([":edit", ":distribution", ":compositions", id], composition)],
 }));
 
 handle(

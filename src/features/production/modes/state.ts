@@ -1,5 +1,6 @@
 import type { Effects } from "@client/core/loop/effects";
 import { event, handle } from "@client/core/loop/events";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { pathQueries } from "@client/core/views/query-table/path-queries";
@@ -129,17 +130,15 @@ query(":production/scene-id", () => ({
 export const focusSceneId = (state: State): ParagraphId | undefined =>
   shownScene(breakdownOf(state), state.edit?.["nav-outline"]?.["focus-scene-id"]);
 
-export const focusSceneOp = (id: ParagraphId): PathOperation => ({
-  p: [":edit", ":nav-outline", ":focus-scene-id"],
-  set: id,
-});
+export const focusSceneOp = (id: ParagraphId): PathOperation =>
+  setAt([":edit", ":nav-outline", ":focus-scene-id"], id);
 
 export const analyze = event(":breakdown-mode/analyze");
 
 handle(":breakdown-mode/analyze", ({ state }) =>
   state.document === state.edit?.["breakdown-mode"]?.analysed
     ? undefined
-    : { "apply-ops": [{ p: [...modePath, ":analysed"], set: state.document }] },
+    : { "apply-ops": [setAt([...modePath, ":analysed"], state.document)] },
 );
 
 /** An edit that the views show at once. */

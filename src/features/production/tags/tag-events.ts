@@ -3,6 +3,7 @@ import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { type Action, action } from "@client/core/records/mutations";
 import { editedScript, type ScriptId } from "@client/core/records/script-records";
+import { setAt, setKeysAt } from "@client/core/state/set-at";
 import { fetchScript } from "@client/sync/service-messages";
 import { standardPalette } from "@client/ui/styles/colors";
 import { keywordOf, type Path } from "@model/data";
@@ -47,7 +48,7 @@ handle(":breakdown-mode/ensure-production-tags", (context) => {
 });
 
 handle(":breakdown-mode/production-tags-created", (_, { "script-id": id, tags, "tag-order": order }) => ({
-  "apply-ops": [{ p: productionPath(id), set: { tags, "tag-order": order, "tags-created?": true } }],
+  "apply-ops": [setAt(productionPath(id), { tags, "tag-order": order, "tags-created?": true })],
 }));
 
 /** Shows the fields at once; the service's answer, or a fetch after its refusal, has the last word. */
@@ -64,10 +65,7 @@ function saveTag(
   const refetch = event(":production/tag-not-saved", { "script-id": scriptId });
   return (
     (place ? undefined : offlineRefusal(context)) ?? {
-      "apply-ops": Object.entries(shown).map(([name, set]) => ({
-        p: [...productionPath(scriptId), ":tags", id, `:${name}`],
-        set,
-      })),
+      "apply-ops": setKeysAt([...productionPath(scriptId), ":tags", id], shown),
       mutate: [
         {
           action: actionOf({ "script-id": scriptId }),

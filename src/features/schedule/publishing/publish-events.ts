@@ -6,10 +6,11 @@ import { afterChangesOf } from "@client/core/loop/path-watchers";
 import { action } from "@client/core/records/mutations";
 import { editedScript, editedScriptId } from "@client/core/records/script-records";
 import { isChannelConnected, outboxBaseId } from "@client/core/state/accessors";
+import { setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import { hasUnsentWork } from "@client/sync/outbox";
-import { type Dict, dict, keywordOf, lookup, type Path } from "@model/data";
+import { type Dict, dict, lookup, type Path } from "@model/data";
 import { orderParagraphs } from "@model/document/paragraph";
 import { scenesOf, taggingsByScene } from "@model/production/breakdown";
 import { defaultTags } from "@model/production/tags";
@@ -97,7 +98,7 @@ declare module "@client/core/loop/events" {
   }
 }
 
-const modalPath: Path = [":edit", ":publish-modal"];
+const modalPath = [":edit", ":publish-modal"] as const;
 export const descriptionInputId = "schedule-sync-snapshot-description";
 const USUAL_NAME = "Production draft";
 
@@ -111,7 +112,7 @@ query(":project/schedule-status", (id) => ({
 const modalOf = (state: State): PublishModal => state.edit?.["publish-modal"] ?? {};
 
 const setting = (fields: PublishModal): Effects => ({
-  "apply-ops": Object.entries(fields).map(([name, set]) => ({ p: [...modalPath, keywordOf(name)], set })),
+  "apply-ops": setKeysAt(modalPath, fields),
 });
 
 const alreadyPublishing = ({ text }: HandlerContext): AppEvent =>

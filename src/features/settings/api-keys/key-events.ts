@@ -3,6 +3,7 @@ import { afterChangesOf } from "@client/core/loop/path-watchers";
 import type { MutationRequest } from "@client/core/records/mutate";
 import { action } from "@client/core/records/mutations";
 import { isUiToggled } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import { query, question } from "@client/core/views/queries";
 import type { Text } from "@client/core/views/translation";
 import { type Dict, lookup } from "@model/data";
@@ -25,6 +26,10 @@ type KeyList = { readonly ids?: readonly string[]; readonly "remote/loading?"?: 
 declare module "@client/core/state/state" {
   interface State {
     readonly "api-keys/by-id"?: Dict<string, ApiKey>;
+  }
+  interface EditState {
+    /** By project, until its maker has copied it. */
+    readonly "api-keys/created-secret"?: Dict<string, string | null | undefined> | null;
   }
 }
 
@@ -92,17 +97,17 @@ handle(":api-keys/create", ({ text }, of) => ({
 }));
 
 handle(":api-keys/created", ({ state }, { "project-id": id, secret }) => ({
-  "apply-ops": isUiToggled(state, modalFlag) ? [{ p: [...secretsPath, id], set: secret }] : [],
+  "apply-ops": isUiToggled(state, modalFlag) ? [setAt([...secretsPath, id], secret)] : [],
   // The action's status holds a copy of the answer.
   dispatch: [event(":mutate/clear", { key: creatingKey(id) })],
 }));
 
 handle(":api-keys/hide-created-secret", (_, { "project-id": id }) => ({
-  "apply-ops": [{ p: [...secretsPath, id], set: null }],
+  "apply-ops": [setAt([...secretsPath, id], null)],
 }));
 
 handle(":api-keys/forget-secrets", ({ state }) =>
-  isUiToggled(state, modalFlag) ? undefined : { "apply-ops": [{ p: secretsPath, set: null }] },
+  isUiToggled(state, modalFlag) ? undefined : { "apply-ops": [setAt(secretsPath, null)] },
 );
 afterChangesOf([[":edit", ":ui", ":toggles", modalFlag]], event(":api-keys/forget-secrets"));
 

@@ -6,11 +6,12 @@ import { RadioMark } from "@client/ui/displays/small-views";
 import type { Keyword } from "@model/data";
 import type { Snapshot } from "@model/snapshots/snapshots";
 import { CHANGES_MENU } from "./navigation";
+import type { ChangesMenu } from "./state";
 
 type Choice = readonly [value: Keyword | null, title: string, description: string];
 
 function Choices(props: {
-  readonly option: Keyword;
+  readonly option: `:${keyof ChangesMenu}`;
   readonly chosen: Keyword | null;
   readonly choices: readonly (Choice | false)[];
 }) {

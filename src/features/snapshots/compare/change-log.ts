@@ -6,6 +6,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
 import { topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected, uiSetting } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import { query } from "@client/core/views/queries";
 import { annotateChangeGaps } from "@model/diff/change-texts";
 import { emptyDiffInfo } from "@model/diff/diff-info";
@@ -81,7 +82,7 @@ handle(":snapshots/load-nav-changes", ({ state }) => {
   const of = topicSnapshot(state.topic);
   if (!of) return;
   return {
-    "apply-ops": [{ p: logPath, set: { "loading?": true } }],
+    "apply-ops": [setAt(logPath, { "loading?": true })],
     mutate: [
       {
         action: action(":snapshots/nav-changes", {
@@ -112,10 +113,7 @@ handle(
     };
     return {
       // What the page shows from now on isn't the current version.
-      "apply-ops": [
-        { p: logPath, set: log },
-        { p: [":edit", ":revert-mode?"], set: false },
-      ],
+      "apply-ops": [setAt(logPath, log), setAt([":edit", ":revert-mode?"], false)],
       "dispatch-after": [event(":snapshots/reset-to-base-snapshot")],
     };
   },
@@ -126,7 +124,7 @@ handle(":snapshots/reset-to-base-snapshot", ({ state }) => {
   const base = log?.documents?.[0];
   if (!base) return;
   return mergeEffects(showPlain(state, base), {
-    "apply-ops": [{ p: logPath, set: { ...log, applied: 0, "playing?": false } }],
+    "apply-ops": [setAt(logPath, { ...log, applied: 0, "playing?": false })],
   });
 });
 
@@ -151,7 +149,7 @@ handle(":snapshots/apply-nav-change", ({ state }, { "log-id": logId }) => {
   return mergeEffects(
     { "dispatch-first": [event(":focus/blur")] },
     showComparison(state, base, document, emptyDiffInfo, (_, next) => showNextDocument(state, next, scroll)),
-    { "apply-ops": [{ p: logPath, set: { ...log, documents, applied } }] },
+    { "apply-ops": [setAt(logPath, { ...log, documents, applied })] },
   );
 });
 
@@ -165,7 +163,7 @@ handle(":snapshots/step-change", ({ state }, payload) => {
   return { dispatch: [event(isBack ? ":snapshots/reset-to-base-snapshot" : ":snapshots/stop-playing")] };
 });
 
-const playing = (isOn: boolean) => [{ p: [...logPath, ":playing?"], set: isOn }];
+const playing = (isOn: boolean) => [setAt([...logPath, ":playing?"], isOn)];
 
 handle(":snapshots/play", ({ state }) => {
   const log = state.edit?.["snapshots/nav-changes"];

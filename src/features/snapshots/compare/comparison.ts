@@ -1,4 +1,5 @@
 // Entering a snapshot's topic: the index, then the one or two documents, then the comparison.
+
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
@@ -6,6 +7,7 @@ import { action } from "@client/core/records/mutations";
 import { editedScript, isWritingRole } from "@client/core/records/script-records";
 import { onTopic, type Topic, topicUrlPath } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { EditState, State } from "@client/core/state/state";
 import { isSnapshotTopic } from "@client/shell/frame-queries";
 import { fetchScript } from "@client/sync/service-messages";
@@ -82,7 +84,7 @@ function enter(state: State, topic: Topic): Effects {
   };
   return {
     "set-browser-path": { path: topicUrlPath(topic), topic },
-    "reset-ops": [{ p: [":edit"], set: edit }],
+    "reset-ops": [setAt([":edit"], edit)],
     dom: [{ id: "page-container", "with-element": (page) => page.scrollTo({ top: 0 }) }],
     dispatch: [
       event(":ui/set-value", { setting: ":snapshots/diff-idx", value: -1 }),
@@ -126,10 +128,7 @@ handle(":snapshots/load", ({ state }, { topic }) => {
   if (!draftId || !equal(topic, state.topic)) return;
   const following = { then: event(":snapshots/index-loaded", { topic }), "on-error": failed(topic) };
   return {
-    "apply-ops": [
-      { p: [":edit", ":loading"], set: ":pending" },
-      { p: [":edit", ":revert-mode?"], set: false },
-    ],
+    "apply-ops": [setAt([":edit", ":loading"], ":pending"), setAt([":edit", ":revert-mode?"], false)],
     dispatch: [
       topic[0] === ":snapshots/compare-current"
         ? event(":mutate", { action: action(":snapshots/of-head", { "draft-id": draftId }), ...following })
@@ -154,7 +153,7 @@ handle(":snapshots/load-failed", ({ state, text }, { topic }) => {
       event: event(":snapshots/back-to-draft"),
     },
   });
-  return { "apply-ops": [{ p: [":edit", ":loading"], set: ":error" }], dispatch: [notice] };
+  return { "apply-ops": [setAt([":edit", ":loading"], ":error")], dispatch: [notice] };
 });
 
 /** The one that is shown and the one that it is compared with, which is always the older. */
@@ -184,7 +183,7 @@ handle(":snapshots/index-loaded", ({ state }, { topic }) => {
   const fetching = { then, "on-error": onError, "force?": true, "no-cache?": true };
   return {
     "apply-ops": [
-      { p: [":edit", ":draft", ":script-id"], set: scriptId },
+      setAt([":edit", ":draft", ":script-id"], scriptId),
       ...comparisonOps({ "snapshot-id": pair[0].id, "base-snapshot-id": pair[1]?.id, branch: null }),
     ],
     dispatch: [
@@ -210,13 +209,10 @@ handle(":snapshots/document-loaded", ({ state }, { topic }) => {
     "set-title": windowTitle(script?.title),
     "apply-ops": [
       // The draft's own base has nothing to do with what is compared here.
-      {
-        p: [":edit", ":draft"],
-        set: { ...lookup(state["draft-infos"], draft.id), "tracking-base-id": null },
-      },
-      { p: [":edit", ":project-id"], set: script?.["project-id"] ?? null },
-      { p: [":edit", ":loading"], set: ":done" },
-      { p: [":edit", ":snapshots/after-load"], set: null },
+      setAt([":edit", ":draft"], { ...lookup(state["draft-infos"], draft.id), "tracking-base-id": null }),
+      setAt([":edit", ":project-id"], script?.["project-id"] ?? null),
+      setAt([":edit", ":loading"], ":done"),
+      setAt([":edit", ":snapshots/after-load"], null),
     ],
     "dispatch-after": [event(":drafts/index-collabs"), event(":snapshots/set-display")],
     dispatch: [
@@ -249,7 +245,7 @@ function diffFailure(state: State): Effects {
     "base-snapshot-id": baseId,
   };
   return {
-    "apply-ops": [{ p: [":edit", ":loading"], set: ":error" }],
+    "apply-ops": [setAt([":edit", ":loading"], ":error")],
     dispatch: [
       event(":notifications/show", {
         kind: ":error",
@@ -319,9 +315,9 @@ handle(":snapshots/set-display", ({ state }) => {
           "snapshots-in-range": setOf(range.map(({ id }) => id)),
           "range-has-revision-colors?": range.some((snapshot) => snapshot["revision-color"]),
         }),
-        { p: [":edit", ":revision-color"], set: color ?? record["next-color"] },
-        { p: [":edit", ":revision-label"], set: revision?.label },
-        { p: [":edit", ":revert-mode?"], set: mayRevert(state) },
+        setAt([":edit", ":revision-color"], color ?? record["next-color"]),
+        setAt([":edit", ":revision-label"], revision?.label),
+        setAt([":edit", ":revert-mode?"], mayRevert(state)),
         { p: [":edit"], unset: ":snapshots/nav-changes" },
       ],
       dispatch: [event(":snapshots/load-changes-menu")],

@@ -1,9 +1,11 @@
 // Moving between snapshots and through their changes.
+
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected, uiSetting } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { isSeen } from "@client/ui/seen";
 import { equal, type Keyword } from "@model/data";
@@ -13,7 +15,7 @@ import { draftSnapshots, type OfSnapshot, snapshotRecord, topicDraftId, topicSna
 import { unsentWorkNotice } from "../taking/taking";
 import { notConnected } from "../texts";
 import { flashHunk, steppedIndex } from "../tracking/tracking";
-import { comparisonOps, highlightSetting } from "./state";
+import { type ChangesMenu, comparisonOps, highlightSetting } from "./state";
 
 type InWindow = { readonly "new-window?"?: boolean };
 
@@ -32,7 +34,10 @@ declare module "@client/core/loop/events" {
     ":snapshots/step-snapshot": { readonly "next?"?: boolean };
     ":snapshots/next-hunk": { readonly "prev?"?: boolean };
     ":snapshots/load-changes-menu": null;
-    ":snapshots/set-changes-menu-option": { readonly option: Keyword; readonly value: Keyword | null };
+    ":snapshots/set-changes-menu-option": {
+      readonly option: `:${keyof ChangesMenu}`;
+      readonly value: Keyword | null;
+    };
     ":snapshots/apply-changes-menu": null;
     ":snapshots/enable-revert-mode": null;
   }
@@ -116,7 +121,7 @@ handle(":snapshots/step-snapshot", ({ state }, payload) => {
   return (
     step && {
       ...step,
-      "apply-ops": [{ p: [":edit", ":snapshots/after-load"], set: [event(":snapshots/load-nav-changes")] }],
+      "apply-ops": [setAt([":edit", ":snapshots/after-load"], [event(":snapshots/load-nav-changes")])],
     }
   );
 });
@@ -154,7 +159,7 @@ handle(":snapshots/load-changes-menu", ({ state }) => ({
 }));
 
 handle(":snapshots/set-changes-menu-option", (_, { option, value }) => ({
-  "apply-ops": [{ p: [":edit", ":snapshots", ":changes-menu", option], set: value }],
+  "apply-ops": [setAt([":edit", ":snapshots", ":changes-menu", option], value)],
 }));
 
 const setHighlight = (v: Keyword | null | undefined) =>

@@ -3,6 +3,7 @@ import { type AppEvent, event } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { isNarrowWindow } from "@client/core/state/accessors";
 import { accountSetting } from "@client/core/state/account-settings";
+import { setAt, setKeysAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import type { ChangeMarkMode } from "@client/page/queries";
@@ -15,7 +16,7 @@ import type { DocumentOperation, PathOperation } from "@model/operations/types";
 import { analyseAnew, analyzerEffects, withParagraphsOf } from "../replace-document";
 
 /** Since when changes are shown, and how additions are coloured: by type without a choice. */
-type ChangesMenu = {
+export type ChangesMenu = {
   readonly "snapshots/changes-menu-key"?: Keyword | null;
   readonly "highlight-changes"?: Keyword | null;
 };
@@ -65,7 +66,7 @@ const comparisonPath = [":edit", ":snapshots"] as const;
 query(":snapshots/comparison", () => comparisonPath);
 
 export const comparisonOps = (changes: Comparison): readonly PathOperation[] =>
-  Object.entries(changes).map(([key, set]) => ({ p: [...comparisonPath, `:${key}`], set }));
+  setKeysAt(comparisonPath, changes);
 
 export function highlightSetting(state: State): ChangeMarkMode | undefined {
   const setting = accountSetting(state, [":snapshots/highlight-changes"]);
@@ -82,8 +83,8 @@ export function showDocument(state: State, shown: Document): Effects {
   const start = { "display-lines": 54, "first-id": order[0], "rendered-ids": order.slice(0, FIRST_RENDERED) };
   return {
     "apply-ops": [
-      { p: [":document"], set: setIn(shown, shortBreaks, hasShortBreaks) },
-      ...(state.document ? [] : [{ p: [":edit", ":page/window"], set: start }]),
+      setAt([":document"], setIn(shown, shortBreaks, hasShortBreaks)),
+      ...(state.document ? [] : [setAt([":edit", ":page/window"], start)]),
     ],
     "dispatch-after": [
       event(":document/update-doc-infos"),
@@ -95,13 +96,13 @@ export function showDocument(state: State, shown: Document): Effects {
 /** For a step within the comparison that is on the page. `then` waits until every paragraph has its place. */
 export function showNextDocument(state: State, next: Document, then: AppEvent | undefined): Effects {
   const shown = state.document;
-  const awaiting: Effects = { "apply-ops": [{ p: [":edit", ":analysis", ":then"], set: then ?? null }] };
+  const awaiting: Effects = { "apply-ops": [setAt([":edit", ":analysis", ":then"], then ?? null)] };
   const { format } = setIn(next, shortBreaks, getIn(shown, shortBreaks));
   if (!shown || !equal(shown.format, format)) return mergeEffects(showDocument(state, next), awaiting);
   const document = withParagraphsOf(shown, { ...next, format: shown.format });
   const analysing = analyzerEffects(shown, document);
   return mergeEffects(
-    { "apply-ops": [{ p: [":document"], set: document }] },
+    { "apply-ops": [setAt([":document"], document)] },
     analysing,
     analysing === analyseAnew ? awaiting : { dispatch: then ? [then] : [] },
   );

@@ -7,6 +7,7 @@ import { mergeEffects } from "@client/core/loop/merge-effects";
 import { action } from "@client/core/records/mutations";
 import { type Topic, topic as topicOf } from "@client/core/routes/topics";
 import { isChannelConnected, uiSetting } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import type { Text } from "@client/core/views/translation";
 import { focusedId } from "@client/editing/focus/focus-ops";
@@ -79,7 +80,7 @@ function steppingOn(state: State) {
 handle(":revert-mode/revert!", ({ state, text }, { "paragraph-ids": ids }) => {
   if (!isChannelConnected(state))
     return {
-      "apply-ops": [{ p: [":edit", ":revert-mode?"], set: false }],
+      "apply-ops": [setAt([":edit", ":revert-mode?"], false)],
       dispatch: [
         event(":notifications/show", {
           kind: ":info",

@@ -1,8 +1,10 @@
 // The choices of the snapshot dialog, which are sent together on Save.
+
 import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { action } from "@client/core/records/mutations";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query } from "@client/core/views/queries";
 import { lookup } from "@model/data";
@@ -148,7 +150,7 @@ handle(
     const record = snapshotRecord(state, of);
     if (!record) return;
     return {
-      "apply-ops": [{ p: configPath, set: configFor(state, of, record, intent) }],
+      "apply-ops": [setAt(configPath, configFor(state, of, record, intent))],
       dispatch: [{ event: event(":ui.input/focus", { "element-id": NAME_FIELD_ID }), "delay-ms": delay }],
     };
   },
@@ -159,7 +161,7 @@ function changing(
   change: (config: RevisionConfig) => Partial<RevisionConfig>,
 ): Effects | undefined {
   const config = state.edit?.["revision-config"];
-  return config && { "apply-ops": [{ p: configPath, set: { ...config, ...change(config) } }] };
+  return config && { "apply-ops": [setAt(configPath, { ...config, ...change(config) })] };
 }
 
 handle(":snapshots/close-revision-config", ({ state }) => changing(state, () => ({ "open?": false })));

@@ -3,6 +3,7 @@ import { type AppEvent, event, handle } from "@client/core/loop/events";
 import { editedScript } from "@client/core/records/script-records";
 import type { TopicOf } from "@client/core/routes/topics";
 import { isChannelConnected } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { formOf } from "@client/ui/forms";
 import { type Dict, InvariantError, lookup } from "@model/data";
@@ -82,8 +83,8 @@ handle(
       request.description?.trim() || (describes ? trackingStartDescription(now) : undefined);
     return {
       "apply-ops": [
-        { p: [":edit", ":after-snapshot"], set: then ?? null },
-        { p: [":edit", ":snapshot-intent"], set: then ? null : intent },
+        setAt([":edit", ":after-snapshot"], then ?? null),
+        setAt([":edit", ":snapshot-intent"], then ? null : intent),
       ],
       backend: [[":snapshots/create", { ...request, description }]],
     };
@@ -123,8 +124,8 @@ handle(
     return {
       "apply-ops": [
         ...storeRecordOps(state, of, record),
-        { p: [":edit", ":snapshot-intent"], set: null },
-        { p: [":edit", ":after-snapshot"], set: null },
+        setAt([":edit", ":snapshot-intent"], null),
+        setAt([":edit", ":after-snapshot"], null),
         { p: [":edit", ":drafts", draftId], unset: ":after-snapshot" },
       ],
       dispatch: record

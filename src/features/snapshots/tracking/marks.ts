@@ -1,9 +1,11 @@
 // The marks in the open draft. They are drawn into `[:document]`, which never holds deleted text; while deletions
 // show, a second document has that. Edits get marks at once by a guess, and true ones after a pause.
+
 import type { Effects } from "@client/core/loop/effects";
 import { event, type HandlerContext, handle } from "@client/core/loop/events";
 import { mergeEffects } from "@client/core/loop/merge-effects";
 import { accountSetting } from "@client/core/state/account-settings";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { changedKeys, type Dict, type Keyword, lookup, remove, setOf, type ValueSet } from "@model/data";
 import { compareDocuments } from "@model/diff/compare";
@@ -101,10 +103,7 @@ function marking(
 }
 
 const installing = ({ document, marks }: Marking): Effects => ({
-  "apply-ops": [
-    { p: [":document"], set: document },
-    { p: [":edit", ":diff"], set: marks },
-  ],
+  "apply-ops": [setAt([":document"], document), setAt([":edit", ":diff"], marks)],
 });
 
 function failure({ state, text }: HandlerContext, plain: Document): Effects {

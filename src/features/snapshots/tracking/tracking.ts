@@ -1,4 +1,5 @@
 // Starting and stopping the marking of changes, and stepping through them.
+
 import { errorNotice } from "@client/core/errors/error-notice";
 import type { Effects } from "@client/core/loop/effects";
 import { eventList } from "@client/core/loop/event-list";
@@ -14,6 +15,7 @@ import {
   openDraftId,
   uiSetting,
 } from "@client/core/state/accessors";
+import { setAt } from "@client/core/state/set-at";
 import type { State } from "@client/core/state/state";
 import { query, question } from "@client/core/views/queries";
 import type { ChangeMarkMode } from "@client/page/queries";
@@ -124,10 +126,10 @@ handle(":drafts/index-revision", ({ state }) => {
   if (state.edit["revision-color"] === color && state.edit.draft?.["next-label"] === label) return;
   return {
     "apply-ops": [
-      { p: [":edit", ":revision-color"], set: color },
-      { p: [":edit", ":revision-label"], set: label },
-      { p: [":edit", ":draft", ":next-color"], set: color },
-      { p: [":edit", ":draft", ":next-label"], set: label },
+      setAt([":edit", ":revision-color"], color),
+      setAt([":edit", ":revision-label"], label),
+      setAt([":edit", ":draft", ":next-color"], color),
+      setAt([":edit", ":draft", ":next-label"], label),
     ],
   };
 });
@@ -160,7 +162,7 @@ handle(":drafts/base-failed", ({ state, text }, { "base-id": id }) => {
     "report?": true,
   });
   return {
-    "apply-ops": [{ p: [":edit", ":diff", ":no-base-rev?"], set: true }],
+    "apply-ops": [setAt([":edit", ":diff", ":no-base-rev?"], true)],
     dispatch: [rediff, ...(isChannelConnected(state) ? [notice] : [])],
   };
 });
@@ -179,7 +181,7 @@ handle(":drafts/marks-shown", ({ state, text }) => {
     "disappear-after": 12_000,
   });
   return {
-    "apply-ops": [{ p: [":edit", ":when-tracking"], set: null }],
+    "apply-ops": [setAt([":edit", ":when-tracking"], null)],
     "dispatch-after": isSeen(state, TIP) ? [] : [event(":ui/mark-seen", { item: TIP }), tip],
     dispatch: [
       event(":ui/set-value", { setting: ":hunk-index", value: -1 }),
@@ -191,19 +193,19 @@ handle(":drafts/marks-shown", ({ state, text }) => {
 handle(":revisions/when-tracking", ({ state }, { events }) =>
   state.edit?.diff?.info
     ? { dispatch: events }
-    : { "apply-ops": [{ p: [":edit", ":when-tracking"], set: events }] },
+    : { "apply-ops": [setAt([":edit", ":when-tracking"], events)] },
 );
 
 handle(
   ":drafts/tracking-base-changed",
   ({ state }, { "draft-id": id, "tracking-base-id": baseId = null }) => {
     const known = lookup(state["draft-infos"], id)?.id
-      ? [{ p: [":draft-infos", id, ":tracking-base-id"], set: baseId }]
+      ? [setAt([":draft-infos", id, ":tracking-base-id"], baseId)]
       : [];
     if (openDraftId(state) !== id || !state.edit?.["opened?"]) return { "apply-ops": known };
     if (!baseId && !isTrackingChanges(state)) return { "apply-ops": known };
     return {
-      "apply-ops": [...known, { p: [":edit", ":draft", ":tracking-base-id"], set: baseId }],
+      "apply-ops": [...known, setAt([":edit", ":draft", ":tracking-base-id"], baseId)],
       // Marks against another base must not outlive it even for one event.
       "dispatch-after": baseId === state.edit.draft?.["tracking-base-id"] ? [] : [rediff],
       dispatch: baseId ? [event(":drafts/load-marks")] : [],
@@ -248,7 +250,7 @@ handle(":drafts/offer-revision", (_, { "snapshot-id": id, "draft-id": draftId })
   if (!id || !draftId) return;
   return {
     "dispatch-first": [event(":snapshots/open-revision-config", { "snapshot-id": id, "draft-id": draftId })],
-    "apply-ops": [{ p: [":edit", ":revision-config", ":colored-revision?"], set: true }],
+    "apply-ops": [setAt([":edit", ":revision-config", ":colored-revision?"], true)],
   };
 });
 

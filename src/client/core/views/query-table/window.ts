@@ -6,7 +6,7 @@ import { pathQueries } from "./path-queries";
 export type AppUpdate = {
   readonly "forced?"?: boolean;
   readonly "recommended?"?: boolean;
-  readonly reason?: string;
+  readonly reason?: string | null;
   readonly percent?: number;
   readonly "ready?"?: boolean;
   /** The writer asked for the search. */
