@@ -74,6 +74,30 @@ test.each<[string, TextEdit, TextEdit, readonly TextEdit[] | "apart"]>([
   expect(squash(typing(first), typing(second))).toMatchObject(edits.map((edit) => [typing(edit)]));
 });
 
+test.each([
+  ["typed on", [null, "T", "Th", "The"], 1],
+  ["typed and erased", ["tide", "tid", "ti", "tin"], 1],
+  ["composed", [null, "ㅎ", "하", "한"], 1],
+  ["a text with its marks as a whole", [{ t: "a" }, { t: "ab" }, { t: "abc" }], 1],
+  ["chosen from a menu", ["DAY", "NIGHT", "DUSK"], 2],
+  ["dates", ["2027-01-05", "2027-01-06", "2027-01-07"], 2],
+])("squash of a field: %s", (_, values, steps) => {
+  const setting = (value: unknown, k: number): DocumentOperation => [
+    ":set-fields",
+    { "paragraph-id": "a", from: dict([[":synopsis", values[k]]]), to: dict([[":synopsis", value]]) },
+  ];
+  const lists = values
+    .slice(1)
+    .map(setting)
+    .reduce<readonly OperationList[]>(
+      (all, operation) => [...all.slice(0, -1), ...squashOpLists(all.at(-1), [operation])],
+      [],
+    );
+  expect(lists).toHaveLength(steps);
+  const [[, params] = []] = lists[0]!;
+  expect(params).toMatchObject({ from: dict([[":synopsis", values[0]]]) });
+});
+
 const paragraph = { id: "a", kind: ":action", content: { t: "" }, format: { top: 2 } } as const;
 
 test("a new paragraph takes in its text, but not what others would miss", () => {

@@ -1,7 +1,7 @@
-import { entries, equal, isKeyword, keys, type Path, setIn } from "@model/data";
+import { entries, equal, isKeyword, keys, lookup, type Path, setIn, setOf } from "@model/data";
 import type { Paragraph } from "@model/document/paragraph";
 import { fieldPath, isSameField } from "@model/document/paragraph-text";
-import { isUnmarked, type Marks } from "@model/document/rich-text";
+import { type Field, isRichText, isUnmarked, type Marks } from "@model/document/rich-text";
 import { applyPathOperation } from "./path-operations";
 import { isDelete, isInsert } from "./text/text-change";
 import type { DocumentOperation, OperationParams, TextEdit } from "./types";
@@ -44,6 +44,38 @@ const withParagraph = (insertion: Insertion, paragraph: Paragraph): readonly Ope
   [[":insert-paragraphs-after", { ...insertion, paragraphs: [paragraph], "squashed?": true }]],
 ];
 
+/** Whether a key press makes the one text of the other: a letter more or less, or the next form of a composed one. */
+function isStroke(before: string, after: string): boolean {
+  const [old, now] = [Array.from(before), Array.from(after)];
+  const most = Math.min(old.length, now.length);
+  let [start, end] = [0, 0];
+  while (start < most && old[start] === now[start]) start++;
+  while (start + end < most && old.at(-1 - end) === now.at(-1 - end)) end++;
+  const [gone, added] = [old.length - start - end, now.length - start - end];
+  return gone + added === 1 || (gone === 1 && added === 1 && now[start]! > "~");
+}
+
+/** The one field that the operation sets, and its text; an empty text may be stored as nothing. */
+function writtenText({ to, unset = [] }: Params<":set-fields">): readonly [Field, string] | undefined {
+  const fields = setOf([...keys(to), ...unset]);
+  const [field] = fields;
+  if (!field || fields.size > 1) return undefined;
+  const value = unset.length > 0 ? "" : lookup(to, field);
+  const text = isRichText(value) ? value.t : value;
+  return typeof text === "string" && !isKeyword(text) ? [field, text] : undefined;
+}
+
+/** Typing in a text that is stored as a whole. */
+function squashFields(
+  a: Params<":set-fields">,
+  b: Params<":set-fields">,
+): readonly OperationList[] | undefined {
+  const [earlier, later] = [writtenText(a), writtenText(b)];
+  if (!earlier || !later || (a["paragraph-id"] ?? null) !== (b["paragraph-id"] ?? null)) return undefined;
+  if (!equal(earlier[0], later[0]) || !isStroke(earlier[1], later[1])) return undefined;
+  return [[[":set-fields", { ...b, from: a.from, "squashed?": true }]]];
+}
+
 /** The operation lists that replace two operations in a row. */
 export function squash(a: DocumentOperation, b: DocumentOperation): readonly OperationList[] {
   const apart = [[a], [b]];
@@ -56,6 +88,9 @@ export function squash(a: DocumentOperation, b: DocumentOperation): readonly Ope
     const edit = squashEdits(x, y);
     if (edit === null) return apart;
     return edit ? [[[":change-content", { ...earlier, change: [edit], "squashed?": true }]]] : [];
+  }
+  if (a[0] === ":set-fields" && b[0] === ":set-fields") {
+    return squashFields(a[1], b[1]) ?? apart;
   }
   if (a[0] !== ":insert-paragraphs-after") return apart;
   const insertion = a[1];
